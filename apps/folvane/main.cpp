@@ -1,0 +1,24 @@
+// The host program: a thin road through the library for the command line.
+#include <iostream>
+#include <string>
+#include <string_view>
+
+#include "managed/library.h"
+
+namespace {
+
+constexpr std::string_view usage =
+    "Usage:\n"
+    "  folvane --version\n";
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const std::string_view command = argc > 1 ? argv[1] : "";
+  if (command == "--version" && argc == 2) {
+    std::cout << "folvane " << Varkel::Folvane::qvFolvaneLib::Version() << "\n";
+    return 0;
+  }
+  std::cerr << usage;
+  return 2;
+}

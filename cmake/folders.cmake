@@ -1,0 +1,67 @@
+# Every folder of the engine is one static library; together they make libfolvane.
+
+set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
+
+# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...])
+#
+# Builds all sources that stand in this folder itself. PATH is the folder's name
+# as #include lines write it ("core", "pdf/syntax"). USES names the folders whose
+# headers it may include (what those use is allowed too, and checked by the test
+# "layers"). LINK names outside libraries. The tests in tests/PATH and the
+# benchmarks in bench/PATH come along: a source bench/PATH/NAME.cpp makes one program.
+function(folvane_folder path)
+  cmake_parse_arguments(ARG "" "" "USES;LINK" ${ARGN})
+  string(REPLACE "/" "_" name "${path}")
+  file(GLOB sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  if(NOT sources)  # headers only, so far
+    file(CONFIGURE OUTPUT "${CMAKE_CURRENT_BINARY_DIR}/none.cpp" CONTENT "")
+    set(sources "${CMAKE_CURRENT_BINARY_DIR}/none.cpp")
+  endif()
+  add_library(fv_${name} STATIC ${sources})
+  set_target_properties(fv_${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_include_directories(fv_${name} PUBLIC
+    "${CMAKE_SOURCE_DIR}" "${CMAKE_SOURCE_DIR}/qvpdflib")
+  set(below "")
+  foreach(used ${ARG_USES})
+    string(REPLACE "/" "_" used_name "${used}")
+    list(APPEND below fv_${used_name})
+  endforeach()
+  target_link_libraries(fv_${name} PUBLIC ${below} PRIVATE ${ARG_LINK})
+  string(REPLACE ";" "," uses "${ARG_USES}")
+  set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}")
+
+  if(FOLVANE_TESTS)
+    file(GLOB tests CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp")
+    if(tests)
+      add_executable(${name}_tests ${tests})
+      target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support ${ARG_LINK})
+      gtest_discover_tests(${name}_tests TEST_PREFIX "${path}: "
+        WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST
+        PROPERTIES TIMEOUT 300)
+    endif()
+  endif()
+  if(FOLVANE_BENCH)
+    file(GLOB benches CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/bench/${path}/*.cpp")
+    foreach(bench ${benches})
+      get_filename_component(bench_name "${bench}" NAME_WE)
+      add_executable(bench_${name}_${bench_name} "${bench}")
+      target_link_libraries(bench_${name}_${bench_name} PRIVATE
+        fv_${name} benchmark::benchmark_main ${ARG_LINK})
+    endforeach()
+  endif()
+endfunction()
+
+# Writes down who may use whom, for the test that reads every #include.
+function(folvane_finish_layers)
+  get_property(layers GLOBAL PROPERTY FOLVANE_LAYERS)
+  set(text "")
+  foreach(layer IN LISTS layers)
+    string(APPEND text "${layer}\n")
+  endforeach()
+  file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/layers.txt" CONTENT "${text}" @ONLY)
+  if(FOLVANE_TESTS)
+    add_test(NAME "layers" COMMAND ${CMAKE_COMMAND}
+      -D "SOURCE=${CMAKE_SOURCE_DIR}" -D "LAYERS=${CMAKE_BINARY_DIR}/layers.txt"
+      -P "${CMAKE_SOURCE_DIR}/cmake/check_layers.cmake")
+  endif()
+endfunction()

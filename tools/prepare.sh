@@ -1,0 +1,41 @@
+# Shared by ./run and ./check: installs what the build needs and configures it.
+# Source it from the project's root; it defines the functions below.
+
+# Libraries and tools to build with.
+build_packages="g++ cmake ninja-build ccache bison pkg-config
+  zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
+  libcairo2-dev libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
+  libxml2-dev libzip-dev libpcre2-dev
+  poppler-data fonts-urw-base35 fonts-liberation"
+
+# Frameworks of the tests, and the independent programs that read what we write.
+check_packages="libgtest-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
+  libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl"
+
+# install_packages NAME...: asks the package manager only for what is not here.
+install_packages() {
+  local missing=""
+  local name
+  for name in "$@"; do
+    [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] ||
+      missing="$missing $name"
+  done
+  [ -z "$missing" ] && return 0
+  echo "Installing:$missing"
+  local as_root=""
+  [ "$(id -u)" = 0 ] || as_root=sudo
+  $as_root apt-get update -qq || return 1
+  # shellcheck disable=SC2086
+  $as_root env DEBIAN_FRONTEND=noninteractive \
+    apt-get install -y -qq --no-install-recommends $missing >/dev/null
+}
+
+# configure FOLDER [CMAKE OPTION...]: quick when nothing changed.
+configure() {
+  local folder=$1
+  shift
+  # Objects are shared between checkouts: paths below the project don't count.
+  export CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1
+  export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_ctime,include_file_mtime
+  [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@"
+}
