@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cstdlib>
 #include <map>
 #include <mutex>
 #include <span>
 
 #include "platform/files.h"
+#include "platform/text.h"
 
 namespace fs = std::filesystem;
 
@@ -161,9 +161,9 @@ std::optional<std::string> qvGetSetting(std::string_view section, std::string_vi
 
 std::int32_t qvGetSetting(std::string_view section, std::string_view name, std::int32_t otherwise) {
   const std::optional<std::string> text = qvGetSetting(section, name);
-  std::int32_t value = otherwise;
-  if (text) std::from_chars(text->data(), text->data() + text->size(), value);
-  return value;
+  std::size_t used = 0;
+  const std::int32_t value = text ? ReadInteger(*text, &used) : 0;
+  return used ? value : otherwise;
 }
 
 bool qvSetSetting(std::string_view section, std::string_view name, std::string_view value) {

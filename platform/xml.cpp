@@ -7,6 +7,8 @@
 #include <mutex>
 #include <new>
 
+#include "platform/text.h"
+
 namespace {
 
 // So much of the document goes to the parser at a time.
@@ -27,6 +29,23 @@ bool HasTooManyAttributes(std::string_view tag) {
     ++attributes;
   }
   return attributes > kMostAttributes;
+}
+
+// The document as UTF-8, in the buffer when it had to be converted.
+std::string_view ToUTF8(std::span<const std::uint8_t> bytes, std::string& buffer) {
+  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const bool big_endian = text.starts_with("\xFE\xFF");
+  if (!big_endian && !text.starts_with("\xFF\xFE")) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    return text;
+  }
+  std::u16string wide;
+  wide.reserve(bytes.size() / 2);
+  for (std::size_t i = 2; i + 1 < bytes.size(); i += 2) {
+    wide += static_cast<char16_t>(big_endian ? bytes[i] << 8 | bytes[i + 1]
+                                             : bytes[i + 1] << 8 | bytes[i]);
+  }
+  return buffer = WideToUTF8(wide);
 }
 
 bool IsWhiteSpace(std::string_view text) {
@@ -52,6 +71,7 @@ struct qvXmlReader::State {
     Range value;  // in characters
   };
 
+  std::string converted;  // a document that was not UTF-8
   std::string_view document;
   std::size_t fed = 0;      // the parser has seen so much
   std::size_t checked = 0;  // the tag that begins here is the next to be checked
@@ -202,8 +222,7 @@ struct qvXmlReader::State {
 
 qvXmlReader::qvXmlReader(std::span<const std::uint8_t> bytes, int nesting)
     : state_(std::make_unique<State>()) {
-  state_->document = {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-  if (state_->document.starts_with("\xEF\xBB\xBF")) state_->document.remove_prefix(3);
+  state_->document = ToUTF8(bytes, state_->converted);
   state_->nesting = nesting;
   state_->Start();
 }

@@ -44,6 +44,10 @@ TEST(Xml, Nodes) {
   EXPECT_EQ(Read("\xEF\xBB\xBF<?xml version='1.0'?><p:a xmlns:p='u' p:x='1' y='&lt;&#38;&#xE9;\"'>"
                  "\n <b/> one <!-- no -->two&amp;<![CDATA[<3>]]> </p:a>\n"),
             "<a x=1 y=<&\xC3\xA9\"><b></b>[ one two&<3> ]</a>END");
+
+  using namespace std::string_view_literals;
+  EXPECT_EQ(Read("\xFF\xFE<\0\xE9\0/\0>\0"sv), "<\xC3\xA9></\xC3\xA9>END");
+  EXPECT_EQ(Read("\xFE\xFF\0<\0\xE9\0/\0>"sv), "<\xC3\xA9></\xC3\xA9>END");
 }
 
 TEST(Xml, PiecesOfALongDocumentFitTogether) {
