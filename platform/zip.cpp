@@ -16,7 +16,7 @@ namespace {
 constexpr std::uint64_t kHighestRatio = 200;
 constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
 
-// Memory is taken as the bytes come, not as the archive says.
+// Memory is used as the bytes come, not as the archive says.
 constexpr std::size_t kPiece = 256 * 1024;
 
 struct CloseFile {
@@ -107,9 +107,10 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   const std::size_t before = bytes.size();
   std::size_t end = before;
   const std::size_t stated_end = before + entry.size;
+  bytes.reserve(stated_end + 1);
   while (true) {
     // One byte more than stated is asked for: the last read also checks the sum of all bytes.
-    bytes.resize(std::min(std::max(end * 2, end + kPiece), stated_end + 1));
+    bytes.resize(std::min(end + kPiece, stated_end + 1));
     const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
     if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
       const bool complete = got == 0 && end == stated_end;
