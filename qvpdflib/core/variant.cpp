@@ -48,9 +48,6 @@ qvVariant qvVariant::Name(std::string_view name) {
 qvVariant qvVariant::WideText(std::u16string_view text) {
   return {Tag::WideText, qvString::FromWide(text)};
 }
-qvVariant qvVariant::FromText(Tag tag, qvString text) {
-  return {tag, std::move(text)};
-}
 qvVariant qvVariant::Array(CVariantArray array) {
   return {Tag::Array, std::make_unique<CVariantArray>(std::move(array))};
 }

@@ -44,8 +44,6 @@ class qvVariant {
   static qvVariant ByteString(std::string_view bytes);
   static qvVariant Name(std::string_view name);
   static qvVariant WideText(std::u16string_view text);
-  // Any of the four text kinds.
-  static qvVariant FromText(Tag tag, qvString text);
   static qvVariant Array(CVariantArray array);
   static qvVariant Object(qvRef<qvPDFObjBase> object);
 
