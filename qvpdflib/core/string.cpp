@@ -31,16 +31,6 @@ bool ReadsTheSameInPDF(std::string_view text) {
                      [](char c) { return PDFDocToWide(c) == Windows1252ToWide(c); });
 }
 
-std::u16string DecodeUTF16(std::string_view bytes, bool big_endian) {
-  std::u16string text(bytes.size() / 2, u'\0');
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const auto first = static_cast<unsigned char>(bytes[2 * i]);
-    const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
-    text[i] = static_cast<char16_t>(big_endian ? first << 8 | second : second << 8 | first);
-  }
-  return text;
-}
-
 template <class C>
 std::basic_string_view<C> UpToZero(std::basic_string_view<C> text) {
   return text.substr(0, text.find(C(0)));
@@ -487,7 +477,9 @@ void qvString::SetFromPDFText(std::string_view bytes) {
   if (bytes.empty()) {
     Release();
   } else if (mark == "\xFE\xFF" || mark == "\xFF\xFE") {
-    const std::u16string text = DecodeUTF16(bytes.substr(2), mark[0] == '\xFE');
+    const std::u16string text =
+        DecodeText(bytes.substr(2), mark[0] == '\xFE' ? TextEncoding::UTF16BigEndian
+                                                      : TextEncoding::UTF16LittleEndian);
     SetFormatted(std::u16string(UpToZero<char16_t>(text)));
   } else if (bytes.starts_with("\xEF\xBB\xBF")) {
     SetFormatted(UTF8ToWide(UpToZero(bytes.substr(3))));
