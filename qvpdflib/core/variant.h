@@ -44,6 +44,8 @@ class qvVariant {
   static qvVariant ByteString(std::string_view bytes);
   static qvVariant Name(std::string_view name);
   static qvVariant WideText(std::u16string_view text);
+  // Any of the four text kinds.
+  static qvVariant FromText(Tag tag, qvString text);
   static qvVariant Array(CVariantArray array);
   static qvVariant Object(qvRef<qvPDFObjBase> object);
 
@@ -65,6 +67,9 @@ class qvVariant {
   qvPDFObjBase* GetObject() const;  // null when this is none
 
  private:
+  template <class T>
+  qvVariant(Tag tag, T value);
+
   Tag tag_ = Tag::Empty;
   std::variant<std::monostate, std::int32_t, float, double, bool, qvString,
                std::unique_ptr<CVariantArray>, qvRef<qvPDFObjBase>>
@@ -82,5 +87,6 @@ class CVariantArray : public qvArray<qvVariant> {
 };
 
 inline qvVariant::qvVariant() = default;
-inline qvVariant::qvVariant(qvVariant&& other) noexcept = default;
+inline qvVariant::qvVariant(qvVariant&& other) noexcept
+    : tag_(std::exchange(other.tag_, Tag::Empty)), value_(std::move(other.value_)) {}
 inline qvVariant::~qvVariant() = default;
