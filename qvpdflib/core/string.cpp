@@ -266,20 +266,14 @@ int qvString::Insert(int position, const qvString& text) {
 int qvString::InsertA(int position, std::string_view text) {
   if (text.empty()) return GetLength();
   if (IsUnicode()) return InsertW(position, Windows1252ToWide(text));
-  if (IsEmpty()) {
-    AssignA(text);
-    return GetLength();
-  }
+  if (IsEmpty()) encoding_ = Narrow8;
   return Splice(std::clamp(position, 0, GetLength()), 0, text);
 }
 
 int qvString::InsertW(int position, std::u16string_view text) {
   if (text.empty()) return GetLength();
   Widen();
-  if (IsEmpty()) {
-    AssignW(text);
-    return GetLength();
-  }
+  if (IsEmpty()) encoding_ = Wide16;
   return Splice(std::clamp(position, 0, GetLength()), 0, text);
 }
 
