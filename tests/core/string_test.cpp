@@ -33,6 +33,20 @@ TEST(String, CopiesShareUntilOneChanges) {
   EXPECT_EQ(second.Bytes().data(), first.Bytes().data());
 }
 
+TEST(String, AppendingMovesTheTextRarely) {
+  qvString text = qvString::WithCapacity(100, 1);
+  const char* const place = text.AppendA("x") ? text.Bytes().data() : nullptr;
+  while (text.GetLength() < 100)
+    text.AppendA("x");
+  EXPECT_EQ(text.Bytes().data(), place);
+  int moves = 0;
+  for (const char* last = place; text.GetLength() < 100'000; last = text.Bytes().data()) {
+    text.AppendA("x");
+    moves += text.Bytes().data() != last;
+  }
+  EXPECT_LT(moves, 30);
+}
+
 TEST(String, ViewsOfItselfMayBeInserted) {
   qvString text = Narrow("abcdef");
   text.InsertA(2, text.Bytes().substr(1, 3));
