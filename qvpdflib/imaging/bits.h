@@ -1,0 +1,107 @@
+// Bits in a row of bytes, most significant first: what the fax, LZW and JBIG2 codes are made
+// of. The reader keeps 64 bits at hand, so that a decoder looks up several at once; behind the
+// end of the data it gives zeros and says so.
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <vector>
+
+class BitReader {
+ public:
+  explicit BitReader(std::span<const std::uint8_t> data)
+      : begin_(data.data()), next_(data.data()), end_(data.data() + data.size()) {}
+
+  // After this at least 56 bits can be peeked at and skipped.
+  void Fill() {
+    if (end_ - next_ >= 8) {
+      window_ |= Load(next_) >> held_;
+      next_ += (63 - held_) >> 3;
+      held_ |= 56;
+    } else {
+      FillSlowly();
+    }
+  }
+  // The next bits as a number; 1 to 32 of them, no more than Fill has made sure of.
+  std::uint32_t Peek(int count) const {
+    return static_cast<std::uint32_t>(window_ >> 32) >> (32 - count);
+  }
+  void Skip(int count) {
+    window_ <<= count;
+    held_ -= count;
+  }
+  // How many 1 bits, or 0 bits, come next among those at hand.
+  int CountOnes() const { return std::min(std::countl_one(window_), held_); }
+  int CountZeros() const { return std::min(std::countl_zero(window_), held_); }
+
+  std::uint32_t Read(int count) {
+    Fill();
+    const std::uint32_t value = Peek(count);
+    Skip(count);
+    return value;
+  }
+  void SkipToByte() { Skip(held_ & 7); }
+
+  // Bits consumed since the beginning. More than the data has: some of them were invented.
+  std::uint64_t Position() const {
+    return static_cast<std::uint64_t>(next_ - begin_ + invented_) * 8 -
+           static_cast<std::uint64_t>(held_);
+  }
+  std::uint64_t Size() const { return static_cast<std::uint64_t>(end_ - begin_) * 8; }
+  bool IsAtEnd() const { return Position() >= Size(); }
+  bool IsPastEnd() const { return Position() > Size(); }
+  // Bytes that were consumed, a partly used one included.
+  std::size_t UsedBytes() const {
+    return static_cast<std::size_t>((IsPastEnd() ? Size() : Position() + 7) / 8);
+  }
+
+ private:
+  static std::uint64_t Load(const std::uint8_t* bytes) {
+    std::uint64_t word;
+    std::memcpy(&word, bytes, 8);
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+  }
+  void FillSlowly() {
+    for (; held_ <= 56; held_ += 8) {
+      if (next_ == end_) {
+        ++invented_;
+        continue;
+      }
+      window_ |= std::uint64_t{*next_++} << (56 - held_);
+    }
+  }
+
+  const std::uint8_t* begin_;
+  const std::uint8_t* next_;  // the first byte that is not in the window
+  const std::uint8_t* end_;
+  std::uint64_t window_ = 0;     // the next bits, from the highest one down
+  int held_ = 0;                 // how many of them count
+  std::ptrdiff_t invented_ = 0;  // zero bytes given behind the end
+};
+
+class BitWriter {
+ public:
+  // Appends the low `count` bits of the value, at most 32.
+  void Put(std::uint32_t value, int count) {
+    window_ = window_ << count | value;
+    held_ += count;
+    while (held_ >= 8) {
+      held_ -= 8;
+      bytes_.push_back(static_cast<std::uint8_t>(window_ >> held_));
+    }
+  }
+  void PadToByte() {
+    if (held_ > 0) Put(0, 8 - held_);
+  }
+  // The complete bytes so far.
+  std::vector<std::uint8_t>& Bytes() { return bytes_; }
+
+ private:
+  std::vector<std::uint8_t> bytes_;
+  std::uint64_t window_ = 0;
+  int held_ = 0;
+};
