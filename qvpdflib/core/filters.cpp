@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "imaging/lzw.h"
+
 // ---- Names ---------------------------------------------------------------------
 
 namespace {
@@ -79,6 +81,11 @@ std::optional<Bytes> qvDecodeAll(Decoder& decoder, ByteView data, const Limits& 
   return decoded;
 }
 
+std::optional<Bytes> qvLZWDecodeBuffer(ByteView data, const FilterParameters& parameters,
+                                       const Limits& limits) {
+  return qvLZWDecode(data, {.EarlyChange = parameters.EarlyChange}, limits);
+}
+
 namespace {
 
 std::optional<Bytes> DecodeOne(FilterId filter, ByteView data, const FilterParameters& parameters,
@@ -87,6 +94,9 @@ std::optional<Bytes> DecodeOne(FilterId filter, ByteView data, const FilterParam
   switch (filter) {
     case FilterId::Flate:
       decoded = qvFlateDecodeBuffer(data, limits);
+      break;
+    case FilterId::LZW:
+      decoded = qvLZWDecodeBuffer(data, parameters, limits);
       break;
     case FilterId::ASCIIHex:
       return qvASCIIHexDecodeBuffer(data);

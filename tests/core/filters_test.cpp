@@ -219,6 +219,9 @@ TEST(FilterSets, DecodeTheFirstNamedFilterFirst) {
   EXPECT_EQ(Text(decoded.value()), "abcdabce");
 
   EXPECT_FALSE(qvFilterDecodeChain(View(encoded), 16 | 2 << 16, {}, Limits()));
+  // "-----A---B", as the format's own description encodes it.
+  const Bytes lzw = FromHex("800B6050220C0C8501");
+  EXPECT_EQ(Text(*qvFilterDecodeChain(lzw, 128, {}, Limits())), "-----A---B");
   // Pictures stay encoded, what lies around them doesn't.
   EXPECT_EQ(Text(*qvFilterDecodeChain(View("4142>"), 4 | 64 << 16, {}, Limits())), "AB");
   EXPECT_EQ(Text(*qvFilterDecodeChain(View("AB"), 0, {}, Limits())), "AB");

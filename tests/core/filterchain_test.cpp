@@ -1,0 +1,120 @@
+#include "core/filterchain.h"
+
+#include <gtest/gtest.h>
+
+#include "core/cipher.h"
+#include "core/stream.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+std::string Text(ByteView bytes) {
+  return {bytes.begin(), bytes.end()};
+}
+
+std::string Words(std::size_t size) {
+  std::string text;
+  for (int i = 0; text.size() < size; ++i)
+    text += "word " + std::to_string(i * i % 977);
+  text.resize(size);
+  return text;
+}
+
+constexpr std::uint32_t run_length = 1, base85 = 2, hex = 4, flate = 16;
+
+void WriteInPieces(qvIOBasic& stream, std::string_view text) {
+  for (; !text.empty(); text.remove_prefix(std::min<std::size_t>(text.size(), 4000))) {
+    stream.Write(text.substr(0, 4000));
+  }
+}
+
+std::string Rest(qvIOBasic& stream) {
+  return Text(stream.ReadAll(1 << 30));
+}
+
+}  // namespace
+
+TEST(FilterChain, ReadsWhatItWroteAndNamesItRight) {
+  const std::string text = Words(300000);
+  const auto aes = qvCipherContext::AES(Bytes(16, 7));
+  const auto rc4 = qvCipherContext::RC4(Bytes(5, 7));
+  for (const std::uint32_t set :
+       {std::uint32_t{0}, flate, base85, run_length, hex, base85 | flate << 16,
+        flate | base85 << 16, run_length | flate << 16, hex | flate << 16}) {
+    for (const qvCipherContext* key : {static_cast<const qvCipherContext*>(nullptr), &aes, &rc4}) {
+      SCOPED_TRACE(set);
+      qvBasicStream stream;
+      stream.Filters().SetEncryptionKey(key);
+      stream.Filters().SetFilters(set);
+      EXPECT_EQ(stream.Filters().GetFilters(), set);
+      WriteInPieces(stream, text);
+      stream.Filters().SetFilters(set);  // the same again changes nothing
+      stream.Filters().SetFilters(0);
+      stream.Filters().SetEncryptionKey(nullptr);
+      ASSERT_FALSE(stream.Failed());
+
+      Bytes plain(stream.Data().begin(), stream.Data().end());
+      EXPECT_TRUE(!key || qvCipherContext(*key).Decrypt(plain));
+      EXPECT_EQ(Text(qvFilterDecodeChain(plain, set, {}, Limits()).value()), text);
+
+      stream.SetAccesRights(StreamAccess::Read);
+      stream.SetPos(0);
+      stream.Filters().SetEncryptionKey(key);
+      stream.Filters().SetFilters(set);
+      EXPECT_EQ(Rest(stream), text);
+      stream.SetPos(0);  // and once more from the start
+      EXPECT_EQ(Rest(stream), text);
+    }
+  }
+}
+
+TEST(FilterChain, KeepsItsOrderWhateverTheOrderOfTheSwitches) {
+  qvBasicStream stream;
+  FilterChain& filters = stream.Filters();
+  EXPECT_EQ(filters.SetFlate(9), 0);
+  filters.SetASCII85(true);
+  EXPECT_EQ(filters.GetFilters(), flate | base85 << 16);
+  stream.Write("\0\0\0\0\1"sv);
+  // Whichever goes first, each writes its end once.
+  EXPECT_EQ(filters.SetFlate(0), 9);
+  filters.SetASCII85(false);
+  EXPECT_EQ(Text(*qvFlateDecodeBuffer(stream.Data(), Limits())), "z!<~>");
+  stream.Write("plain"sv);
+  EXPECT_TRUE(Text(stream.Data()).ends_with("plain"));
+
+  // Read one by one they fit, too, and the stream goes on right behind the data.
+  stream.SetAccesRights(StreamAccess::Read);
+  stream.SetPos(0);
+  filters.SetASCII85(true);
+  filters.SetFlate(1);
+  EXPECT_EQ(Rest(stream), "\0\0\0\0\1"sv);
+  filters.SetFilters(0);
+  EXPECT_EQ(Rest(stream), "plain");
+}
+
+TEST(FilterChain, EndsOnlyWhatIsSwitchedOff) {
+  const auto key = qvCipherContext::AES(Bytes(32, 1));
+  qvBasicStream stream;
+  FilterChain& filters = stream.Filters();
+  filters.SetEncryptionKey(&key);
+  filters.SetFlate(6);
+  stream.Write("text"sv);
+  filters.SetFlate(0);
+  EXPECT_EQ(stream.GetLength(), 16);  // the vector; the cipher waits for a whole block
+  filters.SetEncryptionKey(nullptr);
+  EXPECT_EQ(stream.GetLength(), 32);
+
+  Bytes data(stream.Data().begin(), stream.Data().end());
+  EXPECT_TRUE(qvCipherContext(key).Decrypt(data));
+  EXPECT_EQ(Text(*qvFlateDecodeBuffer(data, Limits())), "text");
+}
+
+TEST(FilterChain, TellsFailuresOfTheMedium) {
+  qvBasicStream small(10, false);
+  small.Filters().SetFlate(6);
+  small.Write(Words(1000));
+  EXPECT_FALSE(small.Failed());  // nothing has arrived yet
+  small.Filters().SetFlate(0);
+  EXPECT_TRUE(small.Failed());
+}
