@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 
+#include "imaging/jpeg.h"
 #include "imaging/lzw.h"
+#include "imaging/png.h"
 
 // ---- Names ---------------------------------------------------------------------
 
@@ -104,6 +106,16 @@ std::optional<Bytes> DecodeOne(FilterId filter, ByteView data, const FilterParam
       return qvASCII85DecodeBuffer(data);
     case FilterId::RunLength:
       return qvRunLengthDecodeBuffer(data, limits);
+    case FilterId::DCT: {
+      JpegImage image;
+      if (img_jpeg_decode(data, image, limits, parameters.ColorTransform) != IMG_OK) return {};
+      return std::move(image.samples);
+    }
+    case FilterId::PNG: {
+      PngImage image;
+      if (img_png_decode(data, image, limits) != IMG_OK) return {};
+      return std::move(image.samples);
+    }
     default:
       return std::nullopt;
   }

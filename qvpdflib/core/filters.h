@@ -68,7 +68,8 @@ bool qvFilterUndoPredictor(Bytes& data, const FilterParameters& parameters);
 
 // Through all filters of the set, predictors included; the first filter's parameters come
 // first, and missing ones have the defaults. CCITT, JPX and JBIG2 pictures need more than their
-// bytes: those filters are passed over and left to the callers.
+// bytes: those filters are passed over and left to the callers. DCT and PNG pictures become
+// their samples, in the order of the picture's components.
 std::optional<Bytes> qvFilterDecodeChain(ByteView data, std::uint32_t filter_set,
                                          std::span<const FilterParameters> parameters,
                                          const Limits& limits);
