@@ -466,6 +466,23 @@ std::string WideToUTF8(std::u16string_view text) {
   return bytes;
 }
 
+std::u16string DecodeText(std::string_view bytes, TextEncoding encoding) {
+  if (encoding == TextEncoding::UTF8) return UTF8ToWide(bytes);
+  const bool big =
+      encoding == TextEncoding::UTF16BigEndian || encoding == TextEncoding::UTF32BigEndian;
+  const std::size_t size = encoding <= TextEncoding::UTF16LittleEndian ? 2 : 4;
+  std::u16string text;
+  text.reserve(bytes.size() / size);
+  for (; bytes.size() >= size; bytes.remove_prefix(size)) {
+    char32_t unit = 0;
+    for (std::size_t i = 0; i < size; ++i) {
+      unit = unit << 8 | static_cast<unsigned char>(bytes[big ? i : size - 1 - i]);
+    }
+    AppendWide(text, unit > 0x10FFFF ? kReplacement : unit);
+  }
+  return text;
+}
+
 char32_t NextCharacter(std::u16string_view text, std::size_t& position) {
   const char32_t unit = text[position++];
   if ((unit & 0xF800) != 0xD800) return unit;

@@ -21,6 +21,16 @@ bool FitsWindows1252(std::u16string_view text);
 std::u16string UTF8ToWide(std::string_view text);
 std::string WideToUTF8(std::u16string_view text);
 
+// Bytes in one of the Unicode encodings, without a mark; an incomplete unit at the end is left.
+enum class TextEncoding {
+  UTF8 = 0,
+  UTF16BigEndian = 1,
+  UTF16LittleEndian = 2,
+  UTF32BigEndian = 3,
+  UTF32LittleEndian = 4
+};
+std::u16string DecodeText(std::string_view bytes, TextEncoding encoding);
+
 // One character of UTF-16 text, stepping over it; a lone surrogate gives U+FFFD.
 char32_t NextCharacter(std::u16string_view text, std::size_t& position);
 void AppendUTF8(std::string& text, char32_t character);

@@ -31,16 +31,6 @@ bool ReadsTheSameInPDF(std::string_view text) {
                      [](char c) { return PDFDocToWide(c) == Windows1252ToWide(c); });
 }
 
-std::u16string DecodeUTF16(std::string_view bytes, bool big_endian) {
-  std::u16string text(bytes.size() / 2, u'\0');
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const auto first = static_cast<unsigned char>(bytes[2 * i]);
-    const auto second = static_cast<unsigned char>(bytes[2 * i + 1]);
-    text[i] = static_cast<char16_t>(big_endian ? first << 8 | second : second << 8 | first);
-  }
-  return text;
-}
-
 template <class C>
 std::basic_string_view<C> UpToZero(std::basic_string_view<C> text) {
   return text.substr(0, text.find(C(0)));
@@ -65,7 +55,7 @@ std::optional<std::string> Narrowed(std::u16string_view text) {
 // text fits; the caller sets the length and the closing zero. Buffers grow by half, so that
 // appending in a loop costs no more than the text.
 template <class C>
-C* qvString::MakeRoom(int length) {
+C* qvString::MakeRoom(std::int64_t length) {
   const bool alone = buffer_ && buffer_->references.load(std::memory_order_acquire) == 1;
   if (alone && length <= buffer_->capacity) return buffer_->Characters<C>();
   constexpr std::int64_t most = std::numeric_limits<std::int32_t>::max() / 2;
@@ -80,7 +70,7 @@ C* qvString::MakeRoom(int length) {
   if (!fresh) throw qvResultException(E_OUTOFMEMORY);
   if (!alone) {
     new (&fresh->references) std::atomic<std::int32_t>(1);
-    fresh->length = std::min(GetLength(), length);
+    fresh->length = std::min(GetLength(), capacity);
     if (buffer_) {
       std::memcpy(fresh->Characters<C>(), buffer_->Characters<C>(),
                   static_cast<std::size_t>(fresh->length) * sizeof(C));
@@ -109,10 +99,9 @@ int qvString::Splice(int position, int removed, std::basic_string_view<C> insert
       std::less<>()(inserted.data(), buffer_->Characters<C>() + buffer_->length)) {
     keeper = *this;
   }
-  const std::int64_t length = GetLength() - removed + static_cast<std::int64_t>(inserted.size());
-  if (length > std::numeric_limits<std::int32_t>::max()) throw qvResultException(E_OUTOFMEMORY);
   const int old_length = GetLength();
-  C* const characters = MakeRoom<C>(std::max(old_length, static_cast<int>(length)));
+  const std::int64_t length = old_length - removed + static_cast<std::int64_t>(inserted.size());
+  C* const characters = MakeRoom<C>(std::max<std::int64_t>(old_length, length));
   C* const place = characters + position;
   const auto tail = static_cast<std::size_t>(old_length - position - removed);
   std::memmove(place + inserted.size(), place + removed, tail * sizeof(C));
@@ -122,29 +111,26 @@ int qvString::Splice(int position, int removed, std::basic_string_view<C> insert
   return buffer_->length;
 }
 
-template <class C>
-void qvString::SetText(std::basic_string_view<C> text, int encoding) {
-  qvString keeper;  // as in Splice
-  if (character_size_ != SizeOf<C> || text.empty()) {
-    keeper = std::move(*this);
-    character_size_ = SizeOf<C>;
-  }
-  if (!text.empty()) Splice<C>(0, GetLength(), text);
-  setEncoding(encoding);
-}
-
 // ---- Making strings ------------------------------------------------------------
 
-qvString qvString::FromBytes(std::string_view bytes, int encoding) {
+template <class C>
+qvString qvString::Make(std::basic_string_view<C> text, int encoding) {
   qvString string;
-  string.SetText(bytes, encoding);
+  string.character_size_ = SizeOf<C>;
+  string.setEncoding(encoding);
+  if (text.empty()) return string;
+  C* const characters = string.MakeRoom<C>(static_cast<std::int64_t>(text.size()));
+  std::copy(text.begin(), text.end(), characters);
+  characters[text.size()] = 0;
+  string.buffer_->length = static_cast<std::int32_t>(text.size());
   return string;
 }
 
+qvString qvString::FromBytes(std::string_view bytes, int encoding) {
+  return Make(bytes, encoding);
+}
 qvString qvString::FromWide(std::u16string_view text, int encoding) {
-  qvString string;
-  string.SetText(text, encoding);
-  return string;
+  return Make(text, encoding);
 }
 
 qvString qvString::FromUTF8(std::string_view text) {
@@ -170,11 +156,11 @@ qvString qvString::WithCapacity(int capacity, int character_size) {
 }
 
 void qvString::AssignA(std::string_view text) {
-  if (IsEmpty() || IsUnicode() || Bytes() != text) SetText(text, Narrow8);
+  if (IsEmpty() || IsUnicode() || Bytes() != text) *this = Make(text, Narrow8);
 }
 
 void qvString::AssignW(std::u16string_view text) {
-  if (IsEmpty() || !IsUnicode() || Wide() != text) SetText(text, Wide16);
+  if (IsEmpty() || !IsUnicode() || Wide() != text) *this = Make(text, Wide16);
 }
 
 // ---- Reading -------------------------------------------------------------------
@@ -270,7 +256,7 @@ int qvString::ReverseFindW(char16_t character, int before) const {
 
 // 8-bit text as wide text, for operations that bring in wide characters.
 void qvString::Widen() {
-  if (!IsUnicode()) SetText<char16_t>(Windows1252ToWide(Bytes()), Wide16);
+  if (!IsUnicode()) *this = Make<char16_t>(Windows1252ToWide(Bytes()), Wide16);
 }
 
 int qvString::Insert(int position, const qvString& text) {
@@ -341,7 +327,7 @@ int qvString::ReplaceAll(std::basic_string_view<C> old_text, std::basic_string_v
     ++count;
   }
   result.append(all, rest);
-  SetText<C>(result, encoding_);
+  *this = Make<C>(result, encoding_);
   return count;
 }
 
@@ -401,11 +387,11 @@ qvString qvString::Mid(int start, int count) const {
   if (count == 0) {
     part.encoding_ = encoding_;
   } else if (IsUnicode()) {
-    part.SetText(Wide().substr(static_cast<std::size_t>(start), static_cast<std::size_t>(count)),
-                 encoding_);
+    part = Make(Wide().substr(static_cast<std::size_t>(start), static_cast<std::size_t>(count)),
+                encoding_);
   } else {
-    part.SetText(Bytes().substr(static_cast<std::size_t>(start), static_cast<std::size_t>(count)),
-                 encoding_);
+    part = Make(Bytes().substr(static_cast<std::size_t>(start), static_cast<std::size_t>(count)),
+                encoding_);
   }
   return part;
 }
@@ -444,7 +430,7 @@ template <class C>
 void qvString::SetFormatted(std::basic_string<C> text) {
   const int ordinary = sizeof(C) == 1 ? Narrow8 : Wide16;
   const int marked = sizeof(C) == 1 ? MarkedNarrow : MarkedWide;
-  SetText<C>(text, encoding_ == marked ? marked : ordinary);
+  *this = Make<C>(text, encoding_ == marked ? marked : ordinary);
 }
 template void qvString::SetFormatted(std::string text);
 template void qvString::SetFormatted(std::u16string text);
@@ -461,13 +447,13 @@ void qvString::Resize(int character_size) {
     std::u16string wide(text.size(), u'\0');
     std::transform(text.begin(), text.end(), wide.begin(),
                    [](char c) { return static_cast<unsigned char>(c); });
-    SetText<char16_t>(wide, Wide16);
+    *this = Make<char16_t>(wide, Wide16);
   } else {
     const std::u16string_view text = Wide();
     std::string narrow(text.size(), '\0');
     std::transform(text.begin(), text.end(), narrow.begin(),
                    [](char16_t c) { return static_cast<char>(c); });
-    SetText<char>(narrow, Narrow8);
+    *this = Make<char>(narrow, Narrow8);
   }
 }
 
@@ -482,7 +468,7 @@ void qvString::ToMultiByte() {
   if (IsEmpty()) {
     Resize(1);
   } else {
-    SetText<char>(WideToWindows1252(Wide()), Narrow8);
+    *this = Make<char>(WideToWindows1252(Wide()), Narrow8);
   }
 }
 
@@ -491,7 +477,9 @@ void qvString::SetFromPDFText(std::string_view bytes) {
   if (bytes.empty()) {
     Release();
   } else if (mark == "\xFE\xFF" || mark == "\xFF\xFE") {
-    const std::u16string text = DecodeUTF16(bytes.substr(2), mark[0] == '\xFE');
+    const std::u16string text =
+        DecodeText(bytes.substr(2), mark[0] == '\xFE' ? TextEncoding::UTF16BigEndian
+                                                      : TextEncoding::UTF16LittleEndian);
     SetFormatted(std::u16string(UpToZero<char16_t>(text)));
   } else if (bytes.starts_with("\xEF\xBB\xBF")) {
     SetFormatted(UTF8ToWide(UpToZero(bytes.substr(3))));

@@ -216,11 +216,11 @@ class qvString {
   }
 
   template <class C>
-  void SetText(std::basic_string_view<C> text, int encoding);
+  static qvString Make(std::basic_string_view<C> text, int encoding);
   template <class C>
   void SetFormatted(std::basic_string<C> text);
   template <class C>
-  C* MakeRoom(int length);
+  C* MakeRoom(std::int64_t length);
   template <class C>
   C* Writable();
   template <class C>

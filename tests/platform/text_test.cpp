@@ -34,6 +34,10 @@ TEST(Text, UTF8KeepsGoodTextAndMarksBadText) {
   for (const auto& row : bad)
     EXPECT_EQ(UTF8ToWide(row.bytes), row.text);
   EXPECT_EQ(WideToUTF8(std::u16string{0xD83D, u'x', 0xDE00}), "\uFFFDx\uFFFD");
+  using namespace std::string_view_literals;
+  EXPECT_EQ(DecodeText("\xAC\x20z\0x"sv, TextEncoding::UTF16LittleEndian), u"€z");
+  EXPECT_EQ(DecodeText("\0\1\xF6\0\0\0\0z\1\0\0\0"sv, TextEncoding::UTF32BigEndian),
+            u"\U0001F600z\uFFFD");
 }
 
 TEST(Text, Windows1252GoesBothWays) {
