@@ -38,6 +38,7 @@ class qvFontFace {
   // In units of the em, y upwards.
   int Ascent() const;
   int Descent() const;  // below the baseline: negative
+  // Upwards too: the top edge is the smaller number.
   qvRect BoundingBox() const;
   std::string FamilyName() const;
   std::string StyleName() const;
@@ -62,7 +63,7 @@ class qvFontFace {
   // em, y upwards.
   qvPathRef Outline(std::uint32_t glyph) const;
 
-  // The file's bytes, for embedding.
+  // The file's bytes, for embedding; null when they can't be read any more.
   Data GetProgram() const;
   // The engine's own handle, for the folders that read tables. Lock while using it.
   class Lock {
