@@ -81,6 +81,9 @@ struct qvFontFace::State {
   std::mutex mutex;
   FT_Face face = nullptr;
   std::filesystem::path file;  // where the program is, unless it came as bytes
+  int index = 0;
+  bool bold = false;  // strokes are thickened
+  std::weak_ptr<const qvFontFace> emboldened;
   Data program;
   std::unordered_map<std::uint32_t, qvPathRef> outlines;
   std::unordered_map<std::string, std::uint32_t> names;
@@ -90,6 +93,7 @@ struct qvFontFace::State {
     const std::lock_guard lock(TheEngine().mutex);
     if (face) FT_Done_Face(face);
   }
+  bool Open();
 
   FT_CharMap FindCharacterMap(int platform, int encoding) const {
     for (int i = 0; i < face->num_charmaps; ++i) {
@@ -122,27 +126,40 @@ struct qvFontFace::State {
     if (FT_Load_Glyph(face, glyph, how) != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) {
       return std::make_shared<const qvPath>();
     }
-    return ReadOutline(face->glyph->outline, by_instructions ? 1.0f / 64 : 1.0f);
+    FT_Outline& outline = face->glyph->outline;
+    if (bold) {
+      const FT_Pos strength = face->units_per_EM / 24 * (by_instructions ? 64 : 1);
+      FT_Outline_Embolden(&outline, strength);
+      FT_Outline_Translate(&outline, -strength / 2, -strength / 2);
+    }
+    return ReadOutline(outline, by_instructions ? 1.0f / 64 : 1.0f);
   }
 };
 
 qvFontFace::qvFontFace(std::unique_ptr<State> state) : state_(std::move(state)) {}
 qvFontFace::~qvFontFace() = default;
 
+bool qvFontFace::State::Open() {
+  const std::lock_guard lock(TheEngine().mutex);
+  const FT_Error error =
+      program ? FT_New_Memory_Face(TheEngine().library, program->data(),
+                                   static_cast<FT_Long>(program->size()), index, &face)
+              : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
+  if (error) face = nullptr;
+  return error == 0;
+}
+
+std::shared_ptr<const qvFontFace> qvFontFace::Make(std::unique_ptr<State> state) {
+  if (!state->Open()) return nullptr;
+  return std::shared_ptr<const qvFontFace>(new qvFontFace(std::move(state)));
+}
+
 std::shared_ptr<const qvFontFace> qvFontFace::FromMemory(Data program, int index) {
   if (!program || program->empty()) return nullptr;
   auto state = std::make_unique<State>();
   state->program = std::move(program);
-  {
-    const std::lock_guard lock(TheEngine().mutex);
-    if (FT_New_Memory_Face(TheEngine().library, state->program->data(),
-                           static_cast<FT_Long>(state->program->size()), index,
-                           &state->face) != 0) {
-      state->face = nullptr;
-    }
-  }
-  if (!state->face) return nullptr;
-  return std::shared_ptr<const qvFontFace>(new qvFontFace(std::move(state)));
+  state->index = index;
+  return Make(std::move(state));
 }
 
 std::shared_ptr<const qvFontFace> qvFontFace::FromFile(const std::filesystem::path& file,
@@ -152,18 +169,24 @@ std::shared_ptr<const qvFontFace> qvFontFace::FromFile(const std::filesystem::pa
   const std::lock_guard lock(mutex);
   std::weak_ptr<const qvFontFace>& known = open[{file.native(), index}];
   if (auto face = known.lock()) return face;
-
   auto state = std::make_unique<State>();
   state->file = file;
-  {
-    const std::lock_guard engine(TheEngine().mutex);
-    if (FT_New_Face(TheEngine().library, file.c_str(), index, &state->face) != 0) {
-      state->face = nullptr;
-    }
-  }
-  if (!state->face) return nullptr;
-  std::shared_ptr<const qvFontFace> face(new qvFontFace(std::move(state)));
+  state->index = index;
+  const auto face = Make(std::move(state));
   known = face;
+  return face;
+}
+
+std::shared_ptr<const qvFontFace> qvFontFace::Emboldened() const {
+  const std::lock_guard lock(state_->mutex);
+  if (auto face = state_->emboldened.lock()) return face;
+  auto state = std::make_unique<State>();
+  state->file = state_->file;
+  state->program = state_->program;
+  state->index = state_->index;
+  state->bold = true;
+  const auto face = Make(std::move(state));
+  state_->emboldened = face;
   return face;
 }
 

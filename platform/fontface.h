@@ -31,6 +31,9 @@ class qvFontFace {
                                                     int index = 0);
   ~qvFontFace();
 
+  // The same face with thicker strokes, for families that have no bold style. Widths stay.
+  std::shared_ptr<const qvFontFace> Emboldened() const;
+
   enum class Format { TrueType, CFF, Type1, Other };
   Format GetFormat() const;
   int GlyphCount() const;
@@ -80,5 +83,6 @@ class qvFontFace {
  private:
   struct State;
   explicit qvFontFace(std::unique_ptr<State> state);
+  static std::shared_ptr<const qvFontFace> Make(std::unique_ptr<State> state);
   std::unique_ptr<State> state_;
 };

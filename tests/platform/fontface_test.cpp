@@ -39,10 +39,16 @@ TEST_P(FontFaces, AnswersForEveryKindOfProgram) {
   const qvPathRef outline = face->Outline(a);
   EXPECT_EQ(outline, face->Outline(a));
   EXPECT_NEAR(outline->Bounds().top, 0, 1);
-  EXPECT_NEAR(outline->Bounds().bottom, 0.7 * face->UnitsPerEm(), 0.05 * face->UnitsPerEm());
+  const double em = face->UnitsPerEm();
+  EXPECT_NEAR(outline->Bounds().bottom, 0.7 * em, 0.05 * em);
   EXPECT_EQ(std::ranges::count(outline->Verbs(), qvPath::Verb::Close), 2);
   EXPECT_TRUE(face->Outline(face->GlyphOfCharacter(U' '))->IsEmpty());
   EXPECT_TRUE(face->Outline(1'000'000)->IsEmpty());
+
+  // Thicker on both sides.
+  const qvRectF bold = face->Emboldened()->Outline(a)->Bounds();
+  EXPECT_NEAR(outline->Bounds().left - bold.left, 0.025 * em, 0.01 * em);
+  EXPECT_NEAR(bold.right - outline->Bounds().right, 0.025 * em, 0.01 * em);
 
   // The same program from memory.
   const auto again = qvFontFace::FromMemory(face->GetProgram());
