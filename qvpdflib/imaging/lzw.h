@@ -19,5 +19,6 @@ struct LzwParameters {
 std::optional<std::vector<std::uint8_t>> qvLZWDecode(std::span<const std::uint8_t> data,
                                                      const LzwParameters& parameters,
                                                      const Limits& limits);
+// With a code size below 8 the bytes must be smaller than 2 to that power.
 std::vector<std::uint8_t> qvLZWEncode(std::span<const std::uint8_t> data,
                                       const LzwParameters& parameters = {});
