@@ -31,6 +31,9 @@ class qvFontFace {
                                                     int index = 0);
   ~qvFontFace();
 
+  // The same face with thicker strokes, for families that have no bold style. Widths stay.
+  std::shared_ptr<const qvFontFace> Emboldened() const;
+
   enum class Format { TrueType, CFF, Type1, Other };
   Format GetFormat() const;
   int GlyphCount() const;
@@ -38,6 +41,7 @@ class qvFontFace {
   // In units of the em, y upwards.
   int Ascent() const;
   int Descent() const;  // below the baseline: negative
+  // Upwards too: the top edge is the smaller number.
   qvRect BoundingBox() const;
   std::string FamilyName() const;
   std::string StyleName() const;
@@ -62,7 +66,7 @@ class qvFontFace {
   // em, y upwards.
   qvPathRef Outline(std::uint32_t glyph) const;
 
-  // The file's bytes, for embedding.
+  // The file's bytes, for embedding; null when they can't be read any more.
   Data GetProgram() const;
   // The engine's own handle, for the folders that read tables. Lock while using it.
   class Lock {
@@ -79,5 +83,6 @@ class qvFontFace {
  private:
   struct State;
   explicit qvFontFace(std::unique_ptr<State> state);
+  static std::shared_ptr<const qvFontFace> Make(std::unique_ptr<State> state);
   std::unique_ptr<State> state_;
 };

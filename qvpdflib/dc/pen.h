@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/geometry.h"
+#include "platform/canvasstroke.h"
 
 // Colours of the engine: 0x00BBGGRR with the opacity in the top byte, where 0 means opaque.
 // Computed opacities must avoid 0; what is wholly transparent isn't drawn at all.
@@ -22,34 +22,38 @@ constexpr float qvOpacity(COLORREF color) {
   return color >> 24 == 0 ? 1.0f : static_cast<float>(color >> 24) / 255;
 }
 
-enum class LineCap : std::uint8_t { Butt = 0, Round = 1, Square = 2 };
-enum class LineJoin : std::uint8_t { Miter = 0, Round = 1, Bevel = 2 };
-
 class qvPen {
  public:
   // Style codes; below NoLine, minus the number of own dash entries.
   enum Style : std::int32_t { Solid = 0, Dashed = 1, Dotted = 2, NoLineGdi = 5, NoLine = -1 };
 
-  void SetDefaults() { *this = qvPen(); }
-  void Set(int style, float width, COLORREF color, std::span<const float> dashes = {},
-           LineCap cap = LineCap::Butt, LineJoin join = LineJoin::Miter, float miter_limit = 0,
-           float dash_phase = 0, float dash_scale = 1, bool pattern_flag = true);
+  qvPen() = default;  // black, a point wide
+  qvPen(float width, COLORREF color, int style = Solid)
+      : style_(style), width_(width), color_(color) {}
+  static qvPen None() { return qvPen(0, qvNoColor, NoLine); }
 
-  bool IsVisible() const { return style_ != NoLine && style_ != NoLineGdi && color_ != qvNoColor; }
+  bool IsVisible() const {
+    return (style_ < NoLine || (style_ >= Solid && style_ <= Dotted)) && color_ != qvNoColor;
+  }
   int GetStyle() const { return style_; }
   float GetWidth() const { return width_; }  // twips; 0 = the thinnest line of the device
   COLORREF GetColor() const { return color_; }
   LineCap GetLineCap() const { return cap_; }
   LineJoin GetLineJoin() const { return join_; }
   float GetMiterLimit() const { return miter_limit_; }  // 0 = not set (10)
-  // Lengths of dashes and gaps in points, to be multiplied by the dash scale; empty for a line
-  // without own dashes.
+  // Lengths of dashes and gaps as they were set; empty for a line without own dashes.
   std::span<const float> GetDashArray() const {
     return dashes_ ? std::span<const float>(*dashes_) : std::span<const float>();
   }
   float GetDashPhase() const { return dash_phase_; }
   float GetDashScale() const { return dash_scale_; }
+  // True: dashes are lengths in points, to be multiplied by the dash scale. False: they are
+  // multiples of the pen's width.
   bool GetFlag() const { return pattern_flag_; }
+
+  // The line as every device draws it, dashes of all styles included; lengths in twips, or in
+  // other units of which a point has so many.
+  qvStroke GetStroke(double units_per_point = 20) const;
 
   void SetStyle(int style) { style_ = style; }
   void SetWidth(float twips) { width_ = twips; }

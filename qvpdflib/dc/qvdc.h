@@ -12,6 +12,7 @@
 #include <string_view>
 
 #include "core/string.h"
+#include "dc/clip.h"
 #include "dc/fill.h"
 #include "dc/graphicsstate.h"
 #include "dc/image.h"
@@ -40,87 +41,82 @@ class qvDC : public IqvGlyphTarget {
   virtual DCKind GetKind() const { return DCKind::Export; }
 
   // ---- For whom it draws ----
-  // The object that is being drawn; it knows the document.
-  virtual void SetOwner(IqvDrawingOwner* owner) { owner_ = owner; }
+  // The object that is being drawn; it knows the document. Answers the former one: who sets an
+  // owner puts that back when done.
+  IqvDrawingOwner* SetOwner(IqvDrawingOwner* owner) { return std::exchange(owner_, owner); }
   IqvDrawingOwner* GetOwner() const { return owner_; }
   // The link that leads from what is drawn next.
   virtual void SetCurrentObject(std::string_view /*link*/) {}
 
   // ---- Quality ----
+  // -1 and 1: smooth edges; 0: none.
   virtual int GetSmoothingMode() const { return 0; }
-  virtual void SetSmoothingMode(int) {}
+  virtual void SetSmoothingMode(int /*mode*/) {}
+  // Of enlarged pictures. 0: as the picture asks; 1: never smooth; others: always smooth.
   virtual int GetInterpolationMode() const { return 0; }
-  virtual void SetInterpolationMode(int) {}
-  virtual int GetTextQuality() const { return 0; }
-  virtual void SetTextQuality(int) {}
-  void ApplyDefaultQuality(int level);
+  virtual void SetInterpolationMode(int /*mode*/) {}
 
-  // ---- Lines and areas, with the selected pen and brush ----
-  virtual void DrawLine(float /*x1*/, float /*y1*/, float /*x2*/, float /*y2*/) {}
-  virtual void DrawRectangle(const qvRectF& /*rect*/) {}
-  // From the angle of the start point to that of the end point, counter-clockwise.
-  virtual void DrawArc(const qvRectF& /*box*/, qvPointF /*start*/, qvPointF /*end*/) {}
+  // ---- Lines and areas: the brush fills, then the pen draws the outline ----
+  // A device needs only DrawPath; the others end there.
   virtual void DrawPath(const qvPathRef& /*path*/, FillRule /*rule*/) {}
+  virtual void DrawLine(float x1, float y1, float x2, float y2);  // never filled
+  virtual void DrawRectangle(const qvRectF& rect);
+  // Counter-clockwise on the ellipse in the box, between the directions of two points; filled,
+  // it is closed by the chord.
+  virtual void DrawArc(const qvRectF& box, qvPointF start, qvPointF end);
   virtual void DrawEllipse(const qvRectF& box);
   // Corners take 1/divisor of width and height.
   virtual void DrawRoundRect(const qvRectF& rect, int corner_divisor);
 
   // ---- Pictures ----
   virtual void DrawImage(const qvDrawnImage& /*image*/) {}
+  // Does the device take a picture of this code as it is? Who asks first saves the decoding.
+  virtual bool CanPassThroughImage(qvEncodedPicture::Code /*code*/) const { return false; }
   // A PDF image or form as it is, where the device can take it.
   virtual bool SupportsXObjects() const { return false; }
   virtual bool DrawXObject(const qvXObjectPlacement& /*placement*/) { return false; }
-  // May this picture be handed over in its encoded form?
-  virtual bool CanPassThroughImage(const qvDrawnImage& /*image*/) const { return false; }
 
   // ---- Text ----
-  // Answers the x where the line ends.
-  virtual float DrawText(const qvTextRun& run);
-  // Turns the outlines collected in clipping text modes into a clip.
+  // In the text colour, as the text rendering mode says. Answers the x where the line ends.
+  virtual float DrawText(const qvTextRun& run) { return run.x; }
+  // What was drawn in clipping text modes since the last call becomes one clip.
   virtual void ApplyTextClip() {}
 
   // ---- State ----
   virtual void SelectPen(const qvPen& pen) { State().pen = pen; }
-  virtual void SelectBrush(FillStyle style, COLORREF color, const IqvFill* brush = nullptr);
-  // 1 for all fills but a colour with an opacity of its own.
-  float GetFillOpacity() const;
-  virtual void SelectFont(qvPDFFont* font);
+  virtual void SelectBrush(const qvFill& fill) { State().fill = fill; }
+  virtual void SelectFont(qvPDFFont* font) { State().font = qvRef<qvPDFFont>(font); }
   virtual void SetTextColor(COLORREF color) { State().text_color = color; }
-  COLORREF GetTextColor() const { return State().text_color; }
-  virtual void SetBkMode(int mode) { State().background_mode = mode; }
-  virtual void SetTextRenderMode(int mode) { State().text_render_mode = mode; }
+  virtual void SetTextRenderMode(TextRenderMode mode) { State().text_render_mode = mode; }
   virtual void SetStateTag(const qvString& tag) { State().tag = tag; }
   virtual void SetContentMode(ContentMode mode) { content_mode_ = mode; }
-  // Null spaces: the plain colours of pen and brush hold.
-  virtual void SetColors(qvPDFColorSpace* fill, qvPDFColorSpace* stroke,
-                         std::span<const float> fill_components,
-                         std::span<const float> stroke_components);
+  // For devices that write documents: what pen and brush stand for there. Null: their plain
+  // colours.
+  virtual void SetColors(const qvDocumentColorRef& fill, const qvDocumentColorRef& stroke);
+  // Colours are noted but not written, text becomes outlines.
   virtual void SuspendColorOutput(bool suspend) { color_suspended_ = suspend; }
   bool IsColorOutputSuspended() const { return color_suspended_; }
-  void SetMirror(bool vertical, bool horizontal) {
-    State().vertical_mirror = vertical;
-    State().horizontal_mirror = horizontal;
-  }
   // True when anything changed.
   virtual bool SetTransparency(const qvTransparency& transparency);
-  // Added to all coordinates; answers the old one.
-  virtual qvPoint SetViewportOrigin(qvPoint origin);
+  // The point of the drawing that lies at the medium's corner. Answers the old one.
+  virtual qvPoint SetViewportOrigin(qvPoint origin) { return std::exchange(origin_, origin); }
   qvPoint GetViewportOrigin() const { return origin_; }
-  // Replaces the clip, or narrows it; null takes it away.
-  virtual void SetClipPath(const qvClipRef& /*clip*/, bool /*intersect*/ = false) {}
+  // Replaces the clip; null takes it away.
+  virtual void SetClipPath(const qvClipRef& clip) { State().clip = clip; }
   void ResetClip() { SetClipPath(nullptr); }
+  // The state of a page's beginning; saved ones are forgotten.
   virtual void ResetState(const qvRect& page, float pen_width);
-  virtual void ClearState() { states_.Reset(); }
   virtual void SaveState() { states_.Save(); }
   virtual bool RestoreState() { return states_.Restore(); }
   GraphicsState& State() { return states_.Now(); }
   const GraphicsState& State() const { return states_.Now(); }
 
   // ---- Groups ----
-  // What is drawn until the end becomes one picture that is then laid over the page with the
-  // transparency given here. The box is all that it can touch. False: drawn as it comes.
+  // What is drawn until the end becomes one picture, which is then laid over the page with the
+  // transparency given here. False: the device can't, everything is drawn as it comes; the end
+  // is called all the same.
   struct Group {
-    qvRectF box;
+    qvRectF box;  // all that it can touch
     qvTransparency transparency;
     bool isolated = false;
     bool knockout = false;
@@ -159,17 +155,10 @@ class qvDC : public IqvGlyphTarget {
   // True when the device took the whole object, which then doesn't draw itself.
   virtual bool ExportObject(IqvDrawingOwner& /*object*/) { return false; }
 
-  // ---- Collecting instead of drawing ----
-  // While it collects, all paths go into one and nothing is drawn.
-  bool IsCollectingPoints() const { return collecting_ != nullptr; }
-  void BeginPointCollection() { collecting_ = std::make_unique<qvPathBuilder>(); }
-  qvPathRef EndPointCollection();
-
   // ---- What callers want of a device ----
   bool output = false;        // only what prints is drawn, and no marks of the editor
   bool exporting = false;     // objects that are kept out of exports are passed over
   bool reverse_text = false;  // characters are laid out from the last to the first
-  double drawing_unit = 20;   // logical units a point
   int zoom = 100;             // percent
   qvRectF visible;            // what has to be drawn; empty = all
 
@@ -179,7 +168,6 @@ class qvDC : public IqvGlyphTarget {
   qvPoint origin_;
   bool color_suspended_ = false;
   int paragraph_suppression_ = 0;
-  std::unique_ptr<qvPathBuilder> collecting_;
 
  private:
   IqvDrawingOwner* owner_ = nullptr;

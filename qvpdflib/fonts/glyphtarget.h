@@ -13,8 +13,8 @@ class qvPDFFont;
 
 class IqvGlyphTarget {
  public:
-  // Glyphs of one face. The matrix leads from the em square (y upwards) to twips; each glyph's
-  // place is added to it.
+  // Glyphs of one face. The matrix leads from the em square (an em is 1, y upwards) to twips;
+  // each glyph's place is added to it.
   virtual void DrawGlyphs(const std::shared_ptr<const qvFontFace>& /*face*/,
                           const qvMatrix& /*em_to_page*/,
                           std::span<const qvPlacedGlyph> /*glyphs*/) {}
