@@ -133,3 +133,14 @@ class BasicBitWriter {
   int held_ = 0;
 };
 using BitWriter = BasicBitWriter<BitOrder::MostSignificantFirst>;
+
+// The same bytes, the bits of each in the opposite order.
+inline std::vector<std::uint8_t> ReverseBits(std::span<const std::uint8_t> bytes) {
+  std::vector<std::uint8_t> reversed(bytes.begin(), bytes.end());
+  for (std::uint8_t& byte : reversed) {
+    byte = static_cast<std::uint8_t>(byte >> 4 | byte << 4);
+    byte = static_cast<std::uint8_t>((byte >> 2 & 0x33) | (byte & 0x33) << 2);
+    byte = static_cast<std::uint8_t>((byte >> 1 & 0x55) | (byte & 0x55) << 1);
+  }
+  return reversed;
+}

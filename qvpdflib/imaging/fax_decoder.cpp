@@ -215,16 +215,6 @@ void Draw(const int* change, int columns, std::uint64_t white, std::span<std::ui
   }
 }
 
-std::vector<std::uint8_t> ReverseBytes(std::span<const std::uint8_t> data) {
-  std::vector<std::uint8_t> reversed(data.begin(), data.end());
-  for (std::uint8_t& byte : reversed) {
-    byte = byte >> 4 | byte << 4;
-    byte = (byte >> 2 & 0x33) | (byte & 0x33) << 2;
-    byte = (byte >> 1 & 0x55) | (byte & 0x55) << 1;
-  }
-  return reversed;
-}
-
 // ---- The rows of a picture -------------------------------------------------------
 
 class FaxDecoder {
@@ -233,7 +223,7 @@ class FaxDecoder {
              const Limits& limits)
       : parameters_(parameters),
         limits_(limits),
-        reversed_(parameters.lsb_first ? ReverseBytes(data) : std::vector<std::uint8_t>()),
+        reversed_(parameters.lsb_first ? ReverseBits(data) : std::vector<std::uint8_t>()),
         bits_(parameters.lsb_first ? reversed_ : data),
         stride_((static_cast<std::size_t>(parameters.Columns) + 7) / 8),
         white_(parameters.BlackIs1 ? 0x00 : 0xFF) {}
