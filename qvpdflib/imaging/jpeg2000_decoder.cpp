@@ -116,8 +116,8 @@ img_status Decoder::ReadHeader() {
   if (!codec_ || !opj_setup_decoder(codec_.get(), &parameters)) return IMG_CODEC_INIT;
   constexpr std::size_t worth_threads = 200'000;
   if (source_.data.size() > worth_threads) UseThreads(codec_.get());
-  // A picture that ends early is shown as far as it goes.
-  opj_decoder_set_strict_mode(codec_.get(), OPJ_FALSE);
+  // The library's lenient mode would show the beginning of a picture that ends early, but reads
+  // wild memory when the lengths in it lie (2.5.0).
 
   stream_.reset(opj_stream_default_create(OPJ_STREAM_READ));
   if (!stream_) return IMG_CODEC_STREAM;
