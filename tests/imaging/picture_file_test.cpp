@@ -1,9 +1,10 @@
 #include "imaging/picture_file.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "imaging/gif_writer.h"
-#include "imaging/jpeg.h"
+#include "imaging/png.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -43,6 +44,19 @@ PictureFile Read(std::span<const std::uint8_t> file, const PictureFileOptions& o
   PictureFile picture;
   EXPECT_EQ(img_read_picture(file, picture, Limits(), options), IMG_OK);
   return picture;
+}
+
+Bytes EncodePng(const PngImage& header, const Bytes& samples) {
+  Bytes file;
+  PngEncoder encoder(header, [&file](std::span<const std::uint8_t> piece) {
+    file.insert(file.end(), piece.begin(), piece.end());
+    return true;
+  });
+  for (std::size_t at = 0; at < samples.size(); at += header.Stride()) {
+    EXPECT_TRUE(encoder.AddRow(std::span(samples).subspan(at)));
+  }
+  EXPECT_TRUE(encoder.Finish());
+  return file;
 }
 
 void Put(Bytes& file, std::size_t at, std::initializer_list<std::uint8_t> bytes) {
@@ -124,10 +138,34 @@ TEST(PictureFile, PackedDataCanStayAsItIs) {
   EXPECT_TRUE(photo.samples.empty());
   EXPECT_EQ(photo.width, 24);
 
+  PngImage header;
+  header.width = 3;
+  header.height = 2;
+  header.components = 1;
+  header.palette = {0xFF000000 | red, 0xFF000000 | green};
+  const PictureFile sign = Read(EncodePng(header, {0, 1, 0, 1, 0, 1}), {.keep_encoded = true});
+  EXPECT_EQ(sign.palette, header.palette);
+  Bytes rows(100);
+  uLongf size = rows.size();
+  ASSERT_EQ(uncompress(rows.data(), &size, sign.encoded.data(), sign.encoded.size()), Z_OK);
+  rows.resize(size);
+  EXPECT_EQ(rows, (Bytes{0, 0, 1, 0, 0, 1, 0, 1}));  // each row behind its predictor
+
   // An interlaced one can't.
   const PictureFile drawing = Read(Data("palette_interlaced.png"), {.keep_encoded = true});
   EXPECT_TRUE(drawing.encoded.empty());
   EXPECT_FALSE(drawing.samples.empty());
+}
+
+TEST(PictureFile, SamplesOfPngFilesComeInEightBits) {
+  PngImage header;
+  header.width = 2;
+  header.height = 1;
+  header.components = 2;
+  header.bits = 16;
+  const PictureFile picture = Read(EncodePng(header, {1, 99, 2, 99, 3, 99, 4, 99}));
+  EXPECT_EQ(picture.colours, PictureColours::RGBA);
+  EXPECT_EQ(picture.samples, (Bytes{1, 1, 1, 2, 3, 3, 3, 4}));
 }
 
 TEST(PictureFile, OurGifFiles) {
