@@ -4,7 +4,7 @@
 #include <zlib.h>
 
 #include "imaging/gif_writer.h"
-#include "imaging/png.h"
+#include "tests/imaging/png_file.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -44,19 +44,6 @@ PictureFile Read(std::span<const std::uint8_t> file, const PictureFileOptions& o
   PictureFile picture;
   EXPECT_EQ(img_read_picture(file, picture, Limits(), options), IMG_OK);
   return picture;
-}
-
-Bytes EncodePng(const PngImage& header, const Bytes& samples) {
-  Bytes file;
-  PngEncoder encoder(header, [&file](std::span<const std::uint8_t> piece) {
-    file.insert(file.end(), piece.begin(), piece.end());
-    return true;
-  });
-  for (std::size_t at = 0; at < samples.size(); at += header.Stride()) {
-    EXPECT_TRUE(encoder.AddRow(std::span(samples).subspan(at)));
-  }
-  EXPECT_TRUE(encoder.Finish());
-  return file;
 }
 
 void Put(Bytes& file, std::size_t at, std::initializer_list<std::uint8_t> bytes) {
@@ -143,7 +130,8 @@ TEST(PictureFile, PackedDataCanStayAsItIs) {
   header.height = 2;
   header.components = 1;
   header.palette = {0xFF000000 | red, 0xFF000000 | green};
-  const PictureFile sign = Read(EncodePng(header, {0, 1, 0, 1, 0, 1}), {.keep_encoded = true});
+  header.samples = {0, 1, 0, 1, 0, 1};
+  const PictureFile sign = Read(PngFile(header), {.keep_encoded = true});
   EXPECT_EQ(sign.palette, header.palette);
   Bytes rows(100);
   uLongf size = rows.size();
@@ -163,7 +151,8 @@ TEST(PictureFile, SamplesOfPngFilesComeInEightBits) {
   header.height = 1;
   header.components = 2;
   header.bits = 16;
-  const PictureFile picture = Read(EncodePng(header, {1, 99, 2, 99, 3, 99, 4, 99}));
+  header.samples = {1, 99, 2, 99, 3, 99, 4, 99};
+  const PictureFile picture = Read(PngFile(header));
   EXPECT_EQ(picture.colours, PictureColours::RGBA);
   EXPECT_EQ(picture.samples, (Bytes{1, 1, 1, 2, 3, 3, 3, 4}));
 }
