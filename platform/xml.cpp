@@ -122,7 +122,7 @@ struct qvXmlReader::State {
     xmlParseChunk(parser, document.data() + fed, static_cast<int>(end - fed), last);
     fed = end;
     if (!error.empty()) return Fail(error);
-    if (!parser->wellFormed) return Fail(ParserMessage());
+    if (!parser->wellFormed || !parser->nsWellFormed) return Fail(ParserMessage());
     if (last) Finish(Node::End);
   }
 

@@ -1,6 +1,7 @@
 // Reads XML node after node from bytes in memory, without building a tree. Such documents
 // come from strangers: a DOCTYPE is an error, so nobody can declare entities and nothing
-// outside the bytes is ever opened, and so is nesting beyond the limit.
+// outside the bytes is ever opened, and so are nesting beyond the limit, more than 4,096
+// attributes in one element, and a single tag of more than 10 MB.
 #pragma once
 
 #include <cstdint>

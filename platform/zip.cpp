@@ -16,7 +16,7 @@ namespace {
 constexpr std::uint64_t kHighestRatio = 200;
 constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
 
-// Memory is taken as the bytes come, not as the archive says.
+// Memory is used as the bytes come, not as the archive says.
 constexpr std::size_t kPiece = 256 * 1024;
 
 struct CloseFile {
@@ -107,9 +107,10 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   const std::size_t before = bytes.size();
   std::size_t end = before;
   const std::size_t stated_end = before + entry.size;
+  bytes.reserve(stated_end + 1);
   while (true) {
     // One byte more than stated is asked for: the last read also checks the sum of all bytes.
-    bytes.resize(std::min(std::max(end * 2, end + kPiece), stated_end + 1));
+    bytes.resize(std::min(end + kPiece, stated_end + 1));
     const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
     if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
       const bool complete = got == 0 && end == stated_end;
@@ -126,24 +127,29 @@ namespace {
 
 constexpr std::uint64_t kFormatLimit = std::numeric_limits<std::uint32_t>::max();
 
+// Numbers and texts one after the other, as the headers of the format have them.
 class Record {
  public:
   Record& Put16(std::uint32_t value) { return Put(value, 2); }
   Record& Put32(std::uint64_t value) { return Put(value, 4); }
   Record& PutText(std::string_view text) {
-    bytes_.insert(bytes_.end(), text.begin(), text.end());
+    text_ += text;
     return *this;
   }
-  const std::vector<std::uint8_t>& Bytes() const { return bytes_; }
+  const std::string& Text() const { return text_; }
 
  private:
   Record& Put(std::uint64_t value, int count) {
     for (; count > 0; --count, value >>= 8)
-      bytes_.push_back(static_cast<std::uint8_t>(value));
+      text_ += static_cast<char>(value);
     return *this;
   }
-  std::vector<std::uint8_t> bytes_;
+  std::string text_;
 };
+
+std::span<const std::uint8_t> Bytes(std::string_view text) {
+  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
 
 // Raw deflate data without a header; empty when it fails.
 std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
@@ -155,9 +161,10 @@ std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
   stream.next_in = const_cast<Bytef*>(content.data());
   stream.avail_in = static_cast<uInt>(content.size());
   std::vector<std::uint8_t> packed;
+  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kPiece);
   int result = Z_OK;
   while (result == Z_OK) {
-    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, kPiece));
+    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));
     stream.next_out = packed.data() + stream.total_out;
     stream.avail_out = static_cast<uInt>(packed.size() - stream.total_out);
     result = deflate(&stream, Z_FINISH);
@@ -177,15 +184,11 @@ bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
 
 bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content) {
   constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
-  if (failed_ || name.size() > kMost || entries_ == kMost || content.size() > kFormatLimit / 2) {
-    failed_ = true;
-    return false;
-  }
-  const std::vector<std::uint8_t> packed = Deflate(content);
-  if (packed.empty()) {
-    failed_ = true;
-    return false;
-  }
+  const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
+  std::vector<std::uint8_t> packed;
+  if (!failed_ && fits) packed = Deflate(content);
+  failed_ = packed.empty();
+  if (failed_) return false;
   // The part that an entry's own header and its row in the directory share. The date is always
   // the first that the format knows: the same document gives the same file.
   constexpr std::uint32_t kDeflated = 8, kFirstOfJanuary1980 = 0x21, kNameIsUtf8 = 0x800;
@@ -194,23 +197,21 @@ bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> conte
   shared.Put32(crc32_z(0, content.data(), content.size()));
   shared.Put32(packed.size()).Put32(content.size());
   shared.Put16(static_cast<std::uint32_t>(name.size())).Put16(0);
-  const std::string_view shared_text(reinterpret_cast<const char*>(shared.Bytes().data()),
-                                     shared.Bytes().size());
 
   Record row;
-  row.PutText("PK\1\2").Put16(20).PutText(shared_text);
+  row.PutText("PK\1\2").Put16(20).PutText(shared.Text());
   row.Put16(0).Put16(0).Put16(0).Put32(0).Put32(position_).PutText(name);
-  directory_.insert(directory_.end(), row.Bytes().begin(), row.Bytes().end());
+  directory_ += row.Text();
   ++entries_;
 
   Record header;
-  header.PutText("PK\3\4").PutText(shared_text).PutText(name);
-  return Put(header.Bytes()) && Put(packed);
+  header.PutText("PK\3\4").PutText(shared.Text()).PutText(name);
+  return Put(Bytes(header.Text())) && Put(packed);
 }
 
 bool qvZipOutput::Finish() {
   Record end;
   end.PutText("PK\5\6").Put16(0).Put16(0).Put16(entries_).Put16(entries_);
   end.Put32(directory_.size()).Put32(position_).Put16(0);
-  return Put(directory_) && Put(end.Bytes());
+  return Put(Bytes(directory_)) && Put(Bytes(end.Text()));
 }

@@ -62,5 +62,5 @@ class qvZipOutput {
   bool failed_ = false;
   std::uint64_t position_ = 0;
   std::uint32_t entries_ = 0;
-  std::vector<std::uint8_t> directory_;
+  std::string directory_;
 };

@@ -4,8 +4,11 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
+
+#include "platform/base.h"
 
 using Bytes = std::vector<std::uint8_t>;
 using ByteView = std::span<const std::uint8_t>;
@@ -35,9 +38,19 @@ class Decoder {
   // ran out or the encoded data ended.
   virtual std::size_t Decode(ByteView data, Bytes& out, std::size_t room) = 0;
   // The input ended, with or without the mark of its end: appends what was held back.
-  virtual void Finish(Bytes& out) { static_cast<void>(out); }
+  virtual void Finish(Bytes& out) = 0;
   // Nothing more will come: the data ended, or is damaged from here on.
   virtual bool Ended() const = 0;
   // The next Decode begins with new data.
   virtual void Restart() = 0;
 };
+
+// Everything that the data holds; nothing when that passes the limits. `used`, when given,
+// gets the number of bytes that were consumed.
+std::optional<Bytes> qvDecodeAll(Decoder& decoder, ByteView data, const Limits& limits,
+                                 std::size_t* used = nullptr);
+
+// What may stand between the characters of encoded text.
+constexpr bool qvIsBlank(std::uint8_t character) {
+  return character == ' ' || (character >= 8 && character <= 13) || character == 0;
+}

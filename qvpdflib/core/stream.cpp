@@ -5,6 +5,7 @@
 #include <cstring>
 #include <limits>
 
+#include "core/asciihex.h"
 #include "core/filterchain.h"
 
 static_assert(std::endian::native == std::endian::little, "stored records are little-endian");
@@ -197,21 +198,12 @@ qvIOBasic::StringChar qvIOBasic::ReadChar(std::uint8_t& character) {
   }
 }
 
-namespace {
-int HexDigit(int character) {
-  if (character >= '0' && character <= '9') return character - '0';
-  if (character >= 'a' && character <= 'f') return character - 'a' + 10;
-  if (character >= 'A' && character <= 'F') return character - 'A' + 10;
-  return -1;
-}
-}  // namespace
-
 std::size_t qvIOBasic::ReadHex(std::vector<std::uint8_t>& bytes) {
   bytes.clear();
   bool half = false;
   for (int byte = PeekByte(); byte >= 0 && byte != '>'; byte = PeekByte()) {
     NextByte();
-    const int digit = HexDigit(byte);
+    const int digit = qvHexDigit(byte);
     if (digit < 0) continue;
     if (half)
       bytes.back() = static_cast<std::uint8_t>(bytes.back() | digit);
@@ -223,14 +215,11 @@ std::size_t qvIOBasic::ReadHex(std::vector<std::uint8_t>& bytes) {
 }
 
 std::size_t qvIOBasic::WriteHex(std::span<const std::uint8_t> bytes) {
-  constexpr std::string_view digits = "0123456789ABCDEF";
-  std::string text;
+  Bytes text;
   text.reserve(bytes.size() * 2);
-  for (const std::uint8_t byte : bytes) {
-    text += digits[byte >> 4];
-    text += digits[byte & 15];
-  }
-  return Write(text);
+  for (const std::uint8_t byte : bytes)
+    qvAppendHex(byte, text);
+  return Write(text.data(), text.size());
 }
 
 // ---- Counted values ------------------------------------------------------------

@@ -254,7 +254,8 @@ qvPDFObjBase* qvVariant::GetObject() const {
 
 bool operator==(const qvVariant& a, const qvVariant& b) {
   using Tag = qvVariant::Tag;
-  if (a.data_.tag != b.data_.tag) return false;
+  if (a.data_.tag != b.data_.tag)
+    return a.IsNumber() && b.IsNumber() && a.ToDouble() == b.ToDouble();
   switch (a.data_.tag) {
     case Tag::ByteString:
     case Tag::Name:

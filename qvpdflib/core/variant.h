@@ -106,7 +106,7 @@ class qvVariant {
   // Digits and decimals of a Decimal; false for other numbers.
   bool GetDecimal(std::int64_t& digits, int& decimals) const;
 
-  // Same kind and same content; objects are the same when they are one.
+  // Same content; numbers of different kinds may be the same, objects are when they are one.
   friend bool operator==(const qvVariant& a, const qvVariant& b);
 
  private:

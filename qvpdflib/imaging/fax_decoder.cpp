@@ -151,8 +151,8 @@ bool DecodeAgainst(const int* b1, BitReader& bits, RowChanges& row, int columns)
   int a0 = -1;
   while (a0 < columns) {
     bits.Fill();
-    // "As above" is one bit: where there are many, copy as many changes.
-    if (const int same = bits.CountOnes(); same > 3) {
+    // "As above" is one bit, and the most frequent code: copy as many changes as there are ones.
+    if (const int same = bits.CountOnes(); same > 0) {
       int copied = 0;
       do {
         a0 = *b1++;
@@ -187,37 +187,32 @@ bool DecodeAgainst(const int* b1, BitReader& bits, RowChanges& row, int columns)
 // Draws the row 64 pixels at a time: a pixel is black when the number of changes up to it is odd.
 void Draw(const int* change, int columns, std::uint64_t white, std::span<std::uint8_t> row) {
   std::uint64_t colour = white;  // what the last pixel was, 64 times
-  for (std::size_t byte = 0; byte < row.size(); byte += 8) {
+  std::size_t byte = 0;
+  while (byte < row.size()) {
+    const std::size_t plain =
+        *change < columns ? static_cast<std::size_t>(*change) / 64 * 8 : row.size();
+    if (plain > byte) {
+      std::memset(row.data() + byte, static_cast<int>(colour & 0xFF), plain - byte);
+      byte = plain;
+      continue;
+    }
     const std::int64_t end =
         std::min<std::int64_t>(columns, static_cast<std::int64_t>(byte + 8) * 8);
     std::uint64_t pixels = 0;
     while (*change < end)
       pixels ^= std::uint64_t{1} << 63 >> (*change++ & 63);
-    if (pixels == 0) {
-      pixels = colour;
-    } else {
-      for (int distance = 1; distance < 64; distance *= 2)
-        pixels ^= pixels >> distance;
-      pixels ^= colour;
-      colour = -(pixels & 1);
-      if constexpr (std::endian::native == std::endian::little) pixels = __builtin_bswap64(pixels);
-    }
+    for (int distance = 1; distance < 64; distance *= 2)
+      pixels ^= pixels >> distance;
+    pixels ^= colour;
+    colour = -(pixels & 1);
+    if constexpr (std::endian::native == std::endian::little) pixels = __builtin_bswap64(pixels);
     std::memcpy(row.data() + byte, &pixels, std::min<std::size_t>(8, row.size() - byte));
+    byte += 8;
   }
   if (const int used = columns & 7; used != 0) {
     const int behind = 0xFF >> used;
     row.back() = static_cast<std::uint8_t>((row.back() & ~behind) | (white & behind));
   }
-}
-
-std::vector<std::uint8_t> ReverseBytes(std::span<const std::uint8_t> data) {
-  std::vector<std::uint8_t> reversed(data.begin(), data.end());
-  for (std::uint8_t& byte : reversed) {
-    byte = byte >> 4 | byte << 4;
-    byte = (byte >> 2 & 0x33) | (byte & 0x33) << 2;
-    byte = (byte >> 1 & 0x55) | (byte & 0x55) << 1;
-  }
-  return reversed;
 }
 
 // ---- The rows of a picture -------------------------------------------------------
@@ -228,7 +223,7 @@ class FaxDecoder {
              const Limits& limits)
       : parameters_(parameters),
         limits_(limits),
-        reversed_(parameters.lsb_first ? ReverseBytes(data) : std::vector<std::uint8_t>()),
+        reversed_(parameters.lsb_first ? ReverseBits(data) : std::vector<std::uint8_t>()),
         bits_(parameters.lsb_first ? reversed_ : data),
         stride_((static_cast<std::size_t>(parameters.Columns) + 7) / 8),
         white_(parameters.BlackIs1 ? 0x00 : 0xFF) {}

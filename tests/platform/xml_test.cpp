@@ -75,6 +75,7 @@ TEST(Xml, RefusesWhatIsBrokenOrHostile) {
       {"", "empty"},
       {"<a><b></a>", "mismatch"},
       {"<a>&unknown;</a>", "unknown"},
+      {"<p:a/>", "prefix"},
       {"<a>\xE9</a>", "UTF-8"},
       {"<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><a>&e;</a>", "document type"},
       {"<!DOCTYPE a [<!ENTITY e 'eeeeeeee'>]><a x='&e;'/>", "document type"},

@@ -14,6 +14,11 @@ class JSEngineException : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// Can a character begin with this byte?
+constexpr bool JSIsLeadingByte(unsigned char byte) {
+  return byte < 0x80 || (byte >= 0xC0 && byte < 0xFE);
+}
+
 struct JSCharacter {
   std::uint32_t code;
   std::uint32_t length;  // in bytes, never more than there were

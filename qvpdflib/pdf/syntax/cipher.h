@@ -18,8 +18,8 @@ struct qvPDFCipherPlace {
   // number it names the place, so that each pass of a save can encrypt it in the same way.
   std::uint32_t part = 0;
   // Of a stream: its Type, and the name of its own crypt filter, when it has one.
-  std::string_view type;
-  std::string_view crypt_filter;
+  std::string_view type = {};
+  std::string_view crypt_filter = {};
 };
 
 class IqvPDFCipher {

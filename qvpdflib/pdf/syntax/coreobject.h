@@ -41,25 +41,24 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   // ---- Reading ----
   // The object of that number, read from the file at once. What it refers to is read later.
   bool Read(qvPDFSource& source, std::uint32_t number);
-  // A value that stands inside another object of the same file.
-  bool ReadValue(qvVariant value, const qvPDFCoreObject& holder);
-  // Its keys from a text like "<< /Type /Font >>".
+  bool Read(qvPDFContent content, qvPDFSource& source, std::uint32_t number);
+  // A value that stands inside another object of that file.
+  bool ReadValue(qvVariant value, qvPDFSource* source = nullptr);
+  // From a text like "<< /Type /Font >>".
   bool ReadText(std::string_view text);
-  // Every way of reading ends here. A class that has to do more than its key table says
-  // overrides this and calls the base first. False when it can't be such an object.
-  virtual bool SetContent(qvPDFContent content);
-  // Becomes a copy of the other object. What that refers to stays where it is.
-  virtual bool CopyFrom(const qvPDFCoreObject& other);
+  // Becomes a copy of the other object, as that would be written; what it refers to is shared.
+  virtual bool CopyFrom(qvPDFCoreObject& other);
 
   // ---- The keys that no row knows; all keys of the plain class ----
   // An empty value when the key is missing. References are not followed (see qvPDFSource).
   const qvVariant& Get(std::string_view name) const;
   void Set(std::string_view name, qvVariant value);
   bool Remove(std::string_view name);
-  const qvDictionary& GetDictionary() const;
-  // What the object is when it is no dictionary: a name, an array, a number.
-  const qvVariant& GetBareValue() const;
-  void SetBareValue(qvVariant value);
+  // The same keys as a dictionary; or what the object is instead of one: an array, a name.
+  const qvVariant& GetContent() const { return content_; }
+  void SetBareValue(qvVariant value) { content_ = std::move(value); }
+  // All keys, those of the table too, and a copy of the stream.
+  qvPDFContent CopyContent();
 
   // The text of a String row or of an unlisted key; false when there is none.
   bool GetTextValue(std::string_view name, qvString& text) const;
@@ -68,7 +67,7 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   bool AddTextKey(std::string_view name, const qvString& text, bool writable = true);
 
   // ---- The stream ----
-  bool hasStreamData() const;
+  bool hasStreamData() const { return body_ && !body_->IsEmpty(); }
   bool IsStream() const { return body_ != nullptr; }
   // Made when the object has none yet.
   qvPDFStreamBody& GetBody();
@@ -81,7 +80,7 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   // The index of the first row at or after `first` with that name, or -1.
   int FindKey(std::string_view name, int first = 0) const;
   const DictionaryEntries* GetKeyRow(int index) const;
-  // Was the key in the file, or set since? Such a key is written also with its default value.
+  // Was the key in the file, or marked since?
   bool GetKeyState(std::string_view name) const;
   void SetKeyModified(std::string_view name, bool modified = true);
   // All members get the defaults of their rows; every constructor of a class with a key table
@@ -95,7 +94,7 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   // when something failed; the save fails then.
   virtual bool WriteContent(StreamWrapper& stream);
   // Must it stand in the file itself, never in an object stream?
-  virtual bool saveOnlyToMainStream() const { return hasStreamData(); }
+  virtual bool saveOnlyToMainStream() const { return IsStream(); }
 
   // ---- Standing in the document ----
   // Another object that is written, and referred to, in place of this one.
@@ -109,12 +108,17 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   virtual std::string_view GetTypeName() const { return type_name_; }
   void SetTypeName(std::string_view static_name) { type_name_ = static_name; }
 
-  // The file that it was read from, and its number there; null and 0 for a new object. An
-  // object that stands in another one has that one's number.
+  // The file that it was read from, and its number there; null and 0 for a new object.
   qvPDFSource* GetSource() const { return source_.get(); }
   std::uint32_t GetSourceNumber() const { return source_number_; }
+  // Was it read inside another object? It is written there again.
+  bool StandsInPlace() const { return stands_in_place_; }
 
  protected:
+  // Every way of reading ends here, with GetSource and GetSourceNumber set. A class that has to
+  // do more than its key table says overrides this and calls the base first. False when it can't
+  // be such an object.
+  virtual bool SetContent(qvPDFContent content);
   // A SpecialKey row: the value as it was read, references not followed. False keeps the value
   // with the unlisted keys.
   virtual bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value);
@@ -125,18 +129,24 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
 
  private:
   friend constexpr DictionaryEntries ObjectIdKey();
-  friend class qvPDFTarget;
 
-  bool ReadKey(qvDictionary::Entry& entry);
-  bool TakeMember(const DictionaryEntries& key, qvVariant& value);
-  qvVariant MakeValue(const DictionaryEntries& key) const;
+  struct Details;
+
+  Details& GetDetails();
+  bool TakeKey(const qvName& name, qvVariant& value);
+  bool SetMember(const DictionaryEntries& key, const qvVariant& value);
+  qvVariant MakeValue(const DictionaryEntries& key);
+  qvVariant MakeSpecialValue(const DictionaryEntries& key);
+  static bool IsStandard(const DictionaryEntries& key, const qvVariant& value);
+  bool WriteRow(int row, StreamWrapper& stream);
+  bool WriteObjects(const DictionaryEntries& key, StreamWrapper& stream);
 
   qvVariant content_;  // a dictionary of the unlisted keys, or the bare value
   std::unique_ptr<qvPDFStreamBody> body_;
+  std::unique_ptr<Details> details_;
   qvWeak<qvPDFSource> source_;
   std::uint32_t source_number_ = 0;
-  std::uint32_t numbered_in_ = 0;     // the save that gave the object its number
-  std::uint64_t key_states_[2] = {};  // one bit for each row
+  bool stands_in_place_ = false;
   qvRef<qvPDFCoreObject> alternate_;
   std::string_view type_name_;
 };

@@ -22,8 +22,9 @@ class qvPDFDecodeParams : public qvPDFCoreObject {
   std::int32_t Predictor = 0;
   std::int32_t BitsPerComponent = 0;
   std::int32_t EarlyChange = 1;
+  std::int32_t ColorTransform = -1;  // -1 = the picture knows
   qvPDFLink<qvPDFCoreObject> JBIG2Globals;
 
-  // All that decoders ask for, with the defaults of the filter. Absurd numbers are cut.
+  // All that decoders ask for, with the defaults of the filter.
   FilterParameters GetParameters(FilterId filter) const;
 };

@@ -58,13 +58,13 @@ qvPDFLexer::qvPDFLexer(std::span<const std::uint8_t> bytes)
 qvPDFLexer::qvPDFLexer(std::string_view text)
     : qvPDFLexer(std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size())) {}
 
-qvPDFLexer::qvPDFLexer(qvIOBasic& stream) : base_(stream.GetPos()), stream_(&stream) {}
+qvPDFLexer::qvPDFLexer(qvIOBasic& stream) : stream_(&stream) {}
 
 // ---- The bytes at hand -----------------------------------------------------------
 
 bool qvPDFLexer::More(const std::uint8_t*& keep) {
   if (!stream_) return false;
-  if (!begin_ && !stream_->SetPos(base_)) return false;
+  if (!begin_) base_ = stream_->GetPos();
 
   const auto kept = static_cast<std::size_t>(end_ - keep);
   const auto ahead = next_ - keep;
@@ -92,21 +92,23 @@ bool qvPDFLexer::More(const std::uint8_t*& keep) {
   return !window.empty();
 }
 
+std::int64_t qvPDFLexer::StreamPos() const {
+  return stream_ ? stream_->GetPos() : 0;
+}
+
 void qvPDFLexer::Sync() {
-  if (!stream_) return;
-  base_ = GetPos();
+  if (!stream_ || !begin_) return;
+  stream_->SetPos(GetPos());
   begin_ = next_ = end_ = nullptr;
-  stream_->SetPos(base_);
 }
 
 bool qvPDFLexer::SetPos(std::int64_t position) {
   in_image_ = false;
-  if (position >= base_ && position <= base_ + (end_ - begin_)) {
+  if (begin_ && position >= base_ && position <= base_ + (end_ - begin_)) {
     next_ = begin_ + (position - base_);
     return true;
   }
   if (!stream_ || !stream_->SetPos(position)) return false;
-  base_ = position;
   begin_ = next_ = end_ = nullptr;
   return true;
 }

@@ -60,7 +60,7 @@ class qvPDFLexer {
 
   // ---- Position ----
   // Right behind the last token; white space after it is still to come.
-  std::int64_t GetPos() const { return base_ + (next_ - begin_); }
+  std::int64_t GetPos() const { return begin_ ? base_ + (next_ - begin_) : StreamPos(); }
   // False, and nothing moved, beyond the data.
   bool SetPos(std::int64_t position);
   // Bytes from here on, without moving; fewer only at the end. At most a few thousand.
@@ -87,6 +87,7 @@ class qvPDFLexer {
   }
   bool HasByte() { return next_ != end_ || More(); }
 
+  std::int64_t StreamPos() const;
   bool SkipWhiteSpace();
   PDFToken Finish(PDFToken token, const std::uint8_t* start);
   PDFToken ReadName();
@@ -96,7 +97,8 @@ class qvPDFLexer {
   PDFToken SkipImageData();
   bool IsEndOfImage();
 
-  const std::uint8_t* begin_ = nullptr;  // the bytes at hand
+  // The bytes at hand; without any, the stream itself knows the position.
+  const std::uint8_t* begin_ = nullptr;
   const std::uint8_t* next_ = nullptr;
   const std::uint8_t* end_ = nullptr;
   std::int64_t base_ = 0;  // position of begin_

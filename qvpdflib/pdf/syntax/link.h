@@ -1,6 +1,6 @@
-// Keys that lead to other objects. What stands in a file as a reference is read when somebody
-// first asks for it: a document of a million objects opens without reading them, and no chain
-// of Next and Parent is ever followed by recursion.
+// Keys that lead to other objects. What a file says stays as it was read until somebody asks
+// for the object: a document of a million objects opens without reading them, no chain of Next
+// and Parent is followed by recursion, and what nobody touched is written back as it was.
 #pragma once
 
 #include <cstdint>
@@ -10,81 +10,73 @@
 #include "core/variant.h"
 #include "platform/base.h"
 
-class qvPDFCoreObject;
 class qvPDFSource;
 
+// What links and arrays of objects share: where their references lead, and as what class the
+// objects there are read (a type name of the class table; "Unknown" and "Action" go by the
+// object's own type).
+class qvPDFObjectReader {
+ public:
+  void SetOrigin(qvPDFSource* source, std::string_view type_name);
+  qvPDFSource* GetSource() const { return source_.get(); }
+
+ protected:
+  // The object behind a value: a reference, a name, or a dictionary in place, which becomes an
+  // object that the value then holds. Null when there is none.
+  qvPDFObjBase* Load(qvVariant& value) const;
+
+ private:
+  qvWeak<qvPDFSource> source_;
+  std::string_view type_name_;
+};
+
 // One object, or the way to it.
-class qvPDFLinkBase {
+class qvPDFLinkBase : public qvPDFObjectReader {
  public:
   bool IsEmpty() const { return value_.IsEmpty(); }
   void Clear() { value_ = {}; }
-  // A reference into the source, or the object once it was read.
+  // As it will be written.
   const qvVariant& GetValue() const { return value_; }
-  qvPDFSource* GetSource() const { return source_.get(); }
-  // The number that the reference has in its file; 0 without one.
-  std::uint32_t GetNumber() const { return value_.GetNumber(); }
-
-  // What a file says: a reference, a dictionary that stands in place, a bare name. The class
-  // must be one of the class table, or "Unknown" or "Action" to go by the object's own type.
-  // False when the value can be no object.
-  bool SetValue(qvVariant value, qvPDFCoreObject& holder, std::string_view type_name);
-  void SetObject(qvRef<qvPDFObjBase> object);
+  void SetValue(qvVariant value) { value_ = std::move(value); }
 
  protected:
-  qvPDFObjBase* Load() const;
-
- private:
   mutable qvVariant value_;
-  qvWeak<qvPDFSource> source_;
-  std::string_view type_name_;  // of the key table
 };
 
 template <class T>
 class qvPDFLink : public qvPDFLinkBase {
  public:
   // Null when there is none, it can't be read, or it turned out to be something else.
-  T* Get() const { return dynamic_cast<T*>(Load()); }
+  T* Get() const { return dynamic_cast<T*>(Load(value_)); }
   T* operator->() const { return Get(); }
   explicit operator bool() const { return Get() != nullptr; }
-  void Set(qvRef<T> object) { SetObject(std::move(object)); }
-  qvPDFLink& operator=(qvRef<T> object) {
-    Set(std::move(object));
-    return *this;
-  }
+  void Set(qvRef<T> object) { value_ = qvVariant::Object(std::move(object)); }
 };
 
-// An array of objects, each read when it is asked for.
-class qvPDFObjArrayBase {
+// An array of objects, each read when it is asked for. Other values may stand among them
+// (marked-content numbers between structure elements).
+class qvPDFObjArrayBase : public qvPDFObjectReader {
  public:
-  std::size_t GetCount() const { return items_.size(); }
-  bool IsEmpty() const { return items_.empty(); }
-  void RemoveAll() { items_.clear(); }
-  void RemoveAt(std::size_t index);
-  // The elements as they are held: references into the source, objects, null, or plain values
-  // (marked-content numbers among structure elements).
-  const std::vector<qvVariant>& GetValues() const { return items_; }
-  qvPDFSource* GetSource() const { return source_.get(); }
-
-  // An array, or one element without brackets.
-  bool SetValue(qvVariant value, qvPDFCoreObject& holder, std::string_view type_name);
-  void AddObject(qvRef<qvPDFObjBase> object);
-  void AddValue(qvVariant value) { items_.push_back(std::move(value)); }
+  std::size_t GetCount() const { return values_.GetCount(); }
+  bool IsEmpty() const { return values_.IsEmpty(); }
+  void RemoveAll() { values_.RemoveAll(); }
+  void RemoveAt(std::size_t index) { values_.RemoveAt(index); }
+  // As they will be written.
+  const CVariantArray& GetValues() const { return values_; }
+  void SetValues(CVariantArray values) { values_ = std::move(values); }
+  void AddValue(qvVariant value) { values_.Add(std::move(value)); }
 
  protected:
-  qvPDFObjBase* Load(std::size_t index) const;
-
- private:
-  mutable std::vector<qvVariant> items_;
-  qvWeak<qvPDFSource> source_;
-  std::string_view type_name_;
+  mutable CVariantArray values_;
 };
 
 template <class T>
 class qvPDFObjArray : public qvPDFObjArrayBase {
  public:
-  T* Get(std::size_t index) const { return dynamic_cast<T*>(Load(index)); }
+  // As with a link.
+  T* Get(std::size_t index) const { return dynamic_cast<T*>(Load(values_[index])); }
   T* operator[](std::size_t index) const { return Get(index); }
-  void Add(qvRef<T> object) { AddObject(std::move(object)); }
+  void Add(qvRef<T> object) { AddValue(qvVariant::Object(std::move(object))); }
   bool Remove(const T* object) {
     for (std::size_t i = 0; i < GetCount(); ++i) {
       if (Get(i) != object) continue;

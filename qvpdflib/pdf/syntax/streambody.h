@@ -11,27 +11,34 @@
 #include "platform/base.h"
 
 class qvPDFSource;
+class StreamWrapper;
 
 class qvPDFStreamBody {
  public:
-  qvPDFStreamBody() = default;
-  // Data as it stands in a file. The length is what the file says (a number or a reference);
-  // it is checked when the bytes are needed.
-  qvPDFStreamBody(qvPDFSource& source, std::uint32_t number, std::uint16_t generation,
-                  std::int64_t position, qvVariant length);
+  // Where a stream stands in its file.
+  struct Place {
+    std::uint32_t number = 0;  // of the object
+    std::uint16_t generation = 0;
+    std::int64_t position = 0;
+    qvVariant length;  // what the file says, a number or a reference: not always true
+  };
 
-  // The entries Filter and DecodeParms, as they will be written.
+  qvPDFStreamBody() = default;  // empty
+  // The dictionary is the stream's own, from which the entries about the body are taken out.
+  qvPDFStreamBody(qvPDFSource& source, Place place, qvDictionary& dictionary);
+
+  // The entries Filter and DecodeParms, as they stand in the file and will be written.
   const qvVariant& GetFilter() const { return filter_; }
   const qvVariant& GetDecodeParms() const { return parameters_; }
-  void SetFilter(qvVariant filter, qvVariant parameters);
 
   // The data decoded through all its filters. Filters that make pictures (DCT, JPX, JBIG2,
-  // CCITT) need more than the bytes: with `picture_filter` decoding stops before such a filter
-  // and names it (0 = none); without, it fails. Nothing as well when the data is damaged from
-  // its beginning, has more than two filters, or passes the limits.
-  std::optional<Bytes> GetData(std::uint32_t* picture_filter = nullptr) const;
+  // CCITT) need more than the bytes: with `picture_filter` decoding stops before such a one and
+  // names it (0 = there was none); without, it fails. Nothing as well when the data can't be
+  // decoded, has more than two filters, or passes the limits.
+  std::optional<Bytes> GetData(int* picture_filter = nullptr) const;
   // The bytes as the filters left them, decrypted.
   std::optional<Bytes> GetEncodedData() const;
+  // Is it known to hold nothing?
   bool IsEmpty() const;
 
   // New data. Saving compresses it, unless it shall stay as it is.
@@ -39,22 +46,28 @@ class qvPDFStreamBody {
   // New data that is encoded already.
   void SetEncodedData(Bytes data, qvVariant filter, qvVariant parameters = {});
 
- private:
-  friend class StreamWrapper;
+  // Writes the rest of the stream object that the stream is at: the entries about the body, the
+  // end of the dictionary, and the bytes up to "endstream". False when they can't be had.
+  bool Write(StreamWrapper& stream, std::string_view type) const;
 
-  // In the file, measured; false when the bytes can't be found.
-  bool Locate() const;
-  void Encode() const;
+ private:
+  bool IsInFile() const { return place_.number != 0; }
+  // The real length in the file; -1 when there is no file any more.
+  std::int64_t Measure() const;
+  void Compress() const;
+  // The name of the stream's own crypt filter; empty without one.
+  std::string_view GetCryptFilter() const;
+  template <class Take>
+  bool ReadFile(const Take& take) const;
 
   mutable Bytes data_;
   mutable qvVariant filter_;
   qvVariant parameters_;
-  bool is_plain_ = false;  // `data_` is still to be compressed
+  mutable bool to_compress_ = false;
 
-  // The place in a file, instead of the data.
+  // Of data that still stands in a file:
   qvWeak<qvPDFSource> source_;
-  std::int64_t position_ = 0;
-  mutable qvVariant length_;
-  std::uint32_t number_ = 0;
-  std::uint16_t generation_ = 0;
+  mutable Place place_;
+  mutable bool is_measured_ = false;
+  qvName type_;
 };

@@ -13,7 +13,6 @@
 
 class qvPDFCoreObject;
 class qvPDFSource;
-class qvPDFStreamBody;
 class qvPDFTarget;
 
 class StreamWrapper : public qvPDFLexer {
@@ -54,21 +53,30 @@ class StreamWrapper : public qvPDFLexer {
   void WriteValue(const qvVariant& value, qvPDFSource* source = nullptr);
   // "/Name value" and a line end; nothing for a value that is empty.
   void WriteKey(std::string_view name, const qvVariant& value, qvPDFSource* source = nullptr);
+  // All keys of a dictionary, without the brackets around them.
+  void WriteKeys(const qvDictionary& dictionary, qvPDFSource* source = nullptr);
   // "12 0 R", or "null" when the object can't be written. Outside a file that is saved, the
   // number that the object has.
   void WriteReference(qvPDFObjBase& object);
-  // The rest of a stream object, from its entries Filter and Length to "endstream".
-  bool WriteBody(const qvPDFStreamBody& body);
+  // The value of a key that leads to an object: the object itself where it stands in place, else
+  // a reference. False when it couldn't be written.
+  bool WriteObjectValue(const qvVariant& value, qvPDFSource* source, bool in_place);
 
   // The file that is being saved through this wrapper; null for everything else.
   qvPDFTarget* GetTarget() const { return target_; }
+  // The object that is being written, by which texts are encrypted; 0 in an object stream.
+  std::uint32_t GetObjectNumber() const { return object_number_; }
 
  private:
   friend class qvPDFTarget;
 
+  void AppendValue(std::string& out, const qvVariant& value, qvPDFSource* source);
+  void AppendEncrypted(std::string& out, std::string_view bytes);
+  static void AppendReference(std::string& out, std::uint32_t number);
+
   std::shared_ptr<qvIOBasic> stream_;
   qvPDFTarget* target_ = nullptr;
-  // The object being written, by which strings are encrypted; 0 inside an object stream.
   std::uint32_t object_number_ = 0;
-  std::uint32_t strings_written_ = 0;
+  std::uint32_t strings_written_ = 0;  // of that object
+  int nesting_ = 0;                    // objects in place inside each other
 };

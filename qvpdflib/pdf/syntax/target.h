@@ -2,8 +2,8 @@
 // was written, collects small ones in object streams, and keeps the queue of objects that were
 // referred to and still have to be written.
 //
-// A save writes its own objects with BeginObject or WriteObject. Whatever they refer to gets a
-// number at once and comes out of WritePending, copied from its source file when nobody read it.
+// A save writes its own objects with WriteObject or BeginObject. Whatever they refer to gets a
+// number at once and comes out of WritePending; what nobody read is copied from its source file.
 // One target serves one pass; a pass that makes the same calls gives the same numbers.
 #pragma once
 
@@ -11,14 +11,13 @@
 #include <deque>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/syntax/cipher.h"
 #include "pdf/syntax/coreobject.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/xref.h"
-
-class qvPDFContainerObject;
 
 // How a file says where its objects are.
 enum class XrefMode {
@@ -30,13 +29,13 @@ enum class XrefMode {
 // What closes a file, or the first part of a linearized one.
 struct qvPDFXrefSection {
   std::uint32_t first = 0;  // object number
-  std::uint32_t end = 0;    // one past the last number
+  std::uint32_t end = 0;    // one past the last number; 0 = one past the last object
   std::uint32_t root = 0;
   std::uint32_t info = 0;
   std::uint32_t private_data = 0;  // the report document's own stream
   std::uint32_t encrypt = 0;
   std::int64_t prev = 0;       // position of the section before; 0 = none
-  std::int64_t startxref = 0;  // in a linearized file, what the last lines say; else 0
+  std::int64_t startxref = 0;  // what the last lines say when it isn't this section; else 0
   std::string id[2];           // the two parts of the file's identifier
 };
 
@@ -49,6 +48,8 @@ class qvPDFTarget {
   qvPDFTarget& operator=(const qvPDFTarget&) = delete;
 
   StreamWrapper& GetMainStream() { return main_; }
+  // Bytes since the start of the file.
+  std::int64_t GetPos() { return main_.GetStream().GetPos() - start_; }
   XrefMode GetMode() const { return mode_; }
   XrefManager& GetXref() { return xref_; }
   // Strings and streams written from here on are encrypted.
@@ -76,37 +77,42 @@ class qvPDFTarget {
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
 
   // ---- Objects ----
-  // Writes an object with all that stands in it, under the number that it has or gets.
+  // Writes an object under its number, which it gets now when it has none.
   bool WriteObject(qvPDFCoreObject& object);
   // For what is written by hand: "12 0 obj" and "endobj" around what the caller writes to the
-  // stream. An object that may stand in an object stream does so when the file has them.
+  // stream. Small objects go into an object stream when the file has them.
   StreamWrapper& BeginObject(std::uint32_t number, bool only_main_stream = true);
   void EndObject();
   // Writes everything that is queued, and what that refers to in turn.
   bool WritePending();
 
   // ---- Object streams and the end of the file ----
-  // The next small object begins a new object stream.
-  void StartObjectStream();
-  // Writes the object streams that are still open.
+  // The object stream that is being filled is written; the next small object begins a new one.
   bool saveContainerObjects();
-  // Writes a cross-reference stream with the last lines of the file, under a new number. The
-  // section's end is that number when the file is not linearized.
+  // Writes a cross-reference stream, under a new number, and the last lines of the file.
   bool saveXRefStream(const qvPDFXrefSection& section);
 
  private:
   struct Pending {
+    std::uint32_t number;           // here
     qvRef<qvPDFObjBase> object;     // or, of an object that nobody has read:
     qvPDFSource* source = nullptr;  // its file
     std::uint32_t source_number = 0;
+  };
+  struct Numbered {
     std::uint32_t number = 0;
+    qvRef<qvPDFObjBase> object;  // kept, so that no other object gets its address
   };
-  struct SourceNumbers {
-    qvPDFSource* source;
-    std::vector<std::uint32_t> numbers;  // here, by number there; 0 = not yet
-  };
+  struct ObjectStream;
+
   std::uint32_t& NumberThere(qvPDFSource& source, std::uint32_t number);
-  bool WritePlain(const Pending& pending);
+  std::uint32_t& NumberOf(qvPDFObjBase& object);
+  bool WriteCopy(const Pending& pending);
+  bool WriteNumbered(qvPDFCoreObject& object, std::uint32_t number);
+  bool Fail() {
+    failed_ = true;
+    return false;
+  }
 
   StreamWrapper& main_;
   std::int64_t start_;  // of the file in the stream
@@ -116,8 +122,9 @@ class qvPDFTarget {
   int pass_ = 0;
   bool failed_ = false;
   std::uint32_t last_number_ = 0;
-  std::uint32_t id_;  // marks the objects that were numbered for this file
-  std::vector<SourceNumbers> sources_;
+  std::unordered_map<qvPDFSource*, std::vector<std::uint32_t>> sources_;  // by number there
+  std::unordered_map<const qvPDFObjBase*, Numbered> objects_;             // those from no file
   std::deque<Pending> pending_;
-  std::unique_ptr<qvPDFContainerObject> container_;  // the one being filled
+  std::unique_ptr<ObjectStream> object_stream_;  // the one being filled
+  StreamWrapper* current_ = nullptr;             // where the object being written goes
 };

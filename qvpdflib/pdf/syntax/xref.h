@@ -51,12 +51,7 @@ class XrefManager {
   void SetFileOffset(std::int64_t base) { file_offset_ = base; }
   std::int64_t GetFileOffset() const { return file_offset_; }
 
-  // Where the object after this one begins in the file; -1 behind the last one. Sorts the
-  // table once, when first asked.
-  std::int64_t GetNextOffset(std::int64_t offset) const;
-
  private:
   std::vector<XREF_ELEMENT> table_;
   std::int64_t file_offset_ = 0;
-  mutable std::vector<std::int64_t> sorted_;
 };
