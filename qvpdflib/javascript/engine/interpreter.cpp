@@ -372,7 +372,9 @@ LoadCallee:
   REGISTER(a) = base[-2];
   NEXT();
 
-GetGlobal : {
+GetGlobal:
+GetGlobalType:
+GetGlobalToChange : {
   JSPropertyCache& property = properties[at->d];
   if (const JSValue* value = property.Find(heap_.GetGlobalScopeObject(), heap_)) {
     REGISTER(a) = *value;
@@ -382,11 +384,6 @@ GetGlobal : {
   }
   NEXT();
 }
-GetGlobalType:
-GetGlobalToChange:
-  STAND();
-  REGISTER(a) = GetGlobal(properties[at->d], at->op);
-  NEXT();
 PutGlobal : {
   JSPropertyCache& property = properties[at->d];
   if (!property.Store(heap_.GetGlobalScopeObject(), REGISTER(a), heap_)) {
