@@ -224,6 +224,8 @@ bool JSInterpreter::Unwind() {
   for (;; --frame_) {
     if (const JSInstruction* handler = frame_->code->FindHandler(frame_->at)) {
       frame_->at = handler;
+      // It may be lack of memory that brought us here.
+      if (heap_.NeedsAttention()) heap_.Attend();
       return true;
     }
     if (frame_->outermost) {
