@@ -49,15 +49,19 @@ class qvArray {
   void SetAt(std::size_t index, ARG item) { (*this)[index] = item; }
 
   std::size_t Add(ARG item) {
-    T copy(item);  // the item may stand in this very array
-    MakeRoom(items_.size() + 1);
-    items_.push_back(std::move(copy));
+    if (items_.size() < items_.capacity()) {
+      items_.push_back(item);
+    } else {
+      AddToNewBlock(T(item));
+    }
     return items_.size() - 1;
   }
   std::size_t Add(T&& item) requires(!std::is_same_v<ARG, T>) {
-    T moved(std::move(item));
-    MakeRoom(items_.size() + 1);
-    items_.push_back(std::move(moved));
+    if (items_.size() < items_.capacity()) {
+      items_.push_back(std::move(item));
+    } else {
+      AddToNewBlock(T(std::move(item)));
+    }
     return items_.size() - 1;
   }
   void InsertAt(std::size_t index, ARG item, std::size_t count = 1) {
@@ -95,6 +99,11 @@ class qvArray {
   std::size_t Check(std::size_t index) const {
     if (index >= items_.size()) throw qvResultException(E_INVALIDARG);
     return index;
+  }
+  // By value: the item may stand in the old block.
+  void AddToNewBlock(T item) {
+    MakeRoom(items_.size() + 1);
+    items_.push_back(std::move(item));
   }
   // Grows by the step, or by half of the capacity.
   void MakeRoom(std::size_t count) {

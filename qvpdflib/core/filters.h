@@ -7,9 +7,8 @@
 #include <optional>
 #include <span>
 #include <string_view>
-#include <vector>
 
-#include "platform/base.h"
+#include "core/coder.h"
 
 // Bit values; a filter set holds the first filter in its low 16 bits and a second one in the
 // high 16 bits.
@@ -49,13 +48,13 @@ struct FilterParameters {
   bool EndOfBlock = true;
   bool BlackIs1 = false;
   int DamagedRowsBeforeError = 0;
+  // DCT: 0 or 1 overrides what the picture says of its colours, -1 asks the picture
+  int ColorTransform = -1;
 };
 
-// Each decoder answers nothing when the data can't be decoded or grows beyond the limits.
-// `used`, when given, gets the number of input bytes that were consumed.
-using Bytes = std::vector<std::uint8_t>;
-using ByteView = std::span<const std::uint8_t>;
-
+// Damaged data gives what came before the damage. Each decoder answers nothing when there is
+// none of that, or when the data grows beyond the limits. `used`, when given, gets the number
+// of input bytes that were consumed, the mark of the end included.
 std::optional<Bytes> qvFlateDecodeBuffer(ByteView data, const Limits& limits,
                                          std::size_t* used = nullptr);
 std::optional<Bytes> qvLZWDecodeBuffer(ByteView data, const FilterParameters& parameters,
@@ -67,9 +66,10 @@ std::optional<Bytes> qvRunLengthDecodeBuffer(ByteView data, const Limits& limits
 // Undoes a TIFF or PNG predictor in place.
 bool qvFilterUndoPredictor(Bytes& data, const FilterParameters& parameters);
 
-// Through all filters of the set, predictors included. `parameters` has one element for each
-// filter, or none. CCITT, JPX and JBIG2 pictures need more than their bytes and are decoded by
-// their callers.
+// Through all filters of the set, predictors included; the first filter's parameters come
+// first, and missing ones have the defaults. CCITT, JPX and JBIG2 pictures need more than their
+// bytes: those filters are passed over and left to the callers. DCT and PNG pictures become
+// their samples, in the order of the picture's components.
 std::optional<Bytes> qvFilterDecodeChain(ByteView data, std::uint32_t filter_set,
                                          std::span<const FilterParameters> parameters,
                                          const Limits& limits);

@@ -10,14 +10,15 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/base.h"
 
 struct IStream;
+class qvFile;
 class FilterChain;
 
 enum class StreamAccess : std::uint32_t {
@@ -37,8 +38,11 @@ class qvIOBasic {
   qvIOBasic(const qvIOBasic&) = delete;
   qvIOBasic& operator=(const qvIOBasic&) = delete;
 
+  virtual StreamKind Kind() const = 0;
+
   // ---- Position ----
-  // A refused move leaves the position. From the end, offsets are 0 or negative.
+  // A refused move leaves the position. From the end, offsets are 0 or negative. Filters that
+  // decode begin anew at the new position.
   virtual bool Move(std::int64_t offset, StreamOrigin origin = StreamOrigin::Current) = 0;
   bool SetPos(std::int64_t position) { return Move(position, StreamOrigin::Start); }
   virtual std::int64_t GetPos() const = 0;
@@ -49,7 +53,8 @@ class qvIOBasic {
   virtual std::int64_t GetSize() const = 0;
 
   // ---- Bytes ----
-  // Through the filters. True when something came; the count read stands in LastCount().
+  // Through the filters. False when bytes were asked for and none came; the count read stands
+  // in LastCount().
   bool Read(void* buffer, std::size_t count);
   // Through the filters; answers count. Whether the bytes arrived, Failed() tells.
   std::size_t Write(const void* data, std::size_t count);
@@ -64,7 +69,7 @@ class qvIOBasic {
   // Steps over bytes of the last Window().
   virtual void Advance(std::size_t count) = 0;
 
-  // The medium itself, past the filters.
+  // The medium itself, past the filters. Fewer bytes than asked for come only at the end.
   virtual std::size_t RawRead(void* buffer, std::size_t count) = 0;
   virtual std::size_t RawWrite(const void* data, std::size_t count) = 0;
   // Hands everything that is still buffered to the medium.
@@ -74,10 +79,14 @@ class qvIOBasic {
   bool Failed() const { return failed_; }
   void SetFailed() { failed_ = true; }
 
-  // ---- Bits, most significant first unless lsb_first ----
-  // 0 or 1; -1 at the end of the data.
+  // ---- Bits ----
+  // The next bit, most significant first unless lsb_first; -1 at the end of the data. Bits
+  // are taken out of whole bytes, some of them ahead: Move before reading bytes again.
   int GetNextBit(bool lsb_first = false);
+  // Up to 32 bits as a number, the first one highest; bits beyond the end are ones. They stay
+  // to be read again unless `restore` is false.
   std::uint32_t PeekBits(int count, bool lsb_first = false, bool restore = true);
+  // Negative counts step back, over 24 bits at least.
   void SkipBits(int count, bool lsb_first = false);
 
   // ---- Characters of PDF strings ----
@@ -85,11 +94,12 @@ class qvIOBasic {
   // opening delimiter and counts the nested ones.
   enum class StringChar { End, Character, Open, Close };
   StringChar ReadChar(std::uint8_t& character);
-  // Hex digits up to ">" into bytes; answers the number of bytes.
+  // Hex digits up to ">", which stays unread, into bytes; answers the number of bytes.
   std::size_t ReadHex(std::vector<std::uint8_t>& bytes);
   std::size_t WriteHex(std::span<const std::uint8_t> bytes);
 
   // ---- Counted values of stored records ----
+  // Reading answers false, and gives no text, when the data ends too early.
   bool ReadCountedStringA(std::string& text);
   bool ReadCountedStringW(std::u16string& text);
   std::size_t WriteCountedStringA(std::string_view text);
@@ -97,25 +107,40 @@ class qvIOBasic {
   std::size_t WriteUInt32(std::uint32_t value, bool big_endian);
 
   // ---- Filters ----
+  // The chain belongs to the stream.
   FilterChain& Filters();
   StreamAccess Access() const { return access_; }
   void SetAccesRights(StreamAccess access) { access_ = access; }
 
  protected:
-  std::size_t last_count_ = 0;
+  // Where a move would lead, or -1 when that lies outside the data.
+  std::int64_t MoveTarget(std::int64_t offset, StreamOrigin origin) const;
+  // Every successful move calls this.
+  void Moved();
+
   StreamAccess access_ = StreamAccess::ReadWrite;
-  bool failed_ = false;
 
  private:
+  std::span<const std::uint8_t> DecodedWindow();
+  void DecodedAdvance(std::size_t count);
+  int PeekByte();  // -1 at the end
+  int NextByte();
+  bool LoadBits(bool lsb_first);
+  template <class Text>
+  bool ReadCounted(Text& text);
+
   std::unique_ptr<FilterChain> chain_;  // made on first use
-  std::uint32_t bit_buffer_ = 0;
-  int bits_left_ = 0;
+  std::size_t last_count_ = 0;
+  std::uint64_t bit_buffer_ = 0;  // the bytes last loaded, the newest lowest
+  int bits_held_ = 0;             // valid bits of the buffer
+  int bits_left_ = 0;             // those that are still to be read
+  bool failed_ = false;
 };
 
-// A block of memory: somebody else's that is read or filled, or an own one that grows.
+// A block of memory: somebody else's that is read, or an own one that grows.
 class qvBasicStream : public qvIOBasic {
  public:
-  // An own block. Without a size it grows as it is written.
+  // An own block. One that doesn't grow refuses what passes its size.
   explicit qvBasicStream(std::size_t size = 0, bool growable = true);
   ~qvBasicStream() override;
 
@@ -126,9 +151,10 @@ class qvBasicStream : public qvIOBasic {
   // Stores nothing and only counts what is written.
   static std::unique_ptr<qvBasicStream> Counting();
 
+  StreamKind Kind() const override { return StreamKind::Memory; }
   bool Move(std::int64_t offset, StreamOrigin origin = StreamOrigin::Current) override;
-  std::int64_t GetPos() const override;
-  std::int64_t GetLength() const override;
+  std::int64_t GetPos() const override { return position_; }
+  std::int64_t GetLength() const override { return length_; }
   void SetLength(std::int64_t length) override;
   std::int64_t GetSize() const override;
   std::span<const std::uint8_t> Window() override;
@@ -137,70 +163,128 @@ class qvBasicStream : public qvIOBasic {
   std::size_t RawWrite(const void* data, std::size_t count) override;
 
   // What stands in the block up to the length.
-  std::span<const std::uint8_t> Data() const;
-  // Gives the written block away and leaves the stream empty.
+  std::span<const std::uint8_t> Data() const { return view_; }
+  // The valid data as a vector of its own; the stream is empty afterwards.
   std::vector<std::uint8_t> Detach();
 
  private:
-  std::vector<std::uint8_t> block_;
-  std::span<const std::uint8_t> view_;  // what is read: the own block, or somebody else's
-  std::size_t position_ = 0;
-  std::size_t length_ = 0;
-  bool growable_ = true;
-  bool counting_ = false;
+  enum class Use { Own, Fixed, Foreign, Count };
+
+  bool Reserve(std::int64_t end);
+  bool FillUpTo(std::int64_t position);
+  void ShowBlock();
+
+  struct Freer {
+    void operator()(std::uint8_t* block) const;
+  };
+  std::unique_ptr<std::uint8_t[], Freer> block_;
+  std::size_t capacity_ = 0;            // of the block; runs ahead of the size that is told
+  std::vector<std::uint8_t> taken_;     // a block that was taken over
+  std::span<const std::uint8_t> view_;  // what is read: a block of ours, or somebody else's
+  std::int64_t position_ = 0;
+  std::int64_t length_ = 0;
+  std::int64_t size_ = 0;  // what GetSize tells
+  Use use_ = Use::Own;
+};
+
+// What streams on a slow medium share: a buffer that reads ahead or collects what is
+// written. A class on top only moves blocks between the medium and memory, and calls Flush
+// in its destructor.
+class qvBufferedStream : public qvIOBasic {
+ public:
+  bool Move(std::int64_t offset, StreamOrigin origin = StreamOrigin::Current) override;
+  std::int64_t GetPos() const override { return position_; }
+  std::int64_t GetLength() const override;
+  void SetLength(std::int64_t length) override;
+  std::int64_t GetSize() const override;
+  std::span<const std::uint8_t> Window() override;
+  void Advance(std::size_t count) override;
+  std::size_t RawRead(void* buffer, std::size_t count) override;
+  std::size_t RawWrite(const void* data, std::size_t count) override;
+  bool Flush() override;
+
+ protected:
+  // Fewer bytes than asked for mean the end of the data.
+  virtual std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) = 0;
+  virtual bool WriteMedium(std::int64_t position, const void* data, std::size_t count) = 0;
+  virtual bool ResizeMedium(std::int64_t length) = 0;
+  virtual std::int64_t MeasureMedium() const = 0;  // -1 = not known
+  // Forgets the buffer and begins at the start of a medium.
+  void Restart();
+
+ private:
+  void Fill();
+  bool IsBuffered(std::int64_t position) const {
+    return position >= start_ && position < start_ + static_cast<std::int64_t>(count_);
+  }
+
+  std::unique_ptr<std::uint8_t[]> buffer_;  // made on first use
+  std::int64_t start_ = 0;                  // position of the buffer's first byte
+  std::size_t count_ = 0;                   // its valid bytes
+  bool dirty_ = false;                      // they are not on the medium yet
+  std::int64_t position_ = 0;
+  std::int64_t reached_ = 0;            // the furthest byte that was written
+  mutable std::int64_t measured_ = -2;  // size of the medium; -1 not known, -2 not asked yet
 };
 
 // A file, buffered both ways.
-class qvFileStream : public qvIOBasic {
+class qvFileStream : public qvBufferedStream {
  public:
   qvFileStream();
   ~qvFileStream() override;
 
   // 0, or the number by which hosts know the error (2 not found, 5 access denied, 112 disk
-  // full ...). Writing makes the file anew.
+  // full ...). Write makes the file anew, ReadWrite changes one that exists. -1 when the
+  // stream has a file already.
   int OpenFile(const std::filesystem::path& name, StreamAccess access);
   // A new file in the temporary folder that goes with the stream.
   int OpenTemporary();
+  // Works on an open file that somebody else closes, after the stream.
+  int AttachFile(qvFile& file, StreamAccess access);
   // Writes what is buffered and closes; false when any write had failed.
   bool Close();
   const std::filesystem::path& getFileName() const { return name_; }
 
-  bool Move(std::int64_t offset, StreamOrigin origin = StreamOrigin::Current) override;
-  std::int64_t GetPos() const override;
-  std::int64_t GetLength() const override;
-  void SetLength(std::int64_t length) override;
-  std::int64_t GetSize() const override;
-  std::span<const std::uint8_t> Window() override;
-  void Advance(std::size_t count) override;
-  std::size_t RawRead(void* buffer, std::size_t count) override;
-  std::size_t RawWrite(const void* data, std::size_t count) override;
-  bool Flush() override;
+  StreamKind Kind() const override { return StreamKind::File; }
+
+ protected:
+  std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;
+  bool WriteMedium(std::int64_t position, const void* data, std::size_t count) override;
+  bool ResizeMedium(std::int64_t length) override;
+  std::int64_t MeasureMedium() const override;
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  std::unique_ptr<qvFile> own_;
+  qvFile* file_ = nullptr;     // the own one, or somebody else's
+  std::int64_t appended_ = 0;  // bytes that went into a pipe or a device
   std::filesystem::path name_;
+  bool temporary_ = false;
 };
 
-// A host's IStream; its position at construction is position 0 here.
-class qvIStreamEx : public qvIOBasic {
+// A host's IStream; its position at construction is position 0 here. When the stream is
+// flushed or ends, the host's position is where reading or writing stopped.
+class qvIStreamEx : public qvBufferedStream {
  public:
   explicit qvIStreamEx(IStream* stream);
   ~qvIStreamEx() override;
 
+  StreamKind Kind() const override { return StreamKind::ComStream; }
+  // Refused while filters are at work.
   bool Move(std::int64_t offset, StreamOrigin origin = StreamOrigin::Current) override;
-  std::int64_t GetPos() const override;
-  std::int64_t GetLength() const override;
-  void SetLength(std::int64_t length) override;
-  std::int64_t GetSize() const override;
-  std::span<const std::uint8_t> Window() override;
-  void Advance(std::size_t count) override;
-  std::size_t RawRead(void* buffer, std::size_t count) override;
-  std::size_t RawWrite(const void* data, std::size_t count) override;
   bool Flush() override;
-  IStream* GetIStream() const;
+  // Without a reference of its own.
+  IStream* GetIStream() const { return stream_.get(); }
+
+ protected:
+  std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;
+  bool WriteMedium(std::int64_t position, const void* data, std::size_t count) override;
+  bool ResizeMedium(std::int64_t length) override;
+  std::int64_t MeasureMedium() const override;
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  bool SeekMedium(std::int64_t position);
+
+  qvRef<IStream> stream_;
+  std::int64_t base_ = 0;             // the host's position that is 0 here
+  std::int64_t medium_position_ = 0;  // where the host's stream stands, counted from there
 };

@@ -14,21 +14,26 @@
 struct JpegImage {
   int width = 0;
   int height = 0;
-  int components = 0;     // 1, 3 or 4
-  bool inverted = false;  // four components whose 255 means no ink
-  int x_density = 0;      // dots per inch; 0 = not said
+  int components = 0;  // 1, 3 or 4
+  // Four components whose 255 means no ink, as files by Adobe's programs have them. The samples
+  // stay as they are: a PDF says itself which way round it wants them.
+  bool inverted = false;
+  int x_density = 0;  // dots per inch; 0 = not said
   int y_density = 0;
-  bool complete = true;  // false: damaged, the missing rows are white
+  bool complete = true;  // false: damaged; rows that could not be decoded are white
   std::size_t used = 0;  // bytes of the data that were consumed
   std::vector<std::uint8_t> samples;
 };
 
-// What the header says; no samples.
+// What the header says; no samples. White space before the data is skipped. IMG_END_OF_FILE for
+// what isn't JPEG data, IMG_OUT_OF_MEMORY for sizes beyond the limits.
 img_status img_jpeg_read_header(std::span<const std::uint8_t> data, JpegImage& image);
-// `color_transform`: 0 or 1 overrides what the file's colours are taken for, -1 asks the file.
+// `color_transform` says whether colours are stored as brightness and two differences (1) or as
+// they are (0), where the file has no Adobe marker to say so; -1 leaves that to the library.
 img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
                            const Limits& limits, int color_transform = -1);
 
+// One row at a time. Every call answers false once something has failed, the sink included.
 class JpegEncoder {
  public:
   using Sink = std::function<bool(std::span<const std::uint8_t>)>;
@@ -43,6 +48,7 @@ class JpegEncoder {
   JpegEncoder(const Options& options, Sink sink);
   ~JpegEncoder();
   bool AddRow(std::span<const std::uint8_t> row);
+  // After the last row; the picture is worth nothing without it.
   bool Finish();
 
  private:

@@ -2,29 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <ctime>
-
-namespace {
-class ZoneScope {
- public:
-  explicit ZoneScope(const char* zone) {
-    if (const char* old = getenv("TZ")) old_ = old;
-    setenv("TZ", zone, 1);
-    tzset();
-  }
-  ~ZoneScope() {
-    if (old_.empty())
-      unsetenv("TZ");
-    else
-      setenv("TZ", old_.c_str(), 1);
-    tzset();
-  }
-
- private:
-  std::string old_;
-};
-}  // namespace
+#include "tests/support/zone.h"
 
 TEST(Clock, CalendarGoesBothWays) {
   const struct {

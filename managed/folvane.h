@@ -1,0 +1,5 @@
+// The whole host API in one include.
+#pragma once
+
+#include "core/vocabulary.h"
+#include "managed/library.h"

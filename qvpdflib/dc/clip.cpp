@@ -1,0 +1,40 @@
+#include "dc/clip.h"
+
+#include <utility>
+#include <vector>
+
+qvClipRef qvClip::Path(qvClipRef clip, qvPathRef path, FillRule rule) {
+  if (const auto rectangle = path->AsRectangle()) return Rectangle(std::move(clip), *rectangle);
+  const qvRectF bounds = path->Bounds();
+  return qvClipRef(new qvClip(std::move(clip), Kind::Path, bounds, std::move(path), rule));
+}
+
+qvClipRef qvClip::Rectangle(qvClipRef clip, const qvRectF& rectangle) {
+  return qvClipRef(new qvClip(std::move(clip), Kind::Rectangle, rectangle, nullptr, {}));
+}
+
+qvClipRef qvClip::Hole(qvClipRef clip, const qvRectF& rectangle) {
+  return qvClipRef(new qvClip(std::move(clip), Kind::Hole, rectangle, nullptr, {}));
+}
+
+qvClipRef qvClip::Joined(qvClipRef clip, const qvClipRef& more) {
+  if (!clip) return more;
+  std::vector<const qvClip*> parts;
+  for (const qvClip* part = more.get(); part; part = part->parent_.get()) {
+    parts.push_back(part);
+  }
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+    clip = qvClipRef(new qvClip(std::move(clip), (*part)->kind_, (*part)->rectangle_,
+                                (*part)->path_, (*part)->rule_));
+  }
+  return clip;
+}
+
+qvClip::~qvClip() {
+  // One by one: a page may nest more clips than the stack has room for.
+  qvClipRef next = std::move(parent_);
+  while (next && next.use_count() == 1) {
+    qvClipRef after = std::move(const_cast<qvClip&>(*next).parent_);
+    next = std::move(after);
+  }
+}

@@ -1,0 +1,55 @@
+// Pictures on their way to a device. A picture is read row by row from the top, so that a scan
+// of a hundred megapixels is never held as 32-bit pixels; devices that store encoded data take
+// that as it is.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "dc/pen.h"
+#include "pdf/syntax/coreobject.h"
+#include "platform/canvas.h"
+#include "platform/geometry.h"
+
+class qvPDFResource;
+
+// Encoded data beside the pixels, with the filters that undo it.
+struct qvEncodedPicture {
+  // Codes by which pictures, exporters and hosts name them.
+  enum class Code : std::int32_t {
+    Raw = 0,
+    JpegLow = 2,
+    JpegMedium = 7,
+    JpegHigh = 9,
+    Fax = 10,
+    Flate = 11,
+    Jpeg2000 = 12,
+    Jbig2 = 13,
+    Jbig2Huffman = 14,
+  };
+  Code code = Code::Raw;
+  std::shared_ptr<const std::vector<std::uint8_t>> data;
+  std::uint32_t filter_set = 0;
+  int predictor = 0;  // of PNG-predicted Flate data
+};
+
+struct qvDrawnImage {
+  // Where the picture's unit square lies, in twips: its top left corner is (0, 0).
+  qvMatrix placement;
+  std::shared_ptr<qvPictureRows> rows;  // colours as the screen shows them
+  std::shared_ptr<qvPictureRows> mask;  // opacity, of any size; null = opaque
+  qvEncodedPicture encoded;             // nothing in it for raw pictures
+  bool stencil = false;                 // black is painted with the fill, white not at all
+  bool interpolate = false;
+  // Compression wanted for devices that store it: the numbers of qvEncodedPicture, or a JPEG
+  // quality.
+  int compression = 0;
+};
+
+struct qvXObjectPlacement {
+  qvPDFResource* object = nullptr;  // an image or a form
+  qvMatrix placement;               // from the object's space to twips
+};

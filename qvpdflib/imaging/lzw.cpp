@@ -1,0 +1,216 @@
+#include "imaging/lzw.h"
+
+#include <array>
+#include <cstring>
+
+#include "imaging/bits.h"
+
+namespace {
+
+constexpr int widest_code = 12;
+constexpr std::uint32_t table_size = 1 << widest_code;
+
+// Strings are copied in steps of this size and may write that much too far.
+constexpr std::size_t step = 16;
+inline void CopyStep(std::uint8_t* to, const std::uint8_t* from) {
+  std::array<std::uint8_t, step> bytes;  // the two may overlap behind the string's end
+  std::memcpy(bytes.data(), from, step);
+  std::memcpy(to, bytes.data(), step);
+}
+
+// Goes through the codes twice: the first time it only counts the bytes, which is quick, and
+// memory is taken once, in the right size.
+template <BitOrder order>
+class Decoder {
+ public:
+  Decoder(std::span<const std::uint8_t> data, const LzwParameters& parameters)
+      : data_(data),
+        bits_(data),
+        code_size_(parameters.code_size),
+        clear_(1u << parameters.code_size),
+        early_(parameters.EarlyChange != 0 ? 1 : 0),
+        enough_(parameters.enough) {}
+
+  std::optional<std::vector<std::uint8_t>> Decode(const Limits& limits) {
+    const std::uint64_t allowed = limits.Get().single;
+    if (!Run<false>(nullptr, allowed) || !limits.Allows(size_ + step)) return std::nullopt;
+    std::vector<std::uint8_t> bytes(size_ + step);
+    Run<true>(bytes.data(), allowed);
+    bytes.resize(size_);
+    return bytes;
+  }
+
+ private:
+  // A string of the table is where it was written first: the string before it and one byte more
+  // stand there in a row. Counted from the last clearing of the table, positions stay small.
+  struct String {
+    std::uint32_t begin;
+    std::uint32_t length;
+  };
+
+  std::uint32_t Read(int width) {
+    bits_.Fill();
+    const std::uint32_t code = bits_.Peek(width);
+    bits_.Skip(width);
+    return code;
+  }
+  // False when the data doesn't begin with a clear code, or gives more than is allowed.
+  template <bool writing>
+  bool Run(std::uint8_t* out, std::uint64_t allowed) {
+    bits_ = BasicBitReader<order>(data_);
+    size_ = 0;
+    if (Read(code_size_ + 1) != clear_) return false;
+    while (RunUntilClear<writing>(out)) {
+      if (size_ > allowed) return false;
+    }
+    return size_ <= allowed;
+  }
+  template <bool writing>
+  bool RunUntilClear(std::uint8_t* out);
+
+  std::span<const std::uint8_t> data_;
+  BasicBitReader<order> bits_;
+  int code_size_;
+  std::uint32_t clear_;
+  std::uint32_t early_;
+  std::uint64_t enough_;
+  std::uint64_t size_ = 0;  // bytes so far
+  std::array<String, table_size> strings_;
+};
+
+// True when a clear code ended it and more follows.
+template <BitOrder order>
+template <bool writing>
+bool Decoder<order>::RunUntilClear(std::uint8_t* out) {
+  std::uint8_t* const base = writing ? out + size_ : nullptr;
+  std::uint64_t size = 0;
+  const std::uint64_t enough = enough_ - size_;
+  int width = code_size_ + 1;
+  std::uint32_t next = clear_ + 1;  // the entry that the coming code completes
+  String last = {0, 0};             // what the last code stood for
+  bool more = false;
+  while (size < enough) {
+    const std::uint32_t code = Read(width);
+    if (bits_.IsPastEnd() || code == clear_ + 1) break;
+    if (code == clear_) {
+      more = true;
+      break;
+    }
+    String string = {static_cast<std::uint32_t>(size), 1};
+    if (code < clear_) {
+      if constexpr (writing) base[size] = static_cast<std::uint8_t>(code);
+    } else if (code < next) {
+      string.length = strings_[code].length;
+      if constexpr (writing) {
+        const std::uint8_t* from = base + strings_[code].begin;
+        for (std::uint32_t i = 0; i < string.length; i += step)
+          CopyStep(base + size + i, from + i);
+      }
+    } else if (code == next && last.length != 0) {
+      // The entry that this very code completes: the last string and its first byte once more.
+      string.length = last.length + 1;
+      if constexpr (writing) {
+        std::memcpy(base + size, base + last.begin, last.length);
+        base[size + last.length] = base[size];
+      }
+    } else {
+      break;  // damaged
+    }
+    size += string.length;
+
+    if (next < table_size) {
+      strings_[next] = {last.begin, last.length + 1};
+      ++next;
+      if (next + early_ >= 1u << width && width < widest_code) ++width;
+    }
+    last = string;
+  }
+  size_ += size;
+  return more && size_ < enough_;
+}
+
+template <BitOrder order>
+class Encoder {
+ public:
+  explicit Encoder(const LzwParameters& parameters)
+      : code_size_(parameters.code_size),
+        clear_(1u << parameters.code_size),
+        late_(parameters.EarlyChange != 0 ? 0 : 1) {}
+
+  std::vector<std::uint8_t> Encode(std::span<const std::uint8_t> data) {
+    StartTable();
+    if (!data.empty()) {
+      std::uint32_t string = data[0];
+      for (const std::uint8_t byte : data.subspan(1)) {
+        std::uint32_t& slot = Find(string << 8 | byte);
+        if (slot != empty) {
+          string = slot & (table_size - 1);
+          continue;
+        }
+        bits_.Put(string, width_);
+        if (next_ < table_size) slot = (string << 8 | byte) << widest_code | next_;
+        if (!CountEntry()) StartTable();
+        string = byte;
+      }
+      bits_.Put(string, width_);
+      CountEntry();  // the reader does
+    }
+    bits_.Put(clear_ + 1, width_);
+    bits_.PadToByte();
+    return std::move(bits_.Bytes());
+  }
+
+ private:
+  static constexpr std::uint32_t empty = ~std::uint32_t{0};
+  static constexpr std::uint32_t slot_count = 4 * table_size;
+
+  void StartTable() {
+    bits_.Put(clear_, width_ == 0 ? code_size_ + 1 : width_);
+    slots_.fill(empty);
+    width_ = code_size_ + 1;
+    next_ = clear_ + 2;
+  }
+  // The slot of a string and its following byte, or the empty one where it belongs.
+  std::uint32_t& Find(std::uint32_t key) {
+    std::uint32_t at = key * 0x9E3779B1u >> 18;
+    while (slots_[at] != empty && slots_[at] >> widest_code != key)
+      at = (at + 1) % slot_count;
+    return slots_[at];
+  }
+  // False when the table is full.
+  bool CountEntry() {
+    ++next_;
+    if (next_ <= (1u << width_) - 1 + late_) return true;
+    if (width_ == widest_code) return false;
+    ++width_;
+    return true;
+  }
+
+  BasicBitWriter<order> bits_;
+  int code_size_;
+  std::uint32_t clear_;
+  std::uint32_t late_;
+  int width_ = 0;
+  std::uint32_t next_ = 0;
+  std::array<std::uint32_t, slot_count> slots_;
+};
+
+}  // namespace
+
+std::optional<std::vector<std::uint8_t>> qvLZWDecode(std::span<const std::uint8_t> data,
+                                                     const LzwParameters& parameters,
+                                                     const Limits& limits) {
+  if (parameters.code_size < 1 || parameters.code_size > 8) return std::nullopt;
+  if (parameters.lsb_first) {
+    return Decoder<BitOrder::LeastSignificantFirst>(data, parameters).Decode(limits);
+  }
+  return Decoder<BitOrder::MostSignificantFirst>(data, parameters).Decode(limits);
+}
+
+std::vector<std::uint8_t> qvLZWEncode(std::span<const std::uint8_t> data,
+                                      const LzwParameters& parameters) {
+  if (parameters.lsb_first) {
+    return Encoder<BitOrder::LeastSignificantFirst>(parameters).Encode(data);
+  }
+  return Encoder<BitOrder::MostSignificantFirst>(parameters).Encode(data);
+}

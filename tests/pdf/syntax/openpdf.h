@@ -1,0 +1,41 @@
+// Opens a sound PDF file for tests of the layer below the document: the newest cross-reference
+// section and those before it.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/owner.h"
+#include "pdf/syntax/source.h"
+
+// Keeps what reading reports.
+class TestOwner : public IqvPDFOwner {
+ public:
+  TestOwner() : IqvPDFOwner(Classes()) {}
+  void OnParseError(const qvPDFParseError& error) override {
+    errors.push_back(std::to_string(error.code) + ' ' + std::string(error.message));
+  }
+  void SetParseErrorFlags(std::uint32_t flags) override { warnings |= flags; }
+
+  static qvPDFClassTable& Classes() {
+    static qvPDFClassTable classes;
+    return classes;
+  }
+
+  std::vector<std::string> errors;
+  std::uint32_t warnings = 0;
+};
+
+struct TestPDF {
+  explicit TestPDF(const std::filesystem::path& path);
+  explicit TestPDF(std::string text);
+  void Open(std::shared_ptr<qvIOBasic> stream);
+
+  TestOwner owner;
+  std::unique_ptr<qvPDFSource> source;
+  qvDictionary trailer;
+  bool is_open = false;
+};
