@@ -3,6 +3,10 @@
 // one or more widgets on the pages. A single widget and its field are one object.
 #pragma once
 
+#include <string>
+#include <unordered_map>
+#include <vector>
+
 #include "pdf/document/annotex.h"
 #include "pdf/document/backlink.h"
 
@@ -34,7 +38,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // ---- What it has itself or from those above ----
   std::string_view GetFieldType() const;
   std::uint32_t GetFieldFlags() const;
-  const qvVariant& GetValue() const;
+  qvVariant GetValue() const;
   std::int32_t GetJustification() const override;
   const std::string& GetDefaultAppearance() const override;
 
@@ -44,19 +48,31 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // The field itself or one below it; null when there is none of that name.
   qvPDFAcroFormField* FindByFullName(const qvString& full_name);
   void AddKid(qvRef<qvPDFAcroFormField> kid);
-  // Is it only a place on a page, for a field above it?
-  bool IsWidgetOnly() const;
+  // The places on pages where it shows: itself, or its nameless kids.
+  std::vector<qvPDFAcroFormField*> GetWidgets();
 
   // Takes the value that form data has for it. Texts and choices lose their appearances, which
-  // have to be made anew.
+  // have to be made anew. False when there is no value.
   bool ImportValue(const qvPDFAcroFormField& data);
 
   void SetDefaults() override;
+  void Clear() override;
 
  protected:
   bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;
   bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
+
+ private:
+  template <class Question>
+  const qvPDFAcroFormField* FindUpwards(const Question& question) const;
+  qvVariant Resolve(const qvVariant& value) const;
 };
+
+// Every named field among these and below them, by full name; of several with one name, the first.
+// The name in front of theirs ends with a point.
+using qvPDFFieldMap = std::unordered_map<std::string, qvPDFAcroFormField*>;
+qvPDFFieldMap qvCollectFields(const qvPDFObjArray<qvPDFAcroFormField>& fields,
+                              std::string_view name_before = {});
 
 class qvPDFAcroFormDictionary : public qvPDFCoreObject {
  public:
@@ -72,9 +88,6 @@ class qvPDFAcroFormDictionary : public qvPDFCoreObject {
   qvVariant XFA;     // the form in another language
   qvResourceMap DR;  // fonts and the like of the fields' texts
 
-  // Every field that has a name, with those below it, by full name. Of several with one name, the
-  // first.
-  std::unordered_map<std::string, qvPDFAcroFormField*> CollectFields() const;
   qvPDFAcroFormField* FindField(const qvString& full_name) const;
   // Fills in form data; answers how many fields took a value.
   std::size_t Import(const qvFDFDocument& data);

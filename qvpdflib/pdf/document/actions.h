@@ -12,7 +12,7 @@ class qvPDFFileSpecification;
 
 class qvPDFAction : public qvPDFCoreObject {
  public:
-  explicit qvPDFAction(std::string_view type = {});
+  explicit qvPDFAction(std::string_view type = {}) { Begin(type); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvName S;                         // "GoTo", "URI" ...
@@ -20,12 +20,19 @@ class qvPDFAction : public qvPDFCoreObject {
 
   // The action and all that follow it, in the order in which they are done.
   std::vector<qvPDFAction*> GetChain();
+
+ protected:
+  // What every constructor does last.
+  void Begin(std::string_view type) {
+    SetDefaults();
+    S = type;
+  }
 };
 
 // GoTo in this document, GoToR in another file, GoToE in an embedded one.
 class qvPDFActionGoTo : public qvPDFAction {
  public:
-  explicit qvPDFActionGoTo(std::string_view type = "GoTo");
+  explicit qvPDFActionGoTo(std::string_view type = "GoTo") { Begin(type); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFDestination> D;
@@ -39,7 +46,7 @@ class qvPDFActionGoTo : public qvPDFAction {
 
 class qvPDFActionLaunch : public qvPDFAction {
  public:
-  qvPDFActionLaunch();
+  qvPDFActionLaunch() { Begin("Launch"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFFileSpecification> F;
@@ -49,7 +56,7 @@ class qvPDFActionLaunch : public qvPDFAction {
 
 class qvPDFActionThread : public qvPDFAction {
  public:
-  qvPDFActionThread();
+  qvPDFActionThread() { Begin("Thread"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFFileSpecification> F;
@@ -59,7 +66,7 @@ class qvPDFActionThread : public qvPDFAction {
 
 class qvPDFActionURI : public qvPDFAction {
  public:
-  qvPDFActionURI();
+  qvPDFActionURI() { Begin("URI"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   std::string URI;
@@ -68,7 +75,7 @@ class qvPDFActionURI : public qvPDFAction {
 
 class qvPDFActionSound : public qvPDFAction {
  public:
-  qvPDFActionSound();
+  qvPDFActionSound() { Begin("Sound"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFCoreObject> Sound;
@@ -80,7 +87,7 @@ class qvPDFActionSound : public qvPDFAction {
 
 class qvPDFActionMovie : public qvPDFAction {
  public:
-  qvPDFActionMovie();
+  qvPDFActionMovie() { Begin("Movie"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFAnnot> Annotation;
@@ -90,7 +97,7 @@ class qvPDFActionMovie : public qvPDFAction {
 
 class qvPDFActionHide : public qvPDFAction {
  public:
-  qvPDFActionHide();
+  qvPDFActionHide() { Begin("Hide"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvVariant T;    // annotations, names of fields, or an array of them
@@ -99,7 +106,7 @@ class qvPDFActionHide : public qvPDFAction {
 
 class qvPDFActionNamed : public qvPDFAction {
  public:
-  qvPDFActionNamed();
+  qvPDFActionNamed() { Begin("Named"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvName N;  // NextPage, PrevPage, FirstPage, LastPage, or a command of the viewer
@@ -108,7 +115,7 @@ class qvPDFActionNamed : public qvPDFAction {
 // Sends the values of a form, or sets them back.
 class qvPDFActionForm : public qvPDFAction {
  public:
-  explicit qvPDFActionForm(std::string_view type = "SubmitForm");
+  explicit qvPDFActionForm(std::string_view type = "SubmitForm") { Begin(type); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFFileSpecification> F;  // where to
@@ -118,7 +125,7 @@ class qvPDFActionForm : public qvPDFAction {
 
 class qvPDFActionImportData : public qvPDFAction {
  public:
-  qvPDFActionImportData();
+  qvPDFActionImportData() { Begin("ImportData"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFFileSpecification> F;
@@ -126,7 +133,7 @@ class qvPDFActionImportData : public qvPDFAction {
 
 class qvPDFActionJavascript : public qvPDFAction {
  public:
-  qvPDFActionJavascript();
+  qvPDFActionJavascript() { Begin("JavaScript"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvVariant JS;  // a text, or a stream with it
@@ -137,7 +144,7 @@ class qvPDFActionJavascript : public qvPDFAction {
 
 class qvPDFActionSetOCGState : public qvPDFAction {
  public:
-  qvPDFActionSetOCGState();
+  qvPDFActionSetOCGState() { Begin("SetOCGState"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   CVariantArray State;  // ON, OFF or Toggle, each before the layers that it is for
@@ -146,7 +153,7 @@ class qvPDFActionSetOCGState : public qvPDFAction {
 
 class qvPDFActionRendition : public qvPDFAction {
  public:
-  qvPDFActionRendition();
+  qvPDFActionRendition() { Begin("Rendition"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFCoreObject> R;
@@ -157,7 +164,7 @@ class qvPDFActionRendition : public qvPDFAction {
 
 class qvPDFActionTransition : public qvPDFAction {
  public:
-  qvPDFActionTransition();
+  qvPDFActionTransition() { Begin("Trans"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvVariant Trans;
@@ -165,7 +172,7 @@ class qvPDFActionTransition : public qvPDFAction {
 
 class qvPDFActionGoTo3DView : public qvPDFAction {
  public:
-  qvPDFActionGoTo3DView();
+  qvPDFActionGoTo3DView() { Begin("GoTo3DView"); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFAnnot> TA;

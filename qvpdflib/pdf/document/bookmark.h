@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "pdf/document/actions.h"
-#include "pdf/document/backlink.h"
 
 class qvPDFBookmark : public qvPDFCoreObject {
  public:
@@ -35,7 +34,9 @@ class qvPDFBookmark : public qvPDFCoreObject {
   void RemoveChildren();
   // Are the children shown, or only the item itself?
   bool IsOpen() const { return is_open_; }
-  void SetOpen(bool is_open);
+  void SetOpen(bool is_open) { is_open_ = is_open; }
+
+  void Clear() override;
 
  protected:
   bool SetContent(qvPDFContent content) override;
@@ -43,15 +44,16 @@ class qvPDFBookmark : public qvPDFCoreObject {
   bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
 
  private:
-  void Number(std::size_t first);
-  std::int64_t CountShown();
+  void Place(qvPDFBookmark& child, std::size_t place);
+  std::int64_t CountShown() const;
+  qvVariant GetLink(std::string_view name) const;
 
-  // As the file has them: Parent, Prev, Next, First, Last, Count.
-  qvDictionary links_;
-  qvWeak<qvPDFBookmark> parent_;
-  std::size_t place_ = 0;  // among its children
+  qvDictionary links_;            // to the items around it, as the file has them
+  qvWeak<qvPDFBookmark> parent_;  // when it was reached through that one
+  std::size_t place_ = 0;         // among its children
   int level_ = 0;
+  bool is_placed_ = false;
   bool is_open_ = false;
-  bool has_children_ = false;  // they were read, or set
+  bool has_children_ = false;  // the list is what counts, not the links
   std::vector<qvRef<qvPDFBookmark>> children_;
 };

@@ -15,8 +15,8 @@ class qvFDFDocument : public qvPDFCoreObject {
   qvFDFDocument() { SetDefaults(); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
-  qvPDFLink<qvPDFFileSpecification> F;  // the form that it was taken from
-  CVariantArray ID;                     // the identifier of that file
-  qvPDFObjArray<qvFDFField> Fields;
-  qvString Status;  // a message to show
+  qvPDFLink<qvPDFFileSpecification> F;       // the form that it was taken from
+  CVariantArray ID;                          // the identifier of that file
+  qvPDFObjArray<qvPDFAcroFormField> Fields;  // each a qvFDFField
+  qvString Status;                           // a message to show
 };

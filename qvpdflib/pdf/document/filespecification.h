@@ -2,7 +2,9 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
+#include "core/coder.h"
 #include "pdf/syntax/coreobject.h"
 
 class qvPDFMacOSFileInfo : public qvPDFCoreObject {
@@ -72,7 +74,6 @@ class qvPDFFileSpecification : public qvPDFCoreObject {
   qvPDFEmbeddedFile* GetEmbeddedFile() const;
   bool HasEmbeddedFile() const { return GetEmbeddedFile() != nullptr; }
   void Embed(Bytes data, const qvString& name, std::string_view mime_type);
-  // Writes its bytes; 0, or why the system refused, as qvFileError counts.
   bool SaveEmbeddedFile(const std::filesystem::path& path) const;
 };
 

@@ -92,5 +92,5 @@ class qvPDFOptionalContentPropertiesDictionary : public qvPDFCoreObject {
 
  private:
   bool IsOn(const qvPDFOptionalContentGroup& group) const;
-  bool Evaluate(const qvVariant& expression, int level) const;
+  bool Evaluate(const qvVariant& expression, qvPDFSource* source, int& steps) const;
 };

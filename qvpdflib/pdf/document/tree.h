@@ -19,10 +19,11 @@ class qvPDFTree : public qvPDFCoreObject {
 
   // Name trees have texts as keys, as bytes like in the file; number trees have numbers.
   struct Key {
+    bool is_name = true;
     std::int64_t number = 0;
     std::string name;
 
-    Key(std::int64_t number) : number(number) {}
+    Key(std::int64_t number) : is_name(false), number(number) {}
     Key(std::string_view name) : name(name) {}
     Key(const char* name) : name(name) {}
     friend auto operator<=>(const Key&, const Key&) = default;
@@ -43,8 +44,6 @@ class qvPDFTree : public qvPDFCoreObject {
 
  private:
   void ReadNodes();
-  bool WriteEntries(StreamWrapper& stream, Entries::const_iterator first,
-                    Entries::const_iterator last);
 
   std::string_view tree_name_ = "PDFCoreObject";
   Entries entries_;
