@@ -41,7 +41,7 @@ qvPDFSaveResult qvPDFDocument::Save(const std::filesystem::path& path) {
 qvPDFSaveResult qvPDFDocument::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
   try {
     StreamWrapper wrapper(stream);
-    const PDFSaveError error = qvPDFSavePass(*this, wrapper).Run();
+    const PDFSaveError error = qvPDFSavePass(*this, wrapper, MakeSaveCipher()).Run();
     if (error != PDFSaveError::None) return {error};
   } catch (const std::bad_alloc&) {
     return {PDFSaveError::CannotWrite, qvFileError(ENOMEM)};

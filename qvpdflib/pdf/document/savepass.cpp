@@ -7,6 +7,7 @@
 #include "core/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/encryption.h"
 #include "pdf/document/pagelist.h"
 #include "pdf/syntax/source.h"
 
@@ -32,14 +33,18 @@ bool HasKey(const qvPDFCoreObject& object, std::string_view name) {
 
 }  // namespace
 
-qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream)
-    : document_(document), target_(stream, document.GetSaveSettings().xref) {}
+qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream,
+                             std::shared_ptr<IqvPDFCipher> cipher)
+    : document_(document),
+      target_(stream, document.GetSaveSettings().xref),
+      cipher_(std::move(cipher)) {}
 
 PDFSaveError qvPDFSavePass::Run() {
   ChoosePages();
   NumberPages();
   WriteHeader();
-  const bool is_written = WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
+  const bool is_written =
+      WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
@@ -148,6 +153,17 @@ void qvPDFSavePass::WriteHeader() {
                                       "\r\n%\xFF\xFF\xFF\xFF\r\n");
 }
 
+// Everything behind this object is encrypted.
+bool qvPDFSavePass::WriteEncryption() {
+  if (!cipher_) return true;
+  section_.encrypt = target_.AddObject();
+  const bool is_written =
+      document_.GetEncryption()->WriteContent(target_.BeginObject(section_.encrypt));
+  target_.EndObject();
+  target_.SetCipher(cipher_);
+  return is_written;
+}
+
 bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
   if (!target_.WriteObject(catalog)) return false;
@@ -193,6 +209,7 @@ bool qvPDFSavePass::WriteTable() {
   qvDictionary trailer{{"Size", qvVariant::Integer(count)},
                        {"Root", qvVariant::Reference(section_.root)},
                        {"Info", qvVariant::Reference(section_.info)}};
+  if (section_.encrypt) trailer.Append("Encrypt", qvVariant::Reference(section_.encrypt));
   if (!section_.id[0].empty()) {
     trailer.Append("ID", qvVariant::Array({qvVariant::ByteString(section_.id[0]),
                                            qvVariant::ByteString(section_.id[1])}));
