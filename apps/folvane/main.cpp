@@ -3,12 +3,17 @@
 #include <string>
 #include <string_view>
 
+#include "apps/folvane/arguments.h"
+#include "apps/folvane/info.h"
+#include "apps/folvane/script.h"
 #include "managed/library.h"
 
 namespace {
 
 constexpr std::string_view usage =
     "Usage:\n"
+    "  folvane info FILE [--password P]\n"
+    "  folvane script FILE.js\n"
     "  folvane --version\n";
 
 }  // namespace
@@ -19,6 +24,11 @@ int main(int argc, char** argv) {
     std::cout << "folvane " << Varkel::Folvane::qvFolvaneLib::Version() << "\n";
     return 0;
   }
+  if (command == "info") {
+    const Arguments arguments(argc, argv, {"--password"});
+    if (arguments.IsValid() && arguments.Files().size() == 1) return ShowInfo(arguments);
+  }
+  if (command == "script" && argc == 3) return RunScriptFile(argv[2]);
   std::cerr << usage;
   return 2;
 }

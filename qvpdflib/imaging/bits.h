@@ -74,7 +74,7 @@ class BasicBitReader {
     return as_stored ? word : __builtin_bswap64(word);
   }
   void FillSlowly() {
-    for (; held_ <= 56; held_ += 8) {
+    for (; held_ < 56; held_ += 8) {
       if (next_ == end_) {
         ++invented_;
         continue;
@@ -133,3 +133,14 @@ class BasicBitWriter {
   int held_ = 0;
 };
 using BitWriter = BasicBitWriter<BitOrder::MostSignificantFirst>;
+
+// The same bytes, the bits of each in the opposite order.
+inline std::vector<std::uint8_t> ReverseBits(std::span<const std::uint8_t> bytes) {
+  std::vector<std::uint8_t> reversed(bytes.begin(), bytes.end());
+  for (std::uint8_t& byte : reversed) {
+    byte = static_cast<std::uint8_t>(byte >> 4 | byte << 4);
+    byte = static_cast<std::uint8_t>((byte >> 2 & 0x33) | (byte & 0x33) << 2);
+    byte = static_cast<std::uint8_t>((byte >> 1 & 0x55) | (byte & 0x55) << 1);
+  }
+  return reversed;
+}

@@ -235,7 +235,7 @@ img_status CodeRegion(Coder& coder, std::vector<vgl_mq_context>& contexts,
   bool typical = false;
   for (int y = 0; y < region.height; ++y) {
     const auto row = region.Row(y);
-    std::uint64_t coded = 1;
+    std::uint64_t coded = 8 + region.Stride() / 16;  // what a row takes in any case
     if (parameters.TPGDON &&
         coder.IsTypical(contexts[kTemplates[parameters.GBTEMPLATE].typical_context], typical, row,
                         above, region.Stride())) {

@@ -116,7 +116,7 @@ img_status jb2_refine_decode(vgl_mq_decoder& mq, std::vector<vgl_mq_context>& co
           return typical;
         });
     if (mq.Exhausted()) return IMG_END_OF_STREAM;
-    if (!work.Spend(static_cast<std::uint64_t>(region.width) * 2 + 1)) return IMG_OUT_OF_MEMORY;
+    if (!work.Spend(static_cast<std::uint64_t>(region.width) * 2 + 8)) return IMG_OUT_OF_MEMORY;
   }
   return IMG_OK;
 }

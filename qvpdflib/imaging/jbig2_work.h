@@ -52,10 +52,10 @@ class Jbig2Work {
   }
 
  private:
-  static constexpr std::uint64_t kPixelsAtFirst = std::uint64_t{2} << 30;
+  static constexpr std::uint64_t kPixelsAtFirst = std::uint64_t{1} << 29;
   static constexpr std::uint64_t kPixelsPerByte = 10'000;
   static constexpr std::uint64_t kPixelsPerLook = 1 << 20;  // between two looks at the clock
-  static constexpr std::uint64_t kPixelsPerBlock = 32;      // what any allocation costs
+  static constexpr std::uint64_t kPixelsPerBlock = 100;     // what any allocation costs
   static constexpr std::uint64_t kBytesPerPixel = 16;  // cleared and copied while one is decoded
 
   Limits limits_;

@@ -1,4 +1,6 @@
-// JPEG 2000, as files (JP2) and as bare code streams.
+// JPEG 2000 through OpenJPEG, as files (JP2) and as bare code streams. Samples of any precision
+// come out as 8 bits, coarser components at full size, palettes applied; transparency is left
+// out. Profiles are not applied.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +9,26 @@
 
 #include "imaging/image.h"
 
-// Into 32 bits a pixel, colours as sRGB.
+enum class Jp2Colours { Gray = 1, RGB = 3, CMYK = 4 };
+
+// The colours of a picture, one byte each and as many a pixel as the kind's number says; rows
+// top-down without padding.
+struct Jp2Image {
+  int width = 0;
+  int height = 0;
+  Jp2Colours colours = Jp2Colours::Gray;
+  std::vector<std::uint8_t> samples;
+};
+
+// IMG_UNSUPPORTED for what isn't JPEG 2000, IMG_CODING_FAILED for what can't be decoded or has
+// other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits.
+img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image,
+                          const Limits& limits);
+
+// Into 32 bits a pixel, the top byte 255; only pictures of three colours.
 img_status img_jp2_decode_image(std::span<const std::uint8_t> data, vgl_image& image,
                                 const Limits& limits);
+
 // A picture of one component, one byte a pixel, rows top-down.
 struct GrayImage {
   int width = 0;
@@ -20,7 +39,7 @@ img_status img_jp2_decode_grey(std::span<const std::uint8_t> data, GrayImage& im
                                const Limits& limits);
 
 // A JP2 file. A rate level below 100 compresses to level / 1000 of the size; from 100 on,
-// nothing is lost.
+// nothing is lost. `grey` takes the blue byte of each pixel.
 img_status img_jp2_encode_image(const vgl_image& image, std::vector<std::uint8_t>& file,
                                 int rate_level, bool grey);
 
@@ -31,6 +50,7 @@ class vgl_jp2_writer {
   img_status img_jp2_enc_start(int quality, int width, int height, bool grey);
   // Red, green, blue, or one gray byte a pixel; the top row first.
   img_status img_jp2_enc_add_row(std::span<const std::uint8_t> row);
+  // Fails when rows are missing.
   img_status img_jp2_enc_finish(std::vector<std::uint8_t>& file);
 
  private:

@@ -28,7 +28,8 @@ class Decoder {
         bits_(data),
         code_size_(parameters.code_size),
         clear_(1u << parameters.code_size),
-        early_(parameters.EarlyChange != 0 ? 1 : 0) {}
+        early_(parameters.EarlyChange != 0 ? 1 : 0),
+        enough_(parameters.enough) {}
 
   std::optional<std::vector<std::uint8_t>> Decode(const Limits& limits) {
     const std::uint64_t allowed = limits.Get().single;
@@ -72,6 +73,7 @@ class Decoder {
   int code_size_;
   std::uint32_t clear_;
   std::uint32_t early_;
+  std::uint64_t enough_;
   std::uint64_t size_ = 0;  // bytes so far
   std::array<String, table_size> strings_;
 };
@@ -82,11 +84,12 @@ template <bool writing>
 bool Decoder<order>::RunUntilClear(std::uint8_t* out) {
   std::uint8_t* const base = writing ? out + size_ : nullptr;
   std::uint64_t size = 0;
+  const std::uint64_t enough = enough_ - size_;
   int width = code_size_ + 1;
   std::uint32_t next = clear_ + 1;  // the entry that the coming code completes
   String last = {0, 0};             // what the last code stood for
   bool more = false;
-  for (;;) {
+  while (size < enough) {
     const std::uint32_t code = Read(width);
     if (bits_.IsPastEnd() || code == clear_ + 1) break;
     if (code == clear_) {
@@ -123,7 +126,7 @@ bool Decoder<order>::RunUntilClear(std::uint8_t* out) {
     last = string;
   }
   size_ += size;
-  return more;
+  return more && size_ < enough_;
 }
 
 template <BitOrder order>

@@ -30,6 +30,11 @@ struct PngImage {
 img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
                           const Limits& limits);
 
+// As img_png_decode, but `samples` are the packed rows: Flate data with PNG predictors, as PDF
+// streams can hold it. IMG_UNSUPPORTED where that won't do: pictures that are interlaced or
+// have alpha, 2, 4 or 16 bits.
+img_status img_png_read_packed(std::span<const std::uint8_t> data, PngImage& image);
+
 // One row at a time. Every call answers false once something has failed, the sink included.
 class PngEncoder {
  public:

@@ -20,6 +20,7 @@ class PngReader {
 
   bool ReadHeader();
   void Describe(PngImage& image) const;
+  bool IsInterlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
   bool ReadRows(std::uint8_t* rows, std::size_t stride);
   void ReadEnd();
   std::size_t Used() const { return position_; }
@@ -106,10 +107,11 @@ img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
   if (!reader.ReadHeader()) return IMG_END_OF_FILE;
   reader.Describe(image);
   const std::size_t stride = image.Stride();
-  if (!limits.Allows(std::uint64_t{stride} * static_cast<std::uint64_t>(image.height))) {
-    return IMG_OUT_OF_MEMORY;
-  }
-  image.samples.resize(stride * static_cast<std::size_t>(image.height));
+  const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
+  constexpr std::uint64_t best_compression = 1032;  // of Flate data
+  if (size / best_compression > data.size()) return IMG_END_OF_FILE;
+  if (!limits.Allows(size)) return IMG_OUT_OF_MEMORY;
+  image.samples.resize(size);
   if (!reader.ReadRows(image.samples.data(), stride)) {
     image.samples.clear();
     return IMG_END_OF_FILE;
@@ -117,4 +119,29 @@ img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
   reader.ReadEnd();
   image.used = reader.Used();
   return IMG_OK;
+}
+
+img_status img_png_read_packed(std::span<const std::uint8_t> data, PngImage& image) {
+  image = PngImage();
+  PngReader reader(data);
+  if (!reader.ReadHeader()) return IMG_END_OF_FILE;
+  reader.Describe(image);
+  const bool has_alpha = image.components == 2 || image.components == 4;
+  const bool plain_bits = image.bits == 1 || image.bits == 8;
+  if (reader.IsInterlaced() || has_alpha || !plain_bits) return IMG_UNSUPPORTED;
+
+  // Behind the signature stand chunks: a length, four letters, the data, a check sum.
+  for (std::size_t at = 8; data.size() - at >= 12;) {
+    const auto chunk = data.subspan(at);
+    const std::size_t length =
+        std::size_t{chunk[0]} << 24 | chunk[1] << 16 | chunk[2] << 8 | chunk[3];
+    if (length > chunk.size() - 12) break;
+    if (std::memcmp(chunk.data() + 4, "IDAT", 4) == 0) {
+      const auto rows = chunk.subspan(8, length);
+      image.samples.insert(image.samples.end(), rows.begin(), rows.end());
+    }
+    at += length + 12;
+  }
+  image.used = data.size();
+  return image.samples.empty() ? IMG_END_OF_FILE : IMG_OK;
 }
