@@ -83,7 +83,7 @@ bool qvPDFXrefReader::ReadRows() {
     std::int64_t number = main.GetInteger();
     if (main.NextToken() != PDFToken::Integer) return false;
     const std::int64_t count = main.GetInteger();
-    if (number < 0 || count < 0) return false;
+    if (number < 0 || count < 0 || number > XrefManager::highest_number) return false;
     Row row;
     // Rows beyond the count belong to the subsection as well.
     for (std::int64_t i = 0; i < count ? ReadRow(row) : ReadPlainRow(row); ++i, ++number) {
