@@ -1,9 +1,10 @@
 #include "imaging/picture_file.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "imaging/gif_writer.h"
-#include "imaging/jpeg.h"
+#include "tests/imaging/png_file.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -124,10 +125,36 @@ TEST(PictureFile, PackedDataCanStayAsItIs) {
   EXPECT_TRUE(photo.samples.empty());
   EXPECT_EQ(photo.width, 24);
 
+  PngImage header;
+  header.width = 3;
+  header.height = 2;
+  header.components = 1;
+  header.palette = {0xFF000000 | red, 0xFF000000 | green};
+  header.samples = {0, 1, 0, 1, 0, 1};
+  const PictureFile sign = Read(PngFile(header), {.keep_encoded = true});
+  EXPECT_EQ(sign.palette, header.palette);
+  Bytes rows(100);
+  uLongf size = rows.size();
+  ASSERT_EQ(uncompress(rows.data(), &size, sign.encoded.data(), sign.encoded.size()), Z_OK);
+  rows.resize(size);
+  EXPECT_EQ(rows, (Bytes{0, 0, 1, 0, 0, 1, 0, 1}));  // each row behind its predictor
+
   // An interlaced one can't.
   const PictureFile drawing = Read(Data("palette_interlaced.png"), {.keep_encoded = true});
   EXPECT_TRUE(drawing.encoded.empty());
   EXPECT_FALSE(drawing.samples.empty());
+}
+
+TEST(PictureFile, SamplesOfPngFilesComeInEightBits) {
+  PngImage header;
+  header.width = 2;
+  header.height = 1;
+  header.components = 2;
+  header.bits = 16;
+  header.samples = {1, 99, 2, 99, 3, 99, 4, 99};
+  const PictureFile picture = Read(PngFile(header));
+  EXPECT_EQ(picture.colours, PictureColours::RGBA);
+  EXPECT_EQ(picture.samples, (Bytes{1, 1, 1, 2, 3, 3, 3, 4}));
 }
 
 TEST(PictureFile, OurGifFiles) {

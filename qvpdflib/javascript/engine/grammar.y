@@ -27,6 +27,10 @@ struct JSLexeme {
 #include "javascript/engine/numbers.h"
 #include "javascript/engine/scanner.h"
 
+// The parser's stacks may grow, as far as this.
+#define JS_LTYPE_IS_TRIVIAL 1
+#define YYMAXDEPTH 100000
+
 namespace {
 
 int js_lex(JS_STYPE* value, JSSourceLocation* location, JSScanner& scanner) {

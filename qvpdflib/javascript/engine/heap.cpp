@@ -53,6 +53,7 @@ void JSMarker::Finish() {
 JSHeap::JSHeap(JSParsedCodeStorage* storage, Limits* limits)
     : memory_limit_(limits ? std::min<std::uint64_t>(default_memory, limits->Get().memory)
                            : default_memory),
+      memory_alarm_(memory_limit_),
       limits_(limits),
       permanent_(std::make_unique<JSLocalRoots>(*this)),
       name_table_(std::make_unique<JSNameTable>(*this)),
@@ -79,32 +80,23 @@ JSHeap::~JSHeap() {
 
 void* JSHeap::Allocate(std::size_t size) {
   budget_ -= static_cast<std::int64_t>(size);
-  if (Memory() > memory_limit_) CheckMemory();
+  if (Memory() > memory_alarm_) OutOfMemory();
   return cells_.Allocate(size);
 }
 
 void JSHeap::CountMemory(std::size_t bytes) {
   budget_ -= static_cast<std::int64_t>(bytes);
   outside_ += bytes;
-  if (Memory() > memory_limit_) {
-    CheckMemory();
-  }
+  if (Memory() > memory_alarm_) OutOfMemory();
 }
 
-void JSHeap::CheckMemory() {
-  if (running_out_) return;
-  running_out_ = true;
-  JSLocalRoots roots(*this);
-  JSValue error;
-  try {
-    error = JSCreateNativeError(JSErrorKind::RangeError, "out of memory", roots);
-  } catch (...) {
-    running_out_ = false;
-    throw;
-  }
-  running_out_ = false;
+void JSHeap::OutOfMemory() {
+  // Whoever handles the error needs some memory too; it gets a little more each time, until a
+  // quarter above the limit.
+  const std::size_t reserve = memory_limit_ / 64;
+  memory_alarm_ = std::min(Memory() + reserve, memory_limit_ + memory_limit_ / 4);
   budget_ = -1;
-  throw JSThrow{error};
+  throw std::bad_alloc();
 }
 
 void JSHeap::StackIsFull(const char* here, JSLocalRoots& roots) {
@@ -118,11 +110,13 @@ void JSHeap::StackIsFull(const char* here, JSLocalRoots& roots) {
 }
 
 void JSHeap::SetBudget() {
-  // As much garbage as there is use, but never more than half of what is left.
+  // As much garbage as there is use, but no more than half of what is left.
   const std::size_t used = Memory();
   const std::size_t left = memory_limit_ > used ? (memory_limit_ - used) / 2 : 0;
-  budget_ = static_cast<std::int64_t>(std::min(std::max(used, least_garbage), left));
-  after_collection_ = used;
+  const std::size_t most = std::max(left, least_garbage / 8);
+  budget_ = static_cast<std::int64_t>(std::min(std::max(used, least_garbage), most));
+  memory_alarm_ = std::max(memory_alarm_, memory_limit_);
+  if (used < memory_limit_) memory_alarm_ = memory_limit_;
 }
 
 void JSHeap::Attend() {

@@ -205,7 +205,7 @@ class JSHeap {
   static constexpr std::size_t error_kinds = 5;
 
   void Release(void* place) { cells_.Release(place); }
-  void CheckMemory();
+  void OutOfMemory();
   void StackIsFull(const char* here, JSLocalRoots& roots);
   void SetBudget();
   std::size_t Memory() const { return cells_.Size() + outside_; }
@@ -218,9 +218,8 @@ class JSHeap {
   JSCellSpace cells_;
   std::size_t outside_ = 0;  // memory that cells hold outside of themselves
   std::size_t memory_limit_;
-  std::size_t after_collection_ = 0;
+  std::size_t memory_alarm_;  // beyond that much an error is thrown
   std::int64_t budget_ = 0;   // bytes and steps until the next Attend()
-  bool running_out_ = false;  // the error that says so may take some more memory
   std::uint32_t cycle_ = 0;
   std::uint32_t lookup_age_ = 1;
   std::uint32_t shared_shapes_ = 0;

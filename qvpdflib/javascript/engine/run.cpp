@@ -1,8 +1,11 @@
 #include "javascript/engine/run.h"
 
+#include <new>
+
 #include "javascript/engine/chunk.h"
 #include "javascript/engine/error.h"
 #include "javascript/engine/interpreter.h"
+#include "javascript/engine/utf8.h"
 
 namespace {
 
@@ -12,8 +15,10 @@ std::string At(const JSSyntaxError& error) {
 }
 
 std::string TextOf(JSValue thrown, JSLocalRoots& roots) {
+  roots.Protect(thrown);
+  roots.Heap().Collect();
   try {
-    return std::string(roots.Protect(thrown).ToString(roots)->Text());
+    return std::string(thrown.ToString(roots)->Text());
   } catch (const JSThrow&) {
     return "(no specific error message available, because error.toString() failed)";
   }
@@ -48,5 +53,9 @@ std::optional<std::string> JSRunScript(JSHeap& heap, std::string source, std::st
     return TextOf(thrown.value, roots);
   } catch (const JSInterrupted&) {
     return "the script ran for too long";
+  } catch (const JSEngineException& failure) {
+    return failure.what();
+  } catch (const std::bad_alloc&) {
+    return "out of memory";
   }
 }

@@ -1,6 +1,7 @@
 #include "javascript/engine/scanner.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 #include "grammar.h"
@@ -280,6 +281,19 @@ int JSScanner::ScanWord(JS_STYPE& value) {
   return KeywordToken(value.text);
 }
 
+// Hands the collected text over, if it is one.
+bool JSScanner::FinishLiteral(JS_STYPE& value, int flags) {
+  try {
+    JSCountCodePoints(literal_);
+  } catch (const JSEngineException&) {
+    Error("Invalid leading UTF8 character byte");
+    return false;
+  }
+  const std::string_view text = chunk_.Keep(literal_);
+  value.text = {text.data(), text.size(), flags};
+  return true;
+}
+
 int JSScanner::ScanString(JS_STYPE& value, char quote) {
   literal_.clear();
   const auto hexadecimal = [this](std::size_t digits) {
@@ -300,9 +314,8 @@ int JSScanner::ScanString(JS_STYPE& value, char quote) {
     ++position_;
     if (character == quote) {
       // A zero character ends the text.
-      const std::string_view text = chunk_.Keep(literal_.c_str());
-      value.text = {text.data(), text.size(), 0};
-      return TK_STR_LIT;
+      literal_.resize(std::strlen(literal_.c_str()));
+      return FinishLiteral(value, 0) ? TK_STR_LIT : TK_LEX_ERROR;
     }
     if (character != '\\') {
       literal_ += character;
@@ -360,9 +373,7 @@ int JSScanner::ScanRegex(JS_STYPE& value) {
           break;
         }
       }
-      const std::string_view text = chunk_.Keep(literal_);
-      value.text = {text.data(), text.size(), flags};
-      return TK_REGEX_LIT;
+      return FinishLiteral(value, flags) ? TK_REGEX_LIT : TK_LEX_ERROR;
     }
     if (character == '\\' && (Peek(1) == '\\' || Peek(1) == '/')) {
       if (Peek(1) == '\\') literal_ += '\\';

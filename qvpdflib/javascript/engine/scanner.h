@@ -27,6 +27,7 @@ class JSScanner {
   int ScanWord(JS_STYPE& value);
   int ScanString(JS_STYPE& value, char quote);
   int ScanRegex(JS_STYPE& value);
+  bool FinishLiteral(JS_STYPE& value, int flags);
   int ScanPunctuator(char first);
   // True when the comment held a line break that ends a statement.
   bool SkipBlockComment();

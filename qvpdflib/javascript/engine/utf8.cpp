@@ -1,19 +1,26 @@
 #include "javascript/engine/utf8.h"
 
 #include <bit>
-#include <iterator>
 
 namespace {
 
 constexpr std::uint32_t replacement_character = 0xFFFD;
 
-// How many bytes the character has that begins with this one: as many as the byte has leading
-// ones, 1 for ASCII.
+// As many bytes as the first one has leading ones, 1 for ASCII.
 std::uint32_t LengthFromLead(unsigned char lead) {
   if (lead < 0x80) return 1;
-  const int ones = std::countl_one(lead);
-  if (ones < 2 || ones > 6) throw JSEngineException("Invalid leading UTF8 character byte");
-  return static_cast<std::uint32_t>(ones);
+  if (!JSIsLeadingByte(lead)) throw JSEngineException("Invalid leading UTF8 character byte");
+  return static_cast<std::uint32_t>(std::countl_one(lead));
+}
+
+// How many of the bytes of a character are there.
+std::uint32_t PresentLength(std::string_view text, std::size_t position, std::uint32_t length) {
+  std::uint32_t present = 1;
+  while (present < length && position + present < text.size() &&
+         (text[position + present] & 0xC0) == 0x80) {
+    ++present;
+  }
+  return present;
 }
 
 }  // namespace
@@ -22,8 +29,8 @@ JSCharacter JSDecodeUTF8(std::string_view text, std::size_t position) {
   const auto lead = static_cast<unsigned char>(text[position]);
   if (lead < 0x80) return {lead, 1};
   const std::uint32_t length = LengthFromLead(lead);
-  const std::size_t left = text.size() - position;
-  if (length > left) return {replacement_character, static_cast<std::uint32_t>(left)};
+  const std::uint32_t present = PresentLength(text, position, length);
+  if (present < length) return {replacement_character, present};
   std::uint32_t code = lead & (0x7Fu >> length);
   for (std::uint32_t i = 1; i < length; ++i) {
     code = code << 6 | (static_cast<unsigned char>(text[position + i]) & 0x3F);
@@ -48,7 +55,8 @@ int JSEncodeUTF8(std::uint32_t code, std::string& text) {
 std::uint32_t JSCountCodePoints(std::string_view text) {
   std::uint32_t count = 0;
   for (std::size_t position = 0; position < text.size(); ++count) {
-    position += LengthFromLead(static_cast<unsigned char>(text[position]));
+    const std::uint32_t length = LengthFromLead(static_cast<unsigned char>(text[position]));
+    position += PresentLength(text, position, length);
   }
   return count;
 }

@@ -3,7 +3,6 @@
 // others: links (hyperlink.h), form fields, markup, signatures. Every key is kept, known or not.
 #pragma once
 
-#include <array>
 #include <span>
 #include <string>
 #include <string_view>
@@ -68,36 +67,30 @@ class qvPDFAnnot : public qvPDFCoreObject {
   // ---- Text: a form field has it from its parents ----
   virtual std::int32_t GetJustification() const { return Q; }
   virtual const std::string& GetDefaultAppearance() const { return DA; }
-  // The font is the one that the text names; it joins the resources of the appearances.
+  // The font is the one that the text names; it joins the resources of new appearances.
   void SetDefaultAppearance(std::string_view text, qvRef<qvPDFResource> font);
 
-  // ---- Appearances: form XObjects, each under the name of a state, or the only one without ----
+  // ---- Appearances ----
+  // As they stand in the file: each kind is a form, or several under the names of states.
+  qvVariant AP;
   struct Appearance {
-    std::string state;
+    std::string state;  // empty for a single one
     qvRef<qvPDFResource> form;
   };
-  // Read when first asked for.
-  const std::vector<Appearance>& GetAppearances(PDFAppearance kind);
+  std::vector<Appearance> GetAppearances(PDFAppearance kind) const;
   // The one that is shown now; null without any.
-  qvPDFResource* FindAppearanceByState(PDFAppearance kind = PDFAppearance::Normal);
-  // Adds an appearance, or replaces the one of that state. The content is drawn from (0, 0) to
-  // the size of Rect.
-  qvRef<qvPDFResource> SetAppearanceStream(PDFAppearance kind, std::string_view state,
-                                           Bytes content, const qvResourceMap& resources,
-                                           const qvPDFClassTable& classes);
-  void ClearAppearances();
-
- protected:
-  bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;
-  bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
+  qvRef<qvPDFResource> FindAppearanceByState(PDFAppearance kind = PDFAppearance::Normal) const;
+  // Makes a form that is drawn from (0, 0) to the size of Rect, in place of the one of that state
+  // (with an empty state: in place of all).
+  qvRef<qvPDFResource> SetAppearanceStream(const qvPDFClassTable& classes, PDFAppearance kind,
+                                           std::string_view state, Bytes content,
+                                           const qvResourceMap& resources);
 
  private:
-  std::vector<Appearance>& ListOf(PDFAppearance kind);
-  void LoadAppearances();
-
   PDFAnnotKind kind_;
   qvRef<qvPDFResource> font_;  // named by DA
-  qvVariant ap_;               // the key AP as it was read, until an appearance is changed
-  bool loaded_ = false;
-  std::array<std::vector<Appearance>, 3> appearances_;
 };
+
+// The annotation behind an entry of a page's list, as the class that fits its Subtype; null when
+// there is none. One that stands in the list itself becomes an object that the entry holds.
+qvPDFAnnot* qvLoadAnnot(qvVariant& entry, qvPDFSource* source);

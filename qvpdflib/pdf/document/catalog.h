@@ -37,4 +37,7 @@ class qvPDFCatalog : public qvPDFCoreObject {
   qvPDFLink<qvPDFStructTreeRoot> StructTreeRoot;
   qvPDFLink<qvPDFOptionalContentPropertiesDictionary> OCProperties;
   qvPDFObjArray<qvPDFOutputIntent> OutputIntents;
+
+  // The root of the page tree as it was read; a save sets the one that it writes instead.
+  qvVariant Pages;
 };

@@ -2,11 +2,11 @@
 // of objects. The document makes it when it is asked for; nothing here is written to files.
 #pragma once
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/document/resourcelists.h"
 
 class qvPDFDocument;
 
-class qvPDFCoreDocument : public qvPDFCoreObject {
+class qvPDFCoreDocument : public qvPDFResourceLists {
  public:
   qvPDFCoreDocument() { SetDefaults(); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
@@ -20,12 +20,5 @@ class qvPDFCoreDocument : public qvPDFCoreObject {
   qvPDFLink<qvPDFCoreObject> Metadata;
   qvPDFLink<qvPDFCoreObject> OptionalContent;
   qvPDFObjArray<qvPDFCoreObject> Pages;  // each a qvPDFCorePage
-  qvPDFObjArray<qvPDFCoreObject> Fonts;
-  qvPDFObjArray<qvPDFCoreObject> Patterns;
-  qvPDFObjArray<qvPDFCoreObject> Images;  // without forms
-  qvPDFObjArray<qvPDFCoreObject> ColorSpaces;
-  qvPDFObjArray<qvPDFCoreObject> GraphicStates;
-  qvPDFObjArray<qvPDFCoreObject> Shadings;
-  qvPDFObjArray<qvPDFCoreObject> Properties;
   qvPDFObjArray<qvPDFCoreObject> Attachments;
 };

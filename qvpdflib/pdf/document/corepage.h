@@ -2,11 +2,11 @@
 // lists of objects. The page makes it when it is asked for; nothing here is written to files.
 #pragma once
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/document/resourcelists.h"
 
 class qvPDFPage;
 
-class qvPDFCorePage : public qvPDFCoreObject {
+class qvPDFCorePage : public qvPDFResourceLists {
  public:
   qvPDFCorePage() { SetDefaults(); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
@@ -14,13 +14,6 @@ class qvPDFCorePage : public qvPDFCoreObject {
   // Fills the lists anew.
   void RebuildResourceLists(qvPDFPage& page);
 
-  qvPDFObjArray<qvPDFCoreObject> Fonts;
-  qvPDFObjArray<qvPDFCoreObject> Patterns;
-  qvPDFObjArray<qvPDFCoreObject> Images;  // without forms
-  qvPDFObjArray<qvPDFCoreObject> ColorSpaces;
-  qvPDFObjArray<qvPDFCoreObject> GraphicStates;
-  qvPDFObjArray<qvPDFCoreObject> Shadings;
-  qvPDFObjArray<qvPDFCoreObject> Properties;
   qvPDFObjArray<qvPDFCoreObject> Annotations;
   qvPDFObjArray<qvPDFCoreObject> VP;       // viewports
   qvPDFObjArray<qvPDFCoreObject> LGIDict;  // places on the earth

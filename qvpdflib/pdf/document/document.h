@@ -7,6 +7,7 @@
 // pagelist.cpp, resources.cpp, encryption.cpp, save*.cpp, merge.cpp.
 #pragma once
 
+#include <array>
 #include <filesystem>
 #include <memory>
 #include <string>
@@ -97,22 +98,22 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   bool SetCurrentPageIndex(std::size_t index);
   bool SetCurrentPage(const qvPDFPage* page) { return SetCurrentPageIndex(GetPageIndex(page)); }
   qvPDFPage* GetCurrentPage() { return GetPagePtr(current_page_); }
-  // In twips, as the page is shown: turned, and cut by the crop box. 0 without a page.
+  // In twips; 0 without a page. The height is what a place on the page is subtracted from to count
+  // it from the top of what is shown, and so not always the height of that.
   std::int32_t GetCurrentPageWidth();
   std::int32_t GetCurrentPageHeight();
   // What new pages begin with.
   qvPageFormat& GetPageFormat() { return page_format_; }
 
   // ---- Resources (resources.cpp) ----
-  // All that pages have read or were given.
-  const qvArray<qvRef<qvPDFResource>>& GetResources() const { return resources_; }
-  // By the names of the current page, then by those that the document gave.
+  // By the names of the current page, then by those that AddPageResource gave.
   qvPDFResource* FindResource(std::string_view name, ResourceType type, bool only_page = false);
   qvRef<qvPDFCoreObject> FindNamedObject(std::string_view category, std::string_view name) override;
-  // Makes a resource usable on the current page, or an equal one that is there already, and gives
+  // Makes a resource usable on the current page, or an equal one that was added before, and gives
   // the name by which the page calls it. Answers the one that is used.
-  qvPDFResource& AddPageResource(qvRef<qvPDFResource> resource, std::string& name);
-  void AddResource(qvRef<qvPDFResource> resource);
+  qvRef<qvPDFResource> AddPageResource(qvRef<qvPDFResource> resource, std::string& name);
+  // Everything that pages call by name, each once. Reads all pages.
+  std::vector<qvRef<qvPDFResource>> CollectResources();
 
   // ---- Hooks for the report document ----
   virtual qvRef<qvPDFPage> CreatePage();
@@ -134,7 +135,12 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::unique_ptr<qvPDFPageList> pages_;
   std::size_t current_page_ = 0;
   qvPageFormat page_format_;
-  qvArray<qvRef<qvPDFResource>> resources_;
-  qvResourceMap resource_names_;  // those that AddPageResource gave
+  // What AddPageResource added, by name and by category.
+  struct AddedResources {
+    std::vector<qvRef<qvPDFResource>> list;
+    std::uint32_t last_number = 0;
+  };
+  qvResourceMap resources_;
+  std::array<AddedResources, 7> added_resources_;
   qvRef<qvPDFCoreDocument> core_document_;
 };

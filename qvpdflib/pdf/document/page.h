@@ -4,7 +4,7 @@
 // annotation, also those that no class here understands.
 #pragma once
 
-#include <optional>
+#include <array>
 #include <string_view>
 
 #include "core/coder.h"
@@ -24,14 +24,13 @@ class qvPDFPage : public qvPDFObjBase {
 
   int GetObjectType() const override { return 1; }
 
-  // Reads the page's dictionary. What it lacks of `inherited` (MediaBox, CropBox, Rotate,
-  // Resources) it takes from there. False when the object is no page; it is an empty one then.
-  virtual bool Read(qvPDFSource& source, std::uint32_t number, const qvDictionary& inherited);
-  // Writes the page as an object under its number in that file, with the node above it. What it
+  // Takes the keys of a page as they stand in a file, with those that it inherits.
+  virtual void Read(qvDictionary keys, qvPDFSource& source, std::uint32_t number);
+  // Writes the page as an object of that number, below a node of the new page tree. What it
   // refers to is queued in the target.
   virtual bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);
 
-  // Null once the document is gone, and while the page belongs to none.
+  // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }
   void SetDocument(qvPDFDocument* document);
   // The file that it was read from, and its number there; null and 0 for a new page.
@@ -39,17 +38,23 @@ class qvPDFPage : public qvPDFObjBase {
   std::uint32_t GetSourceNumber() const { return source_number_; }
 
   // ---- Size ----
+  // Changes are written; boxes that stay the same keep their exact numbers.
   qvPageFormat& GetPageFormat() { return format_; }
   const qvPageFormat& GetPageFormat() const { return format_; }
-  std::int32_t Copies = -1;  // -1: the document says how many
-  std::int32_t Duplex = -1;
-  std::int32_t StructParents = -1;  // its key in the structure's parent tree
+  // In points: what is shown of the page, turned as it is shown.
+  struct Size {
+    double width;
+    double height;
+  };
+  Size GetShownSize() const;
 
-  // ---- Keys that have no member here ----
-  // Values as they stand in the file, references not followed.
+  // ---- Keys of the dictionary ----
+  // As they stand in the file, references not followed; empty when the key is missing.
   const qvVariant& Get(std::string_view name) const { return keys_[name]; }
   void Set(std::string_view name, qvVariant value) { keys_.Set(name, std::move(value)); }
   bool Remove(std::string_view name) { return keys_.Remove(name); }
+  // "Copies", "Duplex", "StructParents" ...; -1 when the key is missing.
+  std::int32_t GetInteger(std::string_view name) const;
 
   // ---- Content ----
   // All content streams, decoded, with a line end between them. One that can't be decoded is
@@ -57,17 +62,15 @@ class qvPDFPage : public qvPDFObjBase {
   virtual Bytes GetContent();
   // One new stream in place of all.
   void SetContent(Bytes content);
-  // New streams before and after those that are there. The old ones stay as they are.
+  // New streams before and after those that are there, which stay as they are.
   void AddContent(Bytes before, Bytes after);
   // Has the program changed the content since the page was read?
   bool IsContentNew() const { return content_is_new_; }
 
   // ---- Resources ----
-  // Those that the page's content calls by name. Read when first asked for; changes go through
-  // the page, because several pages may share one dictionary in the file.
-  const qvResourceMap& GetResourceMap();
-  void SetResource(std::string_view name, qvRef<qvPDFResource> resource);
-  void RemoveResource(std::string_view name, ResourceType type);
+  // Those that the content calls by name, each read when it is first looked up. Changes are the
+  // page's own, also where several pages share one dictionary in the file.
+  qvResourceMap& GetResourceMap();
 
   // ---- Annotations ----
   // Each is read when it is asked for; null for an entry that is none.
@@ -76,26 +79,30 @@ class qvPDFPage : public qvPDFObjBase {
   void AddAnnot(qvRef<qvPDFAnnot> annotation);
   void RemoveAnnot(std::size_t index);
 
-  // The page as hosts walk it, made anew with each call.
+  // The page as hosts walk it, its lists made anew with each call.
   qvPDFCorePage& GetCorePage();
 
   // ---- For the report document's pages ----
   virtual bool IsLocked() const { return false; }
   virtual void SetLocked(bool) {}
-  // Asked before the page is written, for pages that make their content from objects.
+  // Called before the page is written, for pages that make their content from objects.
   virtual void PrepareContent() {}
 
  private:
+  qvVariant Resolve(std::string_view name) const;
+  bool ReadBox(std::string_view name, std::array<double, 4>& corners) const;
+  qvPageFormat ReadFormat() const;
+  void KeepFormat();
+  CVariantArray GetContentList() const;
+  qvVariant& MakeOwn(std::string_view name);
+
   qvWeak<qvPDFDocument> document_;
   qvWeak<qvPDFSource> source_;
   std::uint32_t source_number_ = 0;
   bool content_is_new_ = false;
-  bool resources_are_read_ = false;
-  bool resources_are_new_ = false;
-  bool annotations_are_read_ = false;
+  bool has_resources_ = false;  // they moved from the keys to the map
   qvPageFormat format_;
   qvDictionary keys_;  // all but Type and Parent
   qvResourceMap resources_;
-  CVariantArray annotations_;  // references until somebody asks for them
   qvRef<qvPDFCorePage> core_page_;
 };
