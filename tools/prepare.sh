@@ -4,7 +4,7 @@
 # Libraries and tools to build with.
 build_packages="g++ cmake ninja-build ccache bison pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
-  libcairo2-dev libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
+  libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev
   poppler-data fonts-urw-base35 fonts-liberation"
 
