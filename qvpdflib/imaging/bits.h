@@ -74,7 +74,7 @@ class BasicBitReader {
     return as_stored ? word : __builtin_bswap64(word);
   }
   void FillSlowly() {
-    for (; held_ <= 56; held_ += 8) {
+    for (; held_ < 56; held_ += 8) {
       if (next_ == end_) {
         ++invented_;
         continue;

@@ -309,7 +309,7 @@ std::optional<vgl_huff_table> img_huff_read_table(std::span<const std::uint8_t> 
     if (RANGELEN < 0) RANGELEN = static_cast<int>(bits.Read(HTRS));
     if (PREFLEN > Jbig2PrefixCodes::kLongest || RANGELEN > 32) bits.Fail();
     lines.push_back({PREFLEN, static_cast<std::uint8_t>(RANGELEN), static_cast<std::int32_t>(low)});
-    return std::int64_t{1} << (RANGELEN & 63);
+    return std::int64_t{1} << std::min(RANGELEN, 32);
   };
   std::int64_t low = HTLOW;
   while (low < HTHIGH && !bits.Failed())
