@@ -28,7 +28,7 @@ struct qvHttpAnswer {
   bool IsSuccess() const { return error.empty() && status / 100 == 2; }
 };
 
-// Redirections are followed, never from https to http; a post stays a post.
+// Redirections are followed, never from https to http; a post that moved is posted again.
 qvHttpAnswer qvHttpGet(const std::string& url, const qvHttpOptions& options = {});
 qvHttpAnswer qvHttpPost(const std::string& url, std::span<const std::uint8_t> body,
                         const std::string& content_type, const qvHttpOptions& options = {});

@@ -161,9 +161,10 @@ std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
   stream.next_in = const_cast<Bytef*>(content.data());
   stream.avail_in = static_cast<uInt>(content.size());
   std::vector<std::uint8_t> packed;
+  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kPiece);
   int result = Z_OK;
   while (result == Z_OK) {
-    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, kPiece));
+    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));
     stream.next_out = packed.data() + stream.total_out;
     stream.avail_out = static_cast<uInt>(packed.size() - stream.total_out);
     result = deflate(&stream, Z_FINISH);

@@ -3,12 +3,14 @@
 #include <string>
 #include <string_view>
 
+#include "apps/folvane/script.h"
 #include "managed/library.h"
 
 namespace {
 
 constexpr std::string_view usage =
     "Usage:\n"
+    "  folvane script FILE.js\n"
     "  folvane --version\n";
 
 }  // namespace
@@ -19,6 +21,7 @@ int main(int argc, char** argv) {
     std::cout << "folvane " << Varkel::Folvane::qvFolvaneLib::Version() << "\n";
     return 0;
   }
+  if (command == "script" && argc == 3) return RunScriptFile(argv[2]);
   std::cerr << usage;
   return 2;
 }

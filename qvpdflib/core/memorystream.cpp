@@ -1,16 +1,20 @@
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <new>
-#include <stdexcept>
 
 #include "core/stream.h"
 
 qvBasicStream::qvBasicStream(std::size_t size, bool growable)
     : size_(static_cast<std::int64_t>(size)), use_(growable ? Use::Own : Use::Fixed) {
-  block_.reserve(size);
+  if (size > 0 && !Reserve(size_)) throw std::bad_alloc();
 }
 
 qvBasicStream::~qvBasicStream() = default;
+
+void qvBasicStream::Freer::operator()(std::uint8_t* block) const {
+  std::free(block);
+}
 
 std::unique_ptr<qvBasicStream> qvBasicStream::Over(std::span<const std::uint8_t> bytes) {
   auto stream = std::make_unique<qvBasicStream>();
@@ -23,7 +27,7 @@ std::unique_ptr<qvBasicStream> qvBasicStream::Over(std::span<const std::uint8_t>
 
 std::unique_ptr<qvBasicStream> qvBasicStream::Owning(std::vector<std::uint8_t> bytes) {
   auto stream = Over(bytes);
-  stream->block_ = std::move(bytes);  // the bytes stay where they are
+  stream->taken_ = std::move(bytes);  // the bytes stay where they are
   return stream;
 }
 
@@ -50,15 +54,42 @@ std::int64_t qvBasicStream::GetSize() const {
 
 void qvBasicStream::SetLength(std::int64_t length) {
   length = std::max<std::int64_t>(length, 0);
+  if (use_ == Use::Foreign) length = std::min(length, length_);
   if (use_ == Use::Fixed) length = std::min(length, size_);
-  if (use_ == Use::Foreign) {
-    length = std::min(length, length_);
-    view_ = view_.first(static_cast<std::size_t>(length));
-  } else if (use_ != Use::Count) {
-    block_.resize(static_cast<std::size_t>(length));
-    view_ = block_;
-  }
+  if (length > length_ && !FillUpTo(length)) return;
   length_ = length;
+  ShowBlock();
+}
+
+// The system moves the pages of large blocks, so growing copies and clears next to nothing.
+bool qvBasicStream::Reserve(std::int64_t end) {
+  const auto needed = static_cast<std::size_t>(end);
+  if (use_ == Use::Count || needed <= capacity_) return true;
+  const std::size_t capacity = std::max({needed, 2 * capacity_, std::size_t{64}});
+  void* block = std::realloc(block_.get(), capacity);
+  if (!block) {
+    SetFailed();
+    return false;
+  }
+  static_cast<void>(block_.release());
+  block_.reset(static_cast<std::uint8_t*>(block));
+  capacity_ = capacity;
+  return true;
+}
+
+// Bytes that nobody wrote are zeros.
+bool qvBasicStream::FillUpTo(std::int64_t position) {
+  if (!Reserve(position)) return false;
+  if (use_ != Use::Count) std::fill(&block_[0] + length_, &block_[0] + position, std::uint8_t{0});
+  length_ = position;
+  return true;
+}
+
+void qvBasicStream::ShowBlock() {
+  if (use_ == Use::Foreign)
+    view_ = view_.first(static_cast<std::size_t>(length_));
+  else if (use_ != Use::Count)
+    view_ = {block_.get(), static_cast<std::size_t>(length_)};
 }
 
 // ---- Bytes ---------------------------------------------------------------------
@@ -90,30 +121,21 @@ std::size_t qvBasicStream::RawWrite(const void* data, std::size_t count) {
     SetFailed();
     return 0;
   }
-  if (use_ != Use::Count) {
-    const auto* bytes = static_cast<const std::uint8_t*>(data);
-    const auto position = static_cast<std::size_t>(position_);
-    try {
-      if (position > block_.size()) block_.resize(position);
-      const std::size_t over = std::min(count, block_.size() - position);
-      if (over > 0) std::memcpy(block_.data() + position, bytes, over);
-      block_.insert(block_.end(), bytes + over, bytes + count);
-    } catch (const std::exception&) {  // no memory
-      SetFailed();
-      return 0;
-    }
-    view_ = block_;
-    if (!fits) size_ += std::max<std::int64_t>(static_cast<std::int64_t>(count) + 1, 256);
-  }
+  if (!Reserve(end) || (position_ > length_ && !FillUpTo(position_))) return 0;
+  if (use_ != Use::Count) std::memcpy(block_.get() + position_, data, count);
+  if (!fits) size_ += std::max<std::int64_t>(static_cast<std::int64_t>(count) + 1, 256);
   position_ = end;
   length_ = std::max(length_, end);
+  ShowBlock();
   return count;
 }
 
 std::vector<std::uint8_t> qvBasicStream::Detach() {
-  std::vector<std::uint8_t> bytes = std::move(block_);
-  if (use_ == Use::Foreign && bytes.empty()) bytes.assign(view_.begin(), view_.end());
-  block_.clear();
+  std::vector<std::uint8_t> bytes = std::move(taken_);
+  if (bytes.size() != view_.size()) bytes.assign(view_.begin(), view_.end());
+  taken_.clear();
+  block_.reset();
+  capacity_ = 0;
   view_ = {};
   position_ = length_ = size_ = 0;
   Moved();

@@ -1,6 +1,7 @@
 #include "core/pictureencoders.h"
 
 #include "imaging/fax.h"
+#include "imaging/jpeg2000.h"
 
 namespace {
 
@@ -50,6 +51,25 @@ class JBIG2Encoder : public Encoder {
   vgl_jbig2_writer writer_;
 };
 
+class JPXEncoder : public Encoder {
+ public:
+  JPXEncoder(int quality, int width, int height, bool grey)
+      : status_(writer_.img_jp2_enc_start(quality, width, height, grey)) {}
+  bool Encode(ByteView row, ByteSink&) override {
+    if (status_ == IMG_OK) status_ = writer_.img_jp2_enc_add_row(row);
+    return status_ == IMG_OK;
+  }
+  bool Finish(ByteSink& next) override {
+    Bytes file;
+    if (status_ == IMG_OK) status_ = writer_.img_jp2_enc_finish(file);
+    return status_ == IMG_OK && next.Write(file);
+  }
+
+ private:
+  vgl_jp2_writer writer_;
+  img_status status_;
+};
+
 }  // namespace
 
 std::unique_ptr<Encoder> qvDCTEncoder(const JpegEncoder::Options& options) {
@@ -75,4 +95,8 @@ std::unique_ptr<Encoder> qvCCITTFaxEncoder(int columns) {
 
 std::unique_ptr<Encoder> qvJBIG2Encoder(const vgl_jbig2_writer::Options& options) {
   return std::make_unique<JBIG2Encoder>(options);
+}
+
+std::unique_ptr<Encoder> qvJPXEncoder(int quality, int width, int height, bool grey) {
+  return std::make_unique<JPXEncoder>(quality, width, height, grey);
 }

@@ -17,3 +17,6 @@ std::unique_ptr<Encoder> qvPNGEncoder(const PngImage& header, int level = 1);
 std::unique_ptr<Encoder> qvCCITTFaxEncoder(int columns);
 // Nothing is shared with other pictures: a dictionary needs no JBIG2Globals.
 std::unique_ptr<Encoder> qvJBIG2Encoder(const vgl_jbig2_writer::Options& options);
+// A JP2 file. Quality 0 to 9 compresses to quality / 100 of the size, from 10 on without loss;
+// rows hold red, green, blue, or one gray byte a pixel.
+std::unique_ptr<Encoder> qvJPXEncoder(int quality, int width, int height, bool grey);

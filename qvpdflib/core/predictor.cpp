@@ -17,15 +17,34 @@ struct RowLayout {
 
 enum PngTag : std::uint8_t { None, Sub, Up, Average, Paeth };
 
-std::uint8_t PaethGuess(int left, int up, int corner) {
+// Of the three neighbours, the one nearest to left + up - corner; the earlier one of two equals.
+// Distance, place and value stand in one number, because processors find the smallest number
+// without a branch, and no branch could be foreseen here.
+int PaethGuess(int left, int up, int corner) {
   const int to_left = std::abs(up - corner);
   const int to_up = std::abs(left - corner);
-  const int to_corner = std::abs(left + up - 2 * corner);
-  if (to_left <= to_up && to_left <= to_corner) return static_cast<std::uint8_t>(left);
-  return static_cast<std::uint8_t>(to_up <= to_corner ? up : corner);
+  const int to_corner = std::abs(left - corner + up - corner);
+  return std::min(
+             {to_left << 10 | left, to_up << 10 | 0x100 | up, to_corner << 10 | 0x200 | corner}) &
+         0xFF;
 }
 
-// With a size of pixels that the compiler knows, neighbours stay in registers.
+// So many samples of each pixel, whose neighbours stay in registers.
+template <std::size_t samples>
+void UndoPaeth(std::uint8_t* row, const std::uint8_t* up, std::size_t count,
+               std::size_t pixel_bytes) {
+  int left[samples] = {};
+  int corner[samples] = {};
+  for (std::size_t i = 0; i + samples <= count; i += pixel_bytes) {
+    for (std::size_t n = 0; n < samples; ++n) {
+      left[n] = (row[i + n] + PaethGuess(left[n], up[i + n], corner[n])) & 0xFF;
+      corner[n] = up[i + n];
+      row[i + n] = static_cast<std::uint8_t>(left[n]);
+    }
+  }
+}
+
+// The usual sizes of pixels are known to the compiler; 0 stands for the others.
 template <std::size_t known_size>
 void UndoPngRow(std::uint8_t tag, std::uint8_t* row, const std::uint8_t* up, std::size_t count,
                 std::size_t pixel_bytes) {
@@ -38,8 +57,9 @@ void UndoPngRow(std::uint8_t tag, std::uint8_t* row, const std::uint8_t* up, std
       }
       break;
     case Up:
-      for (std::size_t i = 0; i < count; ++i)
+      for (std::size_t i = 0; i < count; ++i) {
         row[i] = static_cast<std::uint8_t>(row[i] + up[i]);
+      }
       break;
     case Average:
       for (std::size_t i = 0; i < first; ++i) {
@@ -50,11 +70,11 @@ void UndoPngRow(std::uint8_t tag, std::uint8_t* row, const std::uint8_t* up, std
       }
       break;
     case Paeth:
-      for (std::size_t i = 0; i < first; ++i)
-        row[i] = static_cast<std::uint8_t>(row[i] + up[i]);
-      for (std::size_t i = first; i < count; ++i) {
-        row[i] =
-            static_cast<std::uint8_t>(row[i] + PaethGuess(row[i - pixel], up[i], up[i - pixel]));
+      if (known_size > 0 && count % pixel == 0) {
+        UndoPaeth<std::max<std::size_t>(known_size, 1)>(row, up, count, pixel);
+      } else {
+        for (std::size_t i = 0; i < first; ++i)
+          UndoPaeth<1>(row + i, up + i, count - i, pixel);
       }
       break;
     default:
@@ -62,11 +82,15 @@ void UndoPngRow(std::uint8_t tag, std::uint8_t* row, const std::uint8_t* up, std
   }
 }
 
+auto PngRowFor(std::size_t pixel_bytes) {
+  return pixel_bytes == 1   ? UndoPngRow<1>
+         : pixel_bytes == 3 ? UndoPngRow<3>
+         : pixel_bytes == 4 ? UndoPngRow<4>
+                            : UndoPngRow<0>;
+}
+
 void UndoPng(Bytes& data, const RowLayout& layout) {
-  const auto undo_row = layout.pixel_bytes == 1   ? UndoPngRow<1>
-                        : layout.pixel_bytes == 3 ? UndoPngRow<3>
-                        : layout.pixel_bytes == 4 ? UndoPngRow<4>
-                                                  : UndoPngRow<0>;
+  const auto undo_row = PngRowFor(layout.pixel_bytes);
   const std::size_t longest_row = std::min(layout.row_bytes, data.size());
   const Bytes nothing(longest_row, 0);
   const std::uint8_t* up = nothing.data();
@@ -116,7 +140,7 @@ void UndoTiff(Bytes& data, const RowLayout& layout, int bits, std::size_t colors
     const std::size_t count = std::min(layout.row_bytes, data.size() - at);
     std::uint8_t* row = data.data() + at;
     if (bits == 8)
-      UndoPngRow<0>(Sub, row, nullptr, count, colors);
+      PngRowFor(colors)(Sub, row, nullptr, count, colors);
     else if (bits == 16)
       UndoTiffWords(row, count, colors);
     else

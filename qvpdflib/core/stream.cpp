@@ -71,6 +71,10 @@ bool qvIOBasic::Read(void* buffer, std::size_t count) {
 
 std::vector<std::uint8_t> qvIOBasic::ReadAll(std::uint64_t at_most) {
   std::vector<std::uint8_t> bytes;
+  if (!chain_ || !chain_->Decodes()) {
+    const std::int64_t left = std::max<std::int64_t>(GetLength() - GetPos(), 0);
+    bytes.reserve(std::min(at_most, static_cast<std::uint64_t>(left)));
+  }
   while (bytes.size() < at_most) {
     auto window = DecodedWindow();
     if (window.empty()) break;

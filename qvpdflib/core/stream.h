@@ -164,17 +164,26 @@ class qvBasicStream : public qvIOBasic {
 
   // What stands in the block up to the length.
   std::span<const std::uint8_t> Data() const { return view_; }
-  // Gives the written block away and leaves the stream empty.
+  // The valid data as a vector of its own; the stream is empty afterwards.
   std::vector<std::uint8_t> Detach();
 
  private:
   enum class Use { Own, Fixed, Foreign, Count };
 
-  std::vector<std::uint8_t> block_;     // holds exactly the valid data; its capacity runs ahead
-  std::span<const std::uint8_t> view_;  // what is read: the own block, or somebody else's
+  bool Reserve(std::int64_t end);
+  bool FillUpTo(std::int64_t position);
+  void ShowBlock();
+
+  struct Freer {
+    void operator()(std::uint8_t* block) const;
+  };
+  std::unique_ptr<std::uint8_t[], Freer> block_;
+  std::size_t capacity_ = 0;            // of the block; runs ahead of the size that is told
+  std::vector<std::uint8_t> taken_;     // a block that was taken over
+  std::span<const std::uint8_t> view_;  // what is read: a block of ours, or somebody else's
   std::int64_t position_ = 0;
   std::int64_t length_ = 0;
-  std::int64_t size_ = 0;  // what GetSize tells; the real block grows by a factor
+  std::int64_t size_ = 0;  // what GetSize tells
   Use use_ = Use::Own;
 };
 

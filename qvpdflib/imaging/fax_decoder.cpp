@@ -116,15 +116,10 @@ class RowChanges {
   int* next_;
 };
 
-// A white run and a black one, or the other way round; false when one of them is damaged.
-inline bool ReadTwoRuns(BitReader& bits, RowChanges& row, bool black, int& position, int columns) {
-  const int first = ReadRun(bits, black, columns - position);
-  if (first < 0) return false;
-  position += first;
-  row.Add(position);
-  const int second = ReadRun(bits, !black, columns - position);
-  if (second < 0) return false;
-  position += second;
+inline bool AddRun(BitReader& bits, RowChanges& row, bool black, int& position, int columns) {
+  const int run = ReadRun(bits, black, columns - position);
+  if (run < 0) return false;
+  position += run;
   row.Add(position);
   return true;
 }
@@ -132,15 +127,8 @@ inline bool ReadTwoRuns(BitReader& bits, RowChanges& row, bool black, int& posit
 bool DecodeRuns(BitReader& bits, RowChanges& row, int columns) {
   for (int position = 0; position < columns;) {
     bits.Fill();
-    const int white = ReadRun(bits, false, columns - position);
-    if (white < 0) return false;
-    position += white;
-    row.Add(position);
-    if (position == columns) break;
-    const int black = ReadRun(bits, true, columns - position);
-    if (black < 0) return false;
-    position += black;
-    row.Add(position);
+    if (!AddRun(bits, row, false, position, columns)) return false;
+    if (position < columns && !AddRun(bits, row, true, position, columns)) return false;
   }
   return true;
 }
@@ -173,7 +161,10 @@ bool DecodeAgainst(const int* b1, BitReader& bits, RowChanges& row, int columns)
       b1 += entry.offset < 0 ? -1 : 1;
     } else if (entry.mode == Mode::Horizontal) {
       if (a0 < 0) a0 = 0;
-      if (!ReadTwoRuns(bits, row, row.IsBlack(), a0, columns)) return false;
+      const bool black = row.IsBlack();
+      if (!AddRun(bits, row, black, a0, columns) || !AddRun(bits, row, !black, a0, columns)) {
+        return false;
+      }
     } else if (entry.mode == Mode::Pass) {
       a0 = b1[1];
     } else {
@@ -299,7 +290,7 @@ bool FaxDecoder::DecodeRows() {
       if (!tolerated || !FindEndOfLine()) return true;
     }
     if (!AddRow()) return false;
-    if (!searched && parameters_.EncodedByteAlign && !parameters_.EndOfLine) {
+    if (!searched && parameters_.EncodedByteAlign && !needs_end_of_line) {
       // An end-of-block code needs no alignment, and no row looks like one.
       bits_.Fill();
       if (bits_.Peek(24) != 0x001001) bits_.SkipToByte();

@@ -41,11 +41,51 @@ OPJ_CODEC_FORMAT FormatOf(std::span<const std::uint8_t> data) {
   return OPJ_CODEC_UNKNOWN;
 }
 
+// High byte first; 0 beyond the end.
+std::uint64_t Number(std::span<const std::uint8_t> data, std::size_t at, std::size_t size) {
+  if (at > data.size() || size > data.size() - at) return 0;
+  std::uint64_t number = 0;
+  for (const std::uint8_t byte : data.subspan(at, size))
+    number = number << 8 | byte;
+  return number;
+}
+
+// A file holds the code stream in one of its boxes.
+std::span<const std::uint8_t> FindCodeStream(std::span<const std::uint8_t> data) {
+  constexpr std::uint64_t code_stream = 0x6A703263;  // "jp2c"
+  while (data.size() > 8 && Number(data, 0, 4) != 0xFF4FFF51) {
+    const std::uint64_t length = Number(data, 0, 4);
+    const std::size_t header = length == 1 ? 16 : 8;
+    const std::uint64_t size = length == 1 ? Number(data, 8, 8) : length;
+    const bool found = Number(data, 4, 4) == code_stream;
+    if (!found && (size < header || size > data.size())) return {};
+    data = data.subspan(std::min<std::uint64_t>(found ? header : size, data.size()));
+  }
+  return data;
+}
+
+// The library makes a record of some kilobytes for each tile and component before it looks for
+// their data: a few bytes could ask for gigabytes.
+img_status CheckTiles(std::span<const std::uint8_t> data, const Limits& limits) {
+  const auto field = [stream = FindCodeStream(data)](int index) {
+    return Number(stream, 8 + 4 * static_cast<std::size_t>(index), 4);
+  };
+  const std::uint64_t components = field(8) >> 16;
+  const auto count = [](std::uint64_t end, std::uint64_t origin, std::uint64_t size) {
+    return size == 0 || end <= origin ? 0 : (end - origin + size - 1) / size;
+  };
+  const std::uint64_t tiles =
+      count(field(0), field(6), field(4)) * count(field(1), field(7), field(5));
+  constexpr std::uint64_t bytes_of_a_tile = 14;  // its headers alone
+  constexpr std::uint64_t always_allowed = 1000;
+  if (tiles > always_allowed + data.size() / bytes_of_a_tile) return IMG_CODING_FAILED;
+  return limits.Allows(tiles * (6000 + components * 1200)) ? IMG_OK : IMG_OUT_OF_MEMORY;
+}
+
 class Decoder {
  public:
   explicit Decoder(std::span<const std::uint8_t> data) : source_{data} {}
 
-  img_status ReadHeader();
   img_status Decode(const Limits& limits);
 
   int Width() const { return static_cast<int>(image_->x1 - image_->x0); }
@@ -55,6 +95,7 @@ class Decoder {
   void ReadRow(int y, std::uint8_t* row) const;
 
  private:
+  img_status ReadHeader();
   std::uint64_t CountSamples() const;
   bool ChooseColours();
   void ReadComponent(const opj_image_comp_t& component, int y, std::uint8_t* first) const;
@@ -69,16 +110,14 @@ class Decoder {
 };
 
 img_status Decoder::ReadHeader() {
-  const OPJ_CODEC_FORMAT format = FormatOf(source_.data);
-  if (format == OPJ_CODEC_UNKNOWN) return IMG_UNSUPPORTED;
-  codec_.reset(opj_create_decompress(format));
+  codec_.reset(opj_create_decompress(FormatOf(source_.data)));
   opj_dparameters_t parameters;
   opj_set_default_decoder_parameters(&parameters);
   if (!codec_ || !opj_setup_decoder(codec_.get(), &parameters)) return IMG_CODEC_INIT;
   constexpr std::size_t worth_threads = 200'000;
   if (source_.data.size() > worth_threads) UseThreads(codec_.get());
-  // A picture that ends early is shown as far as it goes.
-  opj_decoder_set_strict_mode(codec_.get(), OPJ_FALSE);
+  // The library's lenient mode would show the beginning of a picture that ends early, but reads
+  // wild memory when the lengths in it lie (2.5.0).
 
   stream_.reset(opj_stream_default_create(OPJ_STREAM_READ));
   if (!stream_) return IMG_CODEC_STREAM;
@@ -107,6 +146,9 @@ std::uint64_t Decoder::CountSamples() const {
 }
 
 img_status Decoder::Decode(const Limits& limits) {
+  if (FormatOf(source_.data) == OPJ_CODEC_UNKNOWN) return IMG_UNSUPPORTED;
+  if (const img_status status = CheckTiles(source_.data, limits); status != IMG_OK) return status;
+  if (const img_status status = ReadHeader(); status != IMG_OK) return status;
   const std::uint64_t pixels = std::uint64_t(Width()) * std::uint64_t(Height());
   const std::uint64_t samples = CountSamples();
   // The library holds 32 bits a sample, twice while it puts tiles together.
@@ -201,7 +243,6 @@ img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image,
                           const Limits& limits) {
   image = Jp2Image();
   Decoder decoder(data);
-  if (const img_status status = decoder.ReadHeader(); status != IMG_OK) return status;
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
   image.width = decoder.Width();
   image.height = decoder.Height();
@@ -230,7 +271,6 @@ img_status img_jp2_decode_image(std::span<const std::uint8_t> data, vgl_image& i
                                 const Limits& limits) {
   if (image.HasPixels()) return IMG_INVALID_IMAGE;
   Decoder decoder(data);
-  if (const img_status status = decoder.ReadHeader(); status != IMG_OK) return status;
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
   if (decoder.Colours() != Jp2Colours::RGB) return IMG_CODING_FAILED;
   image.width = decoder.Width();

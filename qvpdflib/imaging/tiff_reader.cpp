@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <set>
 
 #include "imaging/bits.h"
@@ -86,7 +87,9 @@ class TiffReader {
   }
   double ReadRational(const Entry& entry) const;
 
+  bool IsReadable() const;
   bool ChooseFormat(PictureFile& picture) const;
+  bool ReadPalette(std::vector<std::uint32_t>& palette) const;
   void SetDensity(PictureFile& picture) const;
   img_status ReadStrips(std::vector<std::uint8_t>& rows);
   bool Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
@@ -226,59 +229,75 @@ double TiffReader::ReadRational(const Entry& entry) const {
   return entry.count == 1 && reader.IsGood() && denominator != 0 ? numerator / denominator : 0;
 }
 
-// What the pixels mean; false for pictures that would come out wrong.
-bool TiffReader::ChooseFormat(PictureFile& picture) const {
+// False for pictures that would come out wrong.
+bool TiffReader::IsReadable() const {
   const Directory& d = directory_;
   const std::uint32_t bits = d.bits[0];
-  for (const std::uint32_t other : d.bits) {
-    if (other != bits) return false;
-  }
-  if (d.samples == 0 || d.samples > 64 || (d.planes != 1 && d.samples > 1)) return false;
-  const bool is_fax = d.compression == Group3 || d.compression == Group4;
-  if (!is_fax && d.compression != Plain && d.compression != Lzw && d.compression != Jpeg) {
-    return false;
-  }
-  if (is_fax && (bits != 1 || d.samples != 1)) return false;
-  if (d.compression == Jpeg && bits != 8) return false;
-  picture.width = static_cast<int>(d.width);
-  picture.height = static_cast<int>(d.height);
+  const bool same_bits = std::ranges::count(d.bits, bits) == std::ssize(d.bits);
+  if (!same_bits || d.samples == 0 || d.samples > 64) return false;
+  if (d.planes != 1 && d.samples > 1) return false;
   const bool whole_bytes = bits == 8 || bits == 16;
-  switch (d.meaning) {
-    case WhiteIsZero:
-    case BlackIsZero:
-    case Palette: {
-      if (!whole_bytes && (d.samples != 1 || (bits != 1 && bits != 2 && bits != 4))) return false;
-      picture.bits = static_cast<int>(std::min(bits, 8u));
-      picture.colours = PictureColours::Indexed;
-      const std::size_t count = std::size_t{1} << picture.bits;
-      if (d.meaning == Palette) {
-        if (bits > 8 || d.colours.size() != 3 * count) return false;
-        for (std::size_t i = 0; i < count; ++i) {
-          picture.palette.push_back(0xFF000000u | (d.colours[i] >> 8 & 0xFF) << 16 |
-                                    (d.colours[count + i] >> 8 & 0xFF) << 8 |
-                                    (d.colours[2 * count + i] >> 8 & 0xFF));
-        }
-        return true;
-      }
-      // The fax decoder has looked at the meaning already.
-      const bool reversed = d.meaning == WhiteIsZero && !is_fax;
-      if (picture.bits == 8 && !reversed) {
-        picture.colours = PictureColours::Gray;
-      } else {
-        picture.palette = img_gray_palette(picture.bits, reversed);
-      }
-      return true;
-    }
-    case Ycc:  // only JPEG data come out as red, green and blue
-    case Rgb:
-      picture.colours = PictureColours::RGB;
-      return whole_bytes && d.samples >= 3 && (d.meaning == Rgb || d.compression == Jpeg);
-    case Cmyk:
-      picture.colours = PictureColours::CMYK;
-      return whole_bytes && d.samples >= 4;
+  const bool one_index = d.samples == 1 && (bits == 1 || bits == 2 || bits == 4);
+  if (!whole_bytes && !one_index) return false;
+  switch (d.compression) {
+    case Plain:
+    case Lzw:
+      return d.meaning != Ycc;
+    case Group3:
+    case Group4:
+      return bits == 1;
+    case Jpeg:
+      return bits == 8;
     default:
       return false;
   }
+}
+
+// What the pixels mean; false for colours that nobody knows.
+bool TiffReader::ChooseFormat(PictureFile& picture) const {
+  picture.width = static_cast<int>(directory_.width);
+  picture.height = static_cast<int>(directory_.height);
+  const int bits = static_cast<int>(std::min(directory_.bits[0], 8u));
+  switch (directory_.meaning) {
+    case Palette:
+      picture.colours = PictureColours::Indexed;
+      picture.bits = bits;
+      return ReadPalette(picture.palette);
+    case WhiteIsZero:
+    case BlackIsZero: {
+      // The fax decoder has looked at the meaning already.
+      const bool is_fax = directory_.compression == Group3 || directory_.compression == Group4;
+      const bool reversed = directory_.meaning == WhiteIsZero && !is_fax;
+      const bool plain = bits == 8 && !reversed;
+      picture.colours = plain ? PictureColours::Gray : PictureColours::Indexed;
+      picture.bits = bits;
+      if (!plain) picture.palette = img_gray_palette(bits, reversed);
+      return true;
+    }
+    case Rgb:
+    case Ycc:
+      picture.colours = PictureColours::RGB;
+      return directory_.samples >= 3;
+    case Cmyk:
+      picture.colours = PictureColours::CMYK;
+      return directory_.samples >= 4;
+    default:
+      return false;
+  }
+}
+
+// All reds, then all greens and all blues, in 16 bits each.
+bool TiffReader::ReadPalette(std::vector<std::uint32_t>& palette) const {
+  const std::vector<std::uint32_t>& colours = directory_.colours;
+  const std::uint32_t bits = directory_.bits[0];
+  if (bits > 8 || colours.size() != std::size_t{3} << bits) return false;
+  const std::size_t count = std::size_t{1} << bits;
+  for (std::size_t i = 0; i < count; ++i) {
+    const auto high_byte = [&](std::size_t at) { return colours[at] >> 8 & 0xFF; };
+    palette.push_back(0xFF000000u | high_byte(i) << 16 | high_byte(count + i) << 8 |
+                      high_byte(2 * count + i));
+  }
+  return true;
 }
 
 void TiffReader::SetDensity(PictureFile& picture) const {
@@ -299,6 +318,7 @@ img_status TiffReader::ReadStrips(std::vector<std::uint8_t>& rows) {
   if (!limits_.Allows(row_bytes) || !limits_.Allows(row_bytes * d.height)) return IMG_OUT_OF_MEMORY;
   const std::uint32_t rows_per_strip = std::min(d.rows_per_strip, d.height);
   if (rows_per_strip == 0) return IMG_UNSUPPORTED;
+  rows.reserve(static_cast<std::size_t>(row_bytes * d.height));
   std::size_t strip = 0;
   for (std::uint32_t y = 0; y < d.height; y += rows_per_strip, ++strip) {
     if (limits_.TimeIsOver()) return IMG_OUT_OF_MEMORY;
@@ -325,7 +345,7 @@ img_status TiffReader::ReadStrips(std::vector<std::uint8_t>& rows) {
   return IMG_OK;
 }
 
-// Of the packings that ChooseFormat lets pass.
+// Of the packings that IsReadable lets pass.
 bool TiffReader::Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
                         std::vector<std::uint8_t>& out) const {
   switch (directory_.compression) {
@@ -434,7 +454,7 @@ img_status TiffReader::Read(int frame, PictureFile& picture) {
   constexpr std::uint32_t signature = 'I' | 'I' << 8 | 42 << 16;
   if (reader.Long() != signature) return IMG_UNSUPPORTED;
   if (!FindDirectory(frame, reader, picture.more_frames)) return IMG_END_OF_FILE;
-  if (!ReadDirectory(reader) || !ChooseFormat(picture)) return IMG_UNSUPPORTED;
+  if (!ReadDirectory(reader) || !IsReadable() || !ChooseFormat(picture)) return IMG_UNSUPPORTED;
   SetDensity(picture);
 
   const Directory& d = directory_;

@@ -6,6 +6,8 @@
 #include "core/pictureencoders.h"
 #include "core/stream.h"
 #include "imaging/fax.h"
+#include "imaging/jpeg2000.h"
+#include "tests/support/files.h"
 
 using namespace std::string_literals;
 using namespace std::string_view_literals;
@@ -59,16 +61,54 @@ TEST(FilterChain, ReadsWhatItWroteAndNamesItRight) {
 
       Bytes plain(stream.Data().begin(), stream.Data().end());
       EXPECT_TRUE(!key || qvCipherContext(*key).Decrypt(plain));
-      EXPECT_EQ(Text(qvFilterDecodeChain(plain, set, {}, Limits()).value()), text);
+      EXPECT_TRUE(Text(qvFilterDecodeChain(plain, set, {}, Limits()).value()) == text);
 
       stream.SetAccesRights(StreamAccess::Read);
       stream.SetPos(0);
       stream.Filters().SetEncryptionKey(key);
       stream.Filters().SetFilters(set);
-      EXPECT_EQ(Rest(stream), text);
+      EXPECT_TRUE(Rest(stream) == text);
       stream.SetPos(0);  // and once more from the start
-      EXPECT_EQ(Rest(stream), text);
+      EXPECT_TRUE(Rest(stream) == text);
     }
+  }
+}
+
+TEST(FilterChain, WritesWhatOtherReadersDecode) {
+  const std::string text = Words(20000) + std::string(1000, '\0');
+  const std::uint32_t sets[] = {flate,
+                                base85,
+                                run_length,
+                                hex,
+                                base85 | flate << 16,
+                                flate | base85 << 16,
+                                hex | run_length << 16};
+  std::string pdf =
+      "%PDF-1.7\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Kids[]/Count 0>>\nendobj\n";
+  int number = 3;
+  for (const std::uint32_t set : sets) {
+    qvBasicStream body;
+    body.Filters().SetFilters(set);
+    WriteInPieces(body, text);
+    std::string names;
+    for (const int filter : {set & 0xFFFF, set >> 16}) {
+      if (filter) names += "/" + std::string(qvFilterNameFromId(filter));
+    }
+    body.Filters().SetFilters(0);
+    pdf += std::to_string(number++) + " 0 obj\n<</Filter[" + names + "]/Length " +
+           std::to_string(body.GetLength()) + ">>\nstream\n" + Text(body.Data()) +
+           "\nendstream\nendobj\n";
+  }
+  pdf += "trailer\n<</Root 1 0 R/Size 20>>\n%%EOF\n";
+  TemporaryFolder folder;
+  WriteFileBytes(folder / "file.pdf", pdf);
+  for (number = 3; number < 3 + static_cast<int>(std::size(sets)); ++number) {
+    // The table of objects is missing, and qpdf says so on the other channel.
+    RunCommand("(qpdf --show-object=" + std::to_string(number) + " --filtered-stream-data " +
+               ShellQuote(folder / "file.pdf") + " 2>/dev/null >" + ShellQuote(folder / "out") +
+               ")");
+    EXPECT_TRUE(Text(ReadFileBytes(folder / "out")) == text) << number;
   }
 }
 
@@ -160,6 +200,11 @@ TEST(FilterChain, EncodesPicturesRowByRow) {
   const Bytes png_file = encode(FilterId::PNG, qvPNGEncoder(header), grays);
   ASSERT_EQ(img_png_decode(png_file, png, Limits()), IMG_OK);
   EXPECT_EQ(png.samples[4 * width], 80);
+
+  const Bytes jpx = encode(FilterId::JPX, qvJPXEncoder(10, width, height, true), grays);
+  GrayImage jpx_image;
+  ASSERT_EQ(img_jp2_decode_grey(jpx, jpx_image, Limits()), IMG_OK);
+  EXPECT_EQ(jpx_image.samples[4 * width], 80);
 
   const Bytes samples = encode(
       FilterId::DCT,

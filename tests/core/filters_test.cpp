@@ -131,11 +131,11 @@ TEST(Flate, ReadsAndWritesWhatZlibDoes) {
   ASSERT_EQ(
       uncompress(reinterpret_cast<Bytef*>(unpacked.data()), &size, packed.data(), packed.size()),
       Z_OK);
-  EXPECT_EQ(unpacked, data);
+  EXPECT_TRUE(unpacked == data);
 
   std::string behind_blanks = "\r\n" + Text(packed) + "\nendstream";
   std::size_t used = 0;
-  EXPECT_EQ(Text(*qvFlateDecodeBuffer(View(behind_blanks), Limits(), &used)), data);
+  EXPECT_TRUE(Text(*qvFlateDecodeBuffer(View(behind_blanks), Limits(), &used)) == data);
   EXPECT_EQ(used, packed.size() + 2);
   EXPECT_EQ(qvFlateDecodeBuffer(qvFlateEncodeBuffer({}), Limits())->size(), 0u);
 }
@@ -144,11 +144,11 @@ TEST(Flate, GivesWhatCameBeforeTheDamage) {
   const std::string data = Mixed(100000);
   Bytes packed = qvFlateEncodeBuffer(View(data));
   packed.back() ^= 1;  // only the checksum
-  EXPECT_EQ(Text(*qvFlateDecodeBuffer(packed, Limits())), data);
+  EXPECT_TRUE(Text(*qvFlateDecodeBuffer(packed, Limits())) == data);
 
   const auto cut = qvFlateDecodeBuffer(ByteView(packed).first(packed.size() / 2), Limits());
   EXPECT_GT(cut->size(), 1000u);
-  EXPECT_EQ(Text(*cut), data.substr(0, cut->size()));
+  EXPECT_TRUE(data.starts_with(Text(*cut)));
 
   EXPECT_FALSE(qvFlateDecodeBuffer(View("no compressed data"), Limits()));
   EXPECT_FALSE(qvFlateDecodeBuffer({}, Limits()));

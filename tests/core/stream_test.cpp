@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/printstream.h"
 #include "platform/com.h"
 #include "platform/files.h"
 #include "tests/support/files.h"
@@ -39,7 +40,7 @@ void Exercise(qvIOBasic& stream) {
   EXPECT_EQ(stream.GetLength(), stream.GetPos());
 
   ASSERT_TRUE(stream.SetPos(0));
-  EXPECT_EQ(Rest(stream), text);
+  EXPECT_TRUE(Rest(stream) == text);
   EXPECT_TRUE(stream.Window().empty());
 
   std::string part(100, ' ');
@@ -73,7 +74,7 @@ void Exercise(qvIOBasic& stream) {
   EXPECT_EQ(stream.LastCount(), large.size());
   ASSERT_TRUE(stream.SetPos(5));
   stream.Write(large);
-  EXPECT_EQ(Rest(stream), text.substr(200005));
+  EXPECT_TRUE(Rest(stream) == text.substr(200005));
 
   stream.SetLength(3);
   ASSERT_TRUE(stream.SetPos(0));
@@ -241,4 +242,42 @@ TEST(Streams, WriteThroughAnOpenFileThatStaysOpen) {
   }
   EXPECT_EQ(replace.Commit(), 0);
   EXPECT_EQ(Text(ReadFileBytes(folder / "file")), "content");
+}
+
+TEST(Streams, WorkOnPrintStreams) {
+  struct Reader : qvComObject<IPrintReadStream> {
+    HRESULT Seek(std::int64_t move, std::uint32_t origin, std::uint64_t* to) override {
+      return stream->Seek(move, origin, to);
+    }
+    HRESULT ReadBytes(void* buffer, std::uint32_t count, std::uint32_t* got,
+                      std::int32_t*) override {
+      return stream->Read(buffer, count, got);
+    }
+    qvRef<IStream> stream = qvRef<IStream>::Adopt(qvCreateMemoryStream(View("printed")));
+  };
+  struct Writer : qvComObject<IPrintWriteStream> {
+    HRESULT WriteBytes(const void* data, std::uint32_t count, std::uint32_t* written) override {
+      text.append(static_cast<const char*>(data), count);
+      *written = count;
+      return S_OK;
+    }
+    void Close() override { text += "|"; }
+    std::string text;
+  };
+  const auto reader = qvMakeRef<Reader>();
+  const auto reading = qvStreamOfObject(reader.get());
+  qvIStreamEx in(reading.get());
+  EXPECT_EQ(in.GetLength(), 7);
+  EXPECT_EQ(Rest(in), "printed");
+  EXPECT_EQ(reading->Write("x", 1, nullptr), E_NOTIMPL);
+
+  const auto writer = qvMakeRef<Writer>();
+  {
+    qvIStreamEx out(qvStreamOfObject(writer.get()).get());
+    out.Write("out"sv);
+    out.Write("put"sv);
+    EXPECT_FALSE(out.Failed());
+  }
+  EXPECT_EQ(writer->text, "output|");
+  EXPECT_EQ(qvStreamOfObject(reading.get()), reading.get());  // an IStream stays itself
 }

@@ -127,4 +127,11 @@ TEST(Jpeg2000, WhatCantBeDecodedSaysSo) {
   EXPECT_EQ(img_jp2_decode_grey(gray, gray_image, Limits({.single = 500})), IMG_OUT_OF_MEMORY);
   EXPECT_EQ(img_jp2_decode_grey(std::span(gray).first(100), gray_image, Limits()),
             IMG_CODING_FAILED);
+  // Its tile claims to be longer than the file.
+  EXPECT_EQ(img_jp2_decode_grey(Data("long_tile.jp2"), gray_image, Limits()), IMG_CODING_FAILED);
+  // 65,535 tiles.
+  Bytes tiles = Data("gray16.j2k");
+  const Bytes size = {0, 0, 0xFF, 0xFF, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1};
+  std::copy(size.begin(), size.end(), tiles.begin() + 8);
+  EXPECT_EQ(img_jp2_decode_grey(tiles, gray_image, Limits()), IMG_CODING_FAILED);
 }

@@ -2,24 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/imaging/png_file.h"
 #include "tests/support/files.h"
 
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;
-
-Bytes Encode(const PngImage& image) {
-  Bytes file;
-  PngEncoder encoder(image, [&file](std::span<const std::uint8_t> piece) {
-    file.insert(file.end(), piece.begin(), piece.end());
-    return true;
-  });
-  for (std::size_t begin = 0; begin < image.samples.size(); begin += image.Stride()) {
-    EXPECT_TRUE(encoder.AddRow(std::span(image.samples).subspan(begin, image.Stride())));
-  }
-  EXPECT_TRUE(encoder.Finish());
-  return file;
-}
 
 PngImage Sample(int components, int bits, std::vector<std::uint32_t> palette = {}) {
   PngImage image;
@@ -49,7 +37,7 @@ TEST(Png, ComesBackFromOurFile) {
        {Sample(1, 1), Sample(1, 4), Sample(1, 16), Sample(2, 8), Sample(3, 8), Sample(4, 16),
         Sample(1, 1, {0xFF102030, 0x80FFFFFF}), Sample(1, 2, {0xFF000001, 2, 0xFF000003, 4})}) {
     SCOPED_TRACE(testing::Message() << sample.components << " x " << sample.bits);
-    Bytes file = Encode(sample);
+    Bytes file = PngFile(sample);
     const std::size_t size = file.size();
     file.push_back(1);
     PngImage image;
@@ -76,7 +64,7 @@ TEST(Png, AnInterlacedFileOfAnotherProgram) {
 }
 
 TEST(Png, DamagedAndHostileData) {
-  const Bytes file = Encode(Sample(3, 8));
+  const Bytes file = PngFile(Sample(3, 8));
   PngImage image;
   for (std::size_t size = 0; size < file.size() - 12; ++size) {
     ASSERT_EQ(img_png_decode(std::span(file).first(size), image, Limits()), IMG_END_OF_FILE);

@@ -113,12 +113,11 @@ TEST(Http, TellsWhatFailed) {
                  "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\ncut off", ""});
   qvHttpOptions options;
   options.largest_answer = 7;
-  options.time = std::chrono::milliseconds(300);
-
   const auto refused = qvHttpGet(server.Url("/"), options);
   EXPECT_FALSE(refused.IsSuccess());
   EXPECT_EQ(refused.status, 500);
   for (const char* expected : {"too large", "protocol", "partial file", "Timeout"}) {
+    if (expected == std::string_view("Timeout")) options.time = std::chrono::milliseconds(200);
     const auto answer = qvHttpGet(server.Url("/"), options);
     EXPECT_FALSE(answer.IsSuccess());
     EXPECT_NE(answer.error.find(expected), std::string::npos) << answer.error;

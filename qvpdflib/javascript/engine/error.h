@@ -16,7 +16,10 @@ struct JSThrow {
   JSValue value;
 };
 
-// Where in a script something stands. Lines count from 1, columns from 0.
+// Thrown through everything when a script has used up its time; no script can catch it.
+struct JSInterrupted {};
+
+// Where in a script something stands. Lines and columns (in bytes) count from 1.
 struct JSPosition {
   std::int32_t line = -1;  // -1: not known
   std::int32_t column = 0;
@@ -39,6 +42,7 @@ class JSError final : public JSObject {
   JSPosition position_;
 };
 
+std::string_view JSErrorName(JSErrorKind kind);
 JSError* JSCreateNativeError(JSErrorKind kind, std::string_view message, JSLocalRoots& roots);
 JSError* JSCreateNativeErrorNoMessage(JSErrorKind kind, JSLocalRoots& roots);
 // A plain Error.

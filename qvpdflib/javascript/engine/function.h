@@ -13,7 +13,6 @@
 // C++ exception and arrives in the calling script.
 #pragma once
 
-#include <initializer_list>
 #include <span>
 #include <string_view>
 
@@ -41,29 +40,39 @@ class JSArguments {
   std::span<const JSValue> values_;
 };
 
+class JSCode;
 class JSScope;
 
 // In what surroundings code is called: what `this` is, and which variables it sees.
 class JSEnvironment {
  public:
   // Without a receiver, `this` is the global scope object.
-  explicit JSEnvironment(JSHeap& heap, JSValue receiver = JSValue(), JSScope* scope = nullptr)
-      : heap_(heap), this_(receiver), scope_(scope) {}
+  explicit JSEnvironment(JSHeap& heap, JSValue receiver = JSValue())
+      : heap_(heap), this_(receiver) {
+    if (receiver.IsNullOrUndefined() && GetGlobalScopeObject()) this_ = GetGlobalScopeObject();
+  }
 
   JSHeap& Heap() const { return heap_; }
   // The receiver as it was written before the dot: a method of strings called on a plain string
   // gets that string, without a wrapper object being made for it.
   JSValue ThisValue() const { return this_; }
   // The receiver as an object, as scripts see `this`.
-  JSObject* This(JSLocalRoots& roots);
+  JSObject* This(JSLocalRoots& roots) const { return this_.ToObject(roots); }
   JSObject* GetGlobalScopeObject() const { return heap_.GetGlobalScopeObject(); }
-  // The variables around the calling code; null for the global ones alone.
+  // The variables around the calling code, where a function has some and might want to show them
+  // (eval); null for the global ones alone. And what is `this` there.
   JSScope* Scope() const { return scope_; }
+  JSValue CallerThis() const { return caller_this_; }
+  void SetCaller(JSScope* scope, JSValue caller_this) {
+    scope_ = scope;
+    caller_this_ = caller_this;
+  }
 
  private:
   JSHeap& heap_;
   JSValue this_;
-  JSScope* scope_;
+  JSScope* scope_ = nullptr;
+  JSValue caller_this_;
 };
 
 using JSNativeCallback = JSValue (*)(JSEnvironment& environment, JSArguments arguments,
@@ -75,16 +84,22 @@ class JSFunction : public JSObject {
  public:
   static constexpr JSClass kind = JSClass::Function;
 
-  std::uint32_t DeclaredLength() const { return length_; }
   // instanceof
   bool HasInstance(JSValue value, JSLocalRoots& roots);
 
  protected:
-  JSFunction(JSHeap& heap, std::uint32_t length);
+  JSFunction(JSHeap& heap, std::uint32_t length, JSCode* code = nullptr);
+  // The Function prototype itself has no such properties.
+  JSFunction(JSHeap& heap, JSObject* prototype);
+
+  bool IsLate(JSName name) const override;
+  void MakeLateProperties() override;
+  void Mark(JSMarker& marker) const override;
 
  private:
   friend class JSInterpreter;
-  std::uint32_t length_;
+  std::uint32_t length_ = 0;
+  JSCode* code_ = nullptr;  // of a script function
 };
 
 class JSNativeFunction : public JSFunction {

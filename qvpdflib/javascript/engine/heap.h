@@ -18,6 +18,7 @@
 #include <utility>
 #include <vector>
 
+#include "javascript/engine/cell_space.h"
 #include "javascript/engine/value.h"
 #include "platform/base.h"
 
@@ -26,8 +27,12 @@ class JSFunction;
 class JSInterpreter;
 class JSMarker;
 class JSName;
+class JSNameTable;
+class JSShape;
+struct JSCompiledCode;
 struct JSLibraryState;
 struct JSNames;
+struct JSTextBuffer;
 
 // Whatever a heap owns.
 class JSCell {
@@ -43,10 +48,9 @@ class JSCell {
   virtual void Mark(JSMarker&) const {}
 
  private:
-  friend class JSHeap;
+  friend class JSCellSpace;
   friend class JSMarker;
-  enum class State : std::uint8_t { Free, White, Marked };
-  mutable State state_ = State::White;
+  mutable JSCellState state_ = JSCellState::Unmarked;
 };
 
 // Collects what is still in use. It keeps a list of work, so the length of a chain of objects
@@ -54,18 +58,29 @@ class JSCell {
 class JSMarker {
  public:
   void Mark(const JSCell* cell) {
-    if (cell == nullptr || cell->state_ != JSCell::State::White) return;
-    cell->state_ = JSCell::State::Marked;
+    if (cell == nullptr || cell->state_ != JSCellState::Unmarked) return;
+    cell->state_ = JSCellState::Marked;
     work_.push_back(cell);
   }
   void Mark(JSValue value) {
     if (value.IsCell()) Mark(value.AsCell());
   }
   void Mark(JSName name);
+  // Memory that a cell holds outside of itself.
+  void CountMemory(std::size_t bytes) { memory_ += bytes; }
+
+  static bool IsMarked(const JSCell* cell) { return cell->state_ == JSCellState::Marked; }
+  // A number that no other collection of this heap had lately.
+  std::uint32_t Cycle() const { return cycle_; }
 
  private:
   friend class JSHeap;
+  explicit JSMarker(std::uint32_t cycle) : cycle_(cycle) {}
+  void Finish();
+
   std::vector<const JSCell*> work_;
+  std::size_t memory_ = 0;
+  std::uint32_t cycle_;
 };
 
 // Where parsed code is kept, found by its exact source text; eval and the Function constructor
@@ -87,7 +102,7 @@ enum class JSErrorKind : std::uint8_t {
 
 class JSHeap {
  public:
-  // The limits (memory, time) may be null; they must outlive the heap.
+  // The storage and the limits (memory, time) may be null; they must outlive the heap.
   explicit JSHeap(JSParsedCodeStorage* storage = nullptr, Limits* limits = nullptr);
   ~JSHeap();
   JSHeap(const JSHeap&) = delete;
@@ -142,39 +157,97 @@ class JSHeap {
   // empty until the library fills it.
   std::shared_ptr<JSLibraryState>& Library() { return library_; }
 
-  // Memory outside of cells (buffers of arrays and texts). Throws a RangeError beyond the
-  // limit.
+  // Memory that a cell takes outside of itself: a buffer of elements or text. It must be named
+  // again when the cell is marked. Throws a RangeError beyond the limit.
   void CountMemory(std::size_t bytes);
-  void UncountMemory(std::size_t bytes) { memory_ -= bytes; }
+
+  // ---- For the engine itself ----
+  // Is it time to collect, or to look at the clock?
+  bool NeedsAttention() const { return budget_ < 0; }
+  // Called between two steps of a script. Throws JSInterrupted when its time is over.
+  void Attend();
+  // Brings the next Attend() a little nearer.
+  void CountStep() { budget_ -= step_cost; }
+
+  // Throws a RangeError when the machine's stack is used up, measured from the outermost call
+  // into the engine. Whatever calls itself as deep as a script wants asks this.
+  void CheckStack(JSLocalRoots& roots) {
+    const char here = 0;
+    if (static_cast<std::size_t>(stack_start_ - &here) > stack_size) StackIsFull(&here, roots);
+  }
+
+  // What was remembered about names found in prototypes holds for one number only.
+  std::uint32_t LookupAge() const { return lookup_age_; }
+  void ForgetLookups() { ++lookup_age_; }
+  // Counts the shapes that objects share; false when there are too many of them.
+  bool MayShareShape() { return shared_shapes_ < most_shared_shapes && ++shared_shapes_; }
+  // The shape of objects without prototype.
+  JSShape* BareShape() const { return bare_shape_; }
+  JSInterpreter& Interpreter() { return *interpreter_; }
+  void KeepCode(const std::shared_ptr<JSCompiledCode>& code) { compiled_.push_back(code); }
+
+  // Strings that nothing protects yet.
+  JSString* MakeString(std::string_view text);
+  JSString* MakeString(std::string_view text, std::uint32_t characters, bool ascii);
+  JSString* MakeCharacter(char character);
+  JSString* MakePart(JSString* whole, std::string_view part, std::uint32_t characters);
+  JSString* Concatenate(JSString* left, JSString* right);
+  // Room for a cell with something behind it.
+  void* Allocate(std::size_t size);
 
  private:
   friend class JSLocalRoots;
-  friend class JSInterpreter;
-  enum Prototype {
-    ObjectPrototype,
-    NumberPrototype,
-    BooleanPrototype,
-    StringPrototype,
-    ArrayPrototype,
-    RegExpPrototype,
-    DatePrototype,
-    FunctionPrototype,
-    ErrorPrototype,
-    NativeErrorPrototypes,
-    PrototypeCount = NativeErrorPrototypes + 5
-  };
+  static constexpr std::size_t default_memory = std::size_t{1} << 30;
+  static constexpr std::size_t least_garbage = std::size_t{8} << 20;
+  static constexpr std::int64_t step_cost = 16;
+  static constexpr std::size_t stack_size = std::size_t{2} << 20;
+  static constexpr std::uint32_t most_shared_shapes = 20000;
+  static constexpr std::size_t error_kinds = 5;
 
-  void* Allocate(std::size_t size);
-  void Release(void* place);
+  void Release(void* place) { cells_.Release(place); }
+  void OutOfMemory();
+  void StackIsFull(const char* here, JSLocalRoots& roots);
+  void SetBudget();
+  std::size_t Memory() const { return cells_.Size() + outside_; }
+  JSString* MakeInlineString(std::string_view first, std::string_view second,
+                             std::uint32_t characters, bool ascii);
+  JSString* MakeSharingString(std::string_view text, std::uint32_t characters, bool ascii,
+                              JSTextBuffer* buffer);
+  void MarkRoots(JSMarker& marker);
 
-  std::size_t memory_ = 0;
-  JSLocalRoots* roots_ = nullptr;  // the innermost open set
-  JSObject* global_ = nullptr;
-  JSObject* prototypes_[PrototypeCount] = {};
-  std::unique_ptr<JSNames> names_;
+  JSCellSpace cells_;
+  std::size_t outside_ = 0;  // memory that cells hold outside of themselves
+  std::size_t memory_limit_;
+  std::size_t memory_alarm_;  // beyond that much an error is thrown
+  std::int64_t budget_ = 0;   // bytes and steps until the next Attend()
+  std::uint32_t cycle_ = 0;
+  std::uint32_t lookup_age_ = 1;
+  std::uint32_t shared_shapes_ = 0;
+  Limits* limits_;
+
+  JSLocalRoots* roots_ = nullptr;      // the innermost open set
+  const char* stack_start_ = nullptr;  // where the outermost of them stands
   std::unique_ptr<JSLocalRoots> permanent_;
+  std::unique_ptr<JSNameTable> name_table_;
+  std::unique_ptr<JSNames> names_;
+  JSString* characters_[128] = {};  // the strings of one ASCII character
+  JSShape* bare_shape_ = nullptr;
+  JSObject* global_ = nullptr;
+
+  JSObject* object_prototype_ = nullptr;
+  JSObject* number_prototype_ = nullptr;
+  JSObject* boolean_prototype_ = nullptr;
+  JSObject* string_prototype_ = nullptr;
+  JSObject* array_prototype_ = nullptr;
+  JSObject* regexp_prototype_ = nullptr;
+  JSObject* date_prototype_ = nullptr;
+  JSObject* function_prototype_ = nullptr;
+  JSObject* error_prototype_ = nullptr;
+  JSObject* native_error_prototypes_[error_kinds] = {};
+
   std::unique_ptr<JSParsedCodeStorage> own_storage_;
   JSParsedCodeStorage* storage_;
+  std::vector<std::weak_ptr<JSCompiledCode>> compiled_;  // as long as their chunks live
   std::shared_ptr<JSLibraryState> library_;
   std::unique_ptr<JSInterpreter> interpreter_;
 };
@@ -183,7 +256,10 @@ class JSHeap {
 // one that closes when it returns.
 class JSLocalRoots {
  public:
-  explicit JSLocalRoots(JSHeap& heap) : heap_(heap), outer_(heap.roots_) { heap.roots_ = this; }
+  explicit JSLocalRoots(JSHeap& heap) : heap_(heap), outer_(heap.roots_) {
+    heap.roots_ = this;
+    if (outer_ == heap.permanent_.get()) heap.stack_start_ = reinterpret_cast<const char*>(this);
+  }
   ~JSLocalRoots() { heap_.roots_ = outer_; }
   JSLocalRoots(const JSLocalRoots&) = delete;
   JSLocalRoots& operator=(const JSLocalRoots&) = delete;
@@ -219,6 +295,8 @@ class JSLocalRoots {
   JSString* Concatenate(JSString* left, JSString* right);
   // Part of a text, given in bytes that begin and end between characters.
   JSString* Substring(JSString* text, std::uint32_t begin, std::uint32_t end);
+  // Part of a text, given in characters: quicker where their number is known.
+  JSString* CharacterRange(JSString* text, std::uint32_t begin, std::uint32_t end);
 
  private:
   friend class JSHeap;

@@ -8,7 +8,9 @@
   NAME(arguments) NAME(callee) NAME(constructor) NAME(length) NAME(message) NAME(name)      \
   NAME(prototype) NAME(toString) NAME(valueOf)                                              \
   NAME(global) NAME(ignoreCase) NAME(lastIndex) NAME(multiline) NAME(source)                \
-  NAME(lastMatch) NAME(leftContext) NAME(rightContext)
+  NAME(lastMatch) NAME(leftContext) NAME(rightContext)                                      \
+  NAME(boolean) NAME(function) NAME(null) NAME(number) NAME(object) NAME(string)            \
+  NAME(undefined)
 // clang-format on
 
 struct JSNames {

@@ -6,7 +6,7 @@
 // (prototypes, attributes, enumeration) to this class.
 #pragma once
 
-#include <span>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -16,6 +16,7 @@
 class JSArguments;
 class JSEnvironment;
 class JSShape;
+struct JSPropertyCache;
 
 // Attributes of a property; they add up.
 enum JSPropertyFlags : unsigned { JSReadOnly = 1, JSDontEnum = 2, JSDontDelete = 4 };
@@ -89,7 +90,7 @@ class JSObject : public JSCell {
   // A class that overrides these calls HasComputedProperties() in its constructor. They are
   // asked after the object's ordinary properties and before its prototype.
 
-  void HasComputedProperties() { computed_ = true; }
+  void HasComputedProperties();
   // Fills in the value; false when it isn't one of them.
   virtual bool GetComputed(JSName name, JSValue& value, JSLocalRoots& roots);
   // True when the store is done, or silently refused.
@@ -100,15 +101,40 @@ class JSObject : public JSCell {
   virtual bool DeleteComputed(JSName name);
   virtual void AddComputedNames(std::vector<JSName>& names);
 
+  // A class that puts off making some ordinary properties calls HasLateProperties(); it is asked
+  // to make them when something first looks for one of these names, or for all names.
+  void HasLateProperties() { late_ = true; }
+  virtual bool IsLate(JSName) const { return false; }
+  virtual void MakeLateProperties() {}
+
+  // Puts an ordinary property on the object that it doesn't have yet.
+  void AddProperty(JSName name, JSValue value, unsigned flags);
+  // How many ordinary properties there are; takes away those whose name fits, whatever their
+  // attributes.
+  std::uint32_t OrdinaryCount() const;
+  void RemoveOrdinary(const std::function<bool(JSName)>& fits);
+
+  JSHeap& Heap() const;
+
   void Mark(JSMarker& marker) const override;
 
  private:
-  friend class JSHeap;
   friend class JSInterpreter;
-  static constexpr unsigned inline_slots = 4;
+  friend struct JSPropertyCache;
+  static constexpr std::uint32_t inline_slots = 4;
+
+  static JSShape* EmptyShape(JSHeap& heap, JSObject* prototype, JSClass object_class);
+  std::uint32_t FindOwn(JSName name);
+  void CompleteProperties();
+  void AddOwnNames(std::vector<JSName>& names);
+  void OwnShape();
+  void Grow();
+  void ShapeChanged();
+  void Remove(std::uint32_t slot);
 
   JSClass class_;
   bool computed_ = false;
+  bool late_ = false;
   bool is_prototype_ = false;
   std::uint32_t capacity_ = inline_slots;
   JSShape* shape_;  // which names stand in which slots

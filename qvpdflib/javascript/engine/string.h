@@ -35,13 +35,14 @@ class JSString final : public JSCell {
 
  private:
   friend class JSHeap;
+  friend class JSLocalRoots;
   friend class JSNameTable;
   friend class JSName;
 
-  JSString(const char* text, std::uint32_t bytes, std::uint32_t characters, bool ascii,
-           JSTextBuffer* buffer)
-      : text_(text), buffer_(buffer), bytes_(bytes), characters_(characters), ascii_(ascii) {}
+  // Shares the buffer when there is one.
+  JSString(std::string_view text, std::uint32_t characters, bool ascii, JSTextBuffer* buffer);
   ~JSString() override;
+  void Mark(JSMarker& marker) const override;
 
   const char* text_;          // behind this record, or in the buffer
   JSTextBuffer* buffer_;      // shared; null for text behind this record
@@ -49,7 +50,7 @@ class JSString final : public JSCell {
   std::uint32_t bytes_;
   std::uint32_t characters_;
   std::uint32_t hash_ = 0;                    // names only
-  std::uint32_t index_ = 0;                   // names only, JSName::Index
+  std::uint32_t index_ = 0;                   // names only: JSName::Index
   mutable std::uint32_t last_character_ = 0;  // a position that was asked for lately
   mutable std::uint32_t last_byte_ = 0;
   bool ascii_;
@@ -72,11 +73,10 @@ class JSName {
   static constexpr std::uint32_t not_an_index = 0xFFFFFFFF;
   std::uint32_t Index() const { return string_->index_; }
   bool IsIndex() const { return Index() != not_an_index; }
+  std::uint32_t Hash() const { return string_->hash_; }
 
  private:
   friend class JSNameTable;
-  friend class JSObject;
-  friend class JSInterpreter;
   explicit JSName(JSString* string) : string_(string) {}
 
   JSString* string_ = nullptr;

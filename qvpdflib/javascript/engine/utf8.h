@@ -14,13 +14,19 @@ class JSEngineException : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// Can a character begin with this byte?
+constexpr bool JSIsLeadingByte(unsigned char byte) {
+  return byte < 0x80 || (byte >= 0xC0 && byte < 0xFE);
+}
+
 struct JSCharacter {
   std::uint32_t code;
   std::uint32_t length;  // in bytes, never more than there were
 };
 
 // The character that begins at this byte; the text must not end there. A character cut off by
-// the end of the text is U+FFFD. Throws JSEngineException for a byte that can't begin one.
+// the end of the text, or by the beginning of the next one, is U+FFFD. Throws JSEngineException
+// for a byte that can't begin one.
 JSCharacter JSDecodeUTF8(std::string_view text, std::size_t position = 0);
 
 // Appends the character (1 to 4 bytes, lone surrogates too); answers how many bytes that were:

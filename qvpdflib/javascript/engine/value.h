@@ -127,7 +127,3 @@ class JSValue {
 
   std::uint64_t bits_;
 };
-
-// Text to number as scripts convert it: white space around it is dropped, no text at all is 0,
-// and what isn't a number is NaN.
-double JSNumberFromText(std::string_view text);

@@ -1,0 +1,56 @@
+#include "apps/folvane/script.h"
+
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <thread>
+
+#include "javascript/engine/function.h"
+#include "javascript/engine/global_object.h"
+#include "javascript/engine/library.h"
+#include "javascript/engine/run.h"
+
+namespace {
+
+JSValue PrintLine(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  std::cout << arguments[0].ToString(roots)->Text() << '\n';
+  return JSValue();
+}
+
+void PrepareHeap(JSHeap& heap) {
+  constexpr JSMethod methods[] = {{"println", 1, PrintLine}};
+  JSLocalRoots roots(heap);
+  auto* global = roots.Make<GlobalObject>();
+  heap.SetGlobalScopeObject(global);
+  JSObject* console = roots.NewObject();
+  JSPutMethods(console, methods, 0, roots);
+  global->Put("console", console, roots, JSDontEnum);
+}
+
+int Fail(const char* path, const std::string& reason) {
+  std::cout.flush();
+  std::cerr << "folvane: " << path << ": " << reason << "\n";
+  return 1;
+}
+
+}  // namespace
+
+int RunScriptFile(const char* path) {
+  std::ifstream file(path, std::ios::binary);
+  std::string source{std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
+  if (!file || file.bad()) return Fail(path, std::strerror(errno));
+  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
+  if (source.starts_with(byte_order_mark)) source.erase(0, byte_order_mark.size());
+
+  JSHeap heap;
+  PrepareHeap(heap);
+  if (const auto error = JSRunScript(heap, std::move(source), path)) return Fail(path, *error);
+  for (std::int64_t wait = JSRunTimers(heap); wait >= 0; wait = JSRunTimers(heap)) {
+    std::cout.flush();
+    std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+  }
+  return 0;
+}

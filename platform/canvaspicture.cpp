@@ -1,0 +1,422 @@
+#include "platform/canvaspicture.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+// ---- Averaging down ------------------------------------------------------------
+
+// Adds up the source rows that make one row of the result, then the columns. Boxes need not
+// begin between two source pixels: those at their edges count in part.
+class qvPictureSource::Reducer {
+ public:
+  Reducer(qvPictureRows& rows, Plane& plane)
+      : rows_(rows),
+        plane_(plane),
+        format_(rows.GetFormat()),
+        channels_(plane.gray ? 1 : 4),
+        x_ratio_(static_cast<double>(rows.Width()) / plane.full_width),
+        y_ratio_(static_cast<double>(rows.Height()) / plane.full_height),
+        first_column_(static_cast<int>(plane.part.left * x_ratio_)),
+        end_column_(
+            std::min(static_cast<int>(std::ceil(plane.part.right * x_ratio_)), rows.Width())) {}
+
+  // Answers how many rows of the part came out.
+  int Run();
+
+ private:
+  // Whole bits in whole rows, by counting ones: quick, and exact enough from two on.
+  bool CountsBits() const {
+    return format_ == qvPictureRows::Format::Bits && x_ratio_ >= 2 && y_ratio_ >= 2;
+  }
+  int RunOnBits();
+  void Prepare();  // the row as bytes that can be added up
+  void Add(std::uint32_t weight);
+  void FinishRow(int row);
+  void CopyRow(int row);
+
+  qvPictureRows& rows_;
+  Plane& plane_;
+  qvPictureRows::Format format_;
+  int channels_;
+  double x_ratio_;
+  double y_ratio_;
+  int first_column_;
+  int end_column_;
+  std::vector<std::uint8_t> row_;
+  std::vector<std::uint8_t> bytes_;
+  std::vector<std::uint32_t> sums_;
+  double weight_ = 0;
+};
+
+void qvPictureSource::Reducer::Prepare() {
+  const int count = end_column_ - first_column_;
+  bytes_.resize(static_cast<std::size_t>(count) * channels_);
+  if (format_ == qvPictureRows::Format::Bits) {
+    for (int i = 0; i < count; ++i) {
+      const int x = first_column_ + i;
+      bytes_[i] = row_[x >> 3] << (x & 7) & 0x80 ? 255 : 0;
+    }
+    return;
+  }
+  std::memcpy(bytes_.data(), &row_[static_cast<std::size_t>(first_column_) * channels_],
+              bytes_.size());
+  if (format_ == qvPictureRows::Format::Gray) return;
+  std::uint8_t all = 255;
+  for (std::size_t i = 3; i < bytes_.size(); i += 4) {
+    all &= bytes_[i];
+  }
+  if (all == 255) return;
+  for (std::size_t i = 0; i < bytes_.size(); i += 4) {
+    std::uint32_t pixel;
+    std::memcpy(&pixel, &bytes_[i], 4);
+    pixel = qvPremultiplied(pixel);
+    std::memcpy(&bytes_[i], &pixel, 4);
+  }
+}
+
+void qvPictureSource::Reducer::Add(std::uint32_t weight) {
+  const std::uint8_t* bytes = bytes_.data();
+  std::uint32_t* sums = sums_.data();
+  const std::size_t count = bytes_.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    sums[i] += bytes[i] * weight;
+  }
+  weight_ += weight;
+}
+
+void qvPictureSource::Reducer::CopyRow(int row) {
+  const std::size_t width = static_cast<std::size_t>(plane_.part.Width());
+  if (plane_.gray) {
+    std::copy_n(bytes_.begin(), width, &plane_.bytes[row * width]);
+  } else {
+    std::memcpy(&plane_.pixels[row * width], bytes_.data(), width * 4);
+  }
+}
+
+void qvPictureSource::Reducer::FinishRow(int row) {
+  const float scale = static_cast<float>(1 / (weight_ * x_ratio_));
+  const int width = plane_.part.Width();
+  const int last = end_column_ - first_column_ - 1;
+  for (int column = 0; column < width; ++column) {
+    const double left = (plane_.part.left + column) * x_ratio_ - first_column_;
+    const double right = left + x_ratio_;
+    const int from = static_cast<int>(left);
+    const int to = std::min(static_cast<int>(right), last);
+    const float first_part = static_cast<float>(from + 1 - left);
+    const float last_part = to > from ? static_cast<float>(right - to) : 0;
+    std::uint32_t result = 0;
+    for (int c = 0; c < channels_; ++c) {
+      const std::uint32_t* sums = &sums_[c];
+      std::uint64_t whole = 0;
+      for (int x = from + 1; x < to; ++x) {
+        whole += sums[static_cast<std::size_t>(x) * channels_];
+      }
+      const float sum =
+          static_cast<float>(whole) +
+          first_part * static_cast<float>(sums[static_cast<std::size_t>(from) * channels_]) +
+          last_part * static_cast<float>(sums[static_cast<std::size_t>(to) * channels_]);
+      result |= static_cast<std::uint32_t>(std::min(sum * scale + 0.5f, 255.0f)) << (c * 8);
+    }
+    const std::size_t at = static_cast<std::size_t>(row) * width + column;
+    if (plane_.gray) {
+      plane_.bytes[at] = static_cast<std::uint8_t>(result);
+    } else {
+      plane_.pixels[at] = result;
+    }
+  }
+  std::ranges::fill(sums_, 0);
+  weight_ = 0;
+}
+
+int qvPictureSource::Reducer::Run() {
+  row_.resize(rows_.RowBytes());
+  if (CountsBits()) return RunOnBits();
+  const bool copies = plane_.full_width == rows_.Width() && plane_.full_height == rows_.Height();
+  const int height = plane_.part.Height();
+  // So many parts of a source row; sums of very many rows must not overflow.
+  const std::uint32_t whole = y_ratio_ < 60000 ? 256 : 1;
+  int done = 0;
+  const int first_row = static_cast<int>(plane_.part.top * y_ratio_);
+  for (int y = 0; done < height; ++y) {
+    if (!rows_.ReadRow(row_)) return done;
+    if (y < first_row) continue;
+    Prepare();
+    if (copies) {
+      CopyRow(done++);
+      continue;
+    }
+    sums_.resize(bytes_.size());
+    // Where the next row of the result begins.
+    const double next = (plane_.part.top + done + 1) * y_ratio_;
+    const double begin = (plane_.part.top + done) * y_ratio_;
+    if (next > y + 1 + 1e-6) {
+      const double part = std::min(1.0, y + 1 - begin);
+      Add(static_cast<std::uint32_t>(part * whole + 0.5));
+      continue;
+    }
+    const auto before = static_cast<std::uint32_t>((next - y) * whole + 0.5);
+    Add(before);
+    FinishRow(done++);
+    if (before < whole) Add(whole - before);
+  }
+  return done;
+}
+
+int qvPictureSource::Reducer::RunOnBits() {
+  const int width = plane_.part.Width();
+  std::vector<int> edges(static_cast<std::size_t>(width) + 1);
+  for (int i = 0; i <= width; ++i) {
+    edges[i] = std::min(static_cast<int>((plane_.part.left + i) * x_ratio_ + 0.5), rows_.Width());
+  }
+  row_.resize(row_.size() + 8);  // eight bytes are read at once
+  const std::span<std::uint8_t> row(row_.data(), row_.size() - 8);
+  // Ones in the first bits of the row up to each edge; their differences are the boxes.
+  std::vector<std::uint64_t> sums(static_cast<std::size_t>(width));
+  const auto row_edge = [&](int i) {
+    return std::min(static_cast<int>((plane_.part.top + i) * y_ratio_ + 0.5), rows_.Height());
+  };
+  int y = 0;
+  for (int done = 0; done < plane_.part.Height(); ++done) {
+    const int from = row_edge(done);
+    const int to = row_edge(done + 1);
+    std::ranges::fill(sums, 0);
+    for (; y < to; ++y) {
+      if (!rows_.ReadRow(row)) return done;
+      if (y < from) continue;
+      for (int i = 0; i < width; ++i) {
+        for (int x = edges[i]; x < edges[i + 1]; x += 56) {
+          std::uint64_t bits;
+          std::memcpy(&bits, &row_[x >> 3], 8);
+          if constexpr (std::endian::native == std::endian::little) bits = __builtin_bswap64(bits);
+          const int count = std::min(edges[i + 1] - x, 56);
+          sums[i] += std::popcount(bits << (x & 7) >> (64 - count));
+        }
+      }
+    }
+    std::uint8_t* result = &plane_.bytes[static_cast<std::size_t>(done) * width];
+    for (int i = 0; i < width; ++i) {
+      const std::uint64_t all = std::uint64_t(edges[i + 1] - edges[i]) * (to - from);
+      result[i] = static_cast<std::uint8_t>((sums[i] * 255 + all / 2) / all);
+    }
+  }
+  return plane_.part.Height();
+}
+
+// ---- Reading -------------------------------------------------------------------
+
+qvMatrix qvPictureSource::Snapped(const qvMatrix& m) {
+  // From the place of one edge to that of the other, at least a pixel away.
+  const auto snap = [](double start, double way, double& result_way) {
+    const double from = std::round(start);
+    const double to = std::round(start + way);
+    result_way = to != from ? to - from : way < 0 ? -1 : 1;
+    // A thin one takes the pixel that it lies in.
+    return to != from ? from
+           : way < 0  ? std::floor(start + way / 2) + 1
+                      : std::floor(start + way / 2);
+  };
+  qvMatrix result = m;
+  const bool upright = m.b == 0 && m.c == 0;
+  result.e = snap(m.e, upright ? m.a : m.c, upright ? result.a : result.c);
+  result.f = snap(m.f, upright ? m.d : m.b, upright ? result.d : result.b);
+  return result;
+}
+
+bool qvPictureSource::ReadPlane(qvPictureRows& rows, const qvRect& seen,
+                                qvCanvas::Picture::Enlarge enlarge, Plane& plane) const {
+  const int width = rows.Width();
+  const int height = rows.Height();
+  constexpr std::size_t longest_row = std::size_t{1} << 30;
+  if (width <= 0 || height <= 0 || rows.RowBytes() > longest_row || !rows.Rewind()) return false;
+  double across = std::hypot(to_surface_.a, to_surface_.b);
+  double down = std::hypot(to_surface_.c, to_surface_.d);
+  constexpr double squares_from = 4;
+  plane.smooth = enlarge == qvCanvas::Picture::Enlarge::Smooth ||
+                 (enlarge == qvCanvas::Picture::Enlarge::AsUsual && across < squares_from * width &&
+                  down < squares_from * height);
+  plane.gray = rows.GetFormat() != qvPictureRows::Format::BGRA;
+
+  // What the box shows of it, with the neighbours that are mixed in.
+  const qvRectF part =
+      to_picture_.BoundsOf({static_cast<float>(seen.left), static_cast<float>(seen.top),
+                            static_cast<float>(seen.right), static_cast<float>(seen.bottom)});
+  const auto reduced = [](int size, double place) {
+    return place >= size ? size : std::max(1, static_cast<int>(place + 0.5));
+  };
+  const auto held = [](double value, int size) {
+    return static_cast<int>(std::clamp(value, 0.0, static_cast<double>(size)));
+  };
+  std::size_t count = 0;
+  for (;;) {
+    plane.full_width = reduced(width, across);
+    plane.full_height = reduced(height, down);
+    plane.part = {held(std::floor(part.left * plane.full_width) - 1, plane.full_width),
+                  held(std::floor(part.top * plane.full_height) - 1, plane.full_height),
+                  held(std::ceil(part.right * plane.full_width) + 1, plane.full_width),
+                  held(std::ceil(part.bottom * plane.full_height) + 1, plane.full_height)};
+    if (plane.part.IsEmpty()) return false;
+    count = static_cast<std::size_t>(plane.part.Width()) *
+            static_cast<std::size_t>(plane.part.Height());
+    // A picture drawn out to a sliver shows more of itself than there are pixels.
+    constexpr std::size_t most = std::size_t{1} << 26;
+    if (count <= most) break;
+    across = plane.full_width / 2.0;
+    down = plane.full_height / 2.0;
+  }
+  if (to_surface_.KeepsRectangles() && plane.full_width == across && plane.full_height == down) {
+    plane.smooth = false;  // pixel by pixel
+  }
+  if (plane.gray) {
+    plane.bytes.resize(count);
+  } else {
+    plane.pixels.resize(count);
+  }
+  // What is missing at the end of damaged data stays transparent.
+  plane.part.bottom = plane.part.top + Reducer(rows, plane).Run();
+  return !plane.part.IsEmpty();
+}
+
+bool qvPictureSource::Read(const qvCanvas::Picture& picture, const qvMatrix& to_surface,
+                           const qvRect& seen) {
+  const auto inverse = to_surface.Inverse();
+  if (!inverse || !picture.rows) return false;
+  to_surface_ = to_surface;
+  to_picture_ = *inverse;
+  stencil_ = picture.stencil;
+  matte_ = picture.matte;
+  if (!ReadPlane(*picture.rows, seen, picture.enlarge, colors_)) return false;
+  has_mask_ = picture.mask != nullptr;
+  return !has_mask_ || ReadPlane(*picture.mask, seen, picture.enlarge, mask_);
+}
+
+// ---- Looking up ----------------------------------------------------------------
+
+qvPictureSource::Steps qvPictureSource::StepsFor(const Plane& plane, int x, int y) const {
+  const qvMatrix& m = to_picture_;
+  const double u = m.a * (x + 0.5) + m.c * (y + 0.5) + m.e;
+  const double v = m.b * (x + 0.5) + m.d * (y + 0.5) + m.f;
+  return {u * plane.full_width - plane.part.left, v * plane.full_height - plane.part.top,
+          m.a * plane.full_width, m.b * plane.full_height};
+}
+
+namespace {
+
+int Held(double place, int size) {
+  return place <= 0 ? 0 : place >= size - 1 ? size - 1 : static_cast<int>(place);
+}
+
+// Calls back with the four neighbours of each place (their indices) and the shares of the right
+// and the lower ones, of 256.
+template <class Mix>
+void ForEachMixed(double x, double y, double dx, double dy, int width, int height,
+                  std::size_t count, Mix mix) {
+  for (std::size_t i = 0; i < count; ++i) {
+    const double px = std::clamp(x + dx * static_cast<double>(i) - 0.5, 0.0, width - 1.0);
+    const double py = std::clamp(y + dy * static_cast<double>(i) - 0.5, 0.0, height - 1.0);
+    const int left = static_cast<int>(px);
+    const int top = static_cast<int>(py);
+    const int right = std::min(left + 1, width - 1);
+    const std::size_t upper = static_cast<std::size_t>(top) * width;
+    const std::size_t lower = static_cast<std::size_t>(std::min(top + 1, height - 1)) * width;
+    mix(i, upper + left, upper + right, lower + left, lower + right,
+        static_cast<std::uint32_t>((px - left) * 256),
+        static_cast<std::uint32_t>((py - top) * 256));
+  }
+}
+
+std::uint32_t MixPixels(std::uint32_t a, std::uint32_t b, std::uint32_t share) {
+  constexpr std::uint32_t lanes = 0x00FF00FF;
+  const std::uint32_t low = ((a & lanes) * (256 - share) + (b & lanes) * share) >> 8 & lanes;
+  const std::uint32_t high = ((a >> 8 & lanes) * (256 - share) + (b >> 8 & lanes) * share) & ~lanes;
+  return low | high;
+}
+
+}  // namespace
+
+void qvPictureSource::ReadColors(const Plane& plane, int x, int y,
+                                 std::span<std::uint32_t> pixels) const {
+  const Steps steps = StepsFor(plane, x, y);
+  const int width = plane.part.Width();
+  const int height = plane.part.Height();
+  if (plane.smooth) {
+    const std::uint32_t* from = plane.pixels.data();
+    return ForEachMixed(steps.x, steps.y, steps.dx, steps.dy, width, height, pixels.size(),
+                        [&](std::size_t i, std::size_t a, std::size_t b, std::size_t c,
+                            std::size_t d, std::uint32_t right, std::uint32_t lower) {
+                          pixels[i] = MixPixels(MixPixels(from[a], from[b], right),
+                                                MixPixels(from[c], from[d], right), lower);
+                        });
+  }
+  for (std::size_t i = 0; i < pixels.size(); ++i) {
+    const int column = Held(steps.x + steps.dx * static_cast<double>(i), width);
+    const int row = Held(steps.y + steps.dy * static_cast<double>(i), height);
+    pixels[i] = plane.pixels[static_cast<std::size_t>(row) * width + column];
+  }
+}
+
+void qvPictureSource::ReadValues(const Plane& plane, int x, int y,
+                                 std::span<std::uint8_t> values) const {
+  const Steps steps = StepsFor(plane, x, y);
+  const int width = plane.part.Width();
+  const int height = plane.part.Height();
+  if (plane.smooth) {
+    const std::uint8_t* from = plane.bytes.data();
+    return ForEachMixed(
+        steps.x, steps.y, steps.dx, steps.dy, width, height, values.size(),
+        [&](std::size_t i, std::size_t a, std::size_t b, std::size_t c, std::size_t d,
+            std::uint32_t right, std::uint32_t lower) {
+          const std::uint32_t up = from[a] * (256 - right) + from[b] * right;
+          const std::uint32_t down = from[c] * (256 - right) + from[d] * right;
+          values[i] = static_cast<std::uint8_t>((up * (256 - lower) + down * lower + 32768) >> 16);
+        });
+  }
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    const int column = Held(steps.x + steps.dx * static_cast<double>(i), width);
+    const int row = Held(steps.y + steps.dy * static_cast<double>(i), height);
+    values[i] = plane.bytes[static_cast<std::size_t>(row) * width + column];
+  }
+}
+
+void qvPictureSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) {
+  values_.resize(pixels.size());
+  if (stencil_) {
+    if (ink_source_) {
+      ink_source_->ReadPixels(x, y, pixels);
+    } else {
+      std::ranges::fill(pixels, ink_color_);
+    }
+    ReadValues(colors_, x, y, values_);
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
+      pixels[i] = qvScalePixel(pixels[i], 255u - values_[i]);
+    }
+  } else if (colors_.gray) {
+    ReadValues(colors_, x, y, values_);
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
+      pixels[i] = 0xFF000000 | values_[i] * 0x010101u;
+    }
+  } else {
+    ReadColors(colors_, x, y, pixels);
+  }
+  if (!has_mask_) return;
+
+  ReadValues(mask_, x, y, values_);
+  for (std::size_t i = 0; i < pixels.size(); ++i) {
+    const std::uint32_t alpha = values_[i];
+    if (!matte_) {
+      pixels[i] = qvScalePixel(pixels[i], alpha);
+      continue;
+    }
+    // The colours were mixed with the matte by this very mask: c' = m + a (c - m). What is
+    // wanted is a c.
+    const std::uint32_t mixed_in = qvScalePixel(*matte_ & 0xFFFFFF, 255 - alpha);
+    std::uint32_t pixel = alpha << 24;
+    for (int shift = 0; shift < 24; shift += 8) {
+      const int value =
+          static_cast<int>(pixels[i] >> shift & 255) - static_cast<int>(mixed_in >> shift & 255);
+      pixel |= static_cast<std::uint32_t>(std::clamp(value, 0, static_cast<int>(alpha))) << shift;
+    }
+    pixels[i] = pixel;
+  }
+}

@@ -1,0 +1,459 @@
+#include "platform/canvasstroke.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <utility>
+
+#include "platform/canvascoverage.h"
+
+namespace {
+
+// How far a flattened curve may be from the true one, in pixels.
+constexpr double flatness = 0.05;
+
+// Dashes that repeat within less than this many pixels can't be told from a line.
+constexpr double shortest_dashes = 0.5;
+
+// Of one path; what goes beyond is drawn solid.
+constexpr double most_dashes = 200'000;
+
+// The ellipse that a matrix makes of a circle of radius 1.
+struct Ellipse {
+  double longer;
+  double shorter;
+  double angle;  // of the longer axis, degrees
+};
+
+Ellipse EllipseOf(const qvMatrix& m) {
+  const double xx = m.a * m.a + m.c * m.c;
+  const double yy = m.b * m.b + m.d * m.d;
+  const double xy = m.a * m.b + m.c * m.d;
+  const double middle = (xx + yy) / 2;
+  const double spread = std::hypot((xx - yy) / 2, xy);
+  return {std::sqrt(middle + spread), std::sqrt(std::max(middle - spread, 0.0)),
+          std::atan2(2 * xy, xx - yy) / 2 * 180 / std::numbers::pi};
+}
+
+// The part of a line that a box holds: from and to, as parts of its length.
+std::optional<std::pair<double, double>> PartWithin(const qvRectF& box, double x0, double y0,
+                                                    double x1, double y1) {
+  double from = 0;
+  double to = 1;
+  const auto cut = [&](double start, double end, double low, double high) {
+    const double way = end - start;
+    if (way == 0) return start >= low && start <= high;
+    const double enter = ((way > 0 ? low : high) - start) / way;
+    const double leave = ((way > 0 ? high : low) - start) / way;
+    from = std::max(from, enter);
+    to = std::min(to, leave);
+    return from < to;
+  };
+  if (!cut(x0, x1, box.left, box.right) || !cut(y0, y1, box.top, box.bottom)) return std::nullopt;
+  return std::pair(from, to);
+}
+
+// Where in its dashes a line has come to.
+struct DashPattern {
+  DashPattern(const qvStroke& stroke, double length_unit)
+      : dashes(stroke.dashes), unit(length_unit) {
+    for (const float length : dashes) {
+      period += std::fabs(length) * unit;
+    }
+    left = std::fabs(dashes[0]) * unit;
+    const double phase = std::fmod(stroke.dash_phase * unit, 2 * period);
+    Advance(phase < 0 ? phase + 2 * period : phase);
+  }
+  bool IsOn() const { return index % 2 == 0; }
+  void Next() {
+    index = (index + 1) % (2 * dashes.size());
+    left = std::fabs(dashes[index % dashes.size()]) * unit;
+  }
+  void Advance(double way) {
+    way = std::fmod(way, 2 * period);
+    while (way > 0 && way >= left) {
+      way -= left;
+      Next();
+    }
+    left -= way;
+  }
+
+  const std::vector<float>& dashes;
+  double unit;
+  double period = 0;
+  std::size_t index = 0;  // an odd number of entries is run through twice, drawn and not drawn
+  double left = 0;        // of the entry
+};
+
+}  // namespace
+
+double qvStroker::Reach(const qvMatrix& matrix, const qvStroke& stroke) {
+  const double half = std::max(EllipseOf(matrix).longer * stroke.width, 1.0) / 2;
+  return half * (stroke.join == LineJoin::Miter ? std::max(stroke.miter_limit, 1.5f) : 1.5) + 1;
+}
+
+void qvStroker::SetPen(const qvMatrix& matrix, double width) {
+  const Ellipse ellipse = EllipseOf(matrix);
+  const double longer = std::max(ellipse.longer * width, 1.0);
+  const double shorter = std::max(ellipse.shorter * width, 1.0);
+  if (ellipse.longer - ellipse.shorter <= 1e-3 * ellipse.longer) {
+    // No stretching: the path is worked out in pixels, and can be snapped to them.
+    to_surface_ = {};
+    pen_ = qvMatrix::Scale(longer, longer);
+    dash_unit_ = ellipse.longer;
+    snap_ = true;
+  } else {
+    to_surface_ = matrix;
+    pen_ = qvMatrix::Scale(longer, shorter).Then(qvMatrix::Rotation(ellipse.angle));
+    dash_unit_ = 1;
+    snap_ = false;
+  }
+  to_pen_ = to_surface_.Then(pen_.Inverse().value_or(qvMatrix()));
+  arc_step_ = 2 * std::acos(std::max(1 - 2 * flatness / longer, 0.0));
+}
+
+void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke,
+                       const qvRect& box, qvCoverage& coverage) {
+  if (!matrix.Inverse() || !std::isfinite(stroke.width)) return;
+  stroke_ = &stroke;
+  coverage_ = &coverage;
+  dashes_left_ = most_dashes;
+  SetPen(matrix, std::fabs(stroke.width));
+  const float reach = static_cast<float>(Reach(matrix, stroke));
+  seen_ = qvRectF{static_cast<float>(box.left), static_cast<float>(box.top),
+                  static_cast<float>(box.right), static_cast<float>(box.bottom)}
+              .Inflated(reach, reach);
+
+  const qvMatrix& m = snap_ ? matrix : qvMatrix();
+  const double flat = snap_ ? flatness : flatness / std::max(EllipseOf(matrix).longer, 1e-9);
+  const auto place = [&](qvPointF p) {
+    return Vector{m.a * p.x + m.c * p.y + m.e, m.b * p.x + m.d * p.y + m.f};
+  };
+  const auto add = [&](Vector v, bool smooth = false) {
+    if (std::isfinite(v.x) && std::isfinite(v.y)) figure_.push_back({v, smooth});
+  };
+  const qvPointF* next = path.Points().data();
+  figure_.clear();
+  Vector start;
+  for (const qvPath::Verb verb : path.Verbs()) {
+    switch (verb) {
+      case qvPath::Verb::MoveTo:
+        AddFigure(false);
+        start = place(*next++);
+        add(start);
+        break;
+      case qvPath::Verb::LineTo:
+        if (figure_.empty()) add(start);
+        add(place(*next++));
+        break;
+      case qvPath::Verb::CurveTo: {
+        if (figure_.empty()) add(start);
+        const Vector p1 = place(next[0]), p2 = place(next[1]), p3 = place(next[2]);
+        next += 3;
+        if (figure_.empty()) break;
+        const Vector p0 = figure_.back().at;
+        const double bend =
+            std::max(std::fabs(p0.x - 2 * p1.x + p2.x) + std::fabs(p0.y - 2 * p1.y + p2.y),
+                     std::fabs(p1.x - 2 * p2.x + p3.x) + std::fabs(p1.y - 2 * p2.y + p3.y));
+        if (!std::isfinite(bend)) break;
+        const int steps = static_cast<int>(std::min(std::sqrt(0.75 * bend / flat), 500.0)) + 2;
+        const Vector a{p3.x - 3 * p2.x + 3 * p1.x - p0.x, p3.y - 3 * p2.y + 3 * p1.y - p0.y};
+        const Vector b{3 * (p2.x - 2 * p1.x + p0.x), 3 * (p2.y - 2 * p1.y + p0.y)};
+        const Vector c{3 * (p1.x - p0.x), 3 * (p1.y - p0.y)};
+        for (int i = 1; i < steps; ++i) {
+          const double t = static_cast<double>(i) / steps;
+          add({((a.x * t + b.x) * t + c.x) * t + p0.x, ((a.y * t + b.y) * t + c.y) * t + p0.y},
+              true);
+        }
+        add(p3);
+        break;
+      }
+      case qvPath::Verb::Close:
+        AddFigure(true);
+        break;
+    }
+  }
+  AddFigure(false);
+}
+
+// ---- Figures -------------------------------------------------------------------
+
+void qvStroker::AddFigure(bool closed) {
+  // A point that nothing follows is no line.
+  if (figure_.size() > 1 || (closed && !figure_.empty())) {
+    if (snap_) SnapToPixels(figure_, closed);
+    if (stroke_->dashes.empty()) {
+      AddOutline(figure_, closed, {});
+    } else {
+      AddDashes(closed);
+    }
+  }
+  figure_.clear();
+}
+
+// Figures of upright and level lines only (rules, boxes, tables) are moved by less than half a
+// pixel, so that one side of each line falls between two pixels: a thin one is crisp then.
+void qvStroker::SnapToPixels(std::vector<Vertex>& line, bool closed) const {
+  const std::size_t count = line.size();
+  const std::size_t segments = closed ? count : count - 1;
+  constexpr double straight = 1.0 / 64;
+  const auto is_level = [&](std::size_t i) {
+    return std::fabs(line[i].at.y - line[(i + 1) % count].at.y) <= straight;
+  };
+  const auto is_upright = [&](std::size_t i) {
+    return std::fabs(line[i].at.x - line[(i + 1) % count].at.x) <= straight;
+  };
+  for (std::size_t i = 0; i < segments; ++i) {
+    if (line[i].smooth || !(is_level(i) || is_upright(i))) return;
+  }
+  const double half = pen_.a / 2;
+  const auto snapped = [half](double place) { return std::round(place - half) + half; };
+  // Read before any point moves: the last line ends at the first point.
+  const bool closing = is_level(segments - 1);
+  bool before = closed ? closing : is_level(0);
+  for (std::size_t i = 0; i < count; ++i) {
+    const bool after = i + 1 < segments ? is_level(i) : closing;
+    if (before || after) line[i].at.y = snapped(line[i].at.y);
+    if (!before || !after) line[i].at.x = snapped(line[i].at.x);
+    before = after;
+  }
+}
+
+// The part of a line of the figure that can be seen, from and to as lengths along it.
+std::pair<double, double> qvStroker::SeenPart(Vector a, Vector b, double length) const {
+  const qvMatrix& m = to_surface_;
+  const auto part = PartWithin(seen_, m.a * a.x + m.c * a.y + m.e, m.b * a.x + m.d * a.y + m.f,
+                               m.a * b.x + m.c * b.y + m.e, m.b * b.x + m.d * b.y + m.f);
+  return part ? std::pair(part->first * length, part->second * length) : std::pair(length, length);
+}
+
+void qvStroker::AddDashes(bool closed) {
+  DashPattern pattern(*stroke_, dash_unit_);
+  const std::size_t count = figure_.size();
+  const std::size_t segments = closed ? count : count - 1;
+  const auto vector_of = [&](std::size_t i) {
+    const Vector a = figure_[i].at, b = figure_[(i + 1) % count].at;
+    return Vector{b.x - a.x, b.y - a.y};
+  };
+  double seen_length = 0;
+  for (std::size_t i = 0; i < segments; ++i) {
+    const Vector way = vector_of(i);
+    const auto [from, to] =
+        SeenPart(figure_[i].at, figure_[(i + 1) % count].at, std::hypot(way.x, way.y));
+    seen_length += to - from;
+  }
+  const double shortest =
+      shortest_dashes / (snap_ ? 1 : std::max(EllipseOf(to_surface_).longer, 1e-9));
+  const double dashes = seen_length / pattern.period * static_cast<double>(stroke_->dashes.size());
+  if (!(pattern.period >= shortest) || !(dashes < dashes_left_)) {
+    return AddOutline(figure_, closed, {});
+  }
+  dashes_left_ -= dashes;
+
+  // A closed figure that begins and ends within dashes has one dash around that corner: the first
+  // one waits for the last.
+  bool first = closed && pattern.IsOn();
+  first_dash_.clear();
+  dash_.clear();
+  const auto finish = [&](Vector direction) {
+    if (dash_.empty()) return;
+    if (std::exchange(first, false)) {
+      first_dash_.swap(dash_);
+    } else {
+      AddOutline(dash_, false, direction);
+    }
+    dash_.clear();
+  };
+  for (std::size_t i = 0; i < segments; ++i) {
+    const Vertex& a = figure_[i];
+    const Vertex& b = figure_[(i + 1) % count];
+    const Vector way = vector_of(i);
+    const double length = std::hypot(way.x, way.y);
+    if (length == 0) continue;
+    const auto at = [&](double done) {
+      return Vector{a.at.x + way.x * (done / length), a.at.y + way.y * (done / length)};
+    };
+    // Out of sight the dashes are only counted.
+    const auto skip = [&](double part) {
+      finish(way);
+      first = false;
+      pattern.Advance(part);
+    };
+    const auto [from, to] = SeenPart(a.at, b.at, length);
+    if (from > 0) skip(from);
+    if (pattern.IsOn() && dash_.empty()) dash_.push_back({at(from), a.smooth && from == 0});
+    double done = from;
+    while (pattern.left <= to - done) {
+      done += pattern.left;
+      dash_.push_back({at(done), false});
+      if (pattern.IsOn()) finish(way);
+      pattern.Next();
+    }
+    pattern.left -= to - done;
+    if (to < length) {
+      skip(length - to);
+    } else if (pattern.IsOn()) {
+      dash_.push_back({b.at, b.smooth});
+    }
+  }
+  if (first && !dash_.empty()) return AddOutline(figure_, true, {});  // one long dash
+  dash_.insert(dash_.end(), first_dash_.begin(), first_dash_.end());
+  first = false;
+  finish({1, 0});
+}
+
+// ---- Outlines ------------------------------------------------------------------
+
+// The outline runs along one side of the line (the one that `normal` points to), around the
+// end, and back along the other. The coverage takes lines in any order, so both sides are drawn
+// at once, the second one backwards. All turns around joins and caps go the same way.
+void qvStroker::AddOutline(std::vector<Vertex>& line, bool closed, Vector direction) {
+  // Into the pen's space, without points that fall together.
+  constexpr double together = 1e-6;
+  std::size_t count = 0;
+  for (const Vertex& vertex : line) {
+    const Vector p{to_pen_.a * vertex.at.x + to_pen_.c * vertex.at.y + to_pen_.e,
+                   to_pen_.b * vertex.at.x + to_pen_.d * vertex.at.y + to_pen_.f};
+    if (count > 0) {
+      const Vector& last = line[count - 1].at;
+      const double dx = p.x - last.x, dy = p.y - last.y;
+      if (dx * dx + dy * dy < together) {
+        line[count - 1].smooth &= vertex.smooth;
+        continue;
+      }
+    }
+    line[count++] = {p, vertex.smooth};
+  }
+  while (closed && count > 1) {
+    const double dx = line[count - 1].at.x - line[0].at.x, dy = line[count - 1].at.y - line[0].at.y;
+    if (dx * dx + dy * dy >= together) break;
+    --count;
+  }
+  if (count == 1) {
+    const Vector at = line[0].at;
+    const Vector way{to_pen_.a * direction.x + to_pen_.c * direction.y,
+                     to_pen_.b * direction.x + to_pen_.d * direction.y};
+    const double length = std::hypot(way.x, way.y);
+    const bool drawn =
+        stroke_->cap == LineCap::Round || (stroke_->cap == LineCap::Square && length > 0);
+    if (!drawn) return;
+    const Vector d = length > 0 ? Vector{way.x / length, way.y / length} : Vector{1, 0};
+    const Vector n{-d.y / 2, d.x / 2};
+    Cap(at, d, n);
+    Cap(at, {-d.x, -d.y}, {-n.x, -n.y});
+    return;
+  }
+
+  const std::size_t segments = closed ? count : count - 1;
+  double length = 0;
+  const auto direction_of = [&](std::size_t i) {
+    const Vector a = line[i].at, b = line[(i + 1) % count].at;
+    length = std::hypot(b.x - a.x, b.y - a.y);
+    return Vector{(b.x - a.x) / length, (b.y - a.y) / length};
+  };
+  Vector d0 = direction_of(0);
+  double length0 = length;
+  const Vector n{-d0.y / 2, d0.x / 2};
+  left_ = {line[0].at.x + n.x, line[0].at.y + n.y};
+  right_ = {line[0].at.x - n.x, line[0].at.y - n.y};
+  if (!closed) Cap(line[0].at, {-d0.x, -d0.y}, {-n.x, -n.y});
+  for (std::size_t i = 0; i + 1 < segments || (closed && i < segments); ++i) {
+    const std::size_t at = (i + 1) % count;
+    const Vector d1 = direction_of(at);
+    // The last join has to end where the first line began.
+    Join(line[at].at, d0, d1, line[at].smooth && at != 0, std::min(length0, length));
+    d0 = d1;
+    length0 = length;
+  }
+  if (closed) return;
+  const Vector end = line[count - 1].at;
+  const Vector m{-d0.y / 2, d0.x / 2};
+  Line(left_, {end.x + m.x, end.y + m.y});
+  Cap(end, d0, m);
+  Line({end.x - m.x, end.y - m.y}, right_);
+}
+
+void qvStroker::Line(Vector from, Vector to) {
+  coverage_->AddLine(pen_.a * from.x + pen_.c * from.y, pen_.b * from.x + pen_.d * from.y,
+                     pen_.a * to.x + pen_.c * to.y, pen_.b * to.x + pen_.d * to.y);
+}
+
+// From one point around the centre to another, against the angles; both are given from the
+// centre.
+void qvStroker::Arc(Vector centre, Vector from, Vector to) {
+  const double angle =
+      std::atan2(std::fabs(from.x * to.y - from.y * to.x), from.x * to.x + from.y * to.y);
+  const int steps = std::max(1, static_cast<int>(std::ceil(angle / arc_step_)));
+  const double c = std::cos(angle / steps), s = -std::sin(angle / steps);
+  Vector at = from;
+  for (int i = 1; i <= steps; ++i) {
+    const Vector next = i == steps ? to : Vector{c * at.x - s * at.y, s * at.x + c * at.y};
+    Line({centre.x + at.x, centre.y + at.y}, {centre.x + next.x, centre.y + next.y});
+    at = next;
+  }
+}
+
+void qvStroker::Cap(Vector at, Vector direction, Vector normal) {
+  const Vector from{at.x + normal.x, at.y + normal.y};
+  const Vector to{at.x - normal.x, at.y - normal.y};
+  const Vector ahead{direction.x / 2, direction.y / 2};
+  switch (stroke_->cap) {
+    case LineCap::Butt:
+      return Line(from, to);
+    case LineCap::Round:
+      Arc(at, normal, ahead);
+      return Arc(at, ahead, {-normal.x, -normal.y});
+    case LineCap::Square:
+      Line(from, {from.x + ahead.x, from.y + ahead.y});
+      Line({from.x + ahead.x, from.y + ahead.y}, {to.x + ahead.x, to.y + ahead.y});
+      return Line({to.x + ahead.x, to.y + ahead.y}, to);
+  }
+}
+
+void qvStroker::Join(Vector at, Vector d0, Vector d1, bool smooth, double shorter) {
+  const Vector n0{-d0.y / 2, d0.x / 2};
+  const Vector n1{-d1.y / 2, d1.x / 2};
+  const double cosine = d0.x * d1.x + d0.y * d1.y;
+  const double turn = d0.x * d1.y - d0.y * d1.x;
+  // Half the bisector's way to where both offset lines meet.
+  const Vector miter{(n0.x + n1.x) / (1 + cosine), (n0.y + n1.y) / (1 + cosine)};
+  if (smooth && cosine > std::cos(arc_step_) && cosine > 0.5 && std::fabs(turn) < 2 * shorter) {
+    const Vector left{at.x + miter.x, at.y + miter.y};
+    const Vector right{at.x - miter.x, at.y - miter.y};
+    Line(left_, left);
+    Line(right, right_);
+    left_ = left;
+    right_ = right;
+    return;
+  }
+
+  const Vector left0{at.x + n0.x, at.y + n0.y}, left1{at.x + n1.x, at.y + n1.y};
+  const Vector right0{at.x - n0.x, at.y - n0.y}, right1{at.x - n1.x, at.y - n1.y};
+  Line(left_, left0);
+  Line(right0, right_);
+  const auto outside = [&](Vector from, Vector to, double side) {
+    const Vector start{at.x + from.x, at.y + from.y};
+    const Vector end{at.x + to.x, at.y + to.y};
+    const double limit = stroke_->miter_limit;
+    if (smooth || stroke_->join == LineJoin::Round) return Arc(at, from, to);
+    if (stroke_->join == LineJoin::Miter && (1 + cosine) / 2 * limit * limit >= 1) {
+      const Vector tip{at.x + side * miter.x, at.y + side * miter.y};
+      Line(start, tip);
+      return Line(tip, end);
+    }
+    Line(start, end);
+  };
+  if (turn > 0) {
+    // The inner side goes through the corner itself, so that the outline never turns over.
+    Line(left0, at);
+    Line(at, left1);
+    outside({-n1.x, -n1.y}, {-n0.x, -n0.y}, -1);
+  } else {
+    outside(n0, n1, 1);
+    Line(right1, at);
+    Line(at, right0);
+  }
+  left_ = left1;
+  right_ = right1;
+}

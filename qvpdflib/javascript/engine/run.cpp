@@ -1,0 +1,61 @@
+#include "javascript/engine/run.h"
+
+#include <new>
+
+#include "javascript/engine/chunk.h"
+#include "javascript/engine/error.h"
+#include "javascript/engine/interpreter.h"
+#include "javascript/engine/utf8.h"
+
+namespace {
+
+std::string At(const JSSyntaxError& error) {
+  return error.text + " (ln " + std::to_string(error.line) + ", col " +
+         std::to_string(error.column) + ")";
+}
+
+std::string TextOf(JSValue thrown, JSLocalRoots& roots) {
+  roots.Protect(thrown);
+  roots.Heap().Collect();
+  try {
+    return std::string(thrown.ToString(roots)->Text());
+  } catch (const JSThrow&) {
+    return "(no specific error message available, because error.toString() failed)";
+  }
+}
+
+std::optional<std::string> Run(JSHeap& heap, std::string source, std::string name,
+                               JSLocalRoots& roots) {
+  JSParsedCodeStorage& storage = heap.ParsedCode();
+  JSCodeChunk* chunk = storage.FindParsedCode(source);
+  std::unique_ptr<JSCodeChunk> parsed;
+  if (chunk == nullptr) {
+    parsed = std::make_unique<JSCodeChunk>(std::move(source), std::move(name));
+    chunk = parsed.get();
+    JSSyntaxError error;
+    if (!chunk->Parse(error)) return At(error);
+  }
+  std::string message;
+  JSCode* code = chunk->Code(JSCodeUse::Script, roots, message);
+  if (code == nullptr) return message;
+  if (parsed) storage.StoreParsedCode(std::move(parsed));
+  heap.Interpreter().Run(code, nullptr, heap.GetGlobalScopeObject(), roots);
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<std::string> JSRunScript(JSHeap& heap, std::string source, std::string name) {
+  JSLocalRoots roots(heap);
+  try {
+    return Run(heap, std::move(source), std::move(name), roots);
+  } catch (const JSThrow& thrown) {
+    return TextOf(thrown.value, roots);
+  } catch (const JSInterrupted&) {
+    return "the script ran for too long";
+  } catch (const JSEngineException& failure) {
+    return failure.what();
+  } catch (const std::bad_alloc&) {
+    return "out of memory";
+  }
+}

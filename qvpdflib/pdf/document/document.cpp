@@ -1,0 +1,200 @@
+#include "pdf/document/document.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "core/uniquenames.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/coredocument.h"
+#include "pdf/document/encryption.h"
+#include "pdf/document/page.h"
+#include "pdf/document/pagelist.h"
+#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/source.h"
+
+qvPDFDocument::qvPDFDocument(const qvPDFClassTable& classes)
+    : IqvPDFOwner(classes),
+      subset_tag_(qvRandomLetters(6) + '+'),
+      pages_(std::make_unique<qvPDFPageList>(*this)) {
+  ClearContent();
+}
+
+qvPDFDocument::~qvPDFDocument() {
+  // Whatever goes now must not ask a document that is half gone.
+  ForgetMe();
+}
+
+void qvPDFDocument::ClearContent() {
+  pages_->RemoveAll();
+  current_page_ = 0;
+  resources_.RemoveAll();
+  added_resources_ = {};
+  core_document_.reset();
+  info_.reset();
+  encryption_.reset();
+  catalog_ = qvMakeRef<qvPDFCatalog>();
+  trailer_.RemoveAll();
+  sources_.clear();
+  page_format_ = qvPageFormat();
+  version_ = "1.4";
+  warning_level_ = 0;
+  std::uint8_t identifier[16];
+  qvRandomBytes(identifier);
+  const std::string_view bytes(reinterpret_cast<const char*>(identifier), sizeof identifier);
+  SetFileIdentifier(bytes, bytes);
+}
+
+void qvPDFDocument::SetFileIdentifier(std::string_view first, std::string_view second) {
+  constexpr std::size_t longest = 64;
+  identifier_[0] = first.substr(0, longest);
+  identifier_[1] = second.substr(0, longest);
+}
+
+qvPDFCoreObject& qvPDFDocument::GetInfo() {
+  if (!info_) {
+    const std::string_view type = GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject";
+    const std::uint32_t number = trailer_["Info"].GetNumber();
+    if (number && GetSource()) info_ = GetSource()->Load<qvPDFCoreObject>(number, type);
+    if (!info_) info_ = GetClassTable().Create(type);
+  }
+  return *info_;
+}
+
+qvPDFCoreDocument& qvPDFDocument::GetCoreDocument() {
+  if (!core_document_) core_document_ = qvMakeRef<qvPDFCoreDocument>();
+  core_document_->RebuildLists(*this);
+  return *core_document_;
+}
+
+// ---- Pages -----------------------------------------------------------------------------
+
+qvRef<qvPDFPage> qvPDFDocument::CreatePage() {
+  return qvMakeRef<qvPDFPage>(*this);
+}
+
+std::size_t qvPDFDocument::GetPageCount() const {
+  return pages_->GetCount();
+}
+
+qvPDFPage* qvPDFDocument::GetPagePtr(std::size_t index) {
+  return pages_->Get(index);
+}
+
+std::size_t qvPDFDocument::GetPageIndex(const qvPDFPage* page) const {
+  return pages_->Find(page);
+}
+
+std::size_t qvPDFDocument::GetPageIndexByObjectNumber(const qvPDFSource& source,
+                                                      std::uint32_t number) const {
+  return pages_->Find(&source, number);
+}
+
+qvPDFPage* qvPDFDocument::FindPage(qvPDFSource* source, const qvVariant& value) {
+  if (value.IsReference() && source)
+    return GetPagePtr(GetPageIndexByObjectNumber(*source, value.GetNumber()));
+  if (value.IsNumber()) return GetPagePtr(static_cast<std::size_t>(value.ToInteger64(-1)));
+  return dynamic_cast<qvPDFPage*>(value.GetObject());
+}
+
+void qvPDFDocument::SetPageCount(std::size_t count) {
+  if (count < GetPageCount()) pages_->Remove(count, GetPageCount() - count);
+  while (GetPageCount() < count)
+    pages_->Insert(GetPageCount(), CreatePage());
+}
+
+void qvPDFDocument::InsertPage(std::size_t index, qvRef<qvPDFPage> page) {
+  page->SetDocument(this);
+  pages_->Insert(index, std::move(page));
+}
+
+void qvPDFDocument::RemovePage(std::size_t index) {
+  pages_->Remove(index);
+}
+
+void qvPDFDocument::MovePage(std::size_t from, std::size_t to) {
+  pages_->Move(from, to);
+}
+
+bool qvPDFDocument::SetCurrentPageIndex(std::size_t index) {
+  if (index >= GetPageCount()) return false;
+  current_page_ = index;
+  return true;
+}
+
+std::int32_t qvPDFDocument::GetCurrentPageWidth() {
+  const qvPDFPage* page = GetCurrentPage();
+  return page ? page->GetPageFormat().GetDisplayedWidth() : 0;
+}
+
+std::int32_t qvPDFDocument::GetCurrentPageHeight() {
+  const qvPDFPage* page = GetCurrentPage();
+  if (!page) return 0;
+  const qvPageFormat& format = page->GetPageFormat();
+  if (!format.CropBox) return format.GetDisplayedLength();
+  const qvPageFormat::Box& crop = *format.CropBox;
+  return format.IsQuarterTurn() ? crop.left + crop.right - 2 * format.Origin.x
+                                : crop.bottom + crop.top - 2 * format.Origin.y;
+}
+
+// ---- Resources -------------------------------------------------------------------------
+
+qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType type,
+                                           bool only_page) {
+  qvPDFPage* const page = GetCurrentPage();
+  if (page) {
+    if (qvPDFResource* resource = page->GetResourceMap().Lookup(name, type)) return resource;
+  }
+  return only_page ? nullptr : resources_.Lookup(name, type);
+}
+
+// Only names of resources are resolved here so far.
+qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
+                                                      std::string_view name) {
+  ResourceType type{};
+  if (!qvFindResourceType(category, type)) return {};
+  return qvRef<qvPDFCoreObject>(FindResource(name, type));
+}
+
+qvRef<qvPDFResource> qvPDFDocument::AddPageResource(qvRef<qvPDFResource> resource,
+                                                    std::string& name) {
+  qvPDFPage* const page = GetCurrentPage();
+  if (!page) throw qvResultException(E_UNEXPECTED);
+  const ResourceType type = resource->GetResourceType();
+  qvResourceMap& names = page->GetResourceMap();
+  AddedResources& added = added_resources_[static_cast<std::size_t>(type)];
+
+  const auto known = std::find_if(added.list.begin(), added.list.end(), [&](const auto& other) {
+    return other == resource || other->IsSameResource(*resource);
+  });
+  const bool is_new = known == added.list.end();
+  if (!is_new) {
+    resource = *known;
+    name = resource->GetId();
+    if (names.Lookup(name, type) == resource.get()) return resource;
+  } else {
+    added.list.push_back(resource);
+    name.clear();
+  }
+  // The page may know something else by that name.
+  while (name.empty() || names.Knows(name, type))
+    name = std::string(resource->GetKeyPrefix()) + std::to_string(++added.last_number);
+  if (is_new) {
+    resource->SetId(name);
+    resources_.SetAt(name, resource);
+  }
+  names.SetAt(name, resource);
+  return resource;
+}
+
+std::vector<qvRef<qvPDFResource>> qvPDFDocument::CollectResources() {
+  std::vector<qvRef<qvPDFResource>> resources;
+  std::unordered_set<const qvPDFResource*> known;
+  for (std::size_t i = 0; i < GetPageCount(); ++i) {
+    for (const auto& [key, link] : GetPagePtr(i)->GetResourceMap().GetLinks()) {
+      qvPDFResource* const resource = link.Get();
+      if (resource && known.insert(resource).second)
+        resources.push_back(qvRef<qvPDFResource>(resource));
+    }
+  }
+  return resources;
+}

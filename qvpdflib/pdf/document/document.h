@@ -1,0 +1,146 @@
+// A PDF document: the file that it was opened from, its catalog and its pages. Opening reads the
+// table of objects, the catalog and the page tree; everything else is read when it is asked for.
+//
+// The report document has one of these (a subclass whose hooks, at the end of the class, ask
+// their owner); tools and tests use it as it is. One thread at a time uses a document with all
+// that belongs to it. The bodies of the longer strands stand in files of their own: open.cpp,
+// pagelist.cpp, resources.cpp, encryption.cpp, save*.cpp, merge.cpp.
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/pageformat.h"
+#include "pdf/document/openresult.h"
+#include "pdf/syntax/owner.h"
+#include "pdf/syntax/resource.h"
+
+class qvIOBasic;
+class qvPDFCatalog;
+class qvPDFCoreDocument;
+class qvPDFEncryptInfo;
+class qvPDFPage;
+class qvPDFPageList;
+class qvPDFSource;
+
+class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
+ public:
+  // An empty document without pages.
+  explicit qvPDFDocument(const qvPDFClassTable& classes);
+  ~qvPDFDocument() override;
+  qvPDFDocument(const qvPDFDocument&) = delete;
+  qvPDFDocument& operator=(const qvPDFDocument&) = delete;
+
+  // ---- Opening ----
+  // Takes the place of what the document held. The stream stays with the document, which goes on
+  // reading from it. When it fails the document is empty.
+  PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
+  virtual PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {});
+  virtual void ClearContent();
+
+  // The file; null for a new document. After other documents were appended there are more.
+  qvPDFSource* GetSource() const { return sources_.empty() ? nullptr : sources_[0].get(); }
+  std::vector<std::shared_ptr<qvPDFSource>>& GetSources() { return sources_; }
+  // The keys of the newest trailer, as they stand in the file.
+  const qvDictionary& GetTrailer() const { return trailer_; }
+
+  // ---- What went wrong ----
+  std::uint32_t GetWarningLevel() const { return warning_level_; }
+  // 0 clears it, all else adds bits.
+  void SetWarningLevel(std::uint32_t bits) { warning_level_ = bits ? warning_level_ | bits : 0; }
+  void SetParseErrorFlags(std::uint32_t flags) override { warning_level_ |= flags; }
+
+  // ---- The document's own objects ----
+  qvPDFCatalog& GetCatalog() { return *catalog_; }
+  // The information dictionary: Title, Author ... Made when the document has none.
+  qvPDFCoreObject& GetInfo();
+  // "1.7": of the header, or a newer one in the catalog.
+  const std::string& GetVersion() const { return version_; }
+  void SetVersion(std::string_view version) { version_ = version; }
+  // The two parts of the trailer's ID; the first never changes.
+  const std::string& GetFileIdentifier(int part) const { return identifier_[part]; }
+  void SetFileIdentifier(std::string_view first, std::string_view second);
+  std::string_view GetSubsetTag() const override { return subset_tag_; }
+  // The same objects as lists that hosts can walk, made anew with each call.
+  qvPDFCoreDocument& GetCoreDocument();
+
+  // ---- Encryption (encryption.cpp) ----
+  // Reads the Encrypt dictionary of the trailer, checks the password, and gives the source its
+  // cipher. Opened as well when there is nothing to decrypt.
+  PDFOpenResult ReadEncryptDictionary(qvPDFSource& source, std::string_view password);
+  bool IsEncrypted() const { return encryption_ != nullptr; }
+  qvPDFEncryptInfo* GetEncryption() const { return encryption_.get(); }
+
+  // ---- Pages (pagelist.cpp) ----
+  std::size_t GetPageCount() const;
+  // The page is read when somebody asks for it first. Null beyond the last one.
+  qvPDFPage* GetPagePtr(std::size_t index);
+  static constexpr std::size_t no_page = static_cast<std::size_t>(-1);
+  std::size_t GetPageIndex(const qvPDFPage* page) const;
+  // By the object's number in a file, without reading pages.
+  std::size_t GetPageIndexByObjectNumber(const qvPDFSource& source, std::uint32_t number) const;
+  // The page that a destination or annotation refers to.
+  qvPDFPage* FindPage(qvPDFSource* source, const qvVariant& value);
+  // Cuts the list, or adds new pages.
+  void SetPageCount(std::size_t count);
+  void InsertPage(std::size_t index, qvRef<qvPDFPage> page);
+  void RemovePage(std::size_t index);
+  void MovePage(std::size_t from, std::size_t to);
+  // For who writes or joins page lists.
+  qvPDFPageList& GetPageList() { return *pages_; }
+
+  std::size_t GetCurrentPageIndex() const { return current_page_; }
+  // Nothing happens for a page that isn't there.
+  bool SetCurrentPageIndex(std::size_t index);
+  bool SetCurrentPage(const qvPDFPage* page) { return SetCurrentPageIndex(GetPageIndex(page)); }
+  qvPDFPage* GetCurrentPage() { return GetPagePtr(current_page_); }
+  // In twips; 0 without a page. The height is what a place on the page is subtracted from to count
+  // it from the top of what is shown, and so not always the height of that.
+  std::int32_t GetCurrentPageWidth();
+  std::int32_t GetCurrentPageHeight();
+  // What new pages begin with.
+  qvPageFormat& GetPageFormat() { return page_format_; }
+
+  // ---- Resources (resources.cpp) ----
+  // By the names of the current page, then by those that AddPageResource gave.
+  qvPDFResource* FindResource(std::string_view name, ResourceType type, bool only_page = false);
+  qvRef<qvPDFCoreObject> FindNamedObject(std::string_view category, std::string_view name) override;
+  // Makes a resource usable on the current page, or an equal one that was added before, and gives
+  // the name by which the page calls it. Answers the one that is used.
+  qvRef<qvPDFResource> AddPageResource(qvRef<qvPDFResource> resource, std::string& name);
+  // Everything that pages call by name, each once. Reads all pages.
+  std::vector<qvRef<qvPDFResource>> CollectResources();
+
+  // ---- Hooks for the report document ----
+  virtual qvRef<qvPDFPage> CreatePage();
+  // Its own data, which the trailer names: false when it can't be read.
+  virtual bool ReadPrivateData(qvPDFSource& /*source*/, std::uint32_t /*number*/) { return true; }
+
+ private:
+  friend class qvPDFOpener;
+
+  std::vector<std::shared_ptr<qvPDFSource>> sources_;
+  qvDictionary trailer_;
+  std::uint32_t warning_level_ = 0;
+  std::string version_ = "1.4";
+  std::string identifier_[2];
+  std::string subset_tag_;
+  qvRef<qvPDFCatalog> catalog_;
+  qvRef<qvPDFCoreObject> info_;
+  qvRef<qvPDFEncryptInfo> encryption_;
+  std::unique_ptr<qvPDFPageList> pages_;
+  std::size_t current_page_ = 0;
+  qvPageFormat page_format_;
+  // What AddPageResource added, by name and by category.
+  struct AddedResources {
+    std::vector<qvRef<qvPDFResource>> list;
+    std::uint32_t last_number = 0;
+  };
+  qvResourceMap resources_;
+  std::array<AddedResources, 7> added_resources_;
+  qvRef<qvPDFCoreDocument> core_document_;
+};

@@ -1,0 +1,12 @@
+// How opening a document ended. A wrong password is told from damage, so that a host can ask for
+// another one.
+#pragma once
+
+enum class PDFOpenResult {
+  Opened,
+  CannotRead,             // the file isn't there, or the system refuses it
+  NotPDF,                 // no header of a PDF or FDF file where one can be
+  Damaged,                // not even a repair finds a catalog with pages
+  WrongPassword,          // encrypted, and neither password is the one given
+  UnsupportedEncryption,  // by another handler or revision than the engine knows
+};

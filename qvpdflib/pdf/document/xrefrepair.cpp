@@ -1,0 +1,151 @@
+#include "pdf/document/xrefrepair.h"
+
+#include "pdf/syntax/source.h"
+
+namespace {
+
+// A string or dictionary that is longer may have lost its end and taken in what follows.
+constexpr std::int64_t long_value = 4096;
+// So often may the file be read again, on average, because of such values.
+constexpr std::int64_t most_times = 8;
+
+}  // namespace
+
+qvPDFXrefRepair::qvPDFXrefRepair(qvPDFSource& source)
+    : source_(source),
+      reader_(source.GetOwner().GetLimits()),
+      file_length_(source.GetMainStream().GetStream().GetLength()) {}
+
+void qvPDFXrefRepair::Scan() {
+  StreamWrapper& main = source_.GetMainStream();
+  source_.GetXref().ClearXref();
+  main.SetPos(source_.GetXref().GetFileOffset());
+
+  // The last two numbers, with the place of the first one.
+  std::int64_t number = -1;
+  std::int64_t generation = -1;
+  std::int64_t number_position = 0;
+  std::int64_t generation_position = 0;
+  for (;;) {
+    const PDFToken token = main.NextToken();
+    if (token == PDFToken::End) break;
+    if (token == PDFToken::Integer) {
+      number = std::exchange(generation, main.GetInteger());
+      number_position = std::exchange(generation_position, main.GetTokenPos());
+      continue;
+    }
+    if (token == PDFToken::Keyword) {
+      const std::string_view word = main.GetText();
+      if (word == "obj" && number > 0 && number <= XrefManager::highest_number && generation >= 0 &&
+          generation <= 65535) {
+        TakeObject(static_cast<std::uint32_t>(number), static_cast<std::uint16_t>(generation),
+                   number_position);
+      } else if (word == "trailer") {
+        qvVariant value;
+        if (ReadValue(value) && value.GetDictionary()) TakeTrailer(*value.GetDictionary());
+      } else if (word.starts_with("endobj") && word.size() > 6) {  // "endobj12 0 obj"
+        main.SetPos(main.GetTokenPos() + 6);
+      }
+    } else {
+      GoBack(main.GetTokenPos() + 1);  // a bracket among rubbish
+    }
+    number = generation = -1;
+  }
+}
+
+void qvPDFXrefRepair::TakeObject(std::uint32_t number, std::uint16_t generation,
+                                 std::int64_t position) {
+  source_.GetXref().SetXRef(number, position, XrefManager::Type::InFile, generation);
+  qvVariant value;
+  if (!ReadValue(value)) return;
+  const qvDictionary* keys = value.GetDictionary();
+  if (!keys) return;
+  const std::string_view type = (*keys)["Type"].Bytes();
+  if (type == "Catalog")
+    catalog_ = number;
+  else if (type == "Page")
+    pages_.push_back(number);
+  else if (type == "XRef")
+    TakeTrailer(*keys);
+  else if (type == "ObjStm")
+    streams_.push_back({number, position});
+
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t behind = main.GetPos();
+  main.NextToken();
+  if (main.IsKeyword("stream"))
+    SkipStream((*keys)["Length"]);
+  else
+    main.SetPos(behind);
+}
+
+bool qvPDFXrefRepair::ReadValue(qvVariant& value) {
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t start = main.GetPos();
+  const bool done = reader_.ReadNext(main, value);
+  const std::int64_t end = main.GetPos();
+  if (GoBack(start) && (!main.SkipPast("endobj") || main.GetPos() > end)) main.SetPos(end);
+  return done;
+}
+
+// To a place from where to look at a suspiciously long value again; false when there is no need,
+// or when that has been done so often that the file must be meant to keep us busy.
+bool qvPDFXrefRepair::GoBack(std::int64_t position) {
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t length = main.GetPos() - position;
+  if (length <= long_value || read_again_ > most_times * file_length_) return false;
+  read_again_ += length;
+  return main.SetPos(position);
+}
+
+// Behind the data, which may hold the text of objects itself (a PDF file inside this one). The
+// length is believed where the right word follows; else the data ends with the next such word.
+void qvPDFXrefRepair::SkipStream(const qvVariant& length) {
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t start = main.GetPos();
+  const std::int64_t said = length.ToInteger64(-1);
+  if (said >= 0 && said < file_length_ - start && main.SetPos(start + said)) {
+    const std::string_view next = main.Peek(16);  // the data began up to two bytes behind start
+    if (next.find("endst") != next.npos && main.SkipPast("endstream")) return;
+  }
+  main.SetPos(start);
+  while (main.SkipPast("end")) {
+    const std::string_view next = main.Peek(6);
+    if (next != "stream" && !next.starts_with("obj")) continue;
+    main.SetPos(main.GetPos() + (next == "stream" ? 6 : 3));
+    return;
+  }
+}
+
+void qvPDFXrefRepair::TakeTrailer(const qvDictionary& trailer) {
+  for (const char* key : {"Root", "Info", "Encrypt", "ID", "Folvanex"}) {
+    if (const qvVariant* value = trailer.Find(key)) trailer_.Set(key, *value);
+  }
+}
+
+// ---- Object streams ------------------------------------------------------------------
+
+void qvPDFXrefRepair::AddObjectStreams() {
+  for (const ObjectStream& stream : streams_) {
+    if (source_.GetXref().Get(stream.number).offset == stream.position) AddMembers(stream);
+  }
+}
+
+void qvPDFXrefRepair::AddMembers(const ObjectStream& stream) {
+  qvPDFContent content;
+  if (!source_.ReadContent(stream.number, content) || !content.body) return;
+  const std::int64_t count = source_.Resolve((*content.value.GetDictionary())["N"]).ToInteger64();
+  const std::optional<Bytes> data = content.body->GetData();
+  if (!data) return;
+  XrefManager& xref = source_.GetXref();
+  qvPDFLexer lexer{ByteView(*data)};
+  for (std::int64_t i = 0; i < count && lexer.NextToken() == PDFToken::Integer; ++i) {
+    const std::int64_t number = lexer.GetInteger();
+    lexer.NextToken();  // where it stands
+    if (number <= 0 || number > XrefManager::highest_number) continue;
+    const auto member = static_cast<std::uint32_t>(number);
+    const XREF_ELEMENT& known = xref.Get(member);
+    if (known.type == XrefManager::Type::InFile && known.offset > stream.position) continue;
+    xref.SetXRef(member, stream.number, XrefManager::Type::InStream, static_cast<std::uint32_t>(i));
+  }
+}
