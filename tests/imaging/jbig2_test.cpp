@@ -291,10 +291,13 @@ TEST(Jbig2, PagesOfUnknownHeightEndWithTheirLastStripe) {
   AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 0));
   AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 19});
   AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 20));
-  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 49});
-  vgl_bitmap expected = bmp_alloc(32, 50);
+  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 29});  // cuts the region
+  AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 35));
+  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 59});
+  vgl_bitmap expected = bmp_alloc(32, 60);
   img_compose(expected, picture, 0, 0, img_operator::OR);
-  img_compose(expected, picture, 0, 20, img_operator::OR);
+  img_compose(expected, bmp_crop(picture, 0, 0, 32, 10), 0, 20, img_operator::OR);
+  img_compose(expected, picture, 0, 35, img_operator::OR);
   EXPECT_EQ(DecodePage(stream), expected);
 }
 
