@@ -51,7 +51,7 @@ class Jbig2Work {
   }
 
  private:
-  static constexpr std::uint64_t kWidest = 1 << 28;  // rows are paid for when they are done
+  static constexpr std::uint64_t kWidest = 1 << 25;  // rows are paid for when they are done
   static constexpr std::uint64_t kPixelsAtFirst = std::uint64_t{1} << 29;
   static constexpr std::uint64_t kPixelsPerByte = 10'000;
   static constexpr std::uint64_t kPixelsPerLook = 1 << 20;  // between two looks at the clock
