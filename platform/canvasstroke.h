@@ -18,7 +18,7 @@ struct qvStroke {
   LineJoin join = LineJoin::Miter;
   float miter_limit = 10;
   float dash_phase = 0;
-  std::vector<float> dashes;  // lengths of dashes and gaps in turn; empty = solid
+  std::vector<float> dashes = {};  // lengths of dashes and gaps in turn; empty = solid
 };
 
 // Turns paths into the outlines of their strokes, to be filled by the winding rule.

@@ -20,7 +20,7 @@ constexpr std::string_view class_names[] = {"Object", "Function", "Array",   "Ar
 // that what is remembered for the one is never used for the other.
 bool IsPlain(JSClass object_class) {
   return object_class != JSClass::Array && object_class != JSClass::Arguments &&
-         object_class != JSClass::Function;
+         object_class != JSClass::Function && object_class != JSClass::RegExp;
 }
 
 }  // namespace

@@ -47,8 +47,10 @@ bool qvPDFXrefReader::ReadSection(std::int64_t position, qvDictionary& trailer) 
 }
 
 bool qvPDFXrefReader::ReadStream(std::int64_t position, qvDictionary& trailer) {
+  if (!source_.GetMainStream().SetPos(position) || !qvLoadXrefStream(source_, trailer))
+    return false;
   has_streams_ = true;
-  return source_.GetMainStream().SetPos(position) && qvLoadXrefStream(source_, trailer);
+  return true;
 }
 
 // The trailer comes before the rows: it may name a stream with entries that hide those of the

@@ -71,6 +71,8 @@ class StreamWrapper : public qvPDFLexer {
   friend class qvPDFTarget;
 
   void AppendValue(std::string& out, const qvVariant& value, qvPDFSource* source);
+  void AppendKeys(std::string& out, const qvDictionary& dictionary, qvPDFSource* source,
+                  std::string_view behind);
   void AppendEncrypted(std::string& out, std::string_view bytes);
   static void AppendReference(std::string& out, std::uint32_t number);
 

@@ -32,12 +32,22 @@ bool ReadTable(qvPDFSource& source, qvDictionary& trailer) {
 
 }  // namespace
 
-TestPDF::TestPDF(const std::filesystem::path& path) {
+void TestPDF::OpenFile(const std::filesystem::path& path) {
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) == 0) Open(std::move(file));
 }
 
-TestPDF::TestPDF(std::string text) {
+void TestPDF::OpenObjects(const std::vector<std::string>& objects) {
+  std::string text = "%PDF-1.7\n";
+  std::string table = "0000000000 65535 f \n";
+  for (std::size_t i = 0; i < objects.size(); ++i) {
+    const std::string offset = std::to_string(text.size());
+    table += std::string(10 - offset.size(), '0') + offset + " 00000 n \n";
+    text += std::to_string(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
+  }
+  const std::size_t position = text.size();
+  text += "xref\n0 " + std::to_string(objects.size() + 1) + "\n" + table +
+          "trailer\n<</Root 1 0 R>>\nstartxref\n" + std::to_string(position) + "\n%%EOF\n";
   Open(qvBasicStream::Owning({text.begin(), text.end()}));
 }
 

@@ -1,0 +1,23 @@
+// What the built-in library keeps for each heap, so that two documents share nothing.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "javascript/engine/heap.h"
+#include "javascript/engine/regexp_program.h"
+#include "platform/clock.h"
+
+struct JSLibraryState {
+  std::uint64_t random = static_cast<std::uint64_t>(qvNowMilliseconds());
+  // Compiled patterns by their text: a map for each set of flags.
+  std::map<std::string, std::shared_ptr<const JSRegExpProgram>, std::less<>> patterns[4];
+  // Where a search that isn't part of a loop notes what it found.
+  JSRegExpMatch match;
+  qvTimers timers;
+};
+
+// The state of this heap, made on first use.
+const std::shared_ptr<JSLibraryState>& JSLibrary(JSHeap& heap);

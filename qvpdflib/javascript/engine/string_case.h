@@ -1,0 +1,20 @@
+// Upper and lower case of single characters, after the simple mappings of Unicode 6.3 for
+// the Basic Multilingual Plane: a text keeps its number of characters when its case changes.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+char32_t JSToLowerCase(char32_t character);
+// To title case, which differs from upper case in four digraphs only.
+char32_t JSToUpperCase(char32_t character);
+
+// The characters first, first + step ... last move by `distance` when their case changes.
+struct JSCaseRun {
+  char16_t first;
+  char16_t last;
+  std::int32_t distance;
+  std::int32_t step;
+};
+// What JSToUpperCase changes, in order.
+std::span<const JSCaseRun> JSUpperCaseRuns();
