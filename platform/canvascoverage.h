@@ -9,6 +9,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/canvascurve.h"
 #include "platform/geometry.h"
 
 class qvCoverageSink {
@@ -38,6 +39,7 @@ class qvCoverage {
     float x0, y0, x1, y1;
     float direction;
   };
+  void AddCurve(qvPlace p0, qvPlace p1, qvPlace p2, qvPlace p3);
   void AddClipped(double x0, double y0, double x1, double y1, float direction);
   void Keep(double x0, double y0, double x1, double y1, float direction);
   void AddToRow(int row, float x0, float x1, float height);
