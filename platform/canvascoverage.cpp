@@ -167,6 +167,24 @@ inline void qvCoverage::AddToRow(int row, float x0, float x1, float height) {
   Mark(row, first, last + 1);
 }
 
+// The part of an edge that lies between two rows; the first one is that of the band.
+void qvCoverage::AddEdge(const Edge& edge, int band, int band_end) {
+  const float from = std::max(edge.y0, static_cast<float>(band));
+  const float to = std::min(edge.y1, static_cast<float>(band_end));
+  const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
+  const float low = std::min(edge.x0, edge.x1);
+  const float high = std::max(edge.x0, edge.x1);
+  float y = from;
+  float x = std::clamp(edge.x0 + (from - edge.y0) * slope, low, high);
+  for (int row = static_cast<int>(from); y < to; ++row) {
+    const float next_y = std::min(static_cast<float>(row + 1), to);
+    const float next_x = std::clamp(edge.x0 + (next_y - edge.y0) * slope, low, high);
+    AddToRow(row - band, x, next_x, (next_y - y) * edge.direction);
+    x = next_x;
+    y = next_y;
+  }
+}
+
 void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   if (edges_.empty()) return;
   stride_ = (width_ + 2 + 63) / 64 * 64;
@@ -180,23 +198,20 @@ void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   }
   if (coverage_.size() < static_cast<std::size_t>(width_)) coverage_.resize(width_);
 
+  // Most shapes fit into one band. For the others each band only looks at edges that reach it.
+  if (band_rows < end - first) std::ranges::sort(edges_, {}, &Edge::y0);
+  std::size_t next = 0;
   for (int band = first; band < end; band += band_rows) {
     const int band_end = std::min(band + band_rows, end);
-    for (const Edge& edge : edges_) {
-      const float from = std::max(edge.y0, static_cast<float>(band));
-      const float to = std::min(edge.y1, static_cast<float>(band_end));
-      if (!(from < to)) continue;
-      const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
-      const float low = std::min(edge.x0, edge.x1);
-      const float high = std::max(edge.x0, edge.x1);
-      float y = from;
-      float x = std::clamp(edge.x0 + (from - edge.y0) * slope, low, high);
-      for (int row = static_cast<int>(from); y < to; ++row) {
-        const float next_y = std::min(static_cast<float>(row + 1), to);
-        const float next_x = std::clamp(edge.x0 + (next_y - edge.y0) * slope, low, high);
-        AddToRow(row - band, x, next_x, (next_y - y) * edge.direction);
-        x = next_x;
-        y = next_y;
+    for (const std::uint32_t i : reaching_) {
+      AddEdge(edges_[i], band, band_end);
+    }
+    std::erase_if(reaching_,
+                  [&](std::uint32_t i) { return edges_[i].y1 <= static_cast<float>(band_end); });
+    for (; next < edges_.size() && edges_[next].y0 < static_cast<float>(band_end); ++next) {
+      AddEdge(edges_[next], band, band_end);
+      if (edges_[next].y1 > static_cast<float>(band_end)) {
+        reaching_.push_back(static_cast<std::uint32_t>(next));
       }
     }
     for (int row = band; row < band_end; ++row) {
