@@ -34,8 +34,5 @@ install_packages() {
 configure() {
   local folder=$1
   shift
-  # Objects are shared between checkouts: paths below the project don't count.
-  export CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1
-  export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_ctime,include_file_mtime
   [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@"
 }

@@ -77,6 +77,8 @@ class qvPDFTarget {
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
 
   // ---- Objects ----
+  // The target keeps a reference to each object it numbered: one that is not counted (a member
+  // of the document) must outlive it.
   // Writes an object under its number, which it gets now when it has none.
   bool WriteObject(qvPDFCoreObject& object);
   // For what is written by hand: "12 0 obj" and "endobj" around what the caller writes to the
