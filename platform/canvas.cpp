@@ -9,6 +9,7 @@
 #include "platform/canvasglyphs.h"
 #include "platform/canvaspaint.h"
 #include "platform/canvaspicture.h"
+#include "platform/canvasstroker.h"
 
 namespace {
 

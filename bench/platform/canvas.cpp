@@ -234,6 +234,25 @@ BENCHMARK(ScanOutside)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 
+// A coast: one area with very many corners, on a page at 600 dpi.
+void OneLongOutline(benchmark::State& state) {
+  qvPathBuilder path;
+  constexpr int corners = 200'000;
+  for (int i = 0; i < corners; ++i) {
+    const double angle = 2 * 3.14159265 * i / corners;
+    const double radius = 2000 + 60 * std::sin(angle * 900) + (i % 7) * 3;
+    const qvPointF p{static_cast<float>(2480 + radius * std::cos(angle)),
+                     static_cast<float>(3508 + radius * std::sin(angle))};
+    i == 0 ? path.MoveTo(p) : path.LineTo(p);
+  }
+  const qvPathRef coast = path.Finish();
+  qvCanvas canvas(4960, 7016, 0xFFFFFFFF);
+  for (auto _ : state) {
+    canvas.FillPath(*coast, FillRule::EvenOdd, {.color = 0xFF80A0C0});
+  }
+}
+BENCHMARK(OneLongOutline)->Unit(benchmark::kMillisecond);
+
 // A page-sized group laid over the page.
 void PageGroup(benchmark::State& state) {
   const std::vector<qvPathRef> paths = Blobs(100, 60);

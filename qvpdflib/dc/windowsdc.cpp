@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "dc/drawingowner.h"
 #include "dc/glyphoutlines.h"
+#include "dc/textline.h"
 
 qvWindowsDC::qvWindowsDC(qvCanvas& canvas) : canvas_(canvas), page_matrix_(canvas.GetMatrix()) {
   bases_.emplace_back().clip = canvas.GetClip();
@@ -49,6 +51,10 @@ void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>&
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
   dc.SetOwner(GetOwner());
+  if (&canvas == &canvas_) {
+    dc.known_mask_ = known_mask_;
+    dc.known_mask_pixels_ = known_mask_pixels_;
+  }
   draw(dc);
 }
 
@@ -97,6 +103,24 @@ void qvWindowsDC::DrawImage(const qvDrawnImage& image) {
 
 // ---- Text ----------------------------------------------------------------------
 
+float qvWindowsDC::DrawText(const qvTextRun& run) {
+  const auto* font = dynamic_cast<const IqvLineFont*>(State().font.get());
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  if (line.Codes().empty()) return run.x;
+  line.Draw(*this);
+  const TextRenderMode mode = State().text_render_mode;
+  if (!qvFillsText(mode) && !qvStrokesText(mode)) return run.x + line.Width();
+  const qvInk ink = Ink(State().text_color, State().transparency.fill_alpha);
+  for (const qvTextLine::Rule& rule : line.Rules()) {
+    qvPathBuilder path;
+    path.MoveTo(rule.from);
+    path.LineTo(rule.to);
+    canvas_.StrokePath(*path.Finish(), {.width = rule.width}, ink);
+  }
+  return run.x + line.Width();
+}
+
 void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
                              const qvMatrix& em_to_page, std::span<const qvPlacedGlyph> glyphs) {
   const TextRenderMode mode = State().text_render_mode;
@@ -116,6 +140,19 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
     canvas_.StrokePath(*path, State().pen.GetStroke(), ink);
   }
   if (qvClipsToText(mode)) text_clip_.Append(*path);
+}
+
+void qvWindowsDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                                     const qvMatrix& glyph_to_page) {
+  if (!GetOwner() || State().text_render_mode == TextRenderMode::Invisible) return;
+  DrawNested(canvas_, [&](qvDC& dc) {
+    // Glyphs without colours of their own take those of the text.
+    dc.SelectBrush(qvFill::Solid(State().text_color));
+    dc.SelectPen(qvPen(20, State().text_color));
+    dc.SetTextColor(State().text_color);
+    dc.SetTransparency(State().transparency);
+    GetOwner()->InterpretContent(dc, content, resources, glyph_to_page);
+  });
 }
 
 void qvWindowsDC::ApplyTextClip() {

@@ -28,8 +28,11 @@ class qvWindowsDC : public qvDC {
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
   void DrawImage(const qvDrawnImage& image) override;
+  float DrawText(const qvTextRun& run) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                   std::span<const qvPlacedGlyph> glyphs) override;
+  void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                          const qvMatrix& glyph_to_page) override;
   void ApplyTextClip() override;
 
   qvPoint SetViewportOrigin(qvPoint origin) override;
