@@ -415,13 +415,13 @@ void JSFunctionCompiler::OperatorTo(const ASTBinaryOperator* node, Register left
       Emit(JSOpcode::Less, target, left, right);
       break;
     case JSOperator::GreaterThan:
-      Emit(JSOpcode::Less, target, right, left);
+      Emit(JSOpcode::Greater, target, left, right);
       break;
     case JSOperator::LessThanOrEqual:
-      Emit(JSOpcode::NotLess, target, right, left);
+      Emit(JSOpcode::LessEqual, target, left, right);
       break;
     case JSOperator::GreaterThanOrEqual:
-      Emit(JSOpcode::NotLess, target, left, right);
+      Emit(JSOpcode::GreaterEqual, target, left, right);
       break;
     case JSOperator::Equals:
       Emit(JSOpcode::Equal, target, left, right);
@@ -557,13 +557,13 @@ void JSFunctionCompiler::Comparison(const ASTBinaryOperator* node, Label& label,
       Emit(JSOpcode::TestLess, left, right, when);
       break;
     case JSOperator::GreaterThan:
-      Emit(JSOpcode::TestLess, right, left, when);
+      Emit(JSOpcode::TestGreater, left, right, when);
       break;
     case JSOperator::LessThanOrEqual:
-      Emit(JSOpcode::TestNotLess, right, left, when);
+      Emit(JSOpcode::TestLessEqual, left, right, when);
       break;
     case JSOperator::GreaterThanOrEqual:
-      Emit(JSOpcode::TestNotLess, left, right, when);
+      Emit(JSOpcode::TestGreaterEqual, left, right, when);
       break;
     case JSOperator::Equals:
       Emit(JSOpcode::TestEqual, left, right, when);

@@ -89,7 +89,8 @@ class JSParsedCodeStorage {
  public:
   virtual ~JSParsedCodeStorage() = default;
   virtual JSCodeChunk* FindParsedCode(std::string_view source) = 0;
-  virtual JSCodeChunk* StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) = 0;
+  // Functions don't need their chunk: the storage may drop it whenever it likes.
+  virtual void StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) = 0;
 };
 
 enum class JSErrorKind : std::uint8_t {

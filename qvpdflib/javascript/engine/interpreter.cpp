@@ -187,6 +187,8 @@ JSValue JSInterpreter::Execute() {
   for (;;) {
     try {
       return Interpret();
+    } catch (const Unhandled&) {
+      throw JSThrow{exception_};
     } catch (const JSInterrupted&) {
       LeaveFrames();
       throw;
@@ -308,6 +310,28 @@ bool JSInterpreter::Unwind() {
     NEXT();                                                             \
   }
 
+// A comparison for its value, and one that decides about a jump.
+#define COMPARISON(name, quick)                               \
+  name : {                                                    \
+    const JSValue left = REGISTER(b);                         \
+    const JSValue right = REGISTER(c);                        \
+    STAND();                                                  \
+    REGISTER(a) = Compare(JSOpcode::name, left, right);       \
+    NEXT();                                                   \
+  }                                                           \
+  Test##name : {                                              \
+    const JSValue left = REGISTER(a);                         \
+    const JSValue right = REGISTER(b);                        \
+    if (left.IsNumber() && right.IsNumber()) {                \
+      const double x = left.AsNumber();                       \
+      const double y = right.AsNumber();                      \
+      JUMP_WHEN(quick);                                       \
+    }                                                         \
+    STAND();                                                  \
+    const bool result = Compare(JSOpcode::name, left, right); \
+    JUMP_WHEN(result);                                        \
+  }
+
 #define TEST_NUMBER(name, comparison)             \
   name : {                                        \
     const JSValue left = REGISTER(a);             \
@@ -348,7 +372,9 @@ LoadCallee:
   REGISTER(a) = base[-2];
   NEXT();
 
-GetGlobal : {
+GetGlobal:
+GetGlobalType:
+GetGlobalToChange : {
   JSPropertyCache& property = properties[at->d];
   if (const JSValue* value = property.Find(heap_.GetGlobalScopeObject(), heap_)) {
     REGISTER(a) = *value;
@@ -358,11 +384,6 @@ GetGlobal : {
   }
   NEXT();
 }
-GetGlobalType:
-GetGlobalToChange:
-  STAND();
-  REGISTER(a) = GetGlobal(properties[at->d], at->op);
-  NEXT();
 PutGlobal : {
   JSPropertyCache& property = properties[at->d];
   if (!property.Store(heap_.GetGlobalScopeObject(), REGISTER(a), heap_)) {
@@ -543,14 +564,10 @@ RequireObject:
   ARITHMETIC(BitOr, Compute(JSOpcode::BitOr, x, y))
   ARITHMETIC(BitXor, Compute(JSOpcode::BitXor, x, y))
 
-Less:
-  STAND();
-  REGISTER(a) = Less(REGISTER(b), REGISTER(c)) == 1;
-  NEXT();
-NotLess:
-  STAND();
-  REGISTER(a) = Less(REGISTER(b), REGISTER(c)) == 0;
-  NEXT();
+  COMPARISON(Less, x < y)
+  COMPARISON(LessEqual, x <= y)
+  COMPARISON(Greater, x > y)
+  COMPARISON(GreaterEqual, x >= y)
 Equal:
   STAND();
   REGISTER(a) = Equal(REGISTER(b), REGISTER(c));
@@ -612,22 +629,6 @@ JumpIfTrue:
 JumpIfFalse:
   if (!REGISTER(a).ToBoolean()) JUMP(at->d);
   NEXT();
-TestLess : {
-  const JSValue left = REGISTER(a);
-  const JSValue right = REGISTER(b);
-  if (left.IsNumber() && right.IsNumber()) JUMP_WHEN(left.AsNumber() < right.AsNumber());
-  STAND();
-  const bool less = Less(left, right) == 1;
-  JUMP_WHEN(less);
-}
-TestNotLess : {
-  const JSValue left = REGISTER(a);
-  const JSValue right = REGISTER(b);
-  if (left.IsNumber() && right.IsNumber()) JUMP_WHEN(left.AsNumber() >= right.AsNumber());
-  STAND();
-  const bool not_less = Less(left, right) == 0;
-  JUMP_WHEN(not_less);
-}
 TestEqual : {
   const JSValue left = REGISTER(a);
   const JSValue right = REGISTER(b);
@@ -705,7 +706,7 @@ ReturnUndefined : {
 Throw:
   STAND();
   exception_ = REGISTER(a);
-  if (!Unwind()) throw JSThrow{exception_};
+  if (!Unwind()) throw Unhandled();
   LOAD_FRAME();
   goto* labels[static_cast<std::size_t>(at->op)];
 ThrowNoReference:
@@ -979,21 +980,28 @@ JSValue JSInterpreter::ToNumber(JSValue value) {
   return value.ToNumber(roots);
 }
 
-int JSInterpreter::Less(JSValue left, JSValue right) {
-  if (!left.IsNumber() || !right.IsNumber()) {
-    JSLocalRoots roots(heap_);
-    left = left.ToPrimitive(roots, JSHint::Number);
-    right = right.ToPrimitive(roots, JSHint::Number);
-    if (left.IsString() && right.IsString()) {
-      return left.AsString()->Text() < right.AsString()->Text();
+bool JSInterpreter::Compare(JSOpcode op, JSValue left, JSValue right) {
+  const auto compare = [op](const auto& x, const auto& y) {
+    switch (op) {
+      case JSOpcode::Less:
+        return x < y;
+      case JSOpcode::LessEqual:
+        return x <= y;
+      case JSOpcode::Greater:
+        return x > y;
+      default:
+        return x >= y;
     }
-    left = left.ToNumber(roots);
-    right = right.ToNumber(roots);
+  };
+  if (left.IsNumber() && right.IsNumber()) return compare(left.AsNumber(), right.AsNumber());
+  JSLocalRoots roots(heap_);
+  left = left.ToPrimitive(roots, JSHint::Number);
+  right = right.ToPrimitive(roots, JSHint::Number);
+  if (left.IsString() && right.IsString()) {
+    return compare(left.AsString()->Text(), right.AsString()->Text());
   }
-  const double x = left.AsNumber();
-  const double y = right.AsNumber();
-  if (x != x || y != y) return -1;
-  return x < y;
+  const double number = left.ToNumber(roots);
+  return compare(number, right.ToNumber(roots));
 }
 
 bool JSInterpreter::Equal(JSValue left, JSValue right) {

@@ -40,6 +40,7 @@ class JSInterpreter {
     bool constructs;
   };
   class NameList;
+  struct Unhandled {};  // thrown when the frames are gone already
 
   static constexpr std::size_t stack_values = std::size_t{1} << 20;
   static constexpr std::size_t most_frames = 50000;
@@ -92,8 +93,7 @@ class JSInterpreter {
   JSValue Add(JSValue left, JSValue right);
   JSValue Arithmetic(JSOpcode op, JSValue left, JSValue right);
   JSValue ToNumber(JSValue value);
-  // 1, 0, or -1 when one of them isn't a number.
-  int Less(JSValue left, JSValue right);
+  bool Compare(JSOpcode op, JSValue left, JSValue right);
   bool Equal(JSValue left, JSValue right);
   bool In(JSValue name, JSValue object);
   bool InstanceOf(JSValue value, JSValue function);

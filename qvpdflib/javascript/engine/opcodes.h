@@ -50,8 +50,7 @@
   OP(AddNumber) OP(SubtractNumber) OP(MultiplyNumber) OP(DivideNumber) OP(ModuloNumber)         \
   OP(LShiftNumber) OP(RShiftNumber) OP(ZeroFillRShiftNumber)                                    \
   OP(BitAndNumber) OP(BitOrNumber) OP(BitXorNumber)                                             \
-  OP(Less)              /* b < c */                                                             \
-  OP(NotLess)           /* neither b < c nor one of them NaN */                                 \
+  OP(Less) OP(LessEqual) OP(Greater) OP(GreaterEqual)                                           \
   OP(Equal) OP(StrictEqual) OP(In) OP(InstanceOf)                                               \
   /* a = op b */                                                                                \
   OP(ToNumber) OP(Negate) OP(BitNot) OP(Not) OP(TypeOf)                                         \
@@ -62,7 +61,8 @@
   OP(JumpIfTrue)        /* a */                                                                 \
   OP(JumpIfFalse)                                                                               \
   /* These compare a and b; when the result is c, the jump in the next instruction is taken */  \
-  OP(TestLess) OP(TestNotLess) OP(TestEqual) OP(TestStrictEqual)                                \
+  OP(TestLess) OP(TestLessEqual) OP(TestGreater) OP(TestGreaterEqual)                           \
+  OP(TestEqual) OP(TestStrictEqual)                                                             \
   OP(TestLessNumber)    /* a < n[b] */                                                          \
   OP(TestLessEqualNumber) OP(TestGreaterNumber) OP(TestGreaterEqualNumber)                      \
   OP(TestStrictEqualNumber)                                                                     \
