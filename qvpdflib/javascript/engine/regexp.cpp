@@ -23,6 +23,7 @@ std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSR
   if (!program) {
     JSThrowError(JSErrorKind::SyntaxError, "Invalid regular expression pattern", roots);
   }
+  roots.Heap().CountMemory(program->Size());
   if (known.size() >= most_patterns) known.clear();
   if (program->Size() <= largest_kept) known.emplace(pattern, program);
   return program;

@@ -60,9 +60,10 @@ class JSRegExpProgram {
   struct Release {
     void operator()(pcre2_real_code_8* code) const;
   };
-  JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers);
+  JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers, bool folds_references);
 
   std::unique_ptr<pcre2_real_code_8, Release> code_;
   std::vector<int> group_numbers_;  // the library's for each of the script's
   std::uint32_t library_groups_ = 0;
+  bool folds_references_;
 };

@@ -118,6 +118,12 @@ TEST(RegularExpressions, DoNotReadBeyondBrokenText) {
     EXPECT_EQ(any->Search(cut, 0, match), JSRegExpProgram::Outcome::NotFound);
     EXPECT_EQ(two->Search("a" + std::string(cut), 0, match), JSRegExpProgram::Outcome::NotFound);
   }
+  // The tables of the library end where Unicode does.
+  const auto twice = JSRegExpProgram::Compile("(.)\\1", true, false);
+  for (const std::string beyond : {"\xFD\xBF\xBF\xBF\xBF\xBF", "\xF4\x90\x80\x80"}) {
+    EXPECT_EQ(twice->Search(beyond + beyond, 0, match), JSRegExpProgram::Outcome::NotFound);
+  }
+  EXPECT_EQ(twice->Search("\U0010FFFF\U0010FFFF", 0, match), JSRegExpProgram::Outcome::Found);
 }
 
 }  // namespace
