@@ -293,8 +293,8 @@ img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& se
   Jbig2Bits bits(data);
   const std::uint32_t last_row = bits.Read(32);
   if (bits.Failed()) return IMG_END_OF_STREAM;
-  if (Jbig2Page* page = FindPage(segment.page)) page->EndStripe(last_row);
-  return IMG_OK;
+  Jbig2Page* page = FindPage(segment.page);
+  return page ? page->EndStripe(last_row, work_) : IMG_OK;
 }
 
 img_status vgl_jbig2_decoder::State::ReadTable(Bytes data, Results& results) {

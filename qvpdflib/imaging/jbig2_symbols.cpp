@@ -6,6 +6,8 @@ namespace {
 
 // What a symbol takes besides its pixels.
 constexpr std::uint64_t kSymbolSize = sizeof(vgl_bitmap) + 64;
+// Coded numbers may come without end, so they are paid for like pixels.
+constexpr std::uint64_t kPixelsPerNumber = 64;
 
 class SymbolDecoder {
  public:
@@ -27,6 +29,7 @@ class SymbolDecoder {
     while (symbols_.size() < all_) {
       HCHEIGHT += reader_.ReadPlain(Jbig2Kind::IADH, parameters_.SDHUFFDH);
       if (reader_.Failed()) return IMG_END_OF_STREAM;
+      if (!work_.Spend(kPixelsPerNumber)) return IMG_OUT_OF_MEMORY;
       if (HCHEIGHT < 0 || HCHEIGHT > kHighest) return IMG_CODING_FAILED;
       const img_status status = DecodeHeightClass(static_cast<std::uint64_t>(HCHEIGHT));
       if (status != IMG_OK) return status;
@@ -155,6 +158,7 @@ class SymbolDecoder {
     for (bool EXFLAG = false; i < symbols_.size(); EXFLAG = !EXFLAG) {
       const std::int64_t run = reader_.ReadPlain(Jbig2Kind::IAEX, &img_huff_standard(1));
       if (reader_.Failed()) return IMG_END_OF_STREAM;
+      if (!work_.Spend(kPixelsPerNumber)) return IMG_OUT_OF_MEMORY;
       if (run < 0 || run > static_cast<std::int64_t>(symbols_.size() - i)) {
         return IMG_CODING_FAILED;
       }

@@ -2,6 +2,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/hyperlink.h"
+#include "pdf/document/usage.h"
 #include "pdf/syntax/classtable.h"
 
 namespace {
@@ -27,6 +28,15 @@ void qvAddDocumentClasses(qvPDFClassTable& classes) {
   AddNew<qvPDFHyperLink>(classes, "HyperLink");
   AddNew<qvPDFHyperLinkURL>(classes, "HyperLinkURL");
   AddNew<qvPDFHyperLinkBookmark>(classes, "HyperLinkBookmark");
+
+  AddNew<UsageCreatorInfo>(classes, "CreatorInfo");
+  AddNew<UsageLanguage>(classes, "Language");
+  AddNew<UsageExport>(classes, "Export");
+  AddNew<UsageZoom>(classes, "Zoom");
+  AddNew<UsagePrint>(classes, "Print");
+  AddNew<UsageView>(classes, "View");
+  AddNew<UsageUser>(classes, "User");
+  AddNew<UsagePageElement>(classes, "PageElement");
 
   AddNew<PlainResource<ResourceType::Font>>(classes, "Font");
   AddNew<PlainResource<ResourceType::Pattern>>(classes, "Pattern");

@@ -43,7 +43,7 @@ std::uint64_t MakeKey(const qvPDFSource* source, std::uint32_t number) {
 // A node whose kids are still being looked at.
 struct qvPDFPageList::Walk {
   CVariantArray kids;
-  std::vector<bool> is_node;  // empty: none is
+  std::vector<bool> is_node;
   std::size_t next = 0;
   std::uint32_t node = 0;
 
@@ -51,25 +51,26 @@ struct qvPDFPageList::Walk {
 };
 
 // The counts tell which kids are pages, so that these need not be read: once the nodes among
-// them explain the surplus of pages over kids, all others are pages. (Where a node has exactly
-// one page, the surplus doesn't show it; whoever reads that page finds out.)
+// them explain the surplus of pages over kids, all others are pages. Nodes with one page or none
+// don't show in the surplus. They come in numbers or not at all, so the last and the first kid
+// are always looked at; where one hides in between, whoever reads that page finds out.
 qvPDFPageList::Walk::Walk(qvPDFSource& source, const qvDictionary& keys) {
   const qvVariant list = source.Resolve(keys["Kids"]);
   if (const CVariantArray* array = list.GetArray()) kids = *array;
-  const std::int64_t count = source.Resolve(keys["Count"]).ToInteger64(-1);
   const std::size_t kid_count = kids.GetCount();
+  const std::int64_t count = source.Resolve(keys["Count"]).ToInteger64();
   std::int64_t surplus = count - static_cast<std::int64_t>(kid_count);
-  const bool is_known = count > 0;
-  if (is_known && surplus == 0) return;
+  bool is_plain = count > 0;
   is_node.resize(kid_count);
-  // Long lists are often continued in a node at their end: that one is looked at first.
-  for (std::size_t i = 0; i < kid_count && !(is_known && surplus == 0); ++i) {
+  for (std::size_t i = 0; i < kid_count && (i < 2 || surplus != 0 || !is_plain); ++i) {
     const std::size_t kid = i == 0 ? kid_count - 1 : i - 1;
     qvVariant room;
     const qvDictionary* node = AsNode(source.Resolve(kids[kid], room));
     if (!node) continue;
     is_node[kid] = true;
-    surplus -= source.Resolve((*node)["Count"]).ToInteger64() - 1;
+    const std::int64_t pages = source.Resolve((*node)["Count"]).ToInteger64();
+    surplus -= pages - 1;
+    if (pages <= 1) is_plain = false;
   }
 }
 
@@ -100,7 +101,7 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     }
     const std::size_t next = walk.next++;
     const std::uint32_t node = walk.node;
-    if (next < walk.is_node.size() && walk.is_node[next])
+    if (walk.is_node[next])
       enter(walk.kids[next].GetNumber(), node);
     else
       AddLeaf(walk.kids[next], node);
@@ -150,7 +151,8 @@ qvRef<qvPDFPage> qvPDFPageList::MakePage(qvDictionary keys, const Slot& slot) {
   return page;
 }
 
-// False when the place turned out to hold no page, but other places followed.
+// False when a node stood in place of a page, and its pages took that place. One without pages
+// counts as an empty page: hosts may have asked for the number of pages already.
 bool qvPDFPageList::Load(std::size_t index) {
   const Slot slot = slots_[index];
   qvPDFSource& source = *nodes_[slot.node].source;
@@ -159,6 +161,7 @@ bool qvPDFPageList::Load(std::size_t index) {
   if (AsNode(value) && !known_nodes_.contains({&source, slot.number})) {
     const auto first = static_cast<std::ptrdiff_t>(slots_.size());
     ReadNode(source, slot.number, slot.node);
+    if (slots_.begin() + first == slots_.end()) return false;
     const auto place = slots_.begin() + static_cast<std::ptrdiff_t>(index);
     std::rotate(place, slots_.begin() + first, slots_.end());
     slots_.erase(place + (slots_.end() - slots_.begin() - first));
