@@ -6,7 +6,6 @@
 #include "javascript/engine/error.h"
 #include "javascript/engine/library_state.h"
 #include "javascript/engine/names.h"
-#include "javascript/engine/utf8.h"
 
 namespace {
 
@@ -27,6 +26,13 @@ std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSR
   if (known.size() >= most_patterns) known.clear();
   if (program->Size() <= largest_kept) known.emplace(pattern, program);
   return program;
+}
+
+bool IsFound(JSRegExpProgram::Outcome outcome, JSLocalRoots& roots) {
+  if (outcome == JSRegExpProgram::Outcome::TooHard) {
+    JSThrowError(JSErrorKind::RangeError, "Regular expression too complex for this text", roots);
+  }
+  return outcome == JSRegExpProgram::Outcome::Found;
 }
 
 std::string FlagLetters(JSRegExpFlags flags) {
@@ -209,24 +215,11 @@ JSRegExp::JSRegExp(JSHeap& heap, JSString* source, JSRegExpFlags flags,
 
 bool JSRegExp::Search(JSString* text, std::uint32_t position, JSRegExpMatch& match,
                       JSLocalRoots& roots) const {
-  switch (program_->Search(text->Text(), position, match)) {
-    case JSRegExpProgram::Outcome::Found:
-      return true;
-    case JSRegExpProgram::Outcome::NotFound:
-      return false;
-    case JSRegExpProgram::Outcome::TooHard:
-      break;
-  }
-  JSThrowError(JSErrorKind::RangeError, "Regular expression too complex for this text", roots);
+  return IsFound(program_->Search(text->Text(), position, match), roots);
 }
 
 bool JSRegExp::SearchNext(JSString* text, JSRegExpMatch& match, JSLocalRoots& roots) const {
-  std::uint32_t position = match.End();
-  if (match.Begin() == match.End()) {
-    if (position == text->ByteLength()) return false;
-    position += JSDecodeUTF8(text->Text(), position).length;
-  }
-  return Search(text, position, match, roots);
+  return IsFound(program_->SearchNext(text->Text(), match), roots);
 }
 
 double JSRegExp::LastIndex(JSLocalRoots& roots) {

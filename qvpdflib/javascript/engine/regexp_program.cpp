@@ -76,6 +76,13 @@ std::string_view UpToImpossibleCharacter(std::string_view text) {
   return text.substr(0, std::find_if(text.begin(), text.end(), is_impossible) - text.begin());
 }
 
+// The first character that begins there or behind.
+std::size_t CharacterFrom(std::string_view text, std::size_t position) {
+  while (position < text.size() && (text[position] & 0xC0) == 0x80)
+    ++position;
+  return position;
+}
+
 // The limit of steps holds for one place of the text, and there may be many. So the search goes
 // on for a stretch of them at a time and looks at the clock in between.
 int SearchForAWhile(const pcre2_code* code, std::string_view text, std::size_t position,
@@ -95,10 +102,7 @@ int SearchForAWhile(const pcre2_code* code, std::string_view text, std::size_t p
     const std::int64_t now = qvTicks();
     if (started == 0) started = now;
     if (now - started > longest_search) return PCRE2_ERROR_MATCHLIMIT;
-    position += stretch + 1;
-    while (position < text.size() && (text[position] & 0xC0) == 0x80) {
-      ++position;  // to the beginning of a character
-    }
+    position = CharacterFrom(text, position + stretch + 1);
     if (now - started < longest_search / 100) stretch *= 4;
   }
   return search(PCRE2_UNSET);
@@ -146,6 +150,25 @@ std::shared_ptr<const JSRegExpProgram> JSRegExpProgram::Compile(std::string_view
 
 JSRegExpProgram::Outcome JSRegExpProgram::Search(std::string_view text, std::size_t position,
                                                  JSRegExpMatch& match) const {
+  match.spent_ = 0;
+  return Find(text, position, match);
+}
+
+JSRegExpProgram::Outcome JSRegExpProgram::SearchNext(std::string_view text,
+                                                     JSRegExpMatch& match) const {
+  std::size_t position = match.End();
+  if (match.Begin() == match.End()) {
+    if (position == text.size()) return Outcome::NotFound;
+    position = CharacterFrom(text, position + 1);
+  }
+  const std::int64_t started = qvTicks();
+  const Outcome outcome = Find(text, position, match);
+  match.spent_ += qvTicks() - started;
+  return match.spent_ > longest_search ? Outcome::TooHard : outcome;
+}
+
+JSRegExpProgram::Outcome JSRegExpProgram::Find(std::string_view text, std::size_t position,
+                                               JSRegExpMatch& match) const {
   text = WithoutBrokenEnd(text);
   if (folds_references_) text = UpToImpossibleCharacter(text);
   if (position > text.size()) return Outcome::NotFound;
@@ -153,7 +176,8 @@ JSRegExpProgram::Outcome JSRegExpProgram::Search(std::string_view text, std::siz
     match.data_.reset(pcre2_match_data_create(library_groups_, nullptr));
     match.room_ = library_groups_;
   }
-  const int result = SearchForAWhile(code_.get(), text, position, match.data_.get());
+  const int result =
+      SearchForAWhile(code_.get(), text, CharacterFrom(text, position), match.data_.get());
   if (result == PCRE2_ERROR_NOMATCH) return Outcome::NotFound;
   if (result < 0) return Outcome::TooHard;
 

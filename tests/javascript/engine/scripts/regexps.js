@@ -47,8 +47,9 @@ println([r.source, r.global, new RegExp(r), RegExp(r) === r, new RegExp(r) === r
 r = /X/g;
 var seen = [r.exec("€XbX"), r.lastIndex, RegExp.leftContext, RegExp.rightContext, RegExp.lastMatch, r.test("€XbX"), r.lastIndex, RegExp.leftContext, r.exec("€XbX"), r.lastIndex, RegExp.leftContext];
 println(seen);
+r = /./g;
 r.lastIndex = 2;  // inside the first character
-println([r.test("€X"), r.lastIndex]);
+println([r.exec("€X"), r.lastIndex]);
 println([show("a1b2".match(/[a-z](\d)/g)), show("a1b2".match(/[a-z](\d)/)), show("abc".match("z")), show("abc".match(/z/g)), "€a".search(/a/g), "a".search("b")]);
 
 var wrong = ["(", ")", "a**", "x{1}{1,}", "a{2,1}", "[b-a]", "[", "\\", "(?<a>b)", "\\2(a)", "|*"], refused = 0;
