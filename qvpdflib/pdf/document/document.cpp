@@ -35,6 +35,7 @@ void qvPDFDocument::ClearContent() {
   catalog_ = qvMakeRef<qvPDFCatalog>();
   trailer_.RemoveAll();
   sources_.clear();
+  save_settings_ = qvPDFSaveSettings();
   page_format_ = qvPageFormat();
   version_ = "1.4";
   warning_level_ = 0;

@@ -16,9 +16,11 @@
 
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
+#include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
 
+struct IStream;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
@@ -47,6 +49,16 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::vector<std::shared_ptr<qvPDFSource>>& GetSources() { return sources_; }
   // The keys of the newest trailer, as they stand in the file.
   const qvDictionary& GetTrailer() const { return trailer_; }
+
+  // ---- Saving (save.cpp) ----
+  // Opening a document sets them back.
+  qvPDFSaveSettings& GetSaveSettings() { return save_settings_; }
+  // Writes a file so that the one that was there stays until the new one is complete, also when
+  // it is the document's own. Pipes and devices are written directly.
+  qvPDFSaveResult Save(const std::filesystem::path& path);
+  // From the stream's position on.
+  qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
+  qvPDFSaveResult SaveToIStream(IStream& stream);
 
   // ---- What went wrong ----
   std::uint32_t GetWarningLevel() const { return warning_level_; }
@@ -116,6 +128,9 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::vector<qvRef<qvPDFResource>> CollectResources();
 
   // ---- Hooks for the report document ----
+  // Asked for each page of a save, in order.
+  enum class PageChoice { Save, LeaveOut, Stop };
+  virtual PageChoice ChoosePage(std::size_t /*index*/) { return PageChoice::Save; }
   virtual qvRef<qvPDFPage> CreatePage();
   // Its own data, which the trailer names: false when it can't be read.
   virtual bool ReadPrivateData(qvPDFSource& /*source*/, std::uint32_t /*number*/) { return true; }
@@ -123,6 +138,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  private:
   friend class qvPDFOpener;
 
+  qvPDFSaveSettings save_settings_;
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
   qvDictionary trailer_;
   std::uint32_t warning_level_ = 0;
