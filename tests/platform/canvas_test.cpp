@@ -374,9 +374,11 @@ TEST(Canvas, AGroupInAKnockoutGroupReplacesOnlyWhatItTouches) {
   canvas.BeginGroup({{0, 0, 30, 10}, true, false});
   canvas.FillPath(*Rectangle(10, 0, 20, 10), FillRule::Winding, {.color = blue, .opacity = 0.5f});
   canvas.EndGroup({});
+  canvas.FillPath(*Rectangle(20, 0, 25, 10), FillRule::Winding, {.opacity = 0});
   canvas.EndGroup({});
   EXPECT_PIXEL(canvas, 5, 5, red);
   EXPECT_PIXEL(canvas, 15, 5, 0xFF7F7FFF);
+  EXPECT_PIXEL(canvas, 22, 5, white);
 }
 
 TEST(Canvas, SoftMasksByLuminosityAndOpacity) {
