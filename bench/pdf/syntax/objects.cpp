@@ -21,12 +21,13 @@ struct Sample {
       target.EndObject();
     }
     target.saveContainerObjects();
-    xref = target.GetXref();
+    for (std::uint32_t number = 0; number < target.GetXref().GetXrefSize(); ++number)
+      table.push_back(target.GetXref().Get(number));
     bytes = static_cast<qvBasicStream&>(stream.GetStream()).Detach();
   }
 
   Bytes bytes;
-  XrefManager xref;
+  std::vector<XREF_ELEMENT> table;  // by number
 };
 
 const qvPDFClassTable classes;
@@ -37,7 +38,9 @@ void Run(benchmark::State& state, const Work& work) {
   for (auto _ : state) {
     IqvPDFOwner owner(classes);
     qvPDFSource source(qvBasicStream::Over(sample.bytes), owner);
-    source.GetXref() = sample.xref;
+    std::uint32_t number = 0;
+    for (const XREF_ELEMENT& place : sample.table)
+      source.GetXref().SetXRef(number++, place.offset, place.type, place.index);
     work(source);
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));

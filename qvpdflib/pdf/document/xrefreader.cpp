@@ -24,9 +24,6 @@ bool ReadDigits(std::string_view text, std::int64_t& number) {
 
 }  // namespace
 
-qvPDFXrefReader::qvPDFXrefReader(qvPDFSource& source)
-    : source_(source), file_length_(source.GetMainStream().GetStream().GetLength()) {}
-
 bool qvPDFXrefReader::ReadChain(std::int64_t position) {
   const std::int64_t base = source_.GetXref().GetFileOffset();
   bool is_newest = true;
@@ -87,9 +84,6 @@ bool qvPDFXrefReader::ReadRows() {
     if (main.NextToken() != PDFToken::Integer) return false;
     const std::int64_t count = main.GetInteger();
     if (number < 0 || count < 0 || number > XrefManager::highest_number) return false;
-    // Room for all at once, but not for more than the file can hold.
-    const std::int64_t most = (file_length_ - main.GetPos()) / std::int64_t{row_length};
-    xref.SetXrefSize(static_cast<std::uint64_t>(number + std::min(count, most)));
     Row row;
     // Rows beyond the count belong to the subsection as well.
     for (std::int64_t i = 0; i < count ? ReadRow(row) : ReadPlainRow(row); ++i, ++number) {

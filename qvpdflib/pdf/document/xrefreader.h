@@ -11,7 +11,7 @@ class qvPDFSource;
 
 class qvPDFXrefReader {
  public:
-  explicit qvPDFXrefReader(qvPDFSource& source);
+  explicit qvPDFXrefReader(qvPDFSource& source) : source_(source) {}
 
   // Begins with the section at the position, counted from the file's header. False when one of
   // them is missing or makes no sense; the table then holds what was read up to there.
@@ -38,7 +38,6 @@ class qvPDFXrefReader {
   bool ReadPlainRow(Row& row);
 
   qvPDFSource& source_;
-  std::int64_t file_length_;
   qvDictionary trailer_;
   std::set<std::int64_t> positions_;  // of the sections that were read
   std::uint64_t rows_ = 0;

@@ -296,18 +296,16 @@ qvVariant qvPDFSource::Resolve(const qvVariant& value) {
 // ---- Objects -----------------------------------------------------------------------
 
 qvPDFObjBase* qvPDFSource::GetObject(std::uint32_t number) const {
-  return number < objects_.size() ? objects_[number].get() : nullptr;
+  const qvRef<qvPDFObjBase>* const object = objects_.Find(number);
+  return object ? object->get() : nullptr;
 }
 
 void qvPDFSource::AddObject(std::uint32_t number, qvRef<qvPDFObjBase> object) {
-  if (number == 0 || number > XrefManager::highest_number) return;
-  if (number >= objects_.size())
-    objects_.resize(std::max<std::size_t>(std::size_t{number} + 1, xref_.GetXrefSize()));
-  objects_[number] = std::move(object);
+  if (number != 0 && number <= XrefManager::highest_number) objects_[number] = std::move(object);
 }
 
 void qvPDFSource::RemoveObject(std::uint32_t number) {
-  if (number < objects_.size()) objects_[number].reset();
+  if (qvRef<qvPDFObjBase>* object = objects_.Find(number)) object->reset();
 }
 
 qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_view type_name) {

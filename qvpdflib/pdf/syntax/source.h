@@ -16,6 +16,7 @@
 #include "core/variant.h"
 #include "pdf/syntax/cipher.h"
 #include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/numbertable.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/valuereader.h"
@@ -105,7 +106,7 @@ class qvPDFSource : public qvWeakTarget {
   std::shared_ptr<IqvPDFCipher> cipher_;
   std::uint32_t encrypt_number_ = 0;
   qvPDFValueReader reader_;
-  std::vector<qvRef<qvPDFObjBase>> objects_;  // by number
+  qvNumberTable<qvRef<qvPDFObjBase>> objects_;
   std::vector<std::uint32_t> being_loaded_;
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits

@@ -16,6 +16,7 @@
 
 #include "pdf/syntax/cipher.h"
 #include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/numbertable.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/xref.h"
 
@@ -124,8 +125,8 @@ class qvPDFTarget {
   int pass_ = 0;
   bool failed_ = false;
   std::uint32_t last_number_ = 0;
-  std::unordered_map<qvPDFSource*, std::vector<std::uint32_t>> sources_;  // by number there
-  std::unordered_map<const qvPDFObjBase*, Numbered> objects_;             // those from no file
+  std::unordered_map<qvPDFSource*, qvNumberTable<std::uint32_t>> sources_;  // by number there
+  std::unordered_map<const qvPDFObjBase*, Numbered> objects_;               // those from no file
   std::deque<Pending> pending_;
   std::unique_ptr<ObjectStream> object_stream_;  // the one being filled
   StreamWrapper* current_ = nullptr;             // where the object being written goes

@@ -1,5 +1,6 @@
 // Documents damaged at random: whatever happens to a file, reading it ends soon and in order.
-// FOLVANE_MUTATIONS says how many to try, FOLVANE_SEED where to begin.
+// FOLVANE_MUTATIONS says how many to try, FOLVANE_SEED where to begin, FOLVANE_FOLDER with which
+// documents.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -25,7 +26,9 @@ std::size_t Below(Random& random, std::size_t limit) {
 
 std::vector<std::string> ReadSeeds() {
   std::vector<std::string> seeds;
-  for (const fs::path& folder : {TestFile("examples"), CorpusFile("")}) {
+  const char* const chosen = std::getenv("FOLVANE_FOLDER");
+  for (const fs::path& folder :
+       {chosen ? fs::path(chosen) : TestFile("examples"), chosen ? fs::path() : CorpusFile("")}) {
     if (folder.empty()) continue;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
       if (entry.path().extension() != ".pdf" || entry.file_size() > 100'000) continue;
