@@ -23,12 +23,11 @@ class CodeMap final : public JSParsedCodeStorage {
     const auto found = chunks_.find(source);
     return found == chunks_.end() ? nullptr : found->second.get();
   }
-  JSCodeChunk* StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) override {
-    // Scripts that make new texts without end shall not fill the memory. Functions don't need
-    // their chunk.
+  void StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) override {
+    // Scripts that make new texts without end shall not fill the memory.
     if (chunks_.size() >= most_chunks) chunks_.clear();
     const std::string_view source = chunk->Source();
-    return (chunks_[source] = std::move(chunk)).get();
+    chunks_[source] = std::move(chunk);
   }
 
  private:

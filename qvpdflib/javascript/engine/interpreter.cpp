@@ -311,25 +311,25 @@ bool JSInterpreter::Unwind() {
   }
 
 // A comparison for its value, and one that decides about a jump.
-#define COMPARISON(name, quick)                                     \
-  name : {                                                          \
-    const JSValue left = REGISTER(b);                               \
-    const JSValue right = REGISTER(c);                              \
-    STAND();                                                        \
-    REGISTER(a) = Compare(JSOpcode::name, left, right);             \
-    NEXT();                                                         \
-  }                                                                 \
-  Test##name : {                                                    \
-    const JSValue left = REGISTER(a);                               \
-    const JSValue right = REGISTER(b);                              \
-    if (left.IsNumber() && right.IsNumber()) {                      \
-      const double x = left.AsNumber();                             \
-      const double y = right.AsNumber();                            \
-      JUMP_WHEN(quick);                                             \
-    }                                                               \
-    STAND();                                                        \
-    const bool result = Compare(JSOpcode::name, left, right);       \
-    JUMP_WHEN(result);                                              \
+#define COMPARISON(name, quick)                               \
+  name : {                                                    \
+    const JSValue left = REGISTER(b);                         \
+    const JSValue right = REGISTER(c);                        \
+    STAND();                                                  \
+    REGISTER(a) = Compare(JSOpcode::name, left, right);       \
+    NEXT();                                                   \
+  }                                                           \
+  Test##name : {                                              \
+    const JSValue left = REGISTER(a);                         \
+    const JSValue right = REGISTER(b);                        \
+    if (left.IsNumber() && right.IsNumber()) {                \
+      const double x = left.AsNumber();                       \
+      const double y = right.AsNumber();                      \
+      JUMP_WHEN(quick);                                       \
+    }                                                         \
+    STAND();                                                  \
+    const bool result = Compare(JSOpcode::name, left, right); \
+    JUMP_WHEN(result);                                        \
   }
 
 #define TEST_NUMBER(name, comparison)             \

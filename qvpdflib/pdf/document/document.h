@@ -20,8 +20,8 @@
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
 
-class IqvPDFCipher;
 struct IStream;
+class IqvPDFCipher;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
