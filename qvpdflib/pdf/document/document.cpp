@@ -39,6 +39,10 @@ void qvPDFDocument::ClearContent() {
   page_format_ = qvPageFormat();
   version_ = "1.4";
   warning_level_ = 0;
+  MakeFileIdentifier();
+}
+
+void qvPDFDocument::MakeFileIdentifier() {
   std::uint8_t identifier[16];
   qvRandomBytes(identifier);
   const std::string_view bytes(reinterpret_cast<const char*>(identifier), sizeof identifier);

@@ -20,6 +20,7 @@
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
 
+class IqvPDFCipher;
 struct IStream;
 class qvIOBasic;
 class qvPDFCatalog;
@@ -28,6 +29,7 @@ class qvPDFEncryptInfo;
 class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
+enum class PDFPermission : std::uint32_t;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  public:
@@ -76,6 +78,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The two parts of the trailer's ID; the first never changes.
   const std::string& GetFileIdentifier(int part) const { return identifier_[part]; }
   void SetFileIdentifier(std::string_view first, std::string_view second);
+  void MakeFileIdentifier();  // a new one
   std::string_view GetSubsetTag() const override { return subset_tag_; }
   // The same objects as lists that hosts can walk, made anew with each call.
   qvPDFCoreDocument& GetCoreDocument();
@@ -86,6 +89,16 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   PDFOpenResult ReadEncryptDictionary(qvPDFSource& source, std::string_view password);
   bool IsEncrypted() const { return encryption_ != nullptr; }
   qvPDFEncryptInfo* GetEncryption() const { return encryption_.get(); }
+  // May whoever opened the document do this? Everything, without encryption or with the owner's
+  // password.
+  bool Permits(PDFPermission permission) const;
+  // Saved copies get these passwords, and a key of 40, 128 or 256 bits; false for other lengths.
+  // Two empty passwords end the encryption.
+  bool EncryptInit(std::string_view owner_password, std::string_view user_password,
+                   std::uint32_t permissions, int key_length);
+  // For all passes of one save; null when the copy is not encrypted. The dictionary that
+  // GetEncryption gives belongs to it, and is never encrypted itself.
+  std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
 
   // ---- Pages (pagelist.cpp) ----
   std::size_t GetPageCount() const;

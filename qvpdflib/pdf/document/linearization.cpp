@@ -243,6 +243,7 @@ void qvPDFLinearizer::ListSharedUnits() {
 void qvPDFLinearizer::WriteObject(qvPDFTarget& target, std::uint32_t old_number, bool in_stream) {
   qvPDFContent content;
   file_.source.ReadContent(old_number, content);
+  if (old_number == file_.section.encrypt) target.SetCipher(nullptr);
   StreamWrapper& stream = target.BeginObject(new_numbers_[old_number], !in_stream);
   if (content.body) {
     stream.WriteString("<<\n");
@@ -252,6 +253,7 @@ void qvPDFLinearizer::WriteObject(qvPDFTarget& target, std::uint32_t old_number,
     stream.WriteValue(content.value, &file_.source);
   }
   target.EndObject();
+  target.SetCipher(file_.cipher);
 }
 
 void qvPDFLinearizer::WriteUnits(qvPDFTarget& target, std::size_t begin, std::size_t end) {
@@ -343,6 +345,7 @@ qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const La
     stream.GetStream().SetPos(position);
   };
   SetPositions(target.GetXref(), known);
+  target.SetCipher(file_.cipher);
   qvPDFXrefSection section = file_.section;
   for (std::uint32_t* number :
        {&section.root, &section.info, &section.private_data, &section.encrypt})
@@ -384,6 +387,7 @@ qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const La
 }
 
 void qvPDFLinearizer::PrepareTarget(qvPDFTarget& target) {
+  target.SetCipher(file_.cipher);
   for (std::uint32_t number = 1; number < new_numbers_.size(); ++number) {
     if (new_numbers_[number]) target.SetNumber(file_.source, number, new_numbers_[number]);
   }

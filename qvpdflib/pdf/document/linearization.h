@@ -19,6 +19,7 @@ class qvPDFLinearizer {
  public:
   struct PlainFile {
     qvPDFSource& source;
+    std::shared_ptr<IqvPDFCipher> cipher;
     qvPDFXrefSection section;  // its root, info ...
     std::vector<std::uint32_t> pages;
     std::string header;

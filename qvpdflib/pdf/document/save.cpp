@@ -26,23 +26,28 @@ class TargetFile : public qvFileStream {
 };
 
 qvPDFSaveResult SavePlain(qvPDFDocument& document, StreamWrapper& stream) {
-  return {qvPDFSavePass(document, stream, document.GetSaveSettings().xref).Run()};
+  const XrefMode mode = document.GetSaveSettings().xref;
+  return {qvPDFSavePass(document, stream, mode, document.MakeSaveCipher()).Run()};
 }
 
-// The document is written to a temporary file first, where each object can be found again.
+// The document is written to a temporary file first, where each object can be found again. It is
+// encrypted there as well.
 qvPDFSaveResult SaveLinearized(qvPDFDocument& document, StreamWrapper& stream) {
   const auto file = std::make_shared<TargetFile>();
   if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
   StreamWrapper plain(file);
-  qvPDFSavePass pass(document, plain, XrefMode::Stream);
+  const auto cipher = document.MakeSaveCipher();
+  qvPDFSavePass pass(document, plain, XrefMode::Stream, cipher);
   const PDFSaveError error = pass.Run();
   if (error != PDFSaveError::None) return {error, file->Error()};
 
   IqvPDFOwner owner(document.GetClassTable());
   qvPDFSource source(file, owner);
   source.GetXref() = std::move(pass.GetXref());
-  qvPDFLinearizer linearizer({source, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()},
-                             document.GetSaveSettings().xref);
+  source.SetCipher(cipher, pass.GetSection().encrypt);
+  qvPDFLinearizer linearizer(
+      {source, cipher, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()},
+      document.GetSaveSettings().xref);
   if (!linearizer.Plan()) return SavePlain(document, stream);
   return {linearizer.Write(stream)};
 }

@@ -6,6 +6,7 @@
 #include "core/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/encryption.h"
 #include "pdf/document/pagelist.h"
 #include "pdf/document/xrefsection.h"
 #include "pdf/syntax/source.h"
@@ -29,14 +30,16 @@ bool HasKey(const qvPDFCoreObject& object, std::string_view name) {
 
 }  // namespace
 
-qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode)
-    : document_(document), target_(stream, mode) {}
+qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
+                             std::shared_ptr<IqvPDFCipher> cipher)
+    : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {}
 
 PDFSaveError qvPDFSavePass::Run() {
   ChoosePages();
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
-  const bool is_written = WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
+  const bool is_written =
+      WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
@@ -149,6 +152,17 @@ void qvPDFSavePass::WritePageTree() {
 // The second line says to those who copy files that these are no text.
 std::string qvPDFSavePass::GetHeader() const {
   return "%PDF-" + document_.GetVersion() + "\r\n%\xFF\xFF\xFF\xFF\r\n";
+}
+
+// Everything behind this object is encrypted.
+bool qvPDFSavePass::WriteEncryption() {
+  if (!cipher_) return true;
+  section_.encrypt = target_.AddObject();
+  const bool is_written =
+      document_.GetEncryption()->WriteContent(target_.BeginObject(section_.encrypt));
+  target_.EndObject();
+  target_.SetCipher(cipher_);
+  return is_written;
 }
 
 bool qvPDFSavePass::WriteCatalog() {
