@@ -14,22 +14,26 @@ class qvPDFDocument;
 class qvPDFSavePass {
  public:
   // Writes from the stream's position on. The cipher is that of the document's MakeSaveCipher.
-  qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream,
+  qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
                 std::shared_ptr<IqvPDFCipher> cipher);
 
   PDFSaveError Run();
 
+  // ---- What was written ----
+  XrefManager& GetXref() { return target_.GetXref(); }
+  const qvPDFXrefSection& GetSection() const { return section_; }
+  std::vector<std::uint32_t> GetPageNumbers() const;
+  std::string GetHeader() const;
+
  private:
   void ChoosePages();
   void NumberPages();
-  void WriteHeader();
   bool WriteEncryption();
   bool WriteCatalog();
   bool WritePages();
   bool WriteInfo();
   void WritePageTree();
   bool WriteEnd();
-  bool WriteTable();
 
   std::uint32_t PageNumber(std::size_t place) const {
     return first_page_ + static_cast<std::uint32_t>(place);
