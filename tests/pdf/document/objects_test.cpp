@@ -208,14 +208,12 @@ TEST(Metadata, SaysWhatTheInformationSays) {
   auto& info = dynamic_cast<qvPDFDocInfo&>(document.GetInfo());
   info.Title = qvString::FromUTF8("Caf\xC3\xA9 <1 & 2>");
   info.Author = qvString::FromBytes("Somebody");
-  auto metadata = qvMakeRef<qvPDFMetadata>();
-  const qvPDFClaim claim{.part = 2, .level = "B"};
-  metadata->MakePacket(info, claim);
-  document.GetCatalog().Metadata.Set(metadata);
+  document.SetVersion("1.7");
+  qvPrepareMetadata(document, PDFConformance::PDFA, {.part = 3, .level = "U"});
   document.GetCatalog().OutputIntents.Add(qvCreateDefaultOutputIntent());
 
   SavedCopy saved(document);
-  EXPECT_EQ(saved.copy.GetCatalog().Metadata->ReadClaim(), claim);
+  EXPECT_EQ(saved.copy.GetCatalog().Metadata->ReadClaim(), (qvPDFClaim{.part = 3, .level = "U"}));
   const std::string packet = saved.copy.GetCatalog().Metadata->GetPacket();
   WriteFileBytes(saved.folder / "packet.xml", packet);
   const CommandResult title = RunCommand("xmllint --xpath \"string(//*[local-name()='title'])\" " +
@@ -224,6 +222,12 @@ TEST(Metadata, SaysWhatTheInformationSays) {
   const Bytes profile =
       *saved.copy.GetCatalog().OutputIntents.Get(0)->DestOutputProfile->GetBody().GetData();
   EXPECT_EQ(std::string(profile.begin() + 36, profile.begin() + 40), "acsp");
+
+  document.SetVersion("1.5");
+  qvPrepareMetadata(document, PDFConformance::PDFA);
+  EXPECT_EQ(document.GetCatalog().Metadata->ReadClaim(), qvPDFClaim());
+  qvPrepareMetadata(document, PDFConformance::None);
+  EXPECT_TRUE(document.GetCatalog().Metadata.IsEmpty());
 }
 
 TEST(Objects, StayAsTheyWereWhenTheyAreRead) {
