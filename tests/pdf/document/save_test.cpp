@@ -186,6 +186,7 @@ TEST(Save, LaysFilesOutForTheWeb) {
       OpenedPDF document(file);
       document.GetSaveSettings().xref = mode;
       document.GetSaveSettings().linearized = true;
+      if (mode == XrefMode::Stream) document.EncryptInit("owner", "", 0, 128);
       ASSERT_TRUE(document.Save(copy));
       EXPECT_THAT(RunCommand("qpdf --check-linearization " + ShellQuote(copy)).output,
                   testing::EndsWith(": no linearization errors\n"));
