@@ -151,7 +151,9 @@ qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType t
 qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
                                                       std::string_view name) {
   ResourceType type{};
-  if (!qvFindResourceType(category, type)) return {};
+  // What the name stands for may be a name again, and in the end the first one.
+  const Limits::Level level(GetLimits());
+  if (!level || !qvFindResourceType(category, type)) return {};
   return qvRef<qvPDFCoreObject>(FindResource(name, type));
 }
 
