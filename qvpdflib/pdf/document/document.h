@@ -22,6 +22,8 @@
 
 struct IStream;
 class IqvPDFCipher;
+class IqvPDFCipher;
+struct IStream;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
