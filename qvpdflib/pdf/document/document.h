@@ -22,8 +22,6 @@
 
 struct IStream;
 class IqvPDFCipher;
-class IqvPDFCipher;
-struct IStream;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
