@@ -255,6 +255,15 @@ qvCMap::Code qvCMap::Next(std::string_view bytes) const {
   return {CodeOf(bytes.substr(0, static_cast<std::size_t>(length))), length};
 }
 
+int qvCMap::GetLength(std::uint32_t code) const {
+  int shortest = 4;
+  for (const CodeSpace& space : code_spaces_) {
+    const bool fits = space.length == 4 || code >> (space.length * 8) == 0;
+    if (fits && space.Contains(code)) shortest = std::min(shortest, space.length);
+  }
+  return shortest < 4 || code > 0xFFFF ? shortest : 2;
+}
+
 std::uint32_t qvCMap::GetCID(std::uint32_t code) const {
   if (const Range* range = Look(cids_, code)) return range->value + (code - range->low);
   return base_ ? base_->GetCID(code) : 0;
@@ -302,6 +311,43 @@ qvCMap::Ref qvCMap::Identity(bool vertical) {
             "1 begincidrange <0000> <ffff> 0 endcidrange"),
   };
   return maps[vertical];
+}
+
+// ---- Writing -------------------------------------------------------------------
+
+static void AppendHex(std::string& text, std::uint32_t value, int digits) {
+  for (int shift = digits * 4 - 4; shift >= 0; shift -= 4) {
+    text += "0123456789ABCDEF"[value >> shift & 15];
+  }
+}
+
+std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& texts,
+                             int code_length) {
+  constexpr std::size_t section = 100;  // the format allows no more lines in one
+  const int digits = code_length * 2;
+  std::string text =
+      "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+      "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n<";
+  text.append(static_cast<std::size_t>(digits), '0').append("> <");
+  text.append(static_cast<std::size_t>(digits), 'F').append(">\nendcodespacerange\n");
+  std::size_t left = texts.size();
+  std::size_t lines = 0;
+  for (const auto& [code, characters] : texts) {
+    if (lines == 0) {
+      lines = std::min(left, section);
+      text += std::to_string(lines) + " beginbfchar\n";
+    }
+    text += '<';
+    AppendHex(text, code, digits);
+    text += "> <";
+    for (const char16_t unit : characters)
+      AppendHex(text, unit, 4);
+    text += ">\n";
+    --left;
+    if (--lines == 0) text += "endbfchar\n";
+  }
+  return text + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }
 
 // ---- Maps that stand on the machine --------------------------------------------

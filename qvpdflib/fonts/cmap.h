@@ -7,11 +7,15 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+// The text of a map from codes to characters, as fonts have it under ToUnicode.
+std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& texts, int code_length);
 
 class qvCMap {
  public:
@@ -30,6 +34,9 @@ class qvCMap {
     int length = 1;  // bytes
   };
   Code Next(std::string_view bytes) const;
+
+  // Bytes of a code, where only its value is known.
+  int GetLength(std::uint32_t code) const;
 
   // 0 for a code that stands for nothing.
   std::uint32_t GetCID(std::uint32_t code) const;

@@ -24,7 +24,11 @@ class CompositeCodes : public qvFontCodes {
   }
   void AppendText(std::uint32_t code, std::u16string& text) const override;
   bool IsVertical() const override { return map_->IsVertical(); }
-  int GetCodeLength() const override { return 2; }
+  void AppendBytes(std::uint32_t code, std::string& bytes) const override {
+    for (int shift = map_->GetLength(code) * 8 - 8; shift >= 0; shift -= 8) {
+      bytes += static_cast<char>(code >> shift);
+    }
+  }
   bool FindCode(char32_t character, std::uint32_t& code) const override;
 
  private:

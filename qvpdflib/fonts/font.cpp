@@ -119,7 +119,7 @@ Bytes qvPDFFont::ReadGlyphNumbers() {
 const qvFontCodes& qvPDFFont::GetCodes() const {
   if (parent_) return parent_->GetCodes();
   // Reading follows links, which keep what they found.
-  if (!codes_) codes_ = qvFontCodes::Make(const_cast<qvPDFFont&>(*this));
+  if (!codes_) codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
   return *codes_;
 }
 
@@ -137,7 +137,7 @@ qvRef<qvPDFFont> qvPDFFont::AtSize(float points) {
 
 void qvPDFFont::ReadCodes(std::string_view bytes, std::vector<Code>& codes) const {
   const qvFontCodes& all = GetCodes();
-  codes.reserve(codes.size() + bytes.size() / static_cast<std::size_t>(all.GetCodeLength()));
+  codes.reserve(codes.size() + bytes.size());
   while (!bytes.empty()) {
     const qvCMap::Code next = all.Next(bytes);
     codes.push_back(
@@ -153,8 +153,11 @@ std::vector<IqvLineFont::Code> qvPDFFont::ReadCodes(const qvString& codes) const
     return result;
   }
   const qvFontCodes& all = GetCodes();
-  for (const char16_t code : codes.Wide()) {
-    result.push_back({code, all.GetGlyph(code).advance, all.GetCodeLength() == 1 && code == ' '});
+  const std::u16string_view text = codes.Wide();
+  result.reserve(text.size());
+  for (std::size_t at = 0; at < text.size();) {
+    const char32_t code = all.TakesText() ? NextCharacter(text, at) : text[at++];
+    result.push_back({code, all.GetGlyph(code).advance, code == ' '});
   }
   return result;
 }
@@ -189,11 +192,16 @@ bool qvPDFFont::EncodeText(std::u16string_view text, std::string& bytes) const {
       complete = false;
       continue;
     }
-    for (int shift = all.GetCodeLength() * 8 - 8; shift >= 0; shift -= 8) {
-      bytes += static_cast<char>(code >> shift & 255);
-    }
+    all.AppendBytes(code, bytes);
   }
   return complete;
+}
+
+std::string qvPDFFont::GetBytes(std::span<const Code> codes) const {
+  std::string bytes;
+  for (const Code& code : codes)
+    GetCodes().AppendBytes(code.code, bytes);
+  return bytes;
 }
 
 std::uint32_t qvPDFFont::GetGlyphIndex(std::uint32_t code) const {

@@ -70,11 +70,19 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The same font at another size. All sizes share what stands behind the codes.
   qvRef<qvPDFFont> AtSize(float points);
   void SetSize(float points) { size_ = points; }
+  // How an appearance wants its lines.
+  void SetLines(bool underlined, bool struck_out) {
+    is_underlined_ = underlined;
+    is_struck_out_ = struck_out;
+  }
   // The font of the document that this one is a size of; itself when it is none.
   qvPDFFont& GetRoot() { return parent_ ? parent_->GetRoot() : *this; }
   const qvPDFFont& GetRoot() const { return parent_ ? parent_->GetRoot() : *this; }
 
   // ---- Codes and text ----
+  // Are the codes characters? Else they mean something in this font only, and DecodeStringW tells
+  // what.
+  bool TakesText() const { return GetCodes().TakesText(); }
   // Wide strings hold one code in each unit.
   std::vector<Code> ReadCodes(const qvString& codes) const override;
   // Appends to a list that the caller keeps for many runs.
@@ -86,6 +94,9 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The bytes that show a text. Characters that the font doesn't have are left out and make the
   // answer false.
   bool EncodeText(std::u16string_view text, std::string& bytes) const;
+  // The bytes by which page contents show the codes. A font that is written with the glyphs in use
+  // only learns here which these are.
+  std::string GetBytes(std::span<const Code> codes) const;
   // In the face that draws the font; 0 when there is none.
   std::uint32_t GetGlyphIndex(std::uint32_t code) const;
 
@@ -98,6 +109,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   bool IsUpright() const override { return GetCodes().IsVertical(); }
   bool IsBold() const override;
   bool IsItalic() const;
+  bool IsUnderlined() const override { return is_underlined_; }
+  bool IsStruckOut() const override { return is_struck_out_; }
 
   // The face that draws the font; null for Type 3 fonts, and when the machine has no fonts.
   const std::shared_ptr<const qvFontFace>& GetFace() const { return GetCodes().GetProgram().face; }
@@ -112,13 +125,18 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   float GetWidthScale() const;  // from the glyph space of a Type 3 font to em
   Bytes ReadGlyphNumbers();     // the stream CIDToGIDMap; empty when the numbers are the same
 
- private:
+ protected:
   const qvFontCodes& GetCodes() const;
+  virtual std::shared_ptr<const qvFontCodes> MakeCodes() { return qvFontCodes::Make(*this); }
+
+ private:
   qvMatrix GetFontMatrix() const;
   void DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_page,
                       std::span<const Code> codes, std::span<const qvPointF> places) const;
 
   float size_ = 12;
+  bool is_underlined_ = false;
+  bool is_struck_out_ = false;
   qvRef<qvPDFFont> parent_;
   mutable std::shared_ptr<const qvFontCodes> codes_;
 };

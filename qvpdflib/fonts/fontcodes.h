@@ -45,8 +45,12 @@ class qvFontCodes {
   // Of the glyph, where the font goes by names.
   virtual std::string_view GetName(std::uint32_t /*code*/) const { return {}; }
   virtual bool IsVertical() const { return false; }
-  // Bytes of the codes that EncodeText writes.
-  virtual int GetCodeLength() const { return 1; }
+  // Are the codes characters, so that any text is its own string of codes?
+  virtual bool TakesText() const { return false; }
+  // The bytes by which page contents show the code.
+  virtual void AppendBytes(std::uint32_t code, std::string& bytes) const {
+    bytes += static_cast<char>(code);
+  }
   // The code that stands for a character; false when the font has none.
   virtual bool FindCode(char32_t character, std::uint32_t& code) const = 0;
 

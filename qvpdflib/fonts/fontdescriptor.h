@@ -6,6 +6,11 @@
 #include "pdf/syntax/coreobject.h"
 #include "platform/fontface.h"
 
+// By which key, and which Subtype, a program stands in a file.
+enum class FontFileKind { Type1, TrueType, CFF, CIDKeyedCFF, OpenType };
+// What the bytes are.
+FontFileKind qvDetectFontFile(ByteView program);
+
 class qvPDFFontDescriptor : public qvPDFCoreObject {
  public:
   enum Flag : std::int32_t {
@@ -23,6 +28,11 @@ class qvPDFFontDescriptor : public qvPDFCoreObject {
   qvPDFFontDescriptor() { SetDefaults(); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
   bool Has(Flag flag) const { return Flags & flag; }
+
+  // Takes names, measures and style from a face.
+  void SetFace(const qvFontFace& face);
+  // Embeds a program in place of the one before.
+  void SetProgram(Bytes program, FontFileKind kind);
 
   // The embedded program, read once; null when there is none.
   qvFontFace::Data GetProgram();
