@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "fonts/sfnt.h"
-#include "platform/fontface.h"
 #include "platform/text.h"
 
 namespace {
@@ -82,10 +81,10 @@ Bytes TextBytes(std::string_view text) {
 // never adds up because each is taken from the rounded point before.
 class CharString {
  public:
-  explicit CharString(double slant) : slant_(slant) {}
+  CharString(double stretch, double slant) : stretch_(stretch), slant_(slant) {}
 
-  Bytes Make(std::int64_t width, const qvPath& outline) {
-    AddNumber(width);
+  Bytes Make(double width, const qvPath& outline) {
+    AddNumber(std::lround(width));
     std::size_t point = 0;
     bool is_open = false;
     for (const qvPath::Verb verb : outline.Verbs()) {
@@ -116,7 +115,7 @@ class CharString {
   void MoveTo(qvPointF to) { Step({&to, 1}, 21); }
   void Step(std::span<const qvPointF> points, std::uint8_t command) {
     for (const qvPointF& point : points) {
-      const auto x = static_cast<std::int64_t>(std::lround(point.x + slant_ * point.y));
+      const auto x = static_cast<std::int64_t>(std::lround(point.x * stretch_ + slant_ * point.y));
       const auto y = static_cast<std::int64_t>(std::lround(point.y));
       AddNumber(x - x_);
       AddNumber(y - y_);
@@ -141,107 +140,139 @@ class CharString {
   }
 
   Bytes bytes_;
+  double stretch_;
   double slant_;
   std::int64_t x_ = 0;
   std::int64_t y_ = 0;
 };
 
-// Which CID each glyph behind the first has, as runs.
-Bytes MakeCharSet(const std::vector<std::uint32_t>& glyphs) {
-  Bytes charset{2};
+constexpr std::int64_t own_strings = 391;  // below are the names that every reader knows
+
+// Which CID or name each glyph behind the first has.
+Bytes MakeCharSet(std::span<const qvCFFGlyph> glyphs, qvCFFFont::Keys keys) {
+  if (keys == qvCFFFont::Keys::Names) {
+    Bytes charset{0};
+    for (std::size_t i = 1; i < glyphs.size(); ++i) {
+      qvPut16(charset, own_strings + static_cast<std::int64_t>(i) - 1);
+    }
+    return charset;
+  }
+  Bytes charset{2};  // runs of numbers
   for (std::size_t i = 1; i < glyphs.size();) {
     std::size_t end = i + 1;
-    while (end < glyphs.size() && glyphs[end] == glyphs[end - 1] + 1)
+    while (end < glyphs.size() && glyphs[end].cid == glyphs[end - 1].cid + 1)
       ++end;
-    qvPut16(charset, glyphs[i]);
+    qvPut16(charset, glyphs[i].cid);
     qvPut16(charset, static_cast<std::int64_t>(end - i - 1));
     i = end;
   }
   return charset;
 }
 
+std::vector<Bytes> MakeStrings(std::span<const qvCFFGlyph> glyphs, qvCFFFont::Keys keys) {
+  if (keys == qvCFFFont::Keys::CIDs) return {TextBytes("Adobe"), TextBytes("Identity")};
+  std::vector<Bytes> strings;
+  for (const qvCFFGlyph& glyph : glyphs.subspan(1))
+    strings.push_back(TextBytes(glyph.name));
+  return strings;
+}
+
+// Where the parts behind the top dictionary stand.
+struct Places {
+  std::size_t charset = 0;
+  std::size_t select = 0;
+  std::size_t details = 0;
+  std::size_t fonts = 0;
+  std::size_t strings = 0;
+};
+
+Bytes MakeTop(const qvCFFFont& font, std::span<const qvCFFGlyph> glyphs, const Places& places,
+              std::size_t details_length) {
+  const bool has_cids = font.keys == qvCFFFont::Keys::CIDs;
+  Dictionary top;
+  if (has_cids) {
+    for (const std::int64_t value : {own_strings, own_strings + 1, std::int64_t{0}}) {
+      top.AddInteger(value);
+    }
+    top.End(ROS);
+  }
+  const double unit = 1.0 / font.units_per_em;
+  for (const double value : {unit, 0.0, 0.0, unit, 0.0, 0.0})
+    top.AddReal(value);
+  top.End(FontMatrix);
+  for (const int value : {font.box.left, font.box.top, font.box.right, font.box.bottom}) {
+    top.AddInteger(value);
+  }
+  top.End(FontBBox);
+  top.AddOffset(places.charset);
+  top.End(CharSet);
+  top.AddOffset(places.strings);
+  top.End(CharStrings);
+  if (has_cids) {
+    top.AddInteger(glyphs.back().cid + 1);
+    top.End(CIDCount);
+    top.AddOffset(places.select);
+    top.End(FDSelect);
+    top.AddOffset(places.fonts);
+    top.End(FDArray);
+  } else {
+    top.AddOffset(details_length);
+    top.AddOffset(places.details);
+    top.End(Private);
+  }
+  return top.Get();
+}
+
 }  // namespace
 
-Bytes qvWriteCFF(const qvFontFace& face, const std::set<std::uint32_t>& wanted,
-                 const qvCFFOptions& options) {
-  std::vector<std::uint32_t> glyphs(wanted.begin(), wanted.end());
-  if (options.fill_gaps) {
-    glyphs.resize(*wanted.rbegin() + 1);
-    for (std::uint32_t i = 0; i < glyphs.size(); ++i)
-      glyphs[i] = i;
-  }
+Bytes qvWriteCFF(const qvCFFFont& font, std::span<const qvCFFGlyph> glyphs) {
   std::vector<Bytes> charstrings;
   const qvPath blank;
-  for (const std::uint32_t glyph : glyphs) {
-    const qvPathRef outline = wanted.contains(glyph) ? face.Outline(glyph) : nullptr;
-    const std::int64_t width = outline ? std::lround(face.Advance(glyph)) : 0;
-    charstrings.push_back(CharString(options.slant).Make(width, outline ? *outline : blank));
+  for (const qvCFFGlyph& glyph : glyphs) {
+    charstrings.push_back(CharString(glyph.stretch, font.slant)
+                              .Make(glyph.width, glyph.outline ? *glyph.outline : blank));
   }
 
-  // What stands before the top dictionary's targets has a fixed length.
-  const auto make_top = [&](std::size_t charset, std::size_t select, std::size_t strings,
-                            std::size_t fonts) {
-    Dictionary top;
-    top.AddInteger(391);  // the first two strings of our own
-    top.AddInteger(392);
-    top.AddInteger(0);
-    top.End(ROS);
-    const double unit = 1.0 / face.UnitsPerEm();
-    for (const double value : {unit, 0.0, 0.0, unit, 0.0, 0.0})
-      top.AddReal(value);
-    top.End(FontMatrix);
-    const qvRect box = face.BoundingBox();
-    for (const int value : {box.left, box.top, box.right, box.bottom})
-      top.AddInteger(value);
-    top.End(FontBBox);
-    top.AddInteger(glyphs.back() + 1);
-    top.End(CIDCount);
-    top.AddOffset(charset);
-    top.End(CharSet);
-    top.AddOffset(select);
-    top.End(FDSelect);
-    top.AddOffset(strings);
-    top.End(CharStrings);
-    top.AddOffset(fonts);
-    top.End(FDArray);
-    return top.Get();
-  };
-  const auto make_head = [&](const Bytes& top) {
+  Dictionary details;
+  details.AddInteger(0);
+  details.End(DefaultWidthX);
+  const std::size_t details_length = details.Get().size();
+  const auto make_head = [&](const Places& places) {
     Bytes head{1, 0, 4, 4};
-    AppendIndex(head, {TextBytes(options.name)});
-    AppendIndex(head, {top});
-    AppendIndex(head, {TextBytes("Adobe"), TextBytes("Identity")});
+    AppendIndex(head, {TextBytes(font.name)});
+    AppendIndex(head, {MakeTop(font, glyphs, places, details_length)});
+    AppendIndex(head, MakeStrings(glyphs, font.keys));
     AppendIndex(head, {});  // subroutines
     return head;
   };
 
-  const std::size_t charset_at = make_head(make_top(0, 0, 0, 0)).size();
-  const Bytes charset = MakeCharSet(glyphs);
-  // All glyphs belong to the one font dictionary.
-  Bytes select{3};
-  for (const std::int64_t value : {std::int64_t{1}, std::int64_t{0}})
-    qvPut16(select, value);
-  select.push_back(0);
-  qvPut16(select, static_cast<std::int64_t>(glyphs.size()));
-  const std::size_t select_at = charset_at + charset.size();
-  const std::size_t private_at = select_at + select.size();
-  Dictionary details;
-  details.AddInteger(0);
-  details.End(DefaultWidthX);
-  Dictionary font;
-  font.AddOffset(details.Get().size());
-  font.AddOffset(private_at);
-  font.End(Private);
-  Bytes fonts;
-  AppendIndex(fonts, {font.Get()});
-  const std::size_t fonts_at = private_at + details.Get().size();
-  const std::size_t strings_at = fonts_at + fonts.size();
-
-  Bytes file = make_head(make_top(charset_at, select_at, strings_at, fonts_at));
-  for (const ByteView part :
-       {ByteView(charset), ByteView(select), ByteView(details.Get()), ByteView(fonts)}) {
-    file.insert(file.end(), part.begin(), part.end());
+  // Offsets always take the same room, so the length of the head is known before they are.
+  Places places;
+  places.charset = make_head(places).size();
+  Bytes parts = MakeCharSet(glyphs, font.keys);
+  if (font.keys == qvCFFFont::Keys::CIDs) {
+    // All glyphs belong to the one font dictionary.
+    places.select = places.charset + parts.size();
+    parts.push_back(3);
+    qvPut16(parts, 1);
+    qvPut16(parts, 0);
+    parts.push_back(0);
+    qvPut16(parts, static_cast<std::int64_t>(glyphs.size()));
   }
-  AppendIndex(file, charstrings);
+  places.details = places.charset + parts.size();
+  parts.insert(parts.end(), details.Get().begin(), details.Get().end());
+  if (font.keys == qvCFFFont::Keys::CIDs) {
+    places.fonts = places.charset + parts.size();
+    Dictionary dictionary;
+    dictionary.AddOffset(details_length);
+    dictionary.AddOffset(places.details);
+    dictionary.End(Private);
+    AppendIndex(parts, {dictionary.Get()});
+  }
+  places.strings = places.charset + parts.size();
+  AppendIndex(parts, charstrings);
+
+  Bytes file = make_head(places);
+  file.insert(file.end(), parts.begin(), parts.end());
   return file;
 }

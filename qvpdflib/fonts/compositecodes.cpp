@@ -1,7 +1,6 @@
 // Codes of composite fonts: one to four bytes, which a character map leads to the numbers of a
 // character collection (CIDs), and these to glyphs and widths.
 #include <algorithm>
-#include <optional>
 #include <unordered_map>
 
 #include "fonts/font.h"
@@ -29,7 +28,7 @@ class CompositeCodes : public qvFontCodes {
       bytes += static_cast<char>(code >> shift);
     }
   }
-  bool FindCode(char32_t character, std::uint32_t& code) const override;
+  std::vector<std::uint32_t> ListCodes() const override;
 
  private:
   // Upright measures of the CIDs up to `last`, in thousandths of an em.
@@ -62,7 +61,6 @@ class CompositeCodes : public qvFontCodes {
   Bytes glyph_numbers_;
   std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // wrapped CFF programs
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
-  mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;
   mutable std::unordered_map<std::uint32_t, char32_t> characters_;  // of the program's glyphs
 };
 
@@ -216,33 +214,21 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
   if (found != characters_.end()) AppendWide(text, found->second);
 }
 
-bool CompositeCodes::FindCode(char32_t character, std::uint32_t& code) const {
-  if (!codes_) {
-    codes_.emplace();
-    std::u16string text;
-    const auto add = [&](std::uint32_t from, const std::u16string& characters) {
-      std::size_t used = 0;
-      if (characters.empty()) return;
-      const char32_t first = NextCharacter(characters, used);
-      if (used == characters.size()) codes_->try_emplace(first, from);
-    };
-    if (to_unicode_) to_unicode_->ForEachText(add);
-    if (codes_->empty()) {
-      std::size_t left = 16 * cid_count;
-      map_->ForEachCID([&](std::uint32_t low, std::uint32_t high, std::uint32_t) {
-        for (std::uint32_t i = 0; i <= std::min(high - low, cid_count - 1) && left > 0; ++i) {
-          --left;
-          text.clear();
-          AppendText(low + i, text);
-          add(low + i, text);
-        }
-      });
-    }
+std::vector<std::uint32_t> CompositeCodes::ListCodes() const {
+  std::vector<std::uint32_t> codes;
+  if (to_unicode_) {
+    to_unicode_->ForEachText(
+        [&](std::uint32_t code, const std::u16string&) { codes.push_back(code); });
+    return codes;
   }
-  const auto found = codes_->find(character);
-  if (found == codes_->end()) return false;
-  code = found->second;
-  return true;
+  std::size_t left = 16 * cid_count;  // damaged maps have more
+  map_->ForEachCID([&](std::uint32_t low, std::uint32_t high, std::uint32_t) {
+    for (std::uint32_t i = 0; i <= std::min(high - low, cid_count - 1) && left > 0; ++i) {
+      codes.push_back(low + i);
+      --left;
+    }
+  });
+  return codes;
 }
 
 }  // namespace

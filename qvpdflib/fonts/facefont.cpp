@@ -48,6 +48,7 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
     const std::uint32_t glyph = GetGlyph(code).glyph;
     if (const auto [used, is_new] = used_.try_emplace(glyph); is_new) {
       AppendText(code, used->second);
+      used_codes_.push_back(code);
     }
     bytes += static_cast<char>(glyph >> 8);
     bytes += static_cast<char>(glyph);
@@ -57,6 +58,9 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
     code = are_glyphs_ ? glyph : character;
     return glyph != 0;
   }
+
+  // Those that were written.
+  std::vector<std::uint32_t> ListCodes() const override { return used_codes_; }
 
   void SetText(std::uint32_t glyph, std::u16string_view text) const { texts_[glyph] = text; }
   // What was written, by glyph.
@@ -76,6 +80,7 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   mutable std::unordered_map<std::uint32_t, char32_t> characters_;
   mutable std::map<std::uint32_t, std::u16string> texts_;
   mutable std::map<std::uint32_t, std::u16string> used_;
+  mutable std::vector<std::uint32_t> used_codes_;
 };
 
 qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)

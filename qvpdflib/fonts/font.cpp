@@ -307,8 +307,3 @@ bool qvPDFFont::IsItalic() const {
           (descriptor->Has(qvPDFFontDescriptor::Italic) || descriptor->ItalicAngle != 0)) ||
          NameHas(GetBaseName(), {"italic", "oblique"});
 }
-
-qvFontFace::Data qvPDFFont::GetFontProgramData() const {
-  qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return descriptor ? descriptor->GetProgram() : nullptr;
-}

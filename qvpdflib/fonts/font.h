@@ -114,8 +114,30 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
 
   // The face that draws the font; null for Type 3 fonts, and when the machine has no fonts.
   const std::shared_ptr<const qvFontFace>& GetFace() const { return GetCodes().GetProgram().face; }
+
+  // ---- Font programs (fontprogram.cpp) ----
   // The embedded program; null when there is none.
   qvFontFace::Data GetFontProgramData() const;
+  // Embeds a program, in the descendant of a composite font.
+  void SetInnermostProgram(Bytes program);
+  // Adds widths and the way back to text where the dictionary has none: from the program, and from
+  // the names of the encoding.
+  void BuildGlyphInfo();
+  // Embeds the face that draws the font when there is no program yet, as archives ask for. Widths
+  // and codes stay. False when that can't be done.
+  bool EmbedSubstitute();
+  // The program as other applications take it: the stored bytes (`whole`), or a complete OpenType
+  // font written anew, whose glyphs have the numbers that GetGlyphIndex answers. Empty when there
+  // is none.
+  Bytes WriteFontProgram(bool whole) const;
+  // May the glyphs be named by their numbers in such a program, or must they be drawn as paths?
+  bool CanWriteAsGlyphs() const;
+
+  // The same font in another object? Names of resources and subset tags don't count.
+  bool IsSameResource(const qvPDFResource& other) const override;
+  // Does the font, or its descendant, have the name, with or without the tag of a subset?
+  bool MatchesName(std::string_view name) const;
+
   // Forgets what was read of the dictionary.
   void UpdateEncoding() { codes_.reset(); }
 
@@ -131,6 +153,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
 
  private:
   qvMatrix GetFontMatrix() const;
+  void SetSimpleWidths();
+  void SetCompositeWidths();
   void DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_page,
                       std::span<const Code> codes, std::span<const qvPointF> places) const;
 

@@ -62,3 +62,22 @@ float qvFontCodes::NarrowingOf(std::uint32_t glyph, float advance) const {
   const float own = AdvanceOf(glyph);
   return own > advance * 1.02f ? advance / own : 1;
 }
+
+bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
+  if (!codes_) {
+    codes_.emplace();
+    std::u16string text;
+    for (const std::uint32_t one : ListCodes()) {
+      text.clear();
+      AppendText(one, text);
+      std::size_t used = 0;
+      if (text.empty()) continue;
+      const char32_t first = NextCharacter(text, used);
+      if (used == text.size()) codes_->try_emplace(first, one);
+    }
+  }
+  const auto found = codes_->find(character);
+  if (found == codes_->end()) return false;
+  code = found->second;
+  return true;
+}

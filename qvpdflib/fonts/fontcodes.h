@@ -5,8 +5,11 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "fonts/cmap.h"
 #include "platform/fontface.h"
@@ -52,7 +55,9 @@ class qvFontCodes {
     bytes += static_cast<char>(code);
   }
   // The code that stands for a character; false when the font has none.
-  virtual bool FindCode(char32_t character, std::uint32_t& code) const = 0;
+  virtual bool FindCode(char32_t character, std::uint32_t& code) const;
+  // All codes that may mean something.
+  virtual std::vector<std::uint32_t> ListCodes() const = 0;
 
  protected:
   // In em; 0 without a face.
@@ -61,6 +66,7 @@ class qvFontCodes {
 
  private:
   qvFontProgram program_;
+  mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
 };
 
 std::shared_ptr<const qvFontCodes> qvMakeSimpleCodes(qvPDFFont& font, qvFontProgram program);

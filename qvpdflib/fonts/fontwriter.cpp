@@ -15,8 +15,24 @@ void qvFontWriter::AddCharacter(char32_t character, std::uint32_t glyph) {
   characters_.try_emplace(character, glyph);
 }
 
+Bytes qvFontWriter::DrawCFF(const std::string& name, bool fill_gaps) const {
+  std::vector<qvCFFGlyph> glyphs;
+  for (const std::uint32_t glyph : glyphs_) {
+    while (fill_gaps && glyphs.size() < glyph) {
+      glyphs.push_back({.cid = static_cast<std::uint32_t>(glyphs.size())});
+    }
+    glyphs.push_back(
+        {.cid = glyph, .outline = face_->Outline(glyph), .width = face_->Advance(glyph)});
+  }
+  return qvWriteCFF({.name = name,
+                     .units_per_em = face_->UnitsPerEm(),
+                     .box = face_->BoundingBox(),
+                     .slant = slant_},
+                    glyphs);
+}
+
 Bytes qvFontWriter::WriteForPDF(const std::string& name) const {
-  if (!is_truetype_) return qvWriteCFF(*face_, glyphs_, {.name = name, .slant = slant_});
+  if (!is_truetype_) return DrawCFF(name, false);
   qvFontTables tables;
   if (!qvCopyTrueTypeTables(*face_, glyphs_, tables)) return {};
   return qvWriteFontFile(std::move(tables), true);
@@ -70,8 +86,7 @@ Bytes qvFontWriter::WriteOpenType(const std::string& family, const std::string& 
   if (is_truetype_) {
     if (!qvCopyTrueTypeTables(*face_, glyphs_, tables)) return {};
   } else {
-    tables["CFF "] =
-        qvWriteCFF(*face_, glyphs_, {.name = family, .slant = slant_, .fill_gaps = true});
+    tables["CFF "] = DrawCFF(family, true);
     AddMeasures(*face_, glyphs_, tables);
   }
   qvAddDescribingTables(*face_, {family, style}, characters_, tables);

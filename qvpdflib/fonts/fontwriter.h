@@ -31,6 +31,9 @@ class qvFontWriter {
   Bytes WriteOpenType(const std::string& family, const std::string& style) const;
 
  private:
+  // OpenType readers count the glyphs in the program: those between are blanks then.
+  Bytes DrawCFF(const std::string& name, bool fill_gaps) const;
+
   std::shared_ptr<const qvFontFace> face_;
   bool is_truetype_;
   double slant_;

@@ -2,8 +2,7 @@
 // glyph.
 #include <algorithm>
 #include <bitset>
-#include <optional>
-#include <unordered_map>
+#include <numeric>
 
 #include "core/fontnames.h"
 #include "fonts/font.h"
@@ -30,7 +29,7 @@ class SimpleCodes : public qvFontCodes {
   }
   void AppendText(std::uint32_t code, std::u16string& text) const override;
   std::string_view GetName(std::uint32_t code) const override { return names_[code & 255]; }
-  bool FindCode(char32_t character, std::uint32_t& code) const override;
+  std::vector<std::uint32_t> ListCodes() const override;
 
  private:
   void ReadEncoding(qvPDFFont& font);
@@ -51,7 +50,6 @@ class SimpleCodes : public qvFontCodes {
   qvCMap::Ref to_unicode_;
   mutable std::array<Glyph, 256> glyphs_;
   mutable std::bitset<256> known_;
-  mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;
 };
 
 SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
@@ -209,23 +207,10 @@ void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
   text += own;
 }
 
-bool SimpleCodes::FindCode(char32_t character, std::uint32_t& code) const {
-  if (!codes_) {
-    codes_.emplace();
-    std::u16string text;
-    for (std::uint32_t i = 0; i < 256; ++i) {
-      text.clear();
-      AppendText(i, text);
-      std::size_t used = 0;
-      if (text.empty()) continue;
-      const char32_t first = NextCharacter(text, used);
-      if (used == text.size()) codes_->try_emplace(first, i);
-    }
-  }
-  const auto found = codes_->find(character);
-  if (found == codes_->end()) return false;
-  code = found->second;
-  return true;
+std::vector<std::uint32_t> SimpleCodes::ListCodes() const {
+  std::vector<std::uint32_t> codes(256);
+  std::iota(codes.begin(), codes.end(), 0);
+  return codes;
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 // Fonts that the program makes: what other programs read of them.
 #include "fonts/facefont.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "fonts/appearancefonts.h"
+#include "fonts/fontexport.h"
 #include "fonts/fontwriter.h"
 #include "pdf/syntax/target.h"
 #include "tests/support/files.h"
@@ -35,18 +37,27 @@ TEST(FaceFont, CanBeReadInDocuments) {
   const auto page = qvMakeRef<qvPDFCoreObject>();
   qvDictionary fonts;
   std::string content;
-  for (const Face& face : faces) {
-    const auto font = qvMakeRef<qvFaceFont>(
-        face.Open(), qvFaceFont::Options{.slant = face.slant, .thickened = face.thickened});
+  const auto show = [&](const qvRef<qvPDFFont>& font, const qvString& text) {
     const std::string name = "F" + std::to_string(fonts.GetCount());
-    const std::string shown = font->GetBytes(font->ReadCodes(qvString::FromUTF8("Äffin 5 ½")));
+    const std::string shown = font->GetBytes(font->ReadCodes(text));
     StreamWrapper line;
     line.WriteHex({reinterpret_cast<const std::uint8_t*>(shown.data()), shown.size()});
     const auto hex = static_cast<qvBasicStream&>(line.GetStream()).Data();
     content += "BT /" + name + " 20 Tf 9 " + std::to_string(200 - 40 * fonts.GetCount()) + " Td <" +
                std::string(hex.begin(), hex.end()) + "> Tj ET\n";
     fonts.Set(name, qvVariant::Object(font));
+  };
+  for (const Face& face : faces) {
+    const qvFaceFont::Options options{.slant = face.slant, .thickened = face.thickened};
+    show(qvMakeRef<qvFaceFont>(face.Open(), options), qvString::FromUTF8("Äffin 5 ½"));
   }
+  // A font of a document that had no program until now.
+  const auto standard = qvMakeRef<qvPDFFont>();
+  standard->ReadText("<</Subtype/TrueType/BaseFont/Verdana/Encoding/WinAnsiEncoding>>");
+  EXPECT_TRUE(standard->EmbedSubstitute());
+  standard->BuildGlyphInfo();
+  show(standard, qvString::FromBytes("\xc4"
+                                     "ffin 5 \xbd"));
   const auto body = qvMakeRef<qvPDFCoreObject>();
   body->GetBody().SetData({content.begin(), content.end()});
   page->ReadText("<</Type/Page/MediaBox[0 0 300 300]>>");
@@ -71,7 +82,10 @@ TEST(FaceFont, CanBeReadInDocuments) {
   const auto data = static_cast<qvBasicStream&>(stream.GetStream()).Data();
   WriteFileBytes(file, {reinterpret_cast<const char*>(data.data()), data.size()});
   EXPECT_EQ(RunCommand("pdftotext -raw " + ShellQuote(file) + " -").output,
-            "Äffin 5 ½\nÄffin 5 ½\nÄffin 5 ½\nÄffin 5 ½\n\f");
+            "Äffin 5 ½\nÄffin 5 ½\nÄffin 5 ½\nÄffin 5 ½\nÄffin 5 ½\n\f");
+  // Embedded, whole, with its text.
+  EXPECT_THAT(RunCommand("pdffonts " + ShellQuote(file)).output,
+              testing::ContainsRegex("Verdana .* yes no  yes"));
   // Both tools complain about programs that they can't read.
   EXPECT_EQ(
       RunCommand("pdftoppm " + ShellQuote(file) + " " + ShellQuote(folder.Path() / "a")).output,
@@ -99,4 +113,46 @@ TEST(FaceFont, GivesOtherProgramsTheSameGlyphs) {
       EXPECT_EQ(written->Outline(glyph)->Bounds(), face->Outline(glyph)->Bounds()) << one.file;
     }
   }
+}
+
+TEST(AppearanceFonts, ShareOneFontForEachKeyAndFace) {
+  qvAppearanceFonts fonts;
+  const auto plain = fonts.Get(u"Arial,12.0000,400,0,0,0,0");
+  const auto large = fonts.Get(u"Arial,20.0000,400,0,1,0,0");
+  const auto bold = fonts.Get(u"Arial,12.0000,700,0,0,0,0");
+  ASSERT_TRUE(plain && large && bold);
+  EXPECT_EQ(fonts.Get(u"Arial,12.0000,400,0,0,0,0"), plain);
+  EXPECT_NE(fonts.Get(u"Arial,12.0000,400,0,0,0,0", 900), plain);
+  EXPECT_EQ(&plain->GetRoot(), &large->GetRoot());
+  EXPECT_NE(&plain->GetRoot(), &bold->GetRoot());
+  EXPECT_EQ(large->GetSize(), 20);
+  EXPECT_TRUE(large->IsUnderlined());
+  EXPECT_TRUE(bold->IsBold());
+  EXPECT_EQ(fonts.Get(qvMakeFontKey(*bold))->GetFace(), bold->GetFace());
+  EXPECT_FALSE(fonts.Get(u"a,b,c,d,e,f,g,h,i,j"));
+}
+
+TEST(FontExport, DisguisesProgramsAndBack) {
+  std::vector<std::uint8_t> program(40);
+  EXPECT_TRUE(qvObfuscateFont(program, "00112233-4455-6677-8899-AABBCCDDEEFF"));
+  EXPECT_EQ(program[0], 0xFF);
+  EXPECT_EQ(program[15], 0x00);
+  EXPECT_EQ(program[31], 0x00);
+  EXPECT_EQ(program[16], 0xFF);
+  EXPECT_EQ(program[32], 0x00);
+  const std::string name = qvMakeGuidName();
+  const auto before = program;
+  EXPECT_TRUE(qvObfuscateFont(program, name));
+  EXPECT_NE(program, before);
+  EXPECT_TRUE(qvObfuscateFont(program, name));
+  EXPECT_EQ(program, before);
+  EXPECT_FALSE(qvObfuscateFont(program, "Arial"));
+}
+
+TEST(FontExport, ResolvesNames) {
+  qvStringMap<qvString> substitutions;
+  substitutions.SetAt(qvString::FromWide(u"Arial"), qvString::FromWide(u"My Sans"));
+  EXPECT_EQ(qvResolveExportFontName(u"ABCDEF+Arial-Identity-H", substitutions), u"My Sans");
+  EXPECT_EQ(qvResolveExportFontName(u"ABCDEF+CourierNew", substitutions), u"Liberation Mono");
+  EXPECT_EQ(qvResolveExportFontName(u"", substitutions), u"");
 }

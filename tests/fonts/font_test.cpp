@@ -144,6 +144,20 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
 }
 
+TEST(Font, IsEqualByWhatItShows) {
+  const std::string keys = "/Subtype/Type1/BaseFont/ABCDEF+X/FirstChar 65/Widths[500 600]";
+  const auto font = MakeFont(keys, roman);
+  const auto copy = MakeFont(keys, roman);
+  copy->BaseFont = "GHIJKL+X";
+  EXPECT_TRUE(font->IsSameResource(*copy));
+  EXPECT_TRUE(font->IsSameResource(*font->AtSize(9)));
+  EXPECT_TRUE(font->MatchesName("X"));
+  EXPECT_FALSE(font->IsSameResource(*MakeFont(keys, sans)));
+  EXPECT_FALSE(font->IsSameResource(*MakeFont(keys + "/Encoding/WinAnsiEncoding", roman)));
+  copy->Widths[1] = qvVariant::Integer(601);
+  EXPECT_FALSE(font->IsSameResource(*copy));
+}
+
 TEST(Font, DrawsSomethingForDamagedFonts) {
   for (const char* keys :
        {"", "/Subtype/Type0", "/Subtype/Type3/Widths[1 2 3]",
