@@ -199,7 +199,7 @@ class JSHeap {
  private:
   friend class JSLocalRoots;
   static constexpr std::size_t default_memory = std::size_t{1} << 30;
-  static constexpr std::size_t least_garbage = std::size_t{8} << 20;
+  static constexpr std::size_t least_garbage = std::size_t{2} << 20;
   static constexpr std::int64_t step_cost = 16;
   static constexpr std::size_t stack_size = std::size_t{2} << 20;
   static constexpr std::uint32_t most_shared_shapes = 20000;
