@@ -2,4 +2,5 @@
 #pragma once
 
 #include "core/vocabulary.h"
+#include "managed/document.h"
 #include "managed/library.h"

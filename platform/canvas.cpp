@@ -7,7 +7,9 @@
 #include "platform/base.h"
 #include "platform/canvascoverage.h"
 #include "platform/canvasglyphs.h"
+#include "platform/canvaspaint.h"
 #include "platform/canvaspicture.h"
+#include "platform/canvasstroker.h"
 
 namespace {
 
@@ -91,7 +93,7 @@ struct qvCanvas::State : qvCoverageSink {
   std::vector<std::uint32_t> source_row;
   std::vector<std::uint32_t> backdrop_row;
 
-  // False when nothing would show.
+  // False when nothing would change.
   bool TakeInk(const qvInk& new_ink);
   // Coverage says how much of the ink shows. What the ink touches is the same, unless it is said
   // extra: only knockout groups tell the two apart.
@@ -117,7 +119,9 @@ bool qvCanvas::State::TakeInk(const qvInk& new_ink) {
   const Layer& layer = layers[top];
   plain = ink->blend == BlendMode::Normal && !layer.knockout && layer.shape.empty();
   if (plain && !ink->source) color = qvScalePixel(color, opacity);
-  return opacity != 0 && !clip.box.IsEmpty() && (ink->source || ink->color >> 24 != 0);
+  // In a knockout group even what can't be seen takes away what was there.
+  const bool shows = opacity != 0 && (ink->source || ink->color >> 24 != 0);
+  return !clip.box.IsEmpty() && (shows || layer.knockout);
 }
 
 void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage touched) {
@@ -156,6 +160,7 @@ void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage
     std::fill_n(source_row.begin(), count, color);
   }
   if (plain) return qvPaintRow(pixels, source_row.data(), shown);
+  if (ink->opacity_is_shape) touched = shown;
   BlendRow(y, x, count, shown, touched);
 }
 
@@ -268,6 +273,10 @@ void qvCanvas::ClipToRectangle(const qvRectF& rectangle) {
   }
   qvRect& box = state_->clip.box;
   box = PixelsAround(state_->matrix.BoundsOf(rectangle), box);
+}
+
+qvRect qvCanvas::PixelsOf(const qvRectF& rectangle) const {
+  return PixelsAround(state_->matrix.BoundsOf(rectangle), state_->clip.box);
 }
 
 namespace {
@@ -461,24 +470,6 @@ bool qvCanvas::DrawPicture(const Picture& picture, const qvInk& ink) {
 
 // ---- Groups --------------------------------------------------------------------
 
-namespace {
-
-class LayerPixels : public qvPixelSource {
- public:
-  LayerPixels(const std::vector<std::uint32_t>& pixels, const qvRect& box)
-      : pixels_(pixels), box_(box) {}
-  void ReadPixels(int x, int y, std::span<std::uint32_t> pixels) override {
-    const std::size_t at = static_cast<std::size_t>(y - box_.top) * box_.Width() + (x - box_.left);
-    std::copy_n(pixels_.begin() + at, pixels.size(), pixels.begin());
-  }
-
- private:
-  const std::vector<std::uint32_t>& pixels_;
-  const qvRect& box_;
-};
-
-}  // namespace
-
 void qvCanvas::BeginGroup(const Group& group) {
   State& state = *state_;
   const Layer& below = state.layers[state.top];
@@ -487,7 +478,7 @@ void qvCanvas::BeginGroup(const Group& group) {
   layer.clip = state.clip;
   layer.isolated = group.isolated;
   layer.knockout = group.knockout;
-  layer.box = PixelsAround(state.matrix.BoundsOf(group.box), state.clip.box);
+  layer.box = PixelsOf(group.box);
   const std::size_t count =
       static_cast<std::size_t>(layer.box.Width()) * static_cast<std::size_t>(layer.box.Height());
   layer.drawn_below = state.layer_pixels + count > most_layers * state.layers.front().pixels.size();
@@ -523,10 +514,10 @@ qvCanvas::Layer qvCanvas::State::TakeLayer() {
 void qvCanvas::EndGroup(const qvInk& ink) {
   State& state = *state_;
   if (state.layers.size() < 2) return;
-  const Layer layer = state.TakeLayer();
+  Layer layer = state.TakeLayer();
   if (layer.drawn_below) return;
 
-  LayerPixels pixels(layer.pixels, layer.box);
+  qvPixelsSource pixels(layer.box, std::move(layer.pixels));
   qvInk group_ink = ink;
   group_ink.source = &pixels;
   if (!state.TakeInk(group_ink)) return;

@@ -78,7 +78,9 @@ struct qvInk {
   qvPixelSource* source = nullptr;   // instead of the colour
   float opacity = 1;
   BlendMode blend = BlendMode::Normal;
-  qvMaskRef mask;
+  qvMaskRef mask = nullptr;
+  // Opacity and mask count as shape: a knockout group keeps what they hide.
+  bool opacity_is_shape = false;
   bool smooth = true;  // edges
 };
 
@@ -108,6 +110,8 @@ class qvCanvas {
   void ClipToPath(const qvPath& path, FillRule rule);
   void ClipToRectangle(const qvRectF& rectangle);
   void ClipOutRectangle(const qvRectF& rectangle);
+  // Where something that stays within the rectangle can show.
+  qvRect PixelsOf(const qvRectF& rectangle) const;
 
   // ---- Drawing ----
   void FillPath(const qvPath& path, FillRule rule, const qvInk& ink);
@@ -122,10 +126,10 @@ class qvCanvas {
   struct Picture {
     qvPictureRows* rows = nullptr;
     qvPictureRows* mask = nullptr;  // opacity, of any size
-    qvMatrix placement;
+    qvMatrix placement = {};
     bool stencil = false;  // black is painted with the ink, white not at all
     // The colour (0xRRGGBB) into which the picture's own were mixed where the mask is not opaque.
-    std::optional<std::uint32_t> matte;
+    std::optional<std::uint32_t> matte = {};
     // Enlarged pictures: smooth, in squares, or as viewers do: squares from four times on.
     enum class Enlarge : std::uint8_t { AsUsual, Smooth, Squares } enlarge = Enlarge::AsUsual;
   };
@@ -138,7 +142,7 @@ class qvCanvas {
   // comes back with the matrix at the end. In a knockout group each element replaces those
   // before it; in one that is not isolated, colours blend with what lies below the group too.
   struct Group {
-    qvRectF box;  // all that it may touch, in the canvas's units
+    qvRectF box = {};  // all that it may touch, in the canvas's units
     bool isolated = true;
     bool knockout = false;
   };
@@ -150,7 +154,7 @@ class qvCanvas {
   struct MaskRule {
     bool luminosity = true;
     std::uint32_t backdrop = 0;  // 0xRRGGBB
-    std::span<const std::uint8_t> transfer;
+    std::span<const std::uint8_t> transfer = {};
   };
   qvMaskRef EndMask(const MaskRule& rule);
 

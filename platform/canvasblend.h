@@ -42,6 +42,14 @@ constexpr std::uint32_t qvScalePixel(std::uint32_t pixel, std::uint32_t amount) 
   return low | high;
 }
 
+// From a to b by share / 256.
+constexpr std::uint32_t qvMixPixels(std::uint32_t a, std::uint32_t b, std::uint32_t share) {
+  constexpr std::uint32_t lanes = 0x00FF00FF;
+  const std::uint32_t low = ((a & lanes) * (256 - share) + (b & lanes) * share) >> 8 & lanes;
+  const std::uint32_t high = ((a >> 8 & lanes) * (256 - share) + (b >> 8 & lanes) * share) & ~lanes;
+  return low | high;
+}
+
 constexpr std::uint32_t qvOver(std::uint32_t pixel, std::uint32_t below) {
   return pixel + qvScalePixel(below, 255 - (pixel >> 24));
 }

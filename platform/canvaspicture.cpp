@@ -1,6 +1,7 @@
 #include "platform/canvaspicture.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
@@ -33,7 +34,9 @@ class qvPictureSource::Reducer {
   int RunOnBits();
   void Prepare();  // the row as bytes that can be added up
   void Add(std::uint32_t weight);
+  template <int channels>
   void FinishRow(int row);
+  void SetColumns();
   void CopyRow(int row);
 
   qvPictureRows& rows_;
@@ -45,42 +48,52 @@ class qvPictureSource::Reducer {
   int first_column_;
   int end_column_;
   std::vector<std::uint8_t> row_;
-  std::vector<std::uint8_t> bytes_;
+  std::vector<std::uint8_t> prepared_;
+  // Which sums make a column of the result; the first and the last count in part.
+  struct Column {
+    int from, to;
+    float first_part, last_part;
+  };
+  std::vector<Column> columns_;
+  const std::uint8_t* bytes_ = nullptr;  // of the columns that count
+  std::size_t count_ = 0;
   std::vector<std::uint32_t> sums_;
   double weight_ = 0;
 };
 
 void qvPictureSource::Reducer::Prepare() {
-  const int count = end_column_ - first_column_;
-  bytes_.resize(static_cast<std::size_t>(count) * channels_);
+  count_ = static_cast<std::size_t>(end_column_ - first_column_) * channels_;
   if (format_ == qvPictureRows::Format::Bits) {
-    for (int i = 0; i < count; ++i) {
-      const int x = first_column_ + i;
-      bytes_[i] = row_[x >> 3] << (x & 7) & 0x80 ? 255 : 0;
+    prepared_.resize(count_);
+    for (int x = first_column_; x < end_column_; ++x) {
+      prepared_[x - first_column_] = row_[x >> 3] << (x & 7) & 0x80 ? 255 : 0;
     }
+    bytes_ = prepared_.data();
     return;
   }
-  std::memcpy(bytes_.data(), &row_[static_cast<std::size_t>(first_column_) * channels_],
-              bytes_.size());
+  bytes_ = &row_[static_cast<std::size_t>(first_column_) * channels_];
   if (format_ == qvPictureRows::Format::Gray) return;
-  std::uint8_t all = 255;
-  for (std::size_t i = 3; i < bytes_.size(); i += 4) {
-    all &= bytes_[i];
-  }
-  if (all == 255) return;
-  for (std::size_t i = 0; i < bytes_.size(); i += 4) {
+  std::uint32_t all = ~0u;
+  for (std::size_t i = 0; i < count_; i += 4) {
     std::uint32_t pixel;
-    std::memcpy(&pixel, &bytes_[i], 4);
-    pixel = qvPremultiplied(pixel);
-    std::memcpy(&bytes_[i], &pixel, 4);
+    std::memcpy(&pixel, bytes_ + i, 4);
+    all &= pixel;
   }
+  if (all >> 24 == 255) return;
+  prepared_.resize(count_);
+  for (std::size_t i = 0; i < count_; i += 4) {
+    std::uint32_t pixel;
+    std::memcpy(&pixel, bytes_ + i, 4);
+    pixel = qvPremultiplied(pixel);
+    std::memcpy(&prepared_[i], &pixel, 4);
+  }
+  bytes_ = prepared_.data();
 }
 
 void qvPictureSource::Reducer::Add(std::uint32_t weight) {
-  const std::uint8_t* bytes = bytes_.data();
+  const std::uint8_t* bytes = bytes_;
   std::uint32_t* sums = sums_.data();
-  const std::size_t count = bytes_.size();
-  for (std::size_t i = 0; i < count; ++i) {
+  for (std::size_t i = 0; i < count_; ++i) {
     sums[i] += bytes[i] * weight;
   }
   weight_ += weight;
@@ -89,51 +102,61 @@ void qvPictureSource::Reducer::Add(std::uint32_t weight) {
 void qvPictureSource::Reducer::CopyRow(int row) {
   const std::size_t width = static_cast<std::size_t>(plane_.part.Width());
   if (plane_.gray) {
-    std::copy_n(bytes_.begin(), width, &plane_.bytes[row * width]);
+    std::copy_n(bytes_, width, &plane_.bytes[row * width]);
   } else {
-    std::memcpy(&plane_.pixels[row * width], bytes_.data(), width * 4);
+    std::memcpy(&plane_.pixels[row * width], bytes_, width * 4);
   }
 }
 
+template <int channels>
 void qvPictureSource::Reducer::FinishRow(int row) {
   const float scale = static_cast<float>(1 / (weight_ * x_ratio_));
-  const int width = plane_.part.Width();
-  const int last = end_column_ - first_column_ - 1;
-  for (int column = 0; column < width; ++column) {
-    const double left = (plane_.part.left + column) * x_ratio_ - first_column_;
-    const double right = left + x_ratio_;
-    const int from = static_cast<int>(left);
-    const int to = std::min(static_cast<int>(right), last);
-    const float first_part = static_cast<float>(from + 1 - left);
-    const float last_part = to > from ? static_cast<float>(right - to) : 0;
-    std::uint32_t result = 0;
-    for (int c = 0; c < channels_; ++c) {
-      const std::uint32_t* sums = &sums_[c];
-      std::uint64_t whole = 0;
-      for (int x = from + 1; x < to; ++x) {
-        whole += sums[static_cast<std::size_t>(x) * channels_];
-      }
-      const float sum =
-          static_cast<float>(whole) +
-          first_part * static_cast<float>(sums[static_cast<std::size_t>(from) * channels_]) +
-          last_part * static_cast<float>(sums[static_cast<std::size_t>(to) * channels_]);
-      result |= static_cast<std::uint32_t>(std::min(sum * scale + 0.5f, 255.0f)) << (c * 8);
+  const std::size_t width = columns_.size();
+  for (std::size_t i = 0; i < width; ++i) {
+    const Column& column = columns_[i];
+    const std::uint32_t* first = &sums_[static_cast<std::size_t>(column.from) * channels];
+    const std::uint32_t* last = &sums_[static_cast<std::size_t>(column.to) * channels];
+    float sum[channels];
+    for (int c = 0; c < channels; ++c) {
+      sum[c] = column.first_part * static_cast<float>(first[c]) +
+               column.last_part * static_cast<float>(last[c]);
     }
-    const std::size_t at = static_cast<std::size_t>(row) * width + column;
-    if (plane_.gray) {
-      plane_.bytes[at] = static_cast<std::uint8_t>(result);
+    for (const std::uint32_t* pixel = first + channels; pixel < last; pixel += channels) {
+      for (int c = 0; c < channels; ++c) {
+        sum[c] += static_cast<float>(pixel[c]);
+      }
+    }
+    std::uint32_t result = 0;
+    for (int c = 0; c < channels; ++c) {
+      result |= static_cast<std::uint32_t>(std::min(sum[c] * scale + 0.5f, 255.0f)) << (c * 8);
+    }
+    if constexpr (channels == 1) {
+      plane_.bytes[row * width + i] = static_cast<std::uint8_t>(result);
     } else {
-      plane_.pixels[at] = result;
+      plane_.pixels[row * width + i] = result;
     }
   }
   std::ranges::fill(sums_, 0);
   weight_ = 0;
 }
 
+void qvPictureSource::Reducer::SetColumns() {
+  const int last = end_column_ - first_column_ - 1;
+  for (int i = plane_.part.left; i < plane_.part.right; ++i) {
+    const double left = i * x_ratio_ - first_column_;
+    const double right = left + x_ratio_;
+    const int from = std::min(static_cast<int>(left), last);
+    const int to = std::min(static_cast<int>(right), last);
+    columns_.push_back({from, to, static_cast<float>(from + 1 - left),
+                        to > from ? static_cast<float>(right - to) : 0});
+  }
+}
+
 int qvPictureSource::Reducer::Run() {
   row_.resize(rows_.RowBytes());
   if (CountsBits()) return RunOnBits();
   const bool copies = plane_.full_width == rows_.Width() && plane_.full_height == rows_.Height();
+  if (!copies) SetColumns();
   const int height = plane_.part.Height();
   // So many parts of a source row; sums of very many rows must not overflow.
   const std::uint32_t whole = y_ratio_ < 60000 ? 256 : 1;
@@ -147,7 +170,7 @@ int qvPictureSource::Reducer::Run() {
       CopyRow(done++);
       continue;
     }
-    sums_.resize(bytes_.size());
+    sums_.resize(count_);
     // Where the next row of the result begins.
     const double next = (plane_.part.top + done + 1) * y_ratio_;
     const double begin = (plane_.part.top + done) * y_ratio_;
@@ -158,25 +181,55 @@ int qvPictureSource::Reducer::Run() {
     }
     const auto before = static_cast<std::uint32_t>((next - y) * whole + 0.5);
     Add(before);
-    FinishRow(done++);
+    plane_.gray ? FinishRow<1>(done) : FinishRow<4>(done);
+    ++done;
     if (before < whole) Add(whole - before);
   }
   return done;
 }
 
+namespace {
+
+constexpr std::array<std::uint8_t, 256> ones = [] {
+  std::array<std::uint8_t, 256> counts{};
+  for (unsigned i = 0; i < 256; ++i) {
+    counts[i] = static_cast<std::uint8_t>(std::popcount(i));
+  }
+  return counts;
+}();
+
+// Up to eight bits of a row that belong to one pixel of the result.
+struct BitPiece {
+  std::uint32_t byte;
+  std::uint8_t shift;  // of this byte and the next
+  std::uint8_t mask;
+  std::uint32_t column;
+};
+
+}  // namespace
+
 int qvPictureSource::Reducer::RunOnBits() {
   const int width = plane_.part.Width();
-  std::vector<int> edges(static_cast<std::size_t>(width) + 1);
-  for (int i = 0; i <= width; ++i) {
-    edges[i] = std::min(static_cast<int>((plane_.part.left + i) * x_ratio_ + 0.5), rows_.Width());
+  std::vector<int> edges;
+  for (int i = plane_.part.left; i <= plane_.part.right; ++i) {
+    edges.push_back(std::min(static_cast<int>(i * x_ratio_ + 0.5), rows_.Width()));
   }
-  row_.resize(row_.size() + 8);  // eight bytes are read at once
-  const std::span<std::uint8_t> row(row_.data(), row_.size() - 8);
-  // Ones in the first bits of the row up to each edge; their differences are the boxes.
-  std::vector<std::uint64_t> sums(static_cast<std::size_t>(width));
   const auto row_edge = [&](int i) {
     return std::min(static_cast<int>((plane_.part.top + i) * y_ratio_ + 0.5), rows_.Height());
   };
+  std::vector<BitPiece> pieces;
+  for (int i = 0; i < width; ++i) {
+    const int end = edges[i + 1];
+    for (int x = edges[i]; x < end; x += 8) {
+      const int bits = std::min(end - x, 8);
+      pieces.push_back({static_cast<std::uint32_t>(x >> 3),
+                        static_cast<std::uint8_t>(16 - (x & 7) - bits),
+                        static_cast<std::uint8_t>((1 << bits) - 1), static_cast<std::uint32_t>(i)});
+    }
+  }
+  row_.push_back(0);  // after the last byte
+  const std::span<std::uint8_t> row(row_.data(), row_.size() - 1);
+  std::vector<std::uint64_t> sums(static_cast<std::size_t>(width));
   int y = 0;
   for (int done = 0; done < plane_.part.Height(); ++done) {
     const int from = row_edge(done);
@@ -185,19 +238,14 @@ int qvPictureSource::Reducer::RunOnBits() {
     for (; y < to; ++y) {
       if (!rows_.ReadRow(row)) return done;
       if (y < from) continue;
-      for (int i = 0; i < width; ++i) {
-        for (int x = edges[i]; x < edges[i + 1]; x += 56) {
-          std::uint64_t bits;
-          std::memcpy(&bits, &row_[x >> 3], 8);
-          if constexpr (std::endian::native == std::endian::little) bits = __builtin_bswap64(bits);
-          const int count = std::min(edges[i + 1] - x, 56);
-          sums[i] += std::popcount(bits << (x & 7) >> (64 - count));
-        }
+      for (const BitPiece& piece : pieces) {
+        const unsigned both = static_cast<unsigned>(row_[piece.byte]) << 8 | row_[piece.byte + 1];
+        sums[piece.column] += ones[both >> piece.shift & piece.mask];
       }
     }
     std::uint8_t* result = &plane_.bytes[static_cast<std::size_t>(done) * width];
     for (int i = 0; i < width; ++i) {
-      const std::uint64_t all = std::uint64_t(edges[i + 1] - edges[i]) * (to - from);
+      const std::uint64_t all = static_cast<std::uint64_t>(edges[i + 1] - edges[i]) * (to - from);
       result[i] = static_cast<std::uint8_t>((sums[i] * 255 + all / 2) / all);
     }
   }
@@ -307,6 +355,28 @@ int Held(double place, int size) {
   return place <= 0 ? 0 : place >= size - 1 ? size - 1 : static_cast<int>(place);
 }
 
+// The nearest pixel of the plane for each of the row.
+template <class Pixel>
+void LookUp(double x, double y, double dx, double dy, int width, int height, const Pixel* from,
+            std::span<Pixel> to) {
+  const int count = static_cast<int>(to.size());
+  if (dy == 0) {
+    from += static_cast<std::size_t>(Held(y, height)) * width;
+    if (std::fabs(dx - 1) < 1e-9 && x >= 0 && x + count <= width + 0.5) {
+      std::copy_n(from + static_cast<int>(x), count, to.begin());
+      return;
+    }
+    for (int i = 0; i < count; ++i) {
+      to[i] = from[Held(x + dx * i, width)];
+    }
+    return;
+  }
+  for (int i = 0; i < count; ++i) {
+    to[i] =
+        from[static_cast<std::size_t>(Held(y + dy * i, height)) * width + Held(x + dx * i, width)];
+  }
+}
+
 // Calls back with the four neighbours of each place (their indices) and the shares of the right
 // and the lower ones, of 256.
 template <class Mix>
@@ -326,13 +396,6 @@ void ForEachMixed(double x, double y, double dx, double dy, int width, int heigh
   }
 }
 
-std::uint32_t MixPixels(std::uint32_t a, std::uint32_t b, std::uint32_t share) {
-  constexpr std::uint32_t lanes = 0x00FF00FF;
-  const std::uint32_t low = ((a & lanes) * (256 - share) + (b & lanes) * share) >> 8 & lanes;
-  const std::uint32_t high = ((a >> 8 & lanes) * (256 - share) + (b >> 8 & lanes) * share) & ~lanes;
-  return low | high;
-}
-
 }  // namespace
 
 void qvPictureSource::ReadColors(const Plane& plane, int x, int y,
@@ -345,15 +408,11 @@ void qvPictureSource::ReadColors(const Plane& plane, int x, int y,
     return ForEachMixed(steps.x, steps.y, steps.dx, steps.dy, width, height, pixels.size(),
                         [&](std::size_t i, std::size_t a, std::size_t b, std::size_t c,
                             std::size_t d, std::uint32_t right, std::uint32_t lower) {
-                          pixels[i] = MixPixels(MixPixels(from[a], from[b], right),
-                                                MixPixels(from[c], from[d], right), lower);
+                          pixels[i] = qvMixPixels(qvMixPixels(from[a], from[b], right),
+                                                  qvMixPixels(from[c], from[d], right), lower);
                         });
   }
-  for (std::size_t i = 0; i < pixels.size(); ++i) {
-    const int column = Held(steps.x + steps.dx * static_cast<double>(i), width);
-    const int row = Held(steps.y + steps.dy * static_cast<double>(i), height);
-    pixels[i] = plane.pixels[static_cast<std::size_t>(row) * width + column];
-  }
+  LookUp(steps.x, steps.y, steps.dx, steps.dy, width, height, plane.pixels.data(), pixels);
 }
 
 void qvPictureSource::ReadValues(const Plane& plane, int x, int y,
@@ -372,11 +431,7 @@ void qvPictureSource::ReadValues(const Plane& plane, int x, int y,
           values[i] = static_cast<std::uint8_t>((up * (256 - lower) + down * lower + 32768) >> 16);
         });
   }
-  for (std::size_t i = 0; i < values.size(); ++i) {
-    const int column = Held(steps.x + steps.dx * static_cast<double>(i), width);
-    const int row = Held(steps.y + steps.dy * static_cast<double>(i), height);
-    values[i] = plane.bytes[static_cast<std::size_t>(row) * width + column];
-  }
+  LookUp(steps.x, steps.y, steps.dx, steps.dy, width, height, plane.bytes.data(), values);
 }
 
 void qvPictureSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) {

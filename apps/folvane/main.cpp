@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+#include "apps/folvane/arguments.h"
+#include "apps/folvane/info.h"
+#include "apps/folvane/save.h"
 #include "apps/folvane/script.h"
 #include "managed/library.h"
 
@@ -10,6 +13,8 @@ namespace {
 
 constexpr std::string_view usage =
     "Usage:\n"
+    "  folvane info FILE [--password P]\n"
+    "  folvane save FILE OUT.pdf [--form classic|compressed|linearized] [--password P]\n"
     "  folvane script FILE.js\n"
     "  folvane --version\n";
 
@@ -20,6 +25,16 @@ int main(int argc, char** argv) {
   if (command == "--version" && argc == 2) {
     std::cout << "folvane " << Varkel::Folvane::qvFolvaneLib::Version() << "\n";
     return 0;
+  }
+  if (command == "info") {
+    const Arguments arguments(argc, argv, {"--password"});
+    if (arguments.IsValid() && arguments.Files().size() == 1) return ShowInfo(arguments);
+  }
+  if (command == "save") {
+    const Arguments arguments(argc, argv, {"--form", "--password"});
+    SaveOptions options;
+    if (arguments.IsValid() && arguments.Files().size() == 2 && ReadSaveOptions(arguments, options))
+      return SaveCopy(arguments, options);
   }
   if (command == "script" && argc == 3) return RunScriptFile(argv[2]);
   std::cerr << usage;

@@ -8,6 +8,7 @@
 #include <iterator>
 #include <thread>
 
+#include "apps/folvane/arguments.h"
 #include "javascript/engine/function.h"
 #include "javascript/engine/global_object.h"
 #include "javascript/engine/library.h"
@@ -28,12 +29,6 @@ void PrepareHeap(JSHeap& heap) {
   JSObject* console = roots.NewObject();
   JSPutMethods(console, methods, 0, roots);
   global->Put("console", console, roots, JSDontEnum);
-}
-
-int Fail(const char* path, const std::string& reason) {
-  std::cout.flush();
-  std::cerr << "folvane: " << path << ": " << reason << "\n";
-  return 1;
 }
 
 }  // namespace

@@ -38,6 +38,11 @@ enum class HatchStyle : std::int32_t {
   DiagonalCross = 6,
 };
 
+// The figure of a hatch: eight rows of eight squares from the top, each a point wide and high. The
+// first square of a row is the highest bit; 0 is painted. A cell stands on the page's bottom left
+// corner.
+std::span<const std::uint8_t, 8> qvHatchRows(HatchStyle style);
+
 // A gradient along a line or between two circles, colours by place.
 struct qvGradient {
   enum class Kind : std::uint8_t { Linear, Radial };

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "pdf/syntax/coreobject.h"
-
 namespace {
 
 // Opacities are compared as they are written: with four decimals.
@@ -21,8 +19,7 @@ bool qvTransparency::IsOpaque() const {
 bool operator==(const qvTransparency& a, const qvTransparency& b) {
   return Decimals(a.stroke_alpha) == Decimals(b.stroke_alpha) &&
          Decimals(a.fill_alpha) == Decimals(b.fill_alpha) && a.blend_mode == b.blend_mode &&
-         a.alpha_is_shape == b.alpha_is_shape && a.soft_mask == b.soft_mask &&
-         (!a.soft_mask || a.soft_mask_matrix == b.soft_mask_matrix);
+         a.alpha_is_shape == b.alpha_is_shape && a.soft_mask == b.soft_mask;
 }
 
 GraphicsState GraphicsState::ForPage(const qvRect& page_rectangle, float pen_width) {

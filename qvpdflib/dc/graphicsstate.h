@@ -13,20 +13,18 @@
 #include "dc/clip.h"
 #include "dc/fill.h"
 #include "dc/pen.h"
+#include "dc/softmask.h"
 #include "fonts/font.h"
 #include "platform/canvasblend.h"
 #include "platform/geometry.h"
-
-class qvPDFCoreObject;
 
 // How drawing meets what is there already.
 struct qvTransparency {
   float stroke_alpha = 1;
   float fill_alpha = 1;  // of pictures and groups too
   BlendMode blend_mode = BlendMode::Normal;
-  qvRef<qvPDFCoreObject> soft_mask;  // a SMask dictionary; null = none
-  qvMatrix soft_mask_matrix;         // from the mask's space to the page's twips
-  bool alpha_is_shape = false;
+  qvRef<IqvSoftMask> soft_mask;  // null = none
+  bool alpha_is_shape = false;   // matters in knockout groups
 
   bool IsOpaque() const;  // at four decimals, and without mask or blending
   // Opacities at four decimals.

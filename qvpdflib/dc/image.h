@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -43,6 +44,8 @@ struct qvDrawnImage {
   std::shared_ptr<qvPictureRows> mask;  // opacity, of any size; null = opaque
   qvEncodedPicture encoded;             // nothing in it for raw pictures
   bool stencil = false;                 // black is painted with the fill, white not at all
+  // The colour into which the picture's own were mixed where the mask is not opaque.
+  std::optional<COLORREF> matte;
   bool interpolate = false;
   // Compression wanted for devices that store it: the numbers of qvEncodedPicture, or a JPEG
   // quality.

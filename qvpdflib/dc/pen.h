@@ -21,6 +21,12 @@ constexpr COLORREF qvRGB(int red, int green, int blue) {
 constexpr float qvOpacity(COLORREF color) {
   return color >> 24 == 0 ? 1.0f : static_cast<float>(color >> 24) / 255;
 }
+// 0xAARRGGBB as the canvas has it; 0 for no colour.
+constexpr std::uint32_t qvToARGB(COLORREF color) {
+  if (color == qvNoColor) return 0;
+  const std::uint32_t alpha = color >> 24 == 0 ? 255 : color >> 24;
+  return alpha << 24 | (color & 255) << 16 | (color & 0xFF00) | (color >> 16 & 255);
+}
 
 class qvPen {
  public:

@@ -116,8 +116,8 @@ class qvDC : public IqvGlyphTarget {
   // transparency given here. False: the device can't, everything is drawn as it comes; the end
   // is called all the same.
   struct Group {
-    qvRectF box;  // all that it can touch
-    qvTransparency transparency;
+    qvRectF box = {};  // all that it can touch
+    qvTransparency transparency = {};
     bool isolated = false;
     bool knockout = false;
   };

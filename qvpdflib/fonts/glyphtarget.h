@@ -9,7 +9,7 @@
 #include "platform/fontface.h"
 #include "platform/geometry.h"
 
-class qvPDFFont;
+class qvPDFCoreObject;
 
 class IqvGlyphTarget {
  public:
@@ -18,8 +18,8 @@ class IqvGlyphTarget {
   virtual void DrawGlyphs(const std::shared_ptr<const qvFontFace>& /*face*/,
                           const qvMatrix& /*em_to_page*/,
                           std::span<const qvPlacedGlyph> /*glyphs*/) {}
-  // A glyph of a Type 3 font: a small page content that the target runs.
-  virtual void DrawGlyphProcedure(qvPDFFont& /*font*/, std::uint32_t /*code*/,
+  // A glyph of a Type 3 font: a small page content with its resources, which the target runs.
+  virtual void DrawGlyphProcedure(qvPDFCoreObject& /*content*/, qvPDFCoreObject* /*resources*/,
                                   const qvMatrix& /*glyph_to_page*/) {}
 
  protected:

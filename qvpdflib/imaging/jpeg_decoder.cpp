@@ -7,6 +7,10 @@
 
 namespace {
 
+// Even a blank picture costs a bit or two for each 64 samples. Data that holds next to nothing of
+// a picture isn't worth its memory.
+constexpr std::uint64_t most_samples_a_byte = 16384;
+
 // No encoder makes more passes over a picture; a hostile file can ask for thousands.
 constexpr int most_scans = 100;
 
@@ -152,6 +156,9 @@ img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
   const std::size_t stride =
       static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.components);
   const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
+  if (!decompressor.Library().arith_code && size / most_samples_a_byte > data.size()) {
+    return IMG_END_OF_FILE;
+  }
   if (!limits.Allows(decompressor.HasSeveralScans() ? size * 3 : size)) return IMG_OUT_OF_MEMORY;
 
   decompressor.ChooseColours(color_transform);

@@ -107,10 +107,11 @@ img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
   if (!reader.ReadHeader()) return IMG_END_OF_FILE;
   reader.Describe(image);
   const std::size_t stride = image.Stride();
-  if (!limits.Allows(std::uint64_t{stride} * static_cast<std::uint64_t>(image.height))) {
-    return IMG_OUT_OF_MEMORY;
-  }
-  image.samples.resize(stride * static_cast<std::size_t>(image.height));
+  const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
+  constexpr std::uint64_t best_compression = 1032;  // of Flate data
+  if (size / best_compression > data.size()) return IMG_END_OF_FILE;
+  if (!limits.Allows(size)) return IMG_OUT_OF_MEMORY;
+  image.samples.resize(size);
   if (!reader.ReadRows(image.samples.data(), stride)) {
     image.samples.clear();
     return IMG_END_OF_FILE;

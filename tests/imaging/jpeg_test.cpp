@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "tests/support/files.h"
@@ -104,6 +105,13 @@ TEST(Jpeg, DamagedAndHostileData) {
   EXPECT_EQ(img_jpeg_decode({}, image, Limits()), IMG_END_OF_FILE);
   EXPECT_EQ(img_jpeg_decode(Bytes(100, 'x'), image, Limits()), IMG_END_OF_FILE);
   EXPECT_EQ(img_jpeg_decode(file, image, Limits({.single = 4000})), IMG_OUT_OF_MEMORY);
+
+  // 900 million pixels, in 363 bytes.
+  Bytes wide = ReadFileBytes(TestFile("tests/imaging/data/gray.jpg"));
+  const Bytes frame = {0xFF, 0xC0}, size = {0x75, 0x30, 0x75, 0x30};
+  const auto found = std::ranges::search(wide, frame);
+  std::ranges::copy(size, found.begin() + 5);
+  EXPECT_EQ(img_jpeg_decode(wide, image, Limits()), IMG_END_OF_FILE);
 
   // One more scan for every few bytes: each would go over the whole picture.
   Bytes progressive = ReadFileBytes(TestFile("tests/imaging/data/progressive.jpg"));

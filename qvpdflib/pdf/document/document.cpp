@@ -35,9 +35,14 @@ void qvPDFDocument::ClearContent() {
   catalog_ = qvMakeRef<qvPDFCatalog>();
   trailer_.RemoveAll();
   sources_.clear();
+  save_settings_ = qvPDFSaveSettings();
   page_format_ = qvPageFormat();
   version_ = "1.4";
   warning_level_ = 0;
+  MakeFileIdentifier();
+}
+
+void qvPDFDocument::MakeFileIdentifier() {
   std::uint8_t identifier[16];
   qvRandomBytes(identifier);
   const std::string_view bytes(reinterpret_cast<const char*>(identifier), sizeof identifier);

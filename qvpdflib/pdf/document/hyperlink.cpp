@@ -50,7 +50,9 @@ void qvPDFHyperLinkURL::SetURL(const qvString& url) {
   qvDictionary action{{"Type", qvVariant::Name("Action")}};
   if (is_path) {
     action.Append("S", qvVariant::Name("Launch"));
-    action.Append("F", qvVariant::Text(url));
+    qvString path = url;
+    path.NarrowIfPossible();
+    action.Append("F", qvVariant::Text(path));
   } else {
     action.Append("S", qvVariant::Name("URI"));
     action.Append("URI", qvVariant::ByteString(EscapeAddress(text)));

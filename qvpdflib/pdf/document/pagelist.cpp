@@ -13,12 +13,6 @@ constexpr const char* inheritable_keys[] = {"MediaBox", "CropBox", "Rotate", "Re
 constexpr std::size_t most_pages_per_object = 4;
 constexpr std::size_t few_pages = 100'000;
 
-// The dictionary of a node, null for everything else.
-const qvDictionary* AsNode(const qvVariant& value) {
-  const qvDictionary* keys = value.GetDictionary();
-  return keys && keys->Find("Kids") && !(*keys)["Type"].IsName("Page") ? keys : nullptr;
-}
-
 // A value that many pages can share without holding it each.
 qvVariant MakeShared(const qvVariant& value, qvPDFSource& source) {
   if (const CVariantArray* box = value.GetArray()) {
@@ -40,10 +34,15 @@ std::uint64_t MakeKey(const qvPDFSource* source, std::uint32_t number) {
 
 // ---- The tree ------------------------------------------------------------------------
 
+const qvDictionary* qvPDFPageList::AsNode(const qvVariant& value) {
+  const qvDictionary* keys = value.GetDictionary();
+  return keys && keys->Find("Kids") && !(*keys)["Type"].IsName("Page") ? keys : nullptr;
+}
+
 // A node whose kids are still being looked at.
 struct qvPDFPageList::Walk {
   CVariantArray kids;
-  std::vector<bool> is_node;  // empty: none is
+  std::vector<bool> is_node;
   std::size_t next = 0;
   std::uint32_t node = 0;
 
@@ -51,26 +50,31 @@ struct qvPDFPageList::Walk {
 };
 
 // The counts tell which kids are pages, so that these need not be read: once the nodes among
-// them explain the surplus of pages over kids, all others are pages. (Where a node has exactly
-// one page, the surplus doesn't show it; whoever reads that page finds out.)
+// them explain the surplus of pages over kids, all others are pages. Nodes with one page or none
+// don't show in the surplus. They come in numbers or not at all, so the last and the first kid
+// are always looked at; where one hides in between, whoever reads that page finds out.
 qvPDFPageList::Walk::Walk(qvPDFSource& source, const qvDictionary& keys) {
   const qvVariant list = source.Resolve(keys["Kids"]);
   if (const CVariantArray* array = list.GetArray()) kids = *array;
-  const std::int64_t count = source.Resolve(keys["Count"]).ToInteger64(-1);
   const std::size_t kid_count = kids.GetCount();
+  const std::int64_t count = source.Resolve(keys["Count"]).ToInteger64();
   std::int64_t surplus = count - static_cast<std::int64_t>(kid_count);
-  const bool is_known = count > 0;
-  if (is_known && surplus == 0) return;
+  bool is_plain = count > 0;
   is_node.resize(kid_count);
-  // Long lists are often continued in a node at their end: that one is looked at first.
-  for (std::size_t i = 0; i < kid_count && !(is_known && surplus == 0); ++i) {
+  for (std::size_t i = 0; i < kid_count && (i < 2 || surplus != 0 || !is_plain); ++i) {
     const std::size_t kid = i == 0 ? kid_count - 1 : i - 1;
     qvVariant room;
     const qvDictionary* node = AsNode(source.Resolve(kids[kid], room));
     if (!node) continue;
     is_node[kid] = true;
-    surplus -= source.Resolve((*node)["Count"]).ToInteger64() - 1;
+    const std::int64_t pages = source.Resolve((*node)["Count"]).ToInteger64();
+    surplus -= pages - 1;
+    if (pages <= 1) is_plain = false;
   }
+}
+
+std::size_t qvPDFPageList::MostPages(qvPDFSource& source) {
+  return few_pages + most_pages_per_object * std::size_t{source.GetXref().GetXrefSize()};
 }
 
 bool qvPDFPageList::ReadTree(qvPDFSource& source, std::uint32_t root) {
@@ -90,9 +94,7 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     return true;
   };
   if (!enter(number, parent)) return false;
-  const std::size_t most_pages =
-      few_pages + most_pages_per_object * std::size_t{source.GetXref().GetXrefSize()};
-  while (!walks.empty() && slots_.size() < most_pages) {
+  while (!walks.empty() && slots_.size() < MostPages(source)) {
     Walk& walk = walks.back();
     if (walk.next == walk.kids.GetCount()) {
       walks.pop_back();
@@ -100,7 +102,7 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     }
     const std::size_t next = walk.next++;
     const std::uint32_t node = walk.node;
-    if (next < walk.is_node.size() && walk.is_node[next])
+    if (walk.is_node[next])
       enter(walk.kids[next].GetNumber(), node);
     else
       AddLeaf(walk.kids[next], node);
@@ -128,7 +130,10 @@ std::uint32_t qvPDFPageList::AddNode(qvPDFSource& source, std::uint32_t number,
 
 void qvPDFPageList::AddLeaf(const qvVariant& kid, std::uint32_t node) {
   Slot slot{{}, kid.GetNumber(), node};
-  if (const qvDictionary* keys = kid.GetDictionary()) slot.page = MakePage(*keys, slot);
+  if (const qvDictionary* keys = kid.GetDictionary()) {
+    slot.page = document_.CreatePage();
+    ReadPage(*slot.page, *keys, slot);
+  }
   slots_.push_back(std::move(slot));
 }
 
@@ -140,17 +145,16 @@ void qvPDFPageList::Add(qvPDFSource& source, std::uint32_t number) {
 
 // ---- Reading pages -------------------------------------------------------------------
 
-qvRef<qvPDFPage> qvPDFPageList::MakePage(qvDictionary keys, const Slot& slot) {
+void qvPDFPageList::ReadPage(qvPDFPage& page, qvDictionary keys, const Slot& slot) {
   const Node& node = nodes_[slot.node];
   for (const auto& [name, value] : inherited_[node.inherited]) {
     if (keys[name].IsEmpty()) keys.Set(name, value);
   }
-  qvRef<qvPDFPage> page = document_.CreatePage();
-  page->Read(std::move(keys), *node.source, slot.number);
-  return page;
+  page.Read(std::move(keys), *node.source, slot.number);
 }
 
-// False when the place turned out to hold no page, but other places followed.
+// False when a node stood in place of a page, and its pages took that place. One without pages
+// counts as an empty page: hosts may have asked for the number of pages already.
 bool qvPDFPageList::Load(std::size_t index) {
   const Slot slot = slots_[index];
   qvPDFSource& source = *nodes_[slot.node].source;
@@ -159,13 +163,15 @@ bool qvPDFPageList::Load(std::size_t index) {
   if (AsNode(value) && !known_nodes_.contains({&source, slot.number})) {
     const auto first = static_cast<std::ptrdiff_t>(slots_.size());
     ReadNode(source, slot.number, slot.node);
+    if (slots_.begin() + first == slots_.end()) return false;
     const auto place = slots_.begin() + static_cast<std::ptrdiff_t>(index);
     std::rotate(place, slots_.begin() + first, slots_.end());
     slots_.erase(place + (slots_.end() - slots_.begin() - first));
     return false;
   }
   const qvDictionary* keys = AsNode(value) ? nullptr : value.GetDictionary();
-  qvRef<qvPDFPage> page = MakePage(keys ? *keys : qvDictionary(), slot);
+  qvRef<qvPDFPage> page = document_.CreatePage();
+  ReadPage(*page, keys ? *keys : qvDictionary(), slot);
   // References to the page lead to this object. A page that stands here twice is two pages.
   qvPDFObjBase* const known = source.GetObject(slot.number);
   if (!known || known->GetObjectType() != page->GetObjectType())

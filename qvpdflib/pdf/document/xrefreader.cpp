@@ -47,8 +47,10 @@ bool qvPDFXrefReader::ReadSection(std::int64_t position, qvDictionary& trailer) 
 }
 
 bool qvPDFXrefReader::ReadStream(std::int64_t position, qvDictionary& trailer) {
+  if (!source_.GetMainStream().SetPos(position) || !qvLoadXrefStream(source_, trailer))
+    return false;
   has_streams_ = true;
-  return source_.GetMainStream().SetPos(position) && qvLoadXrefStream(source_, trailer);
+  return true;
 }
 
 // The trailer comes before the rows: it may name a stream with entries that hide those of the
@@ -81,7 +83,7 @@ bool qvPDFXrefReader::ReadRows() {
     std::int64_t number = main.GetInteger();
     if (main.NextToken() != PDFToken::Integer) return false;
     const std::int64_t count = main.GetInteger();
-    if (number < 0 || count < 0) return false;
+    if (number < 0 || count < 0 || number > XrefManager::highest_number) return false;
     Row row;
     // Rows beyond the count belong to the subsection as well.
     for (std::int64_t i = 0; i < count ? ReadRow(row) : ReadPlainRow(row); ++i, ++number) {

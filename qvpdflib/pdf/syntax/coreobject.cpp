@@ -515,21 +515,30 @@ bool qvPDFCoreObject::WriteObjects(const DictionaryEntries& key, StreamWrapper& 
   return true;
 }
 
-bool qvPDFCoreObject::WriteRow(int row, StreamWrapper& stream) {
+// The row's value as it will be written; empty when the key is left out.
+qvVariant qvPDFCoreObject::GetRowValue(int row) {
   const DictionaryEntries& key = GetKeyTable()[static_cast<std::size_t>(row)];
-  if (key.options.read_only) return true;
-  if (key.type == KeyType::Special) return WriteSpecialKey(key, stream);
-  if (!key.member) return true;
-
-  const qvVariant value = MakeValue(key);
+  if (key.options.read_only || (!key.member && key.type != KeyType::Special)) return {};
+  qvVariant value = MakeValue(key);
   if (details_) {
     for (const Details::Original& original : details_->originals) {
-      if (original.row != row || !(original.made == value)) continue;
-      stream.WriteKey(key.name, original.read, source_.get());
-      return true;
+      if (original.row == row && original.made == value) return original.read;
     }
   }
-  if (!key.options.always && IsStandard(key, value)) return true;
+  if (!IsStandard(key, value)) return value;
+  // A value that the row could not take is still among the unlisted keys.
+  const qvDictionary* unlisted = content_.GetDictionary();
+  const bool is_written = key.options.always && !value.IsEmpty() && !value.IsName() &&
+                          !(unlisted && unlisted->Find(key.name));
+  return is_written ? value : qvVariant();
+}
+
+bool qvPDFCoreObject::WriteRow(int row, StreamWrapper& stream) {
+  const DictionaryEntries& key = GetKeyTable()[static_cast<std::size_t>(row)];
+  if (key.type == KeyType::Special) return WriteSpecialKey(key, stream);
+  const qvVariant value = GetRowValue(row);
+  if (value.IsEmpty()) return true;
+  Remove(key.name);  // what the row could not take, before the member got a new value
   if (key.type != KeyType::Object && key.type != KeyType::Objects) {
     stream.WriteKey(key.name, value, source_.get());
     return true;
@@ -576,14 +585,14 @@ qvPDFContent qvPDFCoreObject::CopyContent() {
     return content;
   }
   qvDictionary keys;
-  for (const DictionaryEntries& key : GetKeyTable()) {
-    if (key.options.read_only || (!key.member && key.type != KeyType::Special)) continue;
-    qvVariant value = MakeValue(key);
-    if (!IsStandard(key, value)) keys.Append(qvName(key.name), std::move(value));
+  for (int row = 0; row < static_cast<int>(GetKeyTable().size()); ++row) {
+    qvVariant value = GetRowValue(row);
+    if (!value.IsEmpty()) keys.Set(GetKeyRow(row)->name, std::move(value));
   }
   if (const qvDictionary* unlisted = content_.GetDictionary()) {
-    for (const auto& [name, value] : *unlisted)
-      keys.Append(name, value);
+    for (const auto& [name, value] : *unlisted) {
+      if (!keys.Find(name)) keys.Append(name, value);
+    }
   }
   content.value = qvVariant::Dictionary(std::move(keys));
   return content;

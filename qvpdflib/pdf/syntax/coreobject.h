@@ -138,6 +138,7 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   qvVariant MakeValue(const DictionaryEntries& key);
   qvVariant MakeSpecialValue(const DictionaryEntries& key);
   static bool IsStandard(const DictionaryEntries& key, const qvVariant& value);
+  qvVariant GetRowValue(int row);
   bool WriteRow(int row, StreamWrapper& stream);
   bool WriteObjects(const DictionaryEntries& key, StreamWrapper& stream);
 

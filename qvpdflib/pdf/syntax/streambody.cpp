@@ -28,6 +28,15 @@ CVariantArray AsList(qvPDFSource* source, const qvVariant& value) {
   return list;
 }
 
+// Takes the first filter, or its parameters, out of an entry.
+void DropFirst(qvVariant& entry) {
+  CVariantArray* array = entry.GetArray();
+  if (array && array->GetCount() > 1)
+    array->RemoveAt(0);
+  else
+    entry = {};
+}
+
 }  // namespace
 
 qvPDFStreamBody::qvPDFStreamBody(qvPDFSource& source, Place place, qvDictionary& dictionary)
@@ -197,8 +206,14 @@ bool qvPDFStreamBody::Write(StreamWrapper& stream, std::string_view type) const 
     encoder = cipher->MakeEncoder(
         {.number = stream.GetObjectNumber(), .type = type, .crypt_filter = GetCryptFilter()});
   }
-  stream.WriteKey("Filter", filter_, source_.get());
-  stream.WriteKey("DecodeParms", parameters_, source_.get());
+  qvVariant filter = filter_;
+  qvVariant parameters = parameters_;
+  if (!cipher && !GetCryptFilter().empty()) {  // there is none in a plain file
+    DropFirst(filter);
+    DropFirst(parameters);
+  }
+  stream.WriteKey("Filter", filter, source_.get());
+  stream.WriteKey("DecodeParms", parameters, source_.get());
   const auto written = static_cast<std::uint64_t>(length);
   stream.WriteKey("Length", qvVariant::Integer(static_cast<std::int64_t>(
                                 encoder ? cipher->EncryptedLength(written) : written)));

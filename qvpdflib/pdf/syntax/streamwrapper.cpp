@@ -133,14 +133,6 @@ std::size_t StreamWrapper::Write(std::string_view bytes) {
   return GetStream().Write(bytes);
 }
 
-std::size_t StreamWrapper::WriteHex(std::string_view bytes) {
-  std::string text;
-  text.reserve(bytes.size() * 2);
-  for (const char c : bytes)
-    AppendHexByte(text, c);
-  return Write(text);
-}
-
 std::size_t StreamWrapper::WriteInt(std::int64_t value) {
   std::string text;
   AppendInteger(text, value);
@@ -187,6 +179,21 @@ void StreamWrapper::AppendReference(std::string& out, std::uint32_t number) {
   out += " 0 R";
 }
 
+void StreamWrapper::AppendKeys(std::string& out, const qvDictionary& dictionary,
+                               qvPDFSource* source, std::string_view behind) {
+  // The value of a signature is never encrypted.
+  const bool is_signature = dictionary.Find("ByteRange") != nullptr;
+  for (const auto& [name, value] : dictionary) {
+    AppendName(out, name);
+    out += ' ';
+    if (is_signature && name == "Contents" && value.GetTag() == qvVariant::Tag::ByteString)
+      AppendHexString(out, value.Bytes());
+    else
+      AppendValue(out, value, source);
+    out += behind;
+  }
+}
+
 void StreamWrapper::AppendValue(std::string& out, const qvVariant& value, qvPDFSource* source) {
   using Tag = qvVariant::Tag;
   switch (value.GetTag()) {
@@ -230,11 +237,7 @@ void StreamWrapper::AppendValue(std::string& out, const qvVariant& value, qvPDFS
     }
     case Tag::Dictionary:
       out += "<<";
-      for (const auto& [name, item] : *value.GetDictionary()) {
-        AppendName(out, name);
-        out += ' ';
-        AppendValue(out, item, source);
-      }
+      AppendKeys(out, *value.GetDictionary(), source, "");
       out += ">>";
       break;
     case Tag::Reference:
@@ -270,12 +273,7 @@ void StreamWrapper::WriteKey(std::string_view name, const qvVariant& value, qvPD
 
 void StreamWrapper::WriteKeys(const qvDictionary& dictionary, qvPDFSource* source) {
   std::string text;
-  for (const auto& [name, value] : dictionary) {
-    AppendName(text, name);
-    text += ' ';
-    AppendValue(text, value, source);
-    text += '\n';
-  }
+  AppendKeys(text, dictionary, source, "\n");
   Write(text);
 }
 

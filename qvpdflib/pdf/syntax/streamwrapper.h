@@ -31,7 +31,7 @@ class StreamWrapper : public qvPDFLexer {
   // ---- Bytes ----
   bool Read(void* buffer, std::size_t count) { return GetStream().Read(buffer, count); }
   std::size_t Write(std::string_view bytes);
-  std::size_t WriteHex(std::string_view bytes);
+  std::size_t WriteHex(std::span<const std::uint8_t> bytes) { return GetStream().WriteHex(bytes); }
 
   // ---- Words of PDF text ----
   std::size_t WriteString(std::string_view text) { return Write(text); }
@@ -71,6 +71,8 @@ class StreamWrapper : public qvPDFLexer {
   friend class qvPDFTarget;
 
   void AppendValue(std::string& out, const qvVariant& value, qvPDFSource* source);
+  void AppendKeys(std::string& out, const qvDictionary& dictionary, qvPDFSource* source,
+                  std::string_view behind);
   void AppendEncrypted(std::string& out, std::string_view bytes);
   static void AppendReference(std::string& out, std::uint32_t number);
 

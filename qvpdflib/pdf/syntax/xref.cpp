@@ -4,26 +4,24 @@
 
 void XrefManager::SetXrefSize(std::uint64_t size) {
   size = std::min<std::uint64_t>(size, std::uint64_t{highest_number} + 1);
-  if (size > table_.size()) table_.resize(size);
+  size_ = std::max(size_, static_cast<std::uint32_t>(size));
 }
 
 void XrefManager::ClearXref() {
-  table_.clear();
+  table_.RemoveAll();
+  size_ = 0;
 }
 
 const XREF_ELEMENT& XrefManager::Get(std::uint32_t number) const {
   static const XREF_ELEMENT unknown;
-  return number < table_.size() ? table_[number] : unknown;
+  const XREF_ELEMENT* const known = table_.Find(number);
+  return known ? *known : unknown;
 }
 
 bool XrefManager::SetXRef(std::uint32_t number, std::int64_t offset, Type type,
                           std::uint32_t index) {
   if (number > highest_number) return false;
-  if (number >= table_.size()) {
-    // By half as much again, because numbers often come one by one.
-    if (number >= table_.capacity()) table_.reserve(std::size_t{number} + number / 2 + 64);
-    table_.resize(std::size_t{number} + 1);
-  }
+  size_ = std::max(size_, number + 1);
   table_[number] = {offset, index, type};
   return true;
 }

@@ -3,7 +3,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
+
+#include "pdf/syntax/numbertable.h"
 
 struct XREF_ELEMENT {
   enum class Type : std::uint8_t {
@@ -26,7 +27,7 @@ class XrefManager {
   static constexpr std::uint32_t highest_number = 8'388'607;
 
   // One more than the highest number.
-  std::uint32_t GetXrefSize() const { return static_cast<std::uint32_t>(table_.size()); }
+  std::uint32_t GetXrefSize() const { return size_; }
   // Never shrinks; sizes beyond the limit are cut.
   void SetXrefSize(std::uint64_t size);
   void ClearXref();
@@ -52,6 +53,7 @@ class XrefManager {
   std::int64_t GetFileOffset() const { return file_offset_; }
 
  private:
-  std::vector<XREF_ELEMENT> table_;
+  qvNumberTable<XREF_ELEMENT> table_;
+  std::uint32_t size_ = 0;
   std::int64_t file_offset_ = 0;
 };

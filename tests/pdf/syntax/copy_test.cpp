@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <regex>
-
 #include "pdf/syntax/target.h"
 #include "tests/pdf/syntax/openpdf.h"
 #include "tests/support/files.h"
@@ -42,8 +40,12 @@ std::string PlainForm(const fs::path& file, const TemporaryFolder& folder) {
   std::string text(bytes.begin(), bytes.end());
   text.resize(text.rfind("\nxref\n"));
   // A number like .5 may have become 0.5.
-  static const std::regex bare_point("([ \\[-])\\.([0-9])");
-  return std::regex_replace(text, bare_point, "$010.$2");
+  for (const std::string_view before : {" ", "[", "-"}) {
+    const std::string point = std::string(before) + '.';
+    for (std::size_t at = 0; (at = text.find(point, at)) != text.npos; at += 3)
+      text.replace(at, 2, std::string(before) + "0.");
+  }
+  return text;
 }
 
 TEST(Copy, KeepsEveryObjectOfTheCorpus) {
@@ -55,7 +57,8 @@ TEST(Copy, KeepsEveryObjectOfTheCorpus) {
   for (const auto& entry : fs::recursive_directory_iterator(corpus)) {
     if (entry.path().extension() != ".pdf") continue;
     SCOPED_TRACE(entry.path());
-    TestPDF pdf(entry.path());
+    TestPDF pdf;
+    pdf.OpenFile(entry.path());
     if (!pdf.is_open || pdf.trailer.Find("Encrypt")) continue;  // one has a broken table
     const XrefMode mode = copied++ % 2 ? XrefMode::Stream : XrefMode::ObjectStreams;
     EXPECT_TRUE(CopyDocument(pdf, copy, mode));

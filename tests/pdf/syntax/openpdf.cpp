@@ -13,7 +13,7 @@ bool ReadTable(qvPDFSource& source, qvDictionary& trailer) {
   while (stream.NextToken() == PDFToken::Integer) {
     const std::int64_t first = stream.GetInteger();
     const std::int64_t count = next_integer();
-    for (std::int64_t i = 0; i < count; ++i) {
+    for (std::int64_t i = 0; i < count && stream.GetToken() != PDFToken::End; ++i) {
       const std::int64_t offset = next_integer();
       const std::int64_t generation = next_integer();
       stream.NextToken();
@@ -32,12 +32,22 @@ bool ReadTable(qvPDFSource& source, qvDictionary& trailer) {
 
 }  // namespace
 
-TestPDF::TestPDF(const std::filesystem::path& path) {
+void TestPDF::OpenFile(const std::filesystem::path& path) {
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) == 0) Open(std::move(file));
 }
 
-TestPDF::TestPDF(std::string text) {
+void TestPDF::OpenObjects(const std::vector<std::string>& objects) {
+  std::string text = "%PDF-1.7\n";
+  std::string table = "0000000000 65535 f \n";
+  for (std::size_t i = 0; i < objects.size(); ++i) {
+    const std::string offset = std::to_string(text.size());
+    table += std::string(10 - offset.size(), '0') + offset + " 00000 n \n";
+    text += std::to_string(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
+  }
+  const std::size_t position = text.size();
+  text += "xref\n0 " + std::to_string(objects.size() + 1) + "\n" + table +
+          "trailer\n<</Root 1 0 R>>\nstartxref\n" + std::to_string(position) + "\n%%EOF\n";
   Open(qvBasicStream::Owning({text.begin(), text.end()}));
 }
 
@@ -49,7 +59,8 @@ void TestPDF::Open(std::shared_ptr<qvIOBasic> stream) {
   main.SetPos(std::max<std::int64_t>(0, main.GetStream().GetLength() - 1024));
   if (!main.SkipPast("startxref")) return;
   main.NextToken();
-  for (std::int64_t next = main.GetInteger(); next >= 0;) {
+  int sections = 0;
+  for (std::int64_t next = main.GetInteger(); next >= 0 && sections < 100; ++sections) {
     qvDictionary section;
     main.SetPos(base + next);
     main.NextToken();

@@ -30,8 +30,9 @@ class TestOwner : public IqvPDFOwner {
 };
 
 struct TestPDF {
-  explicit TestPDF(const std::filesystem::path& path);
-  explicit TestPDF(std::string text);
+  void OpenFile(const std::filesystem::path& path);
+  // A file with these objects, numbered from 1 on.
+  void OpenObjects(const std::vector<std::string>& objects);
   void Open(std::shared_ptr<qvIOBasic> stream);
 
   TestOwner owner;

@@ -1,0 +1,14 @@
+// folvane save FILE OUT.pdf
+#pragma once
+
+#include "apps/folvane/arguments.h"
+#include "managed/document.h"
+
+struct SaveOptions {
+  Varkel::Folvane::IqvSaveForm form = Varkel::Folvane::IqvSaveForm::Compressed;
+};
+
+// False when an option has a value that it can't have.
+bool ReadSaveOptions(const Arguments& arguments, SaveOptions& options);
+// Opens the first file and saves it as the second; answers the program's exit status.
+int SaveCopy(const Arguments& arguments, const SaveOptions& options);
