@@ -99,8 +99,9 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // May whoever opened the document do this? Everything, without encryption or with the owner's
   // password.
   bool Permits(PDFPermission permission) const;
-  // Saved copies get these passwords, and a key of 40, 128 or 256 bits; false for other lengths.
-  // Two empty passwords end the encryption.
+  // Saved copies get these passwords, and a key of 40 (RC4), 128 or 256 bits (AES); false for other
+  // lengths. Without an owner's password the user's one gives all rights; two empty ones end the
+  // encryption.
   bool EncryptInit(std::string_view owner_password, std::string_view user_password,
                    std::uint32_t permissions, int key_length);
   // For all passes of one save; null when the copy is not encrypted. The dictionary that
