@@ -173,7 +173,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::CannotRead:
       return "the document's own file cannot be read any more";
     case PDFSaveError::TooLong:
-      return "too long for a classic file";
+      return "too long for this form of file";
   }
   return "";
 }

@@ -6,6 +6,7 @@
 #include "core/uniquenames.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/coredocument.h"
+#include "pdf/document/destination.h"
 #include "pdf/document/encryption.h"
 #include "pdf/document/page.h"
 #include "pdf/document/pagelist.h"
@@ -152,9 +153,9 @@ qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType t
   return only_page ? nullptr : resources_.Lookup(name, type);
 }
 
-// Only names of resources are resolved here so far.
 qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
                                                       std::string_view name) {
+  if (category == "Destination") return qvFindDestination(*this, name);
   ResourceType type{};
   if (!qvFindResourceType(category, type)) return {};
   return qvRef<qvPDFCoreObject>(FindResource(name, type));

@@ -68,7 +68,9 @@ std::shared_ptr<IqvPDFCipher> qvPDFEncryptInfo::MakeCipher() const {
     if (!filter.GetDictionary()) continue;
     const std::string_view method = (*filter.GetDictionary())["CFM"].Bytes();
     Method& known = rules.filters[std::string(name.View())];
-    known = method == "V2" ? Method::RC4 : method.starts_with("AES") ? Method::AES : Method::None;
+    known = method.starts_with("AES")  ? Method::AES
+            : method == "V2" && V == 4 ? Method::RC4
+                                       : Method::None;
   }
   const auto find = [&](std::string_view name) {
     const auto filter = rules.filters.find(name);

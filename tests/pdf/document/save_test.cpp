@@ -70,7 +70,9 @@ TEST(Save, KeepsAllThatDocumentsHold) {
     SCOPED_TRACE(entry.path());
     OpenedPDF document(entry.path());
     if (document.result != PDFOpenResult::Opened) continue;
-    document.GetSaveSettings().xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
+    qvPDFSaveSettings& settings = document.GetSaveSettings();
+    settings.linearized = saved % 3 == 0;
+    settings.xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
     ASSERT_TRUE(document.Save(copy));
     EXPECT_EQ(Check(copy), "");
     EXPECT_THAT(ComparePDF({entry.path()}, {copy}), IsEmpty());
@@ -150,6 +152,47 @@ TEST(Save, WritesLongPageListsAsAChain) {
     EXPECT_EQ(CountOf(count, text), 1u) << count;
   EXPECT_EQ(CountOf("/Type /Pages", text), 3u);
   EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+}
+
+// Pages share a font, two of them a picture; there are bookmarks, a form and other things that
+// belong to no page.
+std::string MakeEntangled(std::string_view page_mode) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/Resources";
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/Outlines 9 0 R/AcroForm 11 0 R/Names<</X 13 0 R>>/PageMode/" +
+           std::string(page_mode) + ">>",
+       "<</Type/Pages/Count 3/MediaBox[0 0 200 100]/Kids[3 0 R 4 0 R 5 0 R]>>",
+       page + "<</Font<</F 6 0 R>>>>/Contents 8 0 R/Annots[12 0 R]>>",
+       page + "<</Font<</F 6 0 R>>/XObject<</I 7 0 R>>>>/Contents 14 0 R>>",
+       page + "<</XObject<</I 7 0 R>>>>/Contents[8 0 R 15 0 R]/Thumb 16 0 R>>",
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+       MakeStream("xyz",
+                  "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB"
+                  "/BitsPerComponent 8"),
+       MakeStream("% page 1"), "<</Type/Outlines/First 10 0 R/Last 10 0 R/Count 1>>",
+       "<</Title(Go)/Parent 9 0 R/Dest[4 0 R/Fit]>>", "<</Fields[12 0 R]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/P 3 0 R>>", "<</Y 7 0 R>>",
+       MakeStream("/I Do"), MakeStream(std::string(70'000, ' ')), MakeStream("xyz")});
+}
+
+TEST(Save, LaysFilesOutForTheWeb) {
+  const TemporaryFolder folder;
+  const auto file = folder / "file.pdf";
+  const auto copy = folder / "copy.pdf";
+  for (const char* page_mode : {"UseNone", "UseOutlines"}) {
+    WriteFileBytes(file, MakeEntangled(page_mode));
+    for (const XrefMode mode : {XrefMode::Table, XrefMode::Stream, XrefMode::ObjectStreams}) {
+      SCOPED_TRACE(page_mode + std::to_string(int(mode)));
+      OpenedPDF document(file);
+      document.GetSaveSettings().xref = mode;
+      document.GetSaveSettings().linearized = true;
+      ASSERT_TRUE(document.Save(copy));
+      EXPECT_THAT(RunCommand("qpdf --check-linearization " + ShellQuote(copy)).output,
+                  testing::EndsWith(": no linearization errors\n"));
+      EXPECT_EQ(Check(copy), "");
+      EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+    }
+  }
 }
 
 TEST(Save, WritesNewDocuments) {
