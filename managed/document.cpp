@@ -13,7 +13,10 @@ struct IqvDocument::State {
   IqvOpenError error = IqvOpenError::None;
   bool is_missing = false;  // the file
 
+  qvPDFSaveResult save_result;
+
   bool Finish(PDFOpenResult result);
+  void SetForm(IqvSaveForm form);
 };
 
 bool IqvDocument::State::Finish(PDFOpenResult result) {
@@ -88,6 +91,95 @@ std::string IqvDocument::OpenErrorText() const {
       return "wrong password";
     case IqvOpenError::UnsupportedEncryption:
       return "encrypted in a way that is not supported";
+  }
+  return "";
+}
+
+// ---- Saving ----------------------------------------------------------------------------
+
+namespace {
+
+// Hands what is saved to a stream of the host.
+class HostStream : public qvBufferedStream {
+ public:
+  explicit HostStream(std::ostream& stream) : stream_(stream) {}
+  ~HostStream() override { Flush(); }
+  StreamKind Kind() const override { return StreamKind::File; }
+
+ protected:
+  std::size_t ReadMedium(std::int64_t, void*, std::size_t) override { return 0; }
+  bool WriteMedium(std::int64_t position, const void* data, std::size_t count) override {
+    if (position != written_) return false;
+    written_ += static_cast<std::int64_t>(count);
+    return !!stream_.write(static_cast<const char*>(data), static_cast<std::streamsize>(count));
+  }
+  bool ResizeMedium(std::int64_t) override { return false; }
+  std::int64_t MeasureMedium() const override { return -1; }
+
+ private:
+  std::ostream& stream_;
+  std::int64_t written_ = 0;
+};
+
+}  // namespace
+
+void IqvDocument::State::SetForm(IqvSaveForm form) {
+  qvPDFSaveSettings& settings = document.GetSaveSettings();
+  settings.xref = form == IqvSaveForm::Classic ? XrefMode::Table : XrefMode::ObjectStreams;
+  settings.linearized = form == IqvSaveForm::Linearized;
+}
+
+bool IqvDocument::Encrypt(const std::string& owner_password, const std::string& user_password,
+                          IqvPermissions permissions, int key_length) {
+  return state_->document.EncryptInit(owner_password, user_password,
+                                      static_cast<std::uint32_t>(permissions), key_length);
+}
+
+bool IqvDocument::Save(const std::filesystem::path& file, IqvSaveForm form) {
+  state_->SetForm(form);
+  state_->save_result = state_->document.Save(file);
+  return bool(state_->save_result);
+}
+
+bool IqvDocument::Save(std::ostream& stream, IqvSaveForm form) {
+  state_->SetForm(form);
+  state_->save_result = state_->document.SaveToStream(std::make_shared<HostStream>(stream));
+  if (state_->save_result && !stream.flush()) state_->save_result.error = PDFSaveError::CannotWrite;
+  return bool(state_->save_result);
+}
+
+static std::string DescribeFileError(int error) {
+  switch (error) {
+    case 2:
+    case 3:
+      return "no such folder";
+    case 5:
+      return "writing is not allowed there";
+    case 8:
+      return "not enough memory";
+    case 32:
+      return "the file is in use";
+    case 109:
+      return "nobody reads the other end of the pipe";
+    case 112:
+      return "the disk is full";
+    case 206:
+      return "the name is too long";
+    default:
+      return "cannot be written";
+  }
+}
+
+std::string IqvDocument::SaveErrorText() const {
+  switch (state_->save_result.error) {
+    case PDFSaveError::None:
+      return "";
+    case PDFSaveError::CannotWrite:
+      return DescribeFileError(state_->save_result.system_error);
+    case PDFSaveError::CannotRead:
+      return "the document's own file cannot be read any more";
+    case PDFSaveError::TooLong:
+      return "too long for this form of file";
   }
   return "";
 }

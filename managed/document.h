@@ -1,13 +1,15 @@
-// A document as a host program uses it: open it, ask about it. Page numbers count from 1, texts
-// are UTF-8.
+// A document as a host program uses it: open it, ask about it, save it. Page numbers count from 1,
+// texts are UTF-8.
 #pragma once
 
 #include <cstdint>
 #include <filesystem>
 #include <istream>
 #include <memory>
+#include <ostream>
 #include <string>
 
+#include "core/vocabulary.h"
 #include "managed/export.h"
 
 namespace Varkel::Folvane {
@@ -21,6 +23,10 @@ enum class IqvOpenError {
   WrongPassword,
   UnsupportedEncryption,
 };
+
+// The form of a saved file. Compressed files are the smallest, Classic ones suit old programs, and
+// Linearized ones show their first page while the rest is still on its way.
+enum class IqvSaveForm { Classic, Compressed, Linearized };
 
 class FOLVANE_API IqvDocument {
  public:
@@ -39,6 +45,21 @@ class FOLVANE_API IqvDocument {
   IqvOpenError OpenError() const;
   // "wrong password"
   std::string OpenErrorText() const;
+
+  // Files saved from now on open with these passwords only, the owner's or the user's; who has the
+  // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
+  // lengths. Without any password, the files are not encrypted. A document that was opened
+  // encrypted stays so by itself.
+  bool Encrypt(const std::string& owner_password, const std::string& user_password,
+               IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
+
+  // Writes the document to a file. One that is there stays as it was until the new one is complete,
+  // also when it is the file that the document was opened from. False when something failed:
+  // SaveErrorText says what.
+  bool Save(const std::filesystem::path& file, IqvSaveForm form = IqvSaveForm::Compressed);
+  // The same to a stream, from its position on.
+  bool Save(std::ostream& stream, IqvSaveForm form = IqvSaveForm::Compressed);
+  std::string SaveErrorText() const;
 
   int PageCount() const;
   // In points, as the page is shown: cut by its crop box, and turned.

@@ -17,6 +17,12 @@ struct qvPlace {
     return {m.a * p.x + m.c * p.y + m.e, m.b * p.x + m.d * p.y + m.f};
   }
   bool IsFinite() const { return std::isfinite(x) && std::isfinite(y); }
+  double Length() const { return std::hypot(x, y); }
+
+  friend qvPlace operator+(qvPlace a, qvPlace b) { return {a.x + b.x, a.y + b.y}; }
+  friend qvPlace operator-(qvPlace a, qvPlace b) { return {a.x - b.x, a.y - b.y}; }
+  friend qvPlace operator*(qvPlace a, double by) { return {a.x * by, a.y * by}; }
+  friend qvPlace operator-(qvPlace a) { return {-a.x, -a.y}; }
 };
 
 // How far a flattened curve may be from the true one, in pixels.
@@ -26,13 +32,11 @@ constexpr double qvFlatness = 0.05;
 class qvFlatCurve {
  public:
   qvFlatCurve(qvPlace p0, qvPlace p1, qvPlace p2, qvPlace p3, double tolerance)
-      : start_(p0),
-        a_{p3.x - 3 * p2.x + 3 * p1.x - p0.x, p3.y - 3 * p2.y + 3 * p1.y - p0.y},
-        b_{3 * (p2.x - 2 * p1.x + p0.x), 3 * (p2.y - 2 * p1.y + p0.y)},
-        c_{3 * (p1.x - p0.x), 3 * (p1.y - p0.y)} {
+      : start_(p0), a_(p3 - p0 - (p2 - p1) * 3), b_((p2 - p1 - p1 + p0) * 3), c_((p1 - p0) * 3) {
+    const qvPlace bend1 = p0 - p1 - p1 + p2;
+    const qvPlace bend2 = p1 - p2 - p2 + p3;
     const double bend =
-        std::max(std::fabs(p0.x - 2 * p1.x + p2.x) + std::fabs(p0.y - 2 * p1.y + p2.y),
-                 std::fabs(p1.x - 2 * p2.x + p3.x) + std::fabs(p1.y - 2 * p2.y + p3.y));
+        std::max(std::fabs(bend1.x) + std::fabs(bend1.y), std::fabs(bend2.x) + std::fabs(bend2.y));
     constexpr double most = 500;
     steps_ = 1 + static_cast<int>(std::min(std::sqrt(0.75 * bend / tolerance), most));
   }
@@ -41,8 +45,7 @@ class qvFlatCurve {
   // After so many steps.
   qvPlace At(int step) const {
     const double t = static_cast<double>(step) / steps_;
-    return {((a_.x * t + b_.x) * t + c_.x) * t + start_.x,
-            ((a_.y * t + b_.y) * t + c_.y) * t + start_.y};
+    return ((a_ * t + b_) * t + c_) * t + start_;
   }
 
  private:

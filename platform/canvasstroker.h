@@ -32,13 +32,16 @@ class qvStroker {
   void SnapToPixels(std::vector<Vertex>& line, bool closed) const;
   void AddFigure(bool closed);
   void AddDashes(bool closed);
-  std::pair<double, double> SeenPart(qvPlace a, qvPlace b, double length) const;
+  std::pair<double, double> SeenPart(qvPlace a, qvPlace b) const;
+  void TakeToPen(std::vector<Vertex>& line, bool closed) const;
   void AddOutline(std::vector<Vertex>& line, bool closed, qvPlace direction);
+  void AddDot(qvPlace at, qvPlace direction);
 
+  static qvPlace Side(qvPlace ahead);
   void Line(qvPlace from, qvPlace to);
   void Arc(qvPlace centre, qvPlace from, qvPlace to);
-  void Cap(qvPlace at, qvPlace direction, qvPlace normal);
-  void Join(qvPlace at, qvPlace d0, qvPlace d1, bool smooth, double shorter);
+  void Cap(qvPlace at, qvPlace ahead);
+  void Join(qvPlace at, qvPlace before, qvPlace after, bool smooth, double shorter);
 
   const qvStroke* stroke_ = nullptr;
   qvCoverage* coverage_ = nullptr;

@@ -17,7 +17,7 @@ step(${CMAKE_COMMAND} --install "${BUILD}" --prefix "${place}/usr")
 step(${CMAKE_COMMAND} -S "${SOURCE}/examples/host" -B "${place}/host" -G "${GENERATOR}"
      "-DCMAKE_PREFIX_PATH=${place}/usr" "-DCMAKE_CXX_FLAGS=${FLAGS}")
 step(${CMAKE_COMMAND} --build "${place}/host")
-step("${place}/host/host" "${SOURCE}/examples/letter.pdf")
+step("${place}/host/host" "${SOURCE}/examples/letter.pdf" "${place}/copy.pdf")
 
 # What the README shows is what was built.
 file(READ "${SOURCE}/README.md" readme)

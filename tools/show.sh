@@ -6,3 +6,6 @@ document=$2
 folder=$3
 mkdir -p "$folder"
 "$program" --version
+"$program" info "$document"
+"$program" save "$document" "$folder/copy.pdf"
+echo "Saved a copy: $folder/copy.pdf"

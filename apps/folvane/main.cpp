@@ -5,6 +5,7 @@
 
 #include "apps/folvane/arguments.h"
 #include "apps/folvane/info.h"
+#include "apps/folvane/save.h"
 #include "apps/folvane/script.h"
 #include "managed/library.h"
 
@@ -13,6 +14,8 @@ namespace {
 constexpr std::string_view usage =
     "Usage:\n"
     "  folvane info FILE [--password P]\n"
+    "  folvane save FILE OUT.pdf [--form classic|compressed|linearized]\n"
+    "      [--encrypt 40|128|256 --user P --owner P] [--password P]\n"
     "  folvane script FILE.js\n"
     "  folvane --version\n";
 
@@ -27,6 +30,13 @@ int main(int argc, char** argv) {
   if (command == "info") {
     const Arguments arguments(argc, argv, {"--password"});
     if (arguments.IsValid() && arguments.Files().size() == 1) return ShowInfo(arguments);
+  }
+  if (command == "save") {
+    const Arguments arguments(argc, argv,
+                              {"--form", "--encrypt", "--user", "--owner", "--password"});
+    SaveOptions options;
+    if (arguments.IsValid() && arguments.Files().size() == 2 && ReadSaveOptions(arguments, options))
+      return SaveCopy(arguments, options);
   }
   if (command == "script" && argc == 3) return RunScriptFile(argv[2]);
   std::cerr << usage;

@@ -11,4 +11,8 @@ int main(int count, char** words) {
   const auto size = document.GetPageSize(1);
   std::cout << document.Title() << ": " << document.PageCount() << " pages, the first one "
             << size.width << " x " << size.height << " points\n";
+  if (count > 2 && !document.Save(words[2])) {
+    std::cerr << document.SaveErrorText() << "\n";
+    return 1;
+  }
 }

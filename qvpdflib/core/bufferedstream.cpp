@@ -50,13 +50,21 @@ void qvBufferedStream::SetLength(std::int64_t length) {
 
 // ---- Reading -------------------------------------------------------------------
 
+// A medium that ends before its own length (a file that was cut, a disk that is gone) must not
+// pass for a short document.
+std::size_t qvBufferedStream::ReadPart(std::int64_t position, void* buffer, std::size_t count) {
+  const std::size_t got = ReadMedium(position, buffer, count);
+  if (got < count && position + static_cast<std::int64_t>(got) < GetSize()) SetFailed();
+  return got;
+}
+
 void qvBufferedStream::Fill() {
   Flush();
   if (!buffer_) buffer_ = std::make_unique_for_overwrite<std::uint8_t[]>(buffer_size);
   const bool reads_on = position_ == start_ + static_cast<std::int64_t>(count_);
   // After a jump, the bytes just before come along for whoever steps back a little.
   start_ = reads_on ? position_ : position_ & ~(page_size - 1);
-  count_ = ReadMedium(start_, buffer_.get(), reads_on ? buffer_size : first_read);
+  count_ = ReadPart(start_, buffer_.get(), reads_on ? buffer_size : first_read);
 }
 
 std::span<const std::uint8_t> qvBufferedStream::Window() {
@@ -79,7 +87,7 @@ std::size_t qvBufferedStream::RawRead(void* buffer, std::size_t count) {
     if (!IsBuffered(position_)) {
       if (left >= buffer_size) {  // large blocks go straight to their place
         Flush();
-        const std::size_t got = ReadMedium(position_, out + done, left);
+        const std::size_t got = ReadPart(position_, out + done, left);
         position_ += static_cast<std::int64_t>(got);
         start_ = position_;
         count_ = 0;

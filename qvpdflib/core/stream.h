@@ -213,6 +213,7 @@ class qvBufferedStream : public qvIOBasic {
   void Restart();
 
  private:
+  std::size_t ReadPart(std::int64_t position, void* buffer, std::size_t count);
   void Fill();
   bool IsBuffered(std::int64_t position) const {
     return position >= start_ && position < start_ + static_cast<std::int64_t>(count_);

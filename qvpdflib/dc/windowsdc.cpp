@@ -46,12 +46,13 @@ qvMaskRef qvWindowsDC::MaskOf(const qvRef<IqvSoftMask>& mask) {
   return known_mask_pixels_;
 }
 
-void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw) const {
+void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
+                             bool on_page) const {
   if (nesting_ >= deepest_nesting) return;
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
   dc.SetOwner(GetOwner());
-  if (&canvas == &canvas_) {
+  if (on_page) {
     dc.known_mask_ = known_mask_;
     dc.known_mask_pixels_ = known_mask_pixels_;
   }
@@ -73,6 +74,7 @@ void qvWindowsDC::DrawPath(const qvPathRef& path, FillRule rule) {
   // The line doesn't let through what was filled below it.
   const bool group = fills && strokes && !State().transparency.IsOpaque();
   if (group) {
+    MaskOf(State().transparency.soft_mask);  // while all of the page is open to it
     const qvStroke stroke = State().pen.GetStroke();
     constexpr float thinnest = 20;
     const float reach = std::max(stroke.width, thinnest) *
@@ -145,14 +147,17 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
 void qvWindowsDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
                                      const qvMatrix& glyph_to_page) {
   if (!GetOwner() || State().text_render_mode == TextRenderMode::Invisible) return;
-  DrawNested(canvas_, [&](qvDC& dc) {
-    // Glyphs without colours of their own take those of the text.
-    dc.SelectBrush(qvFill::Solid(State().text_color));
-    dc.SelectPen(qvPen(20, State().text_color));
-    dc.SetTextColor(State().text_color);
-    dc.SetTransparency(State().transparency);
-    GetOwner()->InterpretContent(dc, content, resources, glyph_to_page);
-  });
+  DrawNested(
+      canvas_,
+      [&](qvDC& dc) {
+        // Glyphs without colours of their own take those of the text.
+        dc.SelectBrush(qvFill::Solid(State().text_color));
+        dc.SelectPen(qvPen(20, State().text_color));
+        dc.SetTextColor(State().text_color);
+        dc.SetTransparency(State().transparency);
+        GetOwner()->InterpretContent(dc, content, resources, glyph_to_page);
+      },
+      true);
 }
 
 void qvWindowsDC::ApplyTextClip() {

@@ -70,8 +70,10 @@ class qvWindowsDC : public qvDC {
   // Masks and clips that hold only for one matrix and base.
   void ForgetKnown();
   void NarrowClip(const qvClip& part);
-  // Content that is drawn on its own, within what this device draws.
-  void DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw) const;
+  // Content that is drawn on its own, within what this device draws. On the page: in the same
+  // space, so that masks hold for it too.
+  void DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
+                  bool on_page = false) const;
   qvInk Ink(COLORREF color, float opacity);
   qvMaskRef MaskOf(const qvRef<IqvSoftMask>& mask);
 

@@ -21,6 +21,7 @@ class SymbolDecoder {
         code_length_(jb2_symcode_length(all_, reader.huffman)) {}
 
   img_status Decode(std::vector<Jbig2Symbol>& exported) {
+    if (code_length_ > kLongestCode) return IMG_OUT_OF_MEMORY;
     if (parameters_.SDREFAGG && !reader_.huffman) {
       if (!work_.Take(std::uint64_t{1} << code_length_)) return IMG_OUT_OF_MEMORY;
       reader_.contexts->IAID.assign(std::size_t{1} << code_length_, 0);
@@ -38,6 +39,7 @@ class SymbolDecoder {
   }
 
  private:
+  static constexpr int kLongestCode = 30;  // no memory holds more symbols
   static constexpr std::int64_t kHighest = std::numeric_limits<int>::max();
 
   // Symbols of one height, each wider or narrower than the last by a coded number.

@@ -121,9 +121,11 @@ TEST(ScreenDC, ObjectsWithASoftMaskAreMasked) {
   masked.soft_mask = qvRef<IqvSoftMask>::Adopt(new TestMask({0, 0, 2000, 2000}, true, left_half));
   dc.SetTransparency(masked);
   dc.SelectBrush(qvFill::Solid(qvRGB(255, 0, 0)));
-  // The first object is clipped; the mask must serve the second one too.
+  // The first object is small, outlined and clipped; the mask must serve the second one too.
   dc.SetClipPath(qvClip::Rectangle(nullptr, {0, 0, 2000, 1000}));
-  dc.DrawRectangle({0, 0, 2000, 2000});
+  dc.SelectPen(qvPen(20, qvRGB(255, 0, 0)));
+  dc.DrawRectangle({400, 400, 600, 600});
+  dc.SelectPen(qvPen::None());
   dc.ResetClip();
   dc.DrawRectangle({0, 1000, 2000, 2000});
   EXPECT_EQ(screen.At(25, 25), 0xFFFF0000);

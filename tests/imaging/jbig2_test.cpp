@@ -5,6 +5,7 @@
 
 #include "imaging/jbig2_halftone.h"
 #include "imaging/jbig2_segment.h"
+#include "imaging/jbig2_symbols.h"
 #include "tests/imaging/bitmap_picture.h"
 #include "tests/support/files.h"
 
@@ -348,6 +349,20 @@ TEST(Jbig2, KeepsItsLimits) {
       }
     }
   }
+}
+
+// 4 billion symbols and those of another dictionary: their numbers need 33 bits.
+TEST(Jbig2, RefusesMoreSymbolsThanNumbers) {
+  const auto dot = std::make_shared<vgl_bitmap>(Picture({"#"}));
+  const Jbig2NewSymbol symbols[] = {{dot}, {dot}};
+  Bytes stream;
+  AddSegment(stream, Jbig2SegmentType::SymbolDictionary, jb2_symdict_encode({}, symbols, false), 1);
+  img_jbig2_write_segment(
+      {.number = 2, .type = Jbig2SegmentType::SymbolDictionary, .refs = {1}, .page = 1},
+      FromHex("0003FFFFFFFF00000001FFFFFFFF020000000000"), stream);
+  vgl_jbig2_decoder decoder;
+  EXPECT_FALSE(decoder.img_jbig2_dec_feed(stream));
+  EXPECT_EQ(decoder.Status(), IMG_OUT_OF_MEMORY);
 }
 
 TEST(Jbig2, SurvivesDamage) {

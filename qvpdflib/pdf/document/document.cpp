@@ -6,6 +6,7 @@
 #include "core/uniquenames.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/coredocument.h"
+#include "pdf/document/destination.h"
 #include "pdf/document/encryption.h"
 #include "pdf/document/page.h"
 #include "pdf/document/pagelist.h"
@@ -36,11 +37,16 @@ void qvPDFDocument::ClearContent() {
   catalog_ = qvMakeRef<qvPDFCatalog>();
   trailer_.RemoveAll();
   sources_.clear();
+  save_settings_ = qvPDFSaveSettings();
   received_.reset();
   received_page_ = 0;
   page_format_ = qvPageFormat();
   version_ = "1.4";
   warning_level_ = 0;
+  MakeFileIdentifier();
+}
+
+void qvPDFDocument::MakeFileIdentifier() {
   std::uint8_t identifier[16];
   qvRandomBytes(identifier);
   const std::string_view bytes(reinterpret_cast<const char*>(identifier), sizeof identifier);
@@ -159,9 +165,9 @@ qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType t
   return only_page ? nullptr : resources_.Lookup(name, type);
 }
 
-// Only names of resources are resolved here so far.
 qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
                                                       std::string_view name) {
+  if (category == "Destination") return qvFindDestination(*this, name);
   ResourceType type{};
   // What the name stands for may be a name again, and in the end the first one.
   const Limits::Level level(GetLimits());

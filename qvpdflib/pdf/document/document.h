@@ -17,9 +17,12 @@
 #include "core/coder.h"
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
+#include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
 
+struct IStream;
+class IqvPDFCipher;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
@@ -27,6 +30,7 @@ class qvPDFEncryptInfo;
 class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
+enum class PDFPermission : std::uint32_t;
 struct qvPDFPrivateData;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
@@ -55,6 +59,16 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The keys of the newest trailer, as they stand in the file.
   const qvDictionary& GetTrailer() const { return trailer_; }
 
+  // ---- Saving (save.cpp) ----
+  // Opening a document sets them back.
+  qvPDFSaveSettings& GetSaveSettings() { return save_settings_; }
+  // Writes a file so that the one that was there stays until the new one is complete, also when
+  // it is the document's own. Pipes and devices are written directly.
+  qvPDFSaveResult Save(const std::filesystem::path& path);
+  // From the stream's position on.
+  qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
+  qvPDFSaveResult SaveToIStream(IStream& stream);
+
   // ---- What went wrong ----
   std::uint32_t GetWarningLevel() const { return warning_level_; }
   // 0 clears it, all else adds bits.
@@ -71,6 +85,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The two parts of the trailer's ID; the first never changes.
   const std::string& GetFileIdentifier(int part) const { return identifier_[part]; }
   void SetFileIdentifier(std::string_view first, std::string_view second);
+  void MakeFileIdentifier();  // a new one
   std::string_view GetSubsetTag() const override { return subset_tag_; }
   // The same objects as lists that hosts can walk, made anew with each call.
   qvPDFCoreDocument& GetCoreDocument();
@@ -81,6 +96,17 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   PDFOpenResult ReadEncryptDictionary(qvPDFSource& source, std::string_view password);
   bool IsEncrypted() const { return encryption_ != nullptr; }
   qvPDFEncryptInfo* GetEncryption() const { return encryption_.get(); }
+  // May whoever opened the document do this? Everything, without encryption or with the owner's
+  // password.
+  bool Permits(PDFPermission permission) const;
+  // Saved copies get these passwords, and a key of 40 (RC4), 128 or 256 bits (AES); false for other
+  // lengths. Without an owner's password the user's one gives all rights; two empty ones end the
+  // encryption.
+  bool EncryptInit(std::string_view owner_password, std::string_view user_password,
+                   std::uint32_t permissions, int key_length);
+  // For all passes of one save; null when the copy is not encrypted. The dictionary that
+  // GetEncryption gives belongs to it, and is never encrypted itself.
+  std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
 
   // ---- Pages (pagelist.cpp) ----
   std::size_t GetPageCount() const;
@@ -130,6 +156,9 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::vector<qvRef<qvPDFResource>> CollectResources();
 
   // ---- Hooks for the report document ----
+  // Asked for each page of a save, in order.
+  enum class PageChoice { Save, LeaveOut, Stop };
+  virtual PageChoice ChoosePage(std::size_t /*index*/) { return PageChoice::Save; }
   virtual qvRef<qvPDFPage> CreatePage();
   // Its own data from the file, when there is any and it wants it; false when it can't be read.
   virtual bool WantsPrivateData() const { return false; }
@@ -138,6 +167,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  private:
   friend class qvPDFOpener;
 
+  qvPDFSaveSettings save_settings_;
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
   std::shared_ptr<qvPDFSource> received_;
   std::uint32_t received_page_ = 0;  // complete, but not in the list yet

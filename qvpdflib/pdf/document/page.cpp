@@ -35,7 +35,6 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
 bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
   PrepareContent();
   KeepFormat();
-  target.SetNumber(*this, number);
   StreamWrapper& stream = target.BeginObject(number, false);
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);

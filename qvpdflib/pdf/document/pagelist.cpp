@@ -13,12 +13,6 @@ constexpr const char* inheritable_keys[] = {"MediaBox", "CropBox", "Rotate", "Re
 constexpr std::size_t most_pages_per_object = 4;
 constexpr std::size_t few_pages = 100'000;
 
-// The dictionary of a node, null for everything else.
-const qvDictionary* AsNode(const qvVariant& value) {
-  const qvDictionary* keys = value.GetDictionary();
-  return keys && keys->Find("Kids") && !(*keys)["Type"].IsName("Page") ? keys : nullptr;
-}
-
 // A value that many pages can share without holding it each.
 qvVariant MakeShared(const qvVariant& value, qvPDFSource& source) {
   if (const CVariantArray* box = value.GetArray()) {
@@ -39,6 +33,11 @@ std::uint64_t MakeKey(const qvPDFSource* source, std::uint32_t number) {
 }  // namespace
 
 // ---- The tree ------------------------------------------------------------------------
+
+const qvDictionary* qvPDFPageList::AsNode(const qvVariant& value) {
+  const qvDictionary* keys = value.GetDictionary();
+  return keys && keys->Find("Kids") && !(*keys)["Type"].IsName("Page") ? keys : nullptr;
+}
 
 // A node whose kids are still being looked at.
 struct qvPDFPageList::Walk {
@@ -82,6 +81,10 @@ qvPDFPageList::Walk::Walk(qvPDFSource& source, const qvDictionary& keys) {
     lost_pages = static_cast<std::size_t>(surplus);
 }
 
+std::size_t qvPDFPageList::MostPages(qvPDFSource& source) {
+  return few_pages + most_pages_per_object * std::size_t{source.GetXref().GetXrefSize()};
+}
+
 bool qvPDFPageList::ReadTree(qvPDFSource& source, std::uint32_t root) {
   return ReadNode(source, root, 0);
 }
@@ -99,9 +102,7 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     return true;
   };
   if (!enter(number, parent)) return false;
-  const std::size_t most_pages =
-      few_pages + most_pages_per_object * std::size_t{source.GetXref().GetXrefSize()};
-  while (!walks.empty() && slots_.size() < most_pages) {
+  while (!walks.empty() && slots_.size() < MostPages(source)) {
     Walk& walk = walks.back();
     if (walk.next == walk.kids.GetCount()) {
       walks.pop_back();
@@ -140,7 +141,10 @@ std::uint32_t qvPDFPageList::AddNode(qvPDFSource& source, std::uint32_t number,
 
 void qvPDFPageList::AddLeaf(const qvVariant& kid, std::uint32_t node) {
   Slot slot{{}, kid.GetNumber(), node};
-  if (const qvDictionary* keys = kid.GetDictionary()) slot.page = MakePage(*keys, slot);
+  if (const qvDictionary* keys = kid.GetDictionary()) {
+    slot.page = document_.CreatePage();
+    ReadPage(*slot.page, *keys, slot);
+  }
   slots_.push_back(std::move(slot));
 }
 
@@ -152,14 +156,12 @@ void qvPDFPageList::Add(qvPDFSource& source, std::uint32_t number) {
 
 // ---- Reading pages -------------------------------------------------------------------
 
-qvRef<qvPDFPage> qvPDFPageList::MakePage(qvDictionary keys, const Slot& slot) {
+void qvPDFPageList::ReadPage(qvPDFPage& page, qvDictionary keys, const Slot& slot) {
   const Node& node = nodes_[slot.node];
   for (const auto& [name, value] : inherited_[node.inherited]) {
     if (keys[name].IsEmpty()) keys.Set(name, value);
   }
-  qvRef<qvPDFPage> page = document_.CreatePage();
-  page->Read(std::move(keys), *node.source, slot.number);
-  return page;
+  page.Read(std::move(keys), *node.source, slot.number);
 }
 
 // False when a node stood in place of a page, and its pages took that place. One without pages
@@ -179,7 +181,8 @@ bool qvPDFPageList::Load(std::size_t index) {
     return false;
   }
   const qvDictionary* keys = AsNode(value) ? nullptr : value.GetDictionary();
-  qvRef<qvPDFPage> page = MakePage(keys ? *keys : qvDictionary(), slot);
+  qvRef<qvPDFPage> page = document_.CreatePage();
+  ReadPage(*page, keys ? *keys : qvDictionary(), slot);
   // References to the page lead to this object. A page that stands here twice is two pages.
   qvPDFObjBase* const known = source.GetObject(slot.number);
   if (!known || known->GetObjectType() != page->GetObjectType())

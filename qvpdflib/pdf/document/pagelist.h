@@ -52,6 +52,14 @@ class qvPDFPageList {
   };
   const std::vector<Node>& GetNodes() const { return nodes_; }
 
+  // ---- For saving (savepages.cpp) ----
+  // Looks at every page without keeping those that nobody asked for: the list has its final
+  // length then. Answers whether one of them has that key.
+  bool LookThrough(std::string_view key);
+  // References to the page lead to that object of the new file.
+  void SetNumber(std::size_t index, qvPDFTarget& target, std::uint32_t number) const;
+  bool Write(std::size_t index, qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);
+
  private:
   struct Slot {
     qvRef<qvPDFPage> page;  // null until somebody asks for it
@@ -60,11 +68,14 @@ class qvPDFPageList {
   };
   struct Walk;
 
+  // The dictionary of a node, null for everything else.
+  static const qvDictionary* AsNode(const qvVariant& value);
+  static std::size_t MostPages(qvPDFSource& source);
   bool ReadNode(qvPDFSource& source, std::uint32_t number, std::uint32_t parent);
   std::uint32_t AddNode(qvPDFSource& source, std::uint32_t number, const qvDictionary& keys,
                         std::uint32_t parent);
   void AddLeaf(const qvVariant& kid, std::uint32_t node);
-  qvRef<qvPDFPage> MakePage(qvDictionary keys, const Slot& slot);
+  void ReadPage(qvPDFPage& page, qvDictionary keys, const Slot& slot);
   bool Load(std::size_t index);
   void MakeIndex() const;
 

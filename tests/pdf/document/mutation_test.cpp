@@ -11,6 +11,7 @@
 #include "pdf/document/coredocument.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/target.h"
+#include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
 
@@ -91,6 +92,7 @@ void UseAll(qvPDFDocument& document) {
     }
   }
   if (document.GetPageCount() < 100) document.GetCoreDocument();
+  LoadAll(document, 1000);
   document.GetInfo();
 
   StreamWrapper stream(qvBasicStream::Counting());

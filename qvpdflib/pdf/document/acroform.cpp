@@ -1,0 +1,274 @@
+#include "pdf/document/acroform.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "pdf/document/fdf.h"
+#include "pdf/document/keyjoin.h"
+#include "pdf/document/longtext.h"
+#include "pdf/syntax/source.h"
+#include "pdf/syntax/streamwrapper.h"
+
+namespace {
+constexpr int most_levels = 256;  // of fields below each other; parents may form a ring
+}  // namespace
+
+// ---- The form --------------------------------------------------------------------------
+
+std::span<const DictionaryEntries> qvPDFAcroFormDictionary::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Objects, &qvPDFAcroFormDictionary::Fields>(
+          1, "Fields",
+          {.object_type = "AcroFormField", .always = true, .since = 12, .help = u"Fields"}),
+      Key<Boolean, &qvPDFAcroFormDictionary::NeedAppearances>(
+          2, "NeedAppearances", {.since = 12, .help = u"Shall viewers draw the fields?"}),
+      Key<Integer, &qvPDFAcroFormDictionary::SigFlags>(3, "SigFlags",
+                                                       {.since = 13, .help = u"Signatures"}),
+      Key<Values, &qvPDFAcroFormDictionary::CO>(4, "CO",
+                                                {.since = 13, .help = u"Order of calculation"}),
+      SpecialKey(5, "DR", {.since = 12, .help = u"Resources"}),
+      Key<Text, &qvPDFAcroFormDictionary::DA>(6, "DA",
+                                              {.since = 12, .help = u"Font and colour of texts"}),
+      Key<Integer, &qvPDFAcroFormDictionary::Q>(7, "Q", {.since = 12, .help = u"Alignment"}),
+      Key<Value, &qvPDFAcroFormDictionary::XFA>(8, "XFA",
+                                                {.since = 15, .help = u"The form in XML"}),
+  };
+  return keys;
+}
+
+void qvPDFAcroFormDictionary::Clear() {
+  qvPDFCoreObject::Clear();
+  DR.RemoveAll();
+}
+
+bool qvPDFAcroFormDictionary::ReadSpecialKey(const DictionaryEntries&, qvVariant& value) {
+  DR.SetValue(std::move(value), GetSource());
+  return true;
+}
+
+bool qvPDFAcroFormDictionary::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
+  if (!DR.HasValue()) return true;
+  stream.WriteName(key.name);
+  stream.WriteString(" ");
+  if (!DR.Write(stream)) return false;
+  stream.WriteString("\n");
+  return !stream.Failed();
+}
+
+qvPDFFieldMap qvCollectFields(const qvPDFObjArray<qvPDFAcroFormField>& fields,
+                              std::string_view name_before) {
+  struct Waiting {
+    qvPDFAcroFormField* field;
+    std::string name;  // of the one above it, with a point behind it
+    int level;
+  };
+  qvPDFFieldMap names;
+  std::unordered_set<const qvPDFAcroFormField*> known;
+  std::vector<Waiting> waiting;
+  const auto add = [&](const auto& kids, const std::string& name, int level) {
+    for (std::size_t i = kids.GetCount(); i-- > 0 && level < most_levels;) {
+      if (qvPDFAcroFormField* const kid = kids.Get(i)) waiting.push_back({kid, name, level});
+    }
+  };
+  add(fields, std::string(name_before), 0);
+  while (!waiting.empty()) {
+    auto [field, name, level] = std::move(waiting.back());
+    waiting.pop_back();
+    if (!known.insert(field).second) continue;
+    if (!field->T.IsEmpty()) {
+      name += field->T.ToUTF8();
+      names.emplace(name, field);
+      name += '.';
+    }
+    add(field->Kids, name, level + 1);
+  }
+  return names;
+}
+
+qvPDFAcroFormField* qvPDFAcroFormDictionary::FindField(const qvString& full_name) const {
+  const qvPDFFieldMap names = qvCollectFields(Fields);
+  const auto field = names.find(full_name.ToUTF8());
+  return field != names.end() ? field->second : nullptr;
+}
+
+std::size_t qvPDFAcroFormDictionary::Import(const qvFDFDocument& data) {
+  const qvPDFFieldMap names = qvCollectFields(Fields);
+  std::size_t count = 0;
+  for (const auto& [name, values] : qvCollectFields(data.Fields)) {
+    const auto field = names.find(name);
+    if (field != names.end() && field->second->ImportValue(*values)) ++count;
+  }
+  if (count > 0) NeedAppearances = true;
+  return count;
+}
+
+// ---- Fields ----------------------------------------------------------------------------
+
+qvPDFAcroFormField::qvPDFAcroFormField(std::string_view subtype)
+    : qvPDFAnnot(subtype, PDFAnnotKind::FormField) {
+  SetDefaults();
+  Subtype = subtype;
+  if (!subtype.empty()) Type = "Annot";
+}
+
+std::span<const DictionaryEntries> qvPDFAcroFormField::GetKeyTable() const {
+  using enum KeyType;
+  static const auto keys = qvJoinKeys(
+      qvPDFAnnot::GetKeyTable(),
+      {Key<Name, &qvPDFAcroFormField::FT>(100, "FT", {.since = 12, .help = u"What it is"}),
+       SpecialKey(101, "Parent", {.since = 12, .help = u"The field above"}),
+       Key<Objects, &qvPDFAcroFormField::Kids>(
+           102, "Kids",
+           {.object_type = "AcroFormField", .since = 12, .help = u"Fields or widgets below"}),
+       Key<String, &qvPDFAcroFormField::TU>(103, "TU", {.since = 13, .help = u"Name for people"}),
+       Key<String, &qvPDFAcroFormField::TM>(104, "TM",
+                                            {.since = 13, .help = u"Name in exported data"}),
+       Key<Value, &qvPDFAcroFormField::Ff>(105, "Ff", {.since = 12, .help = u"Flags"}),
+       Key<Value, &qvPDFAcroFormField::V>(106, "V", {.since = 12, .help = u"Value"}),
+       Key<Value, &qvPDFAcroFormField::DV>(107, "DV",
+                                           {.since = 12, .help = u"Value after a reset"}),
+       Key<Values, &qvPDFAcroFormField::Opt>(108, "Opt",
+                                             {.since = 12, .help = u"What can be chosen"}),
+       Key<Values, &qvPDFAcroFormField::I>(109, "I", {.since = 14, .help = u"What is chosen"}),
+       Key<Integer, &qvPDFAcroFormField::TI>(110, "TI",
+                                             {.since = 12, .help = u"The first one that is shown"}),
+       Key<Integer, &qvPDFAcroFormField::MaxLen>(111, "MaxLen",
+                                                 {.since = 12, .help = u"Most characters"}),
+       Key<Object, &qvPDFAcroFormField::MK>(112, "MK",
+                                            {.object_type = "Characteristics",
+                                             .in_place = true,
+                                             .since = 12,
+                                             .help = u"How it looks"}),
+       Key<Name, &qvPDFAcroFormField::H>(113, "H", {.since = 12, .help = u"How a click looks"}),
+       Key<String, &qvPDFAcroFormField::DS>(114, "DS",
+                                            {.since = 15, .help = u"Style of rich text"}),
+       Key<Value, &qvPDFAcroFormField::RV>(115, "RV",
+                                           {.since = 15, .help = u"Value as rich text"})});
+  return keys;
+}
+
+// A field without a widget is no annotation.
+void qvPDFAcroFormField::SetDefaults() {
+  qvPDFAnnot::SetDefaults();
+  Type = {};
+}
+
+void qvPDFAcroFormField::Clear() {
+  qvPDFAnnot::Clear();
+  Parent.Clear();
+}
+
+bool qvPDFAcroFormField::ReadSpecialKey(const DictionaryEntries&, qvVariant& value) {
+  Parent.Read(std::move(value), GetSource(), "AcroFormField");
+  return true;
+}
+
+bool qvPDFAcroFormField::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
+  Parent.Write(key.name, stream);
+  return !stream.Failed();
+}
+
+void qvPDFAcroFormField::AddKid(qvRef<qvPDFAcroFormField> kid) {
+  kid->Parent.Set(this);
+  Kids.Add(std::move(kid));
+}
+
+// ---- What is inherited -----------------------------------------------------------------
+
+// The nearest field, from this one upwards, for which the question is answered with yes; null
+// when none is.
+template <class Question>
+const qvPDFAcroFormField* qvPDFAcroFormField::FindUpwards(const Question& question) const {
+  const qvPDFAcroFormField* field = this;
+  for (int level = 0; field && level < most_levels; ++level) {
+    if (question(*field)) return field;
+    field = field->Parent.Get();
+  }
+  return nullptr;
+}
+
+std::string_view qvPDFAcroFormField::GetFieldType() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.FT.IsEmpty(); });
+  return field ? field->FT.View() : std::string_view();
+}
+
+std::uint32_t qvPDFAcroFormField::GetFieldFlags() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.Ff.IsEmpty(); });
+  return field ? static_cast<std::uint32_t>(field->Resolve(field->Ff).ToInteger64()) : 0;
+}
+
+qvVariant qvPDFAcroFormField::GetValue() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.V.IsEmpty(); });
+  return field ? field->Resolve(field->V) : qvVariant();
+}
+
+std::int32_t qvPDFAcroFormField::GetJustification() const {
+  const auto* const field =
+      FindUpwards([](auto& one) { return one.GetKeyState("Q") || one.Q != 0; });
+  return field ? field->Q : 0;
+}
+
+const std::string& qvPDFAcroFormField::GetDefaultAppearance() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); });
+  return field ? field->DA : DA;
+}
+
+qvVariant qvPDFAcroFormField::Resolve(const qvVariant& value) const {
+  return GetSource() ? GetSource()->Resolve(value) : value;
+}
+
+// ---- Names -----------------------------------------------------------------------------
+
+qvString qvPDFAcroFormField::GetFullName() const {
+  std::string name;
+  FindUpwards([&](auto& field) {
+    if (!field.T.IsEmpty()) name = field.T.ToUTF8() + (name.empty() ? "" : ".") + name;
+    return false;
+  });
+  return qvString::FromUTF8(name);
+}
+
+qvPDFAcroFormField* qvPDFAcroFormField::FindByFullName(const qvString& full_name) {
+  const std::string own_name = GetFullName().ToUTF8();
+  if (own_name == full_name.ToUTF8()) return this;
+  const qvPDFFieldMap names = qvCollectFields(Kids, own_name + '.');
+  const auto field = names.find(full_name.ToUTF8());
+  return field != names.end() ? field->second : nullptr;
+}
+
+// ---- Form data -------------------------------------------------------------------------
+
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetWidgets() {
+  std::vector<qvPDFAcroFormField*> widgets;
+  if (Kids.IsEmpty()) widgets.push_back(this);
+  for (std::size_t i = 0; i < Kids.GetCount(); ++i) {
+    qvPDFAcroFormField* const kid = Kids.Get(i);
+    if (kid && kid->T.IsEmpty()) widgets.push_back(kid);
+  }
+  return widgets;
+}
+
+bool qvPDFAcroFormField::ImportValue(const qvPDFAcroFormField& data) {
+  qvVariant value = data.Resolve(data.V);
+  if (value.GetDictionary())  // of a stream
+    value = qvVariant::Text(qvReadLongText(data.V, data.GetSource()));
+  if (value.IsEmpty()) return false;
+  V = std::move(value);
+  const qvString rich_text = qvReadLongText(data.RV, data.GetSource());
+  RV = rich_text.IsEmpty() ? qvVariant() : qvVariant::Text(rich_text);
+  I.RemoveAll();
+  const bool is_button = GetFieldType() == "Btn";
+  for (qvPDFAcroFormField* const widget : GetWidgets()) {
+    if (!is_button) {
+      widget->AP = {};
+      continue;
+    }
+    widget->AS = "Off";
+    for (const Appearance& appearance : widget->GetAppearances(PDFAppearance::Normal)) {
+      if (appearance.state == V.Bytes()) widget->AS = V.Bytes();
+    }
+  }
+  return true;
+}

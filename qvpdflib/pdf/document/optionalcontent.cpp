@@ -1,0 +1,169 @@
+#include "pdf/document/optionalcontent.h"
+
+#include "pdf/syntax/source.h"
+
+std::span<const DictionaryEntries> qvPDFOptionalContentUsageDictionary::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::CreatorInfo>(
+          1, "CreatorInfo", {.object_type = "CreatorInfo", .since = 15, .help = u"Who made it"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::Language>(
+          2, "Language", {.object_type = "Language", .since = 15, .help = u"Language"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::Export>(
+          3, "Export", {.object_type = "Export", .since = 15, .help = u"In exports"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::Zoom>(
+          4, "Zoom", {.object_type = "Zoom", .since = 15, .help = u"By zoom"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::Print>(
+          5, "Print", {.object_type = "Print", .since = 15, .help = u"On paper"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::View>(
+          6, "View", {.object_type = "View", .since = 15, .help = u"On screens"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::User>(
+          7, "User", {.object_type = "User", .since = 15, .help = u"For whom it is"}),
+      Key<Object, &qvPDFOptionalContentUsageDictionary::PageElement>(
+          8, "PageElement",
+          {.object_type = "PageElement", .since = 15, .help = u"Part of the page"}),
+  };
+  return keys;
+}
+
+std::span<const DictionaryEntries> qvPDFProperties::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Name, &qvPDFProperties::Type>(1, "Type", {.since = 12, .help = u"Type"}),
+      Key<String, &qvPDFProperties::Name>(2, "Name", {.since = 15, .help = u"Name"}),
+      Key<Names, &qvPDFProperties::Intent>(3, "Intent", {.since = 15, .help = u"View or Design"}),
+      Key<Object, &qvPDFProperties::Usage>(
+          4, "Usage", {.object_type = "OCUsage", .since = 15, .help = u"What it is for"}),
+      Key<Objects, &qvPDFProperties::OCGs>(
+          5, "OCGs", {.object_type = "OCG", .since = 15, .help = u"Layers that decide"}),
+      Key<Name, &qvPDFProperties::P>(6, "P", {.since = 15, .help = u"How they decide"}),
+      Key<Values, &qvPDFProperties::VE>(7, "VE", {.since = 16, .help = u"Expression"}),
+  };
+  return keys;
+}
+
+std::span<const DictionaryEntries> qvPDFUsageApplicationDictionary::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Name, &qvPDFUsageApplicationDictionary::Event>(1, "Event",
+                                                         {.since = 15, .help = u"When"}),
+      Key<Objects, &qvPDFUsageApplicationDictionary::OCGs>(
+          2, "OCGs", {.object_type = "OCG", .since = 15, .help = u"Layers"}),
+      Key<Names, &qvPDFUsageApplicationDictionary::Category>(
+          3, "Category", {.since = 15, .help = u"Entries that decide"}),
+  };
+  return keys;
+}
+
+std::span<const DictionaryEntries> qvPDFOptionalContentConfigurationDictionary::GetKeyTable()
+    const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<String, &qvPDFOptionalContentConfigurationDictionary::Name>(
+          1, "Name", {.since = 15, .help = u"Name"}),
+      Key<String, &qvPDFOptionalContentConfigurationDictionary::Creator>(
+          2, "Creator", {.since = 15, .help = u"Who made it"}),
+      Key<Name, &qvPDFOptionalContentConfigurationDictionary::BaseState>(
+          3, "BaseState", {.since = 15, .help = u"State of all layers"}),
+      Key<Objects, &qvPDFOptionalContentConfigurationDictionary::ON>(
+          4, "ON", {.object_type = "OCG", .since = 15, .help = u"Those that are on"}),
+      Key<Objects, &qvPDFOptionalContentConfigurationDictionary::OFF>(
+          5, "OFF", {.object_type = "OCG", .since = 15, .help = u"Those that are off"}),
+      Key<Names, &qvPDFOptionalContentConfigurationDictionary::Intent>(
+          6, "Intent", {.since = 15, .help = u"View or Design"}),
+      Key<Objects, &qvPDFOptionalContentConfigurationDictionary::AS>(
+          7, "AS", {.object_type = "AS", .since = 15, .help = u"Switched by usage"}),
+      Key<Values, &qvPDFOptionalContentConfigurationDictionary::Order>(
+          8, "Order", {.since = 15, .help = u"The list of layers"}),
+      Key<Name, &qvPDFOptionalContentConfigurationDictionary::ListMode>(
+          9, "ListMode", {.since = 15, .help = u"Which are listed"}),
+      Key<Values, &qvPDFOptionalContentConfigurationDictionary::RBGroups>(
+          10, "RBGroups", {.since = 15, .help = u"Only one is on"}),
+      Key<Objects, &qvPDFOptionalContentConfigurationDictionary::Locked>(
+          11, "Locked", {.object_type = "OCG", .since = 16, .help = u"Stay as they are"}),
+  };
+  return keys;
+}
+
+std::span<const DictionaryEntries> qvPDFOptionalContentPropertiesDictionary::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Objects, &qvPDFOptionalContentPropertiesDictionary::OCGs>(
+          1, "OCGs", {.object_type = "OCG", .always = true, .since = 15, .help = u"All layers"}),
+      Key<Object, &qvPDFOptionalContentPropertiesDictionary::D>(
+          2, "D",
+          {.object_type = "OCConfigurationDictionary",
+           .since = 15,
+           .help = u"Default configuration"}),
+      Key<Objects, &qvPDFOptionalContentPropertiesDictionary::Configs>(
+          3, "Configs",
+          {.object_type = "OCConfigurationDictionary", .since = 15, .help = u"Others"}),
+  };
+  return keys;
+}
+// ---- What is shown ---------------------------------------------------------------------
+
+qvPDFOptionalContentConfigurationDictionary&
+qvPDFOptionalContentPropertiesDictionary::GetConfiguration() {
+  if (!D.Get()) D.Set(qvMakeRef<qvPDFOptionalContentConfigurationDictionary>());
+  return *D.Get();
+}
+
+bool qvPDFOptionalContentPropertiesDictionary::IsOn(const qvPDFOptionalContentGroup& group) const {
+  const qvPDFOptionalContentConfigurationDictionary* const configuration = D.Get();
+  if (!configuration) return true;
+  const auto has = [&](const qvPDFObjArray<qvPDFOptionalContentGroup>& groups) {
+    for (std::size_t i = 0; i < groups.GetCount(); ++i) {
+      if (groups.Get(i) == &group) return true;
+    }
+    return false;
+  };
+  return configuration->BaseState == "OFF" ? has(configuration->ON) : !has(configuration->OFF);
+}
+
+bool qvPDFOptionalContentPropertiesDictionary::IsVisible(const qvPDFProperties& properties) const {
+  if (properties.IsGroup()) return IsOn(properties);
+  if (!properties.IsMembership()) return true;
+  if (!properties.VE.IsEmpty()) {
+    int steps = 1000;  // expressions may lead back into themselves
+    return Evaluate(qvVariant::Array(properties.VE), properties.GetSource(), steps);
+  }
+  std::size_t on = 0;
+  std::size_t off = 0;
+  for (std::size_t i = 0; i < properties.OCGs.GetCount(); ++i) {
+    if (const qvPDFOptionalContentGroup* const group = properties.OCGs.Get(i))
+      ++(IsOn(*group) ? on : off);
+  }
+  if (on + off == 0) return true;
+  if (properties.P == "AllOn") return off == 0;
+  if (properties.P == "AllOff") return on == 0;
+  return properties.P == "AnyOff" ? off > 0 : on > 0;
+}
+
+// [/And a b], [/Or a b], [/Not a], where each part is a group or another expression.
+bool qvPDFOptionalContentPropertiesDictionary::Evaluate(const qvVariant& expression,
+                                                        qvPDFSource* source, int& steps) const {
+  qvVariant room;
+  const qvVariant& value = source ? source->Resolve(expression, room) : expression;
+  const CVariantArray* const parts = value.GetArray();
+  if (!parts) {
+    qvPDFLink<qvPDFOptionalContentGroup> group;
+    group.SetOrigin(source, "OCG");
+    group.SetValue(expression);
+    return !group.Get() || IsOn(*group.Get());
+  }
+  if (parts->IsEmpty() || steps-- == 0) return true;
+  const bool is_and = (*parts)[0].IsName("And");
+  const bool is_not = (*parts)[0].IsName("Not");
+  for (std::size_t i = 1; i < parts->GetCount(); ++i) {
+    const bool is_on = Evaluate((*parts)[i], source, steps);
+    if (is_not) return !is_on;
+    if (is_on != is_and) return is_on;
+  }
+  return is_and;
+}

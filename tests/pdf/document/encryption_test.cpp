@@ -1,0 +1,138 @@
+#include "pdf/document/encryption.h"
+
+#include <gmock/gmock.h>
+
+#include "pdf/document/catalog.h"
+#include "pdf/syntax/source.h"
+#include "tests/pdf/document/makepdf.h"
+#include "tests/pdf/document/opened.h"
+#include "tests/support/files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view content = "0 0 m 10 10 l S";
+
+std::string MakePlainPDF() {
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>",
+       "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 100 50]>>",
+       "<</Type/Page/Parent 2 0 R/Contents 4 0 R>>", MakeStream(content),
+       MakeStream("<x:xmpmeta/>", "/Type/Metadata/Subtype/XML"), "<</Title(Secret \\(title\\))>>"},
+      "/Info 6 0 R/ID[<0123><4567>]");
+}
+
+// A stream of the page, one of the catalog, and a string.
+std::string ReadAll(qvPDFDocument& document) {
+  Bytes bytes = document.GetPagePtr(0)->GetContent();
+  qvPDFContent metadata;
+  document.GetSource()->ReadContent(document.GetCatalog().Metadata.GetValue().GetNumber(),
+                                    metadata);
+  const Bytes packet = metadata.body ? metadata.body->GetData().value_or(Bytes()) : Bytes();
+  bytes.insert(bytes.end(), packet.begin(), packet.end());
+  qvString title;
+  document.GetInfo().GetTextValue("Title", title);
+  return std::string(bytes.begin(), bytes.end()) + title.ToUTF8();
+}
+
+const std::string everything = std::string(content) + "<x:xmpmeta/>Secret (title)";
+
+// What an independent reader says about the encryption, opened with the password.
+std::string Show(const fs::path& file, const char* password) {
+  const CommandResult check =
+      RunCommand("qpdf --check --password=" + std::string(password) + " " + ShellQuote(file));
+  const std::size_t start = check.output.find("R = ");
+  return check.status == 0 && start != check.output.npos ? check.output.substr(start)
+                                                         : "Error: " + check.output;
+}
+
+TEST(Encryption, OpensWhatOthersEncryptedAndKeepsItsCipher) {
+  TemporaryFolder folder;
+  WriteFileBytes(folder / "plain.pdf", MakePlainPDF());
+  const fs::path file = folder / "encrypted.pdf";
+  const fs::path copy = folder / "copy.pdf";
+  for (const char* options :
+       {"40 --", "128 --use-aes=n --", "128 --use-aes=y --", "128 --force-V4 --",
+        "128 --use-aes=y --cleartext-metadata --", "256 --force-R5 --",
+        "128 --use-aes=y --print=none -- --object-streams=generate"}) {
+    SCOPED_TRACE(options);
+    const CommandResult made =
+        RunCommand("qpdf --allow-weak-crypto " + ShellQuote(folder / "plain.pdf") + " " +
+                   ShellQuote(file) + " --encrypt user owner " + options);
+    ASSERT_EQ(made.status, 0) << made.output;
+    OpenedPDF document;
+    for (const char* password : {"user", "owner"}) {
+      ASSERT_EQ(document.OpenFile(file, password), PDFOpenResult::Opened) << password;
+      EXPECT_EQ(ReadAll(document), everything);
+      EXPECT_EQ(document.GetEncryption()->HasOwnerAccess(), password == std::string_view("owner"));
+      ASSERT_TRUE(document.Save(copy));
+      EXPECT_EQ(Show(copy, "user"), Show(file, "user"));
+      EXPECT_EQ(Show(copy, "owner"), Show(file, "owner"));
+      ASSERT_EQ(document.OpenFile(copy, password), PDFOpenResult::Opened);
+      EXPECT_EQ(ReadAll(document), everything);
+    }
+    EXPECT_EQ(document.OpenFile(file, "User"), PDFOpenResult::WrongPassword);
+    EXPECT_EQ(document.OpenFile(file), PDFOpenResult::WrongPassword);
+  }
+}
+
+TEST(Encryption, IsSetUpAndTakenAway) {
+  TemporaryFolder folder;
+  const fs::path file = folder / "encrypted.pdf";
+  constexpr std::uint32_t permissions = 0x4;  // print, and nothing else
+  for (const auto& [length, cipher] :
+       {std::pair(40, "R = 2"), std::pair(128, "AESv2"), std::pair(256, "AESv3")}) {
+    for (const XrefMode mode : {XrefMode::Table, XrefMode::ObjectStreams}) {
+      SCOPED_TRACE(length);
+      OpenedPDF document(MakePlainPDF());
+      document.GetSaveSettings().xref = mode;
+      ASSERT_TRUE(document.EncryptInit("Eigent\xC3\xBCmer", "H\xC3\xB6rer", permissions, length));
+      ASSERT_TRUE(document.Save(file));
+      const std::string shown = Show(file, "H\xC3\xB6rer");
+      EXPECT_THAT(shown, testing::HasSubstr(cipher));
+      EXPECT_THAT(shown, testing::HasSubstr("print low resolution: allowed"));
+      EXPECT_THAT(shown, testing::HasSubstr("modify anything: not allowed"));
+
+      ASSERT_EQ(document.OpenFile(file, "H\xC3\xB6rer"), PDFOpenResult::Opened);
+      EXPECT_FALSE(document.Permits(PDFPermission::Modify));
+      ASSERT_EQ(document.OpenFile(file, "Eigent\xC3\xBCmer"), PDFOpenResult::Opened);
+      EXPECT_TRUE(document.Permits(PDFPermission::Modify));
+      EXPECT_EQ(ReadAll(document), everything);
+      ASSERT_TRUE(document.EncryptInit("", "", 0, 0));
+      ASSERT_TRUE(document.Save(file));
+      ASSERT_EQ(document.OpenFile(file), PDFOpenResult::Opened);
+      EXPECT_EQ(ReadAll(document), everything);
+    }
+  }
+}
+
+TEST(Encryption, TellsWhyADocumentStaysClosed) {
+  const fs::path locked = CorpusFile(
+      "005-libreoffice-writer-password/"
+      "libreoffice-writer-password.pdf");
+  OpenedPDF document;
+  if (!locked.empty()) {
+    EXPECT_EQ(document.OpenFile(locked, "openpassword"), PDFOpenResult::Opened);
+    EXPECT_EQ(document.OpenFile(locked, "openPassword"), PDFOpenResult::WrongPassword);
+  }
+
+  const std::string check = "/O<" + std::string(96, '1') + ">/U<" + std::string(96, '2') + ">/P -4";
+  const std::string keys = "/OE<" + std::string(64, '3') + ">/UE<" + std::string(64, '4') + ">";
+  const auto open = [&](const std::string& dictionary) {
+    return OpenedPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[]/Count 0>>",
+                              dictionary},
+                             "/Encrypt 3 0 R"))
+        .result;
+  };
+  using enum PDFOpenResult;
+  EXPECT_EQ(open("<</Filter/Standard/V 2/R 3/Length 128" + check + ">>"), WrongPassword);
+  EXPECT_EQ(open("<</Filter/Standard/V 5/R 5" + check + keys + ">>"), WrongPassword);
+  EXPECT_EQ(open("<</Filter/Standard/V 5/R 6" + check + keys + ">>"), UnsupportedEncryption);
+  EXPECT_EQ(open("<</Filter/Standard/V 2/R 3/O(short)/U()/P -4>>"), UnsupportedEncryption);
+  EXPECT_EQ(open("<</Filter/Other/V 2/R 3" + check + ">>"), UnsupportedEncryption);
+  // Without a dictionary there is nothing that the data could be encrypted with.
+  EXPECT_EQ(open("null"), Opened);
+}
+
+}  // namespace

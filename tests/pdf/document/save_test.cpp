@@ -1,0 +1,256 @@
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "pdf/document/annot.h"
+#include "pdf/document/catalog.h"
+#include "pdf/syntax/source.h"
+#include "tests/pdf/document/makepdf.h"
+#include "tests/pdf/document/opened.h"
+#include "tests/support/comparepdf.h"
+#include "tests/support/files.h"
+
+namespace fs = std::filesystem;
+using testing::IsEmpty;
+
+namespace {
+
+// "" when an independent reader finds nothing wrong.
+std::string Check(const fs::path& file) {
+  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(file));
+  return check.status == 0 ? "" : check.output;
+}
+
+std::string ReadText(const fs::path& file) {
+  const auto bytes = ReadFileBytes(file);
+  return {bytes.begin(), bytes.end()};
+}
+
+std::size_t CountOf(std::string_view word, const std::string& text) {
+  std::size_t count = 0;
+  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
+    ++count;
+  return count;
+}
+
+// Each page shows its number; the catalog leads to the pages as well.
+std::string MakePages(int count) {
+  std::vector<std::string> objects{"", ""};
+  std::string kids;
+  for (int page = 1; page <= count; ++page) {
+    const std::string number = std::to_string(objects.size() + 1);
+    objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(objects.size() + 2) +
+                      " 0 R>>");
+    objects.push_back(MakeStream("% page " + std::to_string(page)));
+    kids += number + " 0 R ";
+  }
+  objects[0] = "<</Type/Catalog/Pages 2 0 R/Here[" + kids + "]>>";
+  objects[1] = "<</Type/Pages/Count " + std::to_string(count) +
+               "/MediaBox[0 0 200 100]/Resources<<>>/Kids[" + kids + "]>>";
+  return MakePDF(objects);
+}
+
+// The numbers that the pages show, in their order.
+std::string ReadNumbers(qvPDFDocument& document) {
+  std::string numbers;
+  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+    const Bytes content = document.GetPagePtr(i)->GetContent();
+    numbers += std::string(content.begin(), content.end()).substr(7) + ' ';
+  }
+  return numbers;
+}
+
+// Makes objects of everything that the engine has classes for, so that these write it.
+class Reader {
+ public:
+  explicit Reader(qvPDFDocument& document) {
+    Read(&document.GetCatalog());
+    Read(&document.GetInfo());
+    for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+      qvPDFPage& page = *document.GetPagePtr(i);
+      for (std::size_t annotation = 0; annotation < page.GetAnnotCount(); ++annotation)
+        Read(page.GetAnnot(annotation));
+      for (const auto& [key, link] : page.GetResourceMap().GetLinks())
+        Read(link.Get());
+    }
+  }
+
+ private:
+  void Read(qvPDFCoreObject* object) {
+    if (!object || !known_.insert(object).second) return;
+    for (const DictionaryEntries& key : object->GetKeyTable()) {
+      if (key.type == KeyType::Object)
+        Follow(*object, key, key.Member<qvPDFLinkBase>(*object).GetValue());
+      if (key.type != KeyType::Objects) continue;
+      for (const qvVariant& value : key.Member<qvPDFObjArrayBase>(*object).GetValues())
+        Follow(*object, key, value);
+    }
+  }
+  void Follow(const qvPDFCoreObject& object, const DictionaryEntries& key, const qvVariant& value) {
+    qvPDFLink<qvPDFCoreObject> link;
+    link.SetOrigin(object.GetSource(), key.options.object_type);
+    link.SetValue(value);
+    Read(link.Get());
+  }
+
+  std::set<const qvPDFCoreObject*> known_;
+};
+
+TEST(Save, KeepsAllThatDocumentsHold) {
+  const fs::path corpus = CorpusFile("");
+  if (corpus.empty()) GTEST_SKIP() << "no corpus here";
+  const TemporaryFolder folder;
+  const auto copy = folder / "copy.pdf";
+  int saved = 0;
+  for (const auto& entry : fs::recursive_directory_iterator(corpus)) {
+    if (entry.path().extension() != ".pdf" || !Check(entry.path()).empty()) continue;
+    SCOPED_TRACE(entry.path());
+    OpenedPDF document(entry.path());
+    if (document.result != PDFOpenResult::Opened) continue;
+    qvPDFSaveSettings& settings = document.GetSaveSettings();
+    settings.linearized = saved % 3 == 0;
+    if (saved % 4 != 0) Reader all(document);
+    settings.xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
+    ASSERT_TRUE(document.Save(copy));
+    EXPECT_EQ(Check(copy), "");
+    EXPECT_THAT(ComparePDF({entry.path()}, {copy}), IsEmpty());
+  }
+  EXPECT_GT(saved, 40);
+}
+
+TEST(Save, NeverCostsTheOldFile) {
+  const TemporaryFolder folder;
+  const auto file = folder / "own.pdf";
+  WriteFileBytes(file, MakePages(3));
+  OpenedPDF document(file);
+
+  const qvPDFSaveResult full = document.Save("/dev/full");
+  EXPECT_EQ(full.error, PDFSaveError::CannotWrite);
+  EXPECT_EQ(full.system_error, 112);
+  EXPECT_EQ(document.Save(folder / "no folder/a.pdf").system_error, 2);
+
+  // Onto the file that its pages are still read from, and once more.
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(document.Save(file));
+    EXPECT_EQ(Check(file), "");
+    OpenedPDF saved(file);
+    EXPECT_EQ(ReadNumbers(saved), "1 2 3 ");
+  }
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), {}), 1);
+}
+
+TEST(Save, FailsWhenThePagesCannotBeReadAnyMore) {
+  const TemporaryFolder folder;
+  const auto file = folder / "cut.pdf";
+  const std::string picture(200'000, 'x');
+  WriteFileBytes(file, MakePDF({"<</Type/Catalog/Pages 2 0 R/Last 4 0 R>>",
+                                "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                "<</Type/Page/Parent 2 0 R>>", MakeStream(picture)}));
+  OpenedPDF document(file);
+  ASSERT_EQ(document.result, PDFOpenResult::Opened);
+  fs::resize_file(file, 100'000);
+  const auto copy = folder / "copy.pdf";
+  WriteFileBytes(copy, "old");
+  EXPECT_EQ(document.Save(copy).error, PDFSaveError::CannotRead);
+  EXPECT_EQ(ReadText(copy), "old");
+}
+
+TEST(Save, WritesTheChosenPagesInTheirNewOrder) {
+  const TemporaryFolder folder;
+  const auto copy = folder / "copy.pdf";
+  OpenedPDF document(MakePages(4));
+  document.GetPagePtr(3);
+  document.GetSaveSettings().pages = {3, 1, 9, 3};
+  ASSERT_TRUE(document.Save(copy));
+  EXPECT_EQ(Check(copy), "");
+  OpenedPDF saved(copy);
+  EXPECT_EQ(ReadNumbers(saved), "3 1 3 ");
+  // What led to the pages still does; of those that were left out, nothing stays.
+  const qvVariant here = saved.GetSource()->Resolve(saved.GetCatalog().Get("Here"));
+  std::vector<std::size_t> places;
+  for (const qvVariant& page : *here.GetArray())
+    places.push_back(saved.GetPageIndexByObjectNumber(*saved.GetSource(), page.GetNumber()));
+  constexpr std::size_t none = qvPDFDocument::no_page;
+  EXPECT_THAT(places, testing::ElementsAre(1, none, 0, none));
+  document.GetSaveSettings().xref = XrefMode::Table;
+  ASSERT_TRUE(document.Save(copy));
+  EXPECT_EQ(CountOf("% page", ReadText(copy)), 2u);
+}
+
+TEST(Save, WritesLongPageListsAsAChain) {
+  const TemporaryFolder folder;
+  const auto file = folder / "pages.pdf";
+  const auto copy = folder / "copy.pdf";
+  WriteFileBytes(file, MakePages(600));
+  OpenedPDF document(file);
+  document.GetSaveSettings().xref = XrefMode::Table;
+  ASSERT_TRUE(document.Save(copy));
+  const std::string text = ReadText(copy);
+  for (const char* count : {"/Count 600\n", "/Count 350\n", "/Count 100\n"})
+    EXPECT_EQ(CountOf(count, text), 1u) << count;
+  EXPECT_EQ(CountOf("/Type /Pages", text), 3u);
+  EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+}
+
+// Pages share a font, two of them a picture; there are bookmarks, a form and other things that
+// belong to no page.
+std::string MakeEntangled(std::string_view page_mode) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/Resources";
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/Outlines 9 0 R/AcroForm 11 0 R/Names<</X 13 0 R>>/PageMode/" +
+           std::string(page_mode) + ">>",
+       "<</Type/Pages/Count 3/MediaBox[0 0 200 100]/Kids[3 0 R 4 0 R 5 0 R]>>",
+       page + "<</Font<</F 6 0 R>>>>/Contents 8 0 R/Annots[12 0 R]>>",
+       page + "<</Font<</F 6 0 R>>/XObject<</I 7 0 R>>>>/Contents 14 0 R>>",
+       page + "<</XObject<</I 7 0 R>>>>/Contents[8 0 R 15 0 R]/Thumb 16 0 R>>",
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+       MakeStream("xyz",
+                  "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB"
+                  "/BitsPerComponent 8"),
+       MakeStream("% page 1"), "<</Type/Outlines/First 10 0 R/Last 10 0 R/Count 1>>",
+       "<</Title(Go)/Parent 9 0 R/Dest[4 0 R/Fit]>>", "<</Fields[12 0 R]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/P 3 0 R>>", "<</Y 7 0 R>>",
+       MakeStream("/I Do"), MakeStream(std::string(70'000, ' ')), MakeStream("xyz")});
+}
+
+TEST(Save, LaysFilesOutForTheWeb) {
+  const TemporaryFolder folder;
+  const auto file = folder / "file.pdf";
+  const auto copy = folder / "copy.pdf";
+  for (const char* page_mode : {"UseNone", "UseOutlines"}) {
+    WriteFileBytes(file, MakeEntangled(page_mode));
+    for (const XrefMode mode : {XrefMode::Table, XrefMode::Stream, XrefMode::ObjectStreams}) {
+      SCOPED_TRACE(page_mode + std::to_string(int(mode)));
+      OpenedPDF document(file);
+      document.GetSaveSettings().xref = mode;
+      document.GetSaveSettings().linearized = true;
+      if (mode == XrefMode::Stream) document.EncryptInit("owner", "", 0, 128);
+      ASSERT_TRUE(document.Save(copy));
+      EXPECT_THAT(RunCommand("qpdf --check-linearization " + ShellQuote(copy)).output,
+                  testing::EndsWith(": no linearization errors\n"));
+      EXPECT_EQ(Check(copy), "");
+      EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+    }
+  }
+}
+
+TEST(Save, WritesNewDocuments) {
+  const TemporaryFolder folder;
+  const auto file = folder / "new.pdf";
+  for (const XrefMode mode : {XrefMode::Table, XrefMode::Stream, XrefMode::ObjectStreams}) {
+    OpenedPDF document;
+    document.SetPageCount(2);
+    document.GetPagePtr(1)->SetContent({'0', ' ', 'w'});
+    document.GetPagePtr(1)->Set("VP", qvVariant::Array({}));
+    document.GetSaveSettings().xref = mode;
+    ASSERT_TRUE(document.Save(file));
+    EXPECT_EQ(Check(file), "");
+    // Viewports came with that version.
+    EXPECT_TRUE(ReadText(file).starts_with("%PDF-1.7"));
+    OpenedPDF saved(file);
+    EXPECT_EQ(saved.GetPageCount(), 2u);
+    EXPECT_EQ(saved.GetFileIdentifier(0), document.GetFileIdentifier(0));
+  }
+}
+
+}  // namespace
