@@ -5,11 +5,7 @@
 #include "pdf/document/annot.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/coredocument.h"
-#include "pdf/document/corepage.h"
 #include "pdf/document/hyperlink.h"
-#include "pdf/document/pagelist.h"
-#include "pdf/syntax/source.h"
-#include "pdf/syntax/target.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
 
@@ -17,34 +13,12 @@ using testing::HasSubstr;
 
 namespace {
 
-// The document as a new file, written in the plainest way.
+// The document as a new file, in the plainest form.
 std::string Save(qvPDFDocument& document) {
-  StreamWrapper stream;
-  qvPDFTarget target(stream, XrefMode::Stream);
-  stream.WriteString("%PDF-1.7\n");
-  const std::uint32_t tree = target.AddObject();
-  for (const qvPDFPageList::Node& node : document.GetPageList().GetNodes()) {
-    if (node.source) target.SetNumber(*node.source, node.number, tree);
-  }
-  std::string kids;
-  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
-    const std::uint32_t page = target.AddObject();
-    target.SetNumber(*document.GetPagePtr(i), page);
-    kids += std::to_string(page) + " 0 R ";
-    EXPECT_TRUE(document.GetPagePtr(i)->Write(target, page, tree));
-  }
-  target.BeginObject(tree).WriteString("<</Type/Pages/Kids[" + kids + "]/Count " +
-                                       std::to_string(document.GetPageCount()) + ">>");
-  target.EndObject();
-  qvPDFCatalog& catalog = document.GetCatalog();
-  if (catalog.Pages.IsEmpty()) catalog.Pages = qvVariant::Reference(tree);
-  EXPECT_TRUE(target.WriteObject(catalog));
-  EXPECT_TRUE(target.WritePending());
-  qvPDFXrefSection section;
-  section.root = target.GetNumber(catalog);
-  EXPECT_TRUE(target.saveXRefStream(section));
-  const auto data = static_cast<qvBasicStream&>(stream.GetStream()).Data();
-  return {data.begin(), data.end()};
+  const auto stream = std::make_shared<qvBasicStream>();
+  document.GetSaveSettings().xref = XrefMode::Table;
+  EXPECT_TRUE(document.SaveToStream(stream));
+  return {stream->Data().begin(), stream->Data().end()};
 }
 
 std::string Sizes(qvPDFDocument& document) {
