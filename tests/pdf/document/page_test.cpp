@@ -145,6 +145,9 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   font->Set("BaseFont", qvVariant::Name("New"));
   pdf.AddPageResource(qvRef<qvPDFResource>(static_cast<qvPDFResource*>(font.get())), name);
   EXPECT_EQ(name, "F2");
+  const qvRef<qvPDFResource> old(pdf.FindResource("F1", ResourceType::Font));
+  EXPECT_EQ(pdf.AddPageResource(old, name), old);
+  EXPECT_EQ(name, "F1");
 
   OpenedPDF saved(Save(pdf));
   qvPDFPage& copy = *saved.GetPagePtr(0);
@@ -157,6 +160,30 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("BaseFont").IsName("Old"));
   EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("BaseFont").IsName("New"));
   EXPECT_EQ(saved.GetCoreDocument().Fonts.GetCount(), 2u);
+}
+
+TEST(Pages, ShareEqualResources) {
+  struct Pattern : qvPDFResource {
+    explicit Pattern(int value) : value(value) {}
+    ResourceType GetResourceType() const override { return ResourceType::Pattern; }
+    bool IsSameResource(const qvPDFResource& other) const override {
+      return value == static_cast<const Pattern&>(other).value;
+    }
+    int value;
+  };
+  qvPDFDocument document(DocumentClasses());
+  document.SetPageCount(2);
+  std::string name;
+  const auto first = document.AddPageResource(qvMakeRef<Pattern>(1), name);
+  EXPECT_EQ(name, "P1");
+  document.AddPageResource(qvMakeRef<Pattern>(2), name);
+  EXPECT_EQ(name, "P2");
+  document.SetCurrentPageIndex(1);
+  // This page knows something else by the first name.
+  document.GetCurrentPage()->GetResourceMap().SetAt("P1", qvMakeRef<Pattern>(3));
+  EXPECT_EQ(document.AddPageResource(qvMakeRef<Pattern>(1), name), first);
+  EXPECT_EQ(name, "P3");
+  EXPECT_EQ(document.CollectResources().size(), 3u);
 }
 
 TEST(Pages, EndWhereNamesLeadInACircle) {
