@@ -264,6 +264,15 @@ class MeshReader {
  private:
   using Triangle = TriangleMesh::Triangle;
 
+  // How many records of so many points and looks the data holds.
+  std::size_t CountRecords(std::size_t points, std::size_t looks, int flag_bits) const {
+    const std::size_t bits =
+        2 * points * static_cast<std::size_t>(data_.coordinate_bits) +
+        looks * component_count_ * static_cast<std::size_t>(data_.component_bits) +
+        static_cast<std::size_t>(flag_bits);
+    return data_.data.size() / ((bits + 7) / 8);
+  }
+
   float ReadNumber(int bits, const qvInterval& decode) {
     const double highest = static_cast<double>((std::uint64_t{1} << bits) - 1);
     return static_cast<float>(decode.low +
@@ -296,13 +305,14 @@ class MeshReader {
 
   qvShadingRef ReadLattice() {
     const auto row = static_cast<std::size_t>(std::max(data_.row_vertices, 0));
-    if (row < 2 || row > most_vertices) return {};
+    const std::size_t count = CountRecords(1, 1, 0);
+    if (row < 2 || row > count || count > most_vertices) return {};
     std::vector<Vertex> vertices;
+    vertices.reserve(count);
     std::vector<Triangle> triangles;
     while (!bits_.IsAtEnd()) {
       const Vertex vertex = ReadVertex();
       if (bits_.IsPastEnd()) break;
-      if (vertices.size() == most_vertices) return {};
       vertices.push_back(vertex);
       const auto here = static_cast<std::uint32_t>(vertices.size() - 1);
       if (here < row || here % row == 0) continue;
@@ -314,14 +324,16 @@ class MeshReader {
   }
 
   qvShadingRef ReadTriangles() {
+    const std::size_t count = CountRecords(1, 1, data_.flag_bits);
+    if (count > most_vertices) return {};
     std::vector<Vertex> vertices;
+    vertices.reserve(count);
     std::vector<Triangle> triangles;
     std::uint32_t waiting = 0;  // vertices of a new triangle
     while (!bits_.IsAtEnd()) {
       const std::uint32_t flag = bits_.Read(data_.flag_bits) & 3;
       const Vertex vertex = ReadVertex();
       if (bits_.IsPastEnd()) break;
-      if (vertices.size() == most_vertices) return {};
       vertices.push_back(vertex);
       const auto here = static_cast<std::uint32_t>(vertices.size() - 1);
       if (waiting > 0 || flag == 0 || triangles.empty()) {
@@ -356,7 +368,11 @@ class MeshReader {
                                                                        {2, 1}}};
     constexpr std::size_t edge = 12;
     const bool is_tensor = data_.kind == qvMeshData::Kind::TensorPatches;
+    // Those that join another one are shorter.
+    const std::size_t most = CountRecords(is_tensor ? 12 : 8, 2, data_.flag_bits);
+    if (most > most_patches) return {};
     std::vector<Patch> patches;
+    patches.reserve(most);
     while (!bits_.IsAtEnd()) {
       const std::size_t flag =
           patches.empty() ? (bits_.Read(data_.flag_bits), 0) : bits_.Read(data_.flag_bits) & 3;
@@ -379,7 +395,6 @@ class MeshReader {
         patch.looks[next_look] = ReadLook();
       bits_.SkipToByte();
       if (bits_.IsPastEnd()) break;
-      if (patches.size() == most_patches) return {};
       if (!is_tensor) SetInside(patch);
       patches.push_back(patch);
     }

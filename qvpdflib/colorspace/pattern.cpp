@@ -9,8 +9,8 @@ std::span<const DictionaryEntries> qvPDFPattern::GetKeyTable() const {
   static constexpr DictionaryEntries keys[] = {
       ObjectIdKey(),
       Key<Name, &Self::Type>(1, "Type", {.help = u"Kind of object"}),
-      Key<Integer, &Self::PatternType>(2, "PatternType",
-                                       {.standard = 1, .always = true, .help = u"Cells or a shading"}),
+      Key<Integer, &Self::PatternType>(
+          2, "PatternType", {.standard = 1, .always = true, .help = u"Cells or a shading"}),
       Key<Integer, &Self::PaintType>(3, "PaintType", {.help = u"Has the cell its own colours?"}),
       Key<Integer, &Self::TilingType>(4, "TilingType", {.help = u"How exact the distances are"}),
       Key<Reals, &Self::BBox>(5, "BBox", {.help = u"What a cell shows"}),

@@ -2,18 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/syntax/streamwrapper.h"
+#include "tests/colorspace/bothpages.h"
 
 namespace {
-
-std::string Written(qvPDFCoreObject& object) {
-  StreamWrapper text;
-  EXPECT_TRUE(object.WriteContent(text));
-  text.Rewind(StreamAccess::Read);
-  std::string bytes(static_cast<std::size_t>(text.GetStream().GetLength()), '\0');
-  text.Read(bytes.data(), bytes.size());
-  return bytes;
-}
 
 TEST(ExtGState, TellsWhatItSets) {
   qvPDFExtGState state;

@@ -35,7 +35,8 @@ double Alike(const std::vector<std::uint32_t>& pixels, const OtherPicture& other
 }
 
 TEST(Shading, AllTypesLookAsElsewhere) {
-  const std::string ramp = "/Function<</FunctionType 2/Domain[0 1]/C0[0.9 0.3 0.3]/C1[0.4 0.5 0.8]/N 1>>";
+  const std::string ramp =
+      "/Function<</FunctionType 2/Domain[0 1]/C0[0.9 0.3 0.3]/C1[0.4 0.5 0.8]/N 1>>";
   const std::string rgb = "/ColorSpace/DeviceRGB";
   const std::string mesh = rgb +
                            "/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8"
