@@ -44,7 +44,8 @@ class CompositeCodes : public qvFontCodes {
   void ReadUpright(const qvPDFFont& font);
   void ReadGlyphNumbers(qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
-  std::uint32_t FindGlyph(std::uint32_t code, std::uint32_t cid) const;
+  std::uint32_t FindGlyph(std::uint32_t cid) const;
+  void FindByText(std::uint32_t code, Glyph& glyph) const;
   const qvCMap* CollectionText() const;
 
   qvCMap::Ref map_;
@@ -157,8 +158,13 @@ void CompositeCodes::ReadGlyphNumbers(qvPDFFont& font) {
 qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
   const std::uint32_t cid = map_->GetCID(code);
   const float width = cid < widths_.size() && widths_[cid] >= 0 ? widths_[cid] : default_width_;
-  Glyph glyph{.glyph = FindGlyph(code, cid), .advance = width / 1000};
-  glyph.narrowing = NarrowingOf(glyph.glyph, glyph.advance);
+  Glyph glyph{.advance = width / 1000};
+  if (GetProgram().embedded) {
+    glyph.glyph = FindGlyph(cid);
+  } else {
+    FindByText(code, glyph);
+  }
+  glyph.narrowing = NarrowingOf(glyph);
   if (!map_->IsVertical()) return glyph;
 
   Upright upright = default_upright_;
@@ -171,15 +177,17 @@ qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
   return glyph;
 }
 
-std::uint32_t CompositeCodes::FindGlyph(std::uint32_t code, std::uint32_t cid) const {
-  const auto& face = GetProgram().face;
-  if (!face) return 0;
-  if (!GetProgram().embedded) {
-    std::u16string text;
-    AppendText(code, text);
-    std::size_t used = 0;
-    return text.empty() ? 0 : face->GlyphOfCharacter(NextCharacter(text, used));
-  }
+void CompositeCodes::FindByText(std::uint32_t code, Glyph& glyph) const {
+  std::u16string text;
+  AppendText(code, text);
+  std::size_t used = 0;
+  if (text.empty() || !GetProgram().face) return;
+  const char32_t character = NextCharacter(text, used);
+  glyph.glyph = GetProgram().face->GlyphOfCharacter(character);
+  if (!glyph.glyph) FindElsewhere(character, glyph);
+}
+
+std::uint32_t CompositeCodes::FindGlyph(std::uint32_t cid) const {
   if (!glyph_numbers_.empty()) {
     const std::size_t at = std::size_t{cid} * 2;
     return at + 1 < glyph_numbers_.size() ? glyph_numbers_[at] << 8 | glyph_numbers_[at + 1] : 0;

@@ -116,8 +116,13 @@ void SimpleCodes::ReadWidths(const qvPDFFont& font) {
 qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
   if (kind_ == FontKind::Type3) return {.glyph = code, .advance = widths_[code]};
   Glyph glyph{.glyph = FindGlyph(code), .advance = widths_[code]};
-  if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph.glyph);
-  glyph.narrowing = NarrowingOf(glyph.glyph, glyph.advance);
+  if (!glyph.glyph && !GetProgram().embedded) {
+    const std::u16string text = qvTextOfGlyphName(names_[code]);
+    std::size_t used = 0;
+    if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
+  }
+  if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
+  glyph.narrowing = NarrowingOf(glyph);
   return glyph;
 }
 
