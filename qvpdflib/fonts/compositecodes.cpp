@@ -60,7 +60,7 @@ class CompositeCodes : public qvFontCodes {
   std::vector<Upright> uprights_;
   // CIDToGIDMap: two bytes for each CID. Without one, the numbers are the same.
   Bytes glyph_numbers_;
-  std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // wrapped CFF programs
+  std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // of CFF programs
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
   mutable std::unordered_map<std::uint32_t, char32_t> characters_;  // of the program's glyphs
 };
@@ -151,7 +151,6 @@ void CompositeCodes::ReadUpright(const qvPDFFont& font) {
 void CompositeCodes::ReadGlyphNumbers(qvPDFFont& font) {
   if (!GetProgram().embedded) return;
   glyph_numbers_ = font.ReadGlyphNumbers();
-  // A bare CFF program is asked by CID; one that is wrapped as OpenType by the glyph's place.
   glyph_of_cid_ = GetProgram().face->GlyphsOfCIDs();
 }
 
@@ -196,7 +195,7 @@ std::uint32_t CompositeCodes::FindGlyph(std::uint32_t cid) const {
     const auto found = glyph_of_cid_.find(cid);
     return found == glyph_of_cid_.end() ? 0 : found->second;
   }
-  return cid;
+  return cid < static_cast<std::uint32_t>(GetProgram().face->GlyphCount()) ? cid : 0;
 }
 
 // What the collection's CIDs say; read only for fonts that don't say it themselves.

@@ -100,6 +100,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The bytes by which page contents show the codes. A font that is written with the glyphs in use
   // only learns here which these are.
   std::string GetBytes(std::span<const Code> codes) const;
+  // Of one code, in em along the line.
+  float GetAdvance(std::uint32_t code) const { return GetCodes().GetGlyph(code).advance; }
   // In the face that draws the font; 0 when there is none.
   std::uint32_t GetGlyphIndex(std::uint32_t code) const;
 

@@ -153,7 +153,7 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   qvPDFPage& page = *pdf.GetPagePtr(0);
   const std::string same = Save(pdf);
   for (const char* part :
-       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/BaseFont /Old",
+       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/Mark /Old",
         "/Subtype /Redact", "/Secret 1", "stream\nold\nendstream"})
     EXPECT_THAT(same, HasSubstr(part));
 
