@@ -208,7 +208,7 @@ class JSHeap {
   void Release(void* place) { cells_.Release(place); }
   void OutOfMemory();
   void StackIsFull(const char* here, JSLocalRoots& roots);
-  void SetBudget();
+  void PlanCollection();
   std::size_t Memory() const { return cells_.Size() + outside_; }
   JSString* MakeInlineString(std::string_view first, std::string_view second,
                              std::uint32_t characters, bool ascii);
@@ -219,8 +219,9 @@ class JSHeap {
   JSCellSpace cells_;
   std::size_t outside_ = 0;  // memory that cells hold outside of themselves
   std::size_t memory_limit_;
-  std::size_t memory_alarm_;  // beyond that much an error is thrown
-  std::int64_t budget_ = 0;   // bytes and steps until the next Attend()
+  std::size_t memory_alarm_;    // beyond that much an error is thrown
+  std::size_t collect_at_ = 0;  // that much is worth a collection
+  std::int64_t budget_ = 0;     // bytes and steps until the next Attend()
   std::uint32_t cycle_ = 0;
   std::uint32_t lookup_age_ = 1;
   std::uint32_t shared_shapes_ = 0;
