@@ -124,14 +124,14 @@ TEST(Pages, AreFoundMovedAndRemoved) {
 TEST(Pages, KeepEverythingAndTakeChanges) {
   OpenedPDF pdf(
       MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-               "<</Kids[3 0 R]/Count 1/Resources<</Font<</F1<</BaseFont/Old>>>>>>>>",
+               "<</Kids[3 0 R]/Count 1/Resources<</Font<</F1<</Mark/Old>>>>>>>>",
                "<</Type/Page/MediaBox[0.25 0 99.999 50]/UserUnit 2/Private(\\001)/Annots 5 0 R"
                "/Contents[4 0 R]>>",
                MakeStream("old"), "[<</Subtype/Redact/Secret 1>>]"}));
   qvPDFPage& page = *pdf.GetPagePtr(0);
   const std::string same = Save(pdf);
   for (const char* part :
-       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/BaseFont /Old",
+       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/Mark /Old",
         "/Subtype /Redact", "/Secret 1", "stream\nold\nendstream"})
     EXPECT_THAT(same, HasSubstr(part));
 
@@ -142,7 +142,7 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   page.AddAnnot(note);
   std::string name;
   qvRef<qvPDFCoreObject> font = DocumentClasses().Create("Font");
-  font->Set("BaseFont", qvVariant::Name("New"));
+  font->Set("Mark", qvVariant::Name("New"));
   pdf.AddPageResource(qvRef<qvPDFResource>(static_cast<qvPDFResource*>(font.get())), name);
   EXPECT_EQ(name, "F2");
   const qvRef<qvPDFResource> old(pdf.FindResource("F1", ResourceType::Font));
@@ -157,8 +157,8 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   EXPECT_EQ(copy.GetAnnot(0)->Get("Secret").ToInteger(), 1);
   const qvRectF rect = copy.GetAnnot(1)->GetRect();
   EXPECT_EQ(rect, (qvRectF{1, 46, 3, 48}));
-  EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("BaseFont").IsName("Old"));
-  EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("BaseFont").IsName("New"));
+  EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("Mark").IsName("Old"));
+  EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("Mark").IsName("New"));
   EXPECT_EQ(saved.GetCoreDocument().Fonts.GetCount(), 2u);
 }
 
