@@ -129,6 +129,12 @@ void IqvDocument::State::SetForm(IqvSaveForm form) {
   settings.linearized = form == IqvSaveForm::Linearized;
 }
 
+bool IqvDocument::Encrypt(const std::string& owner_password, const std::string& user_password,
+                          IqvPermissions permissions, int key_length) {
+  return state_->document.EncryptInit(owner_password, user_password,
+                                      static_cast<std::uint32_t>(permissions), key_length);
+}
+
 bool IqvDocument::Save(const std::filesystem::path& file, IqvSaveForm form) {
   state_->SetForm(form);
   state_->save_result = state_->document.Save(file);
