@@ -115,7 +115,7 @@ JSValue JSInterpreter::Execute() {
     }
     if (!Unwind()) break;
   }
-  passes_on_ = true;
+  passes_on_ = frame_ != frames_.get();
   throw JSThrow{exception_};
 }
 
