@@ -129,6 +129,12 @@ void IqvDocument::State::SetForm(IqvSaveForm form) {
   settings.linearized = form == IqvSaveForm::Linearized;
 }
 
+bool IqvDocument::Encrypt(const std::string& owner_password, const std::string& user_password,
+                          IqvPermissions permissions, int key_length) {
+  return state_->document.EncryptInit(owner_password, user_password,
+                                      static_cast<std::uint32_t>(permissions), key_length);
+}
+
 bool IqvDocument::Save(const std::filesystem::path& file, IqvSaveForm form) {
   state_->SetForm(form);
   state_->save_result = state_->document.Save(file);
@@ -173,7 +179,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::CannotRead:
       return "the document's own file cannot be read any more";
     case PDFSaveError::TooLong:
-      return "too long for a classic file";
+      return "too long for this form of file";
   }
   return "";
 }

@@ -9,6 +9,7 @@
 #include <ostream>
 #include <string>
 
+#include "core/vocabulary.h"
 #include "managed/export.h"
 
 namespace Varkel::Folvane {
@@ -44,6 +45,13 @@ class FOLVANE_API IqvDocument {
   IqvOpenError OpenError() const;
   // "wrong password"
   std::string OpenErrorText() const;
+
+  // Files saved from now on open with these passwords only, the owner's or the user's; who has the
+  // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
+  // lengths. Without any password, the files are not encrypted. A document that was opened
+  // encrypted stays so by itself.
+  bool Encrypt(const std::string& owner_password, const std::string& user_password,
+               IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
 
   // Writes the document to a file. One that is there stays as it was until the new one is complete,
   // also when it is the file that the document was opened from. False when something failed:

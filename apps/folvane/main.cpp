@@ -14,7 +14,8 @@ namespace {
 constexpr std::string_view usage =
     "Usage:\n"
     "  folvane info FILE [--password P]\n"
-    "  folvane save FILE OUT.pdf [--form classic|compressed|linearized] [--password P]\n"
+    "  folvane save FILE OUT.pdf [--form classic|compressed|linearized]\n"
+    "      [--encrypt 40|128|256 --user P --owner P] [--password P]\n"
     "  folvane script FILE.js\n"
     "  folvane --version\n";
 
@@ -31,7 +32,8 @@ int main(int argc, char** argv) {
     if (arguments.IsValid() && arguments.Files().size() == 1) return ShowInfo(arguments);
   }
   if (command == "save") {
-    const Arguments arguments(argc, argv, {"--form", "--password"});
+    const Arguments arguments(argc, argv,
+                              {"--form", "--encrypt", "--user", "--owner", "--password"});
     SaveOptions options;
     if (arguments.IsValid() && arguments.Files().size() == 2 && ReadSaveOptions(arguments, options))
       return SaveCopy(arguments, options);

@@ -6,6 +6,7 @@
 
 struct SaveOptions {
   Varkel::Folvane::IqvSaveForm form = Varkel::Folvane::IqvSaveForm::Compressed;
+  int key_length = 0;  // 0 = as the document was
 };
 
 // False when an option has a value that it can't have.

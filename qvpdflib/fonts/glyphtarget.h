@@ -18,7 +18,8 @@ class IqvGlyphTarget {
   virtual void DrawGlyphs(const std::shared_ptr<const qvFontFace>& /*face*/,
                           const qvMatrix& /*em_to_page*/,
                           std::span<const qvPlacedGlyph> /*glyphs*/) {}
-  // A glyph of a Type 3 font: a small page content with its resources, which the target runs.
+  // A glyph of a Type 3 font: a small page content, which the target runs. `resources` is the
+  // qvPDFResource whose resources it calls by name, the font itself.
   virtual void DrawGlyphProcedure(qvPDFCoreObject& /*content*/, qvPDFCoreObject* /*resources*/,
                                   const qvMatrix& /*glyph_to_page*/) {}
 

@@ -10,7 +10,7 @@
 namespace {
 
 // Latin text in a face of the machine.
-class PlainFont : public qvPDFFont, public IqvLineFont {
+class PlainFont : public qvPDFFont {
  public:
   explicit PlainFont(float size, bool underlined = false) : size_(size), underlined_(underlined) {}
 

@@ -207,6 +207,9 @@ class Comparison {
     }
     const Value& a = a_.Follow(*pair.a);
     const Value& b = b_.Follow(*pair.b);
+    // An empty list may be written where there was none.
+    if (a.kind == Value::Null && b.kind >= Value::Array && b.items.empty() && b.members.empty())
+      return;
     if (a.kind != b.kind || a.items.size() != b.items.size()) return Report(pair);
     if (a.kind == Value::Object) return CompareMembers(a, b, pair.way);
     if (a.text != b.text && !(a.kind == Value::Word && IsSameNumber(a.text, b.text)))

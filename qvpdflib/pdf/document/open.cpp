@@ -5,6 +5,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pagelist.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/warnings.h"
 #include "pdf/document/xrefreader.h"
 #include "pdf/document/xrefrepair.h"
@@ -29,6 +30,7 @@ class qvPDFOpener {
   std::uint32_t FindCatalog();
   bool AddFoundPages();
   void TakeTrailer();
+  void ReadPrivateData();
 
   qvPDFDocument& document_;
   qvPDFSource& source_;
@@ -72,6 +74,7 @@ PDFOpenResult qvPDFOpener::Open(std::string_view password) {
     if (repair_) return PDFOpenResult::Damaged;
     Repair();
   }
+  ReadPrivateData();
   // Objects that can't be found later may still be found by looking through the whole file.
   if (!repair_) {
     source_.SetRepair([](qvPDFSource& source) {
@@ -230,4 +233,12 @@ void qvPDFOpener::TakeTrailer() {
   const qvVariant first = source_.Resolve((*parts)[0]);
   const qvVariant second = source_.Resolve((*parts)[1]);
   document_.SetFileIdentifier(first.Bytes(), second.Bytes());
+}
+
+void qvPDFOpener::ReadPrivateData() {
+  const std::uint32_t number = document_.trailer_["Folvanex"].GetNumber();
+  if (number == 0 || !document_.WantsPrivateData()) return;
+  const std::optional<qvPDFPrivateData> data = qvReadPrivateData(source_, number);
+  if (!data || !document_.ReadPrivateData(*data))
+    document_.SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
 }

@@ -2,6 +2,7 @@
 
 #include "core/stream.h"
 #include "pdf/document/document.h"
+#include "pdf/document/linearization.h"
 #include "pdf/document/savepass.h"
 #include "platform/com.h"
 #include "platform/files.h"
@@ -11,7 +12,6 @@ namespace {
 // Remembers why the system refused to write.
 class TargetFile : public qvFileStream {
  public:
-  explicit TargetFile(qvFile& file) { AttachFile(file, StreamAccess::Write); }
   int Error() const { return error_; }
 
  protected:
@@ -25,29 +25,57 @@ class TargetFile : public qvFileStream {
   int error_ = 0;
 };
 
+qvPDFSaveResult SavePlain(qvPDFDocument& document, StreamWrapper& stream) {
+  const XrefMode mode = document.GetSaveSettings().xref;
+  return {qvPDFSavePass(document, stream, mode, document.MakeSaveCipher()).Run()};
+}
+
+// The document is written to a temporary file first, where each object can be found again. It is
+// encrypted there as well.
+qvPDFSaveResult SaveLinearized(qvPDFDocument& document, StreamWrapper& stream) {
+  const auto file = std::make_shared<TargetFile>();
+  if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
+  StreamWrapper plain(file);
+  const auto cipher = document.MakeSaveCipher();
+  qvPDFSavePass pass(document, plain, XrefMode::Stream, cipher);
+  const PDFSaveError error = pass.Run();
+  if (error != PDFSaveError::None) return {error, file->Error()};
+
+  IqvPDFOwner owner(document.GetClassTable());
+  qvPDFSource source(file, owner);
+  source.GetXref() = std::move(pass.GetXref());
+  source.SetCipher(cipher, pass.GetSection().encrypt);
+  qvPDFLinearizer linearizer(
+      {source, cipher, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()},
+      document.GetSaveSettings().xref);
+  if (!linearizer.Plan()) return SavePlain(document, stream);
+  return {linearizer.Write(stream)};
+}
+
 }  // namespace
 
 qvPDFSaveResult qvPDFDocument::Save(const std::filesystem::path& path) {
   qvReplaceFile replacement(path);
   if (replacement.Error()) return {PDFSaveError::CannotWrite, replacement.Error()};
-  const auto file = std::make_shared<TargetFile>(replacement.File());
+  const auto file = std::make_shared<TargetFile>();
+  file->AttachFile(replacement.File(), StreamAccess::Write);
   qvPDFSaveResult result = SaveToStream(file);
-  if (result.error == PDFSaveError::CannotWrite) result.system_error = file->Error();
+  if (file->Error()) result.system_error = file->Error();
   if (!result) return result;
   if (const int error = replacement.Commit()) return {PDFSaveError::CannotWrite, error};
   return result;
 }
 
 qvPDFSaveResult qvPDFDocument::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
+  qvPDFSaveResult result;
   try {
     StreamWrapper wrapper(stream);
-    const PDFSaveError error = qvPDFSavePass(*this, wrapper).Run();
-    if (error != PDFSaveError::None) return {error};
+    result = save_settings_.linearized ? SaveLinearized(*this, wrapper) : SavePlain(*this, wrapper);
   } catch (const std::bad_alloc&) {
     return {PDFSaveError::CannotWrite, qvFileError(ENOMEM)};
   }
-  if (!stream->Flush()) return {PDFSaveError::CannotWrite};
-  return {};
+  if (result && !stream->Flush()) result.error = PDFSaveError::CannotWrite;
+  return result;
 }
 
 qvPDFSaveResult qvPDFDocument::SaveToIStream(IStream& stream) {

@@ -2,20 +2,18 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdio>
 
 #include "core/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/encryption.h"
 #include "pdf/document/pagelist.h"
+#include "pdf/document/xrefsection.h"
 #include "pdf/syntax/source.h"
 
 namespace {
 
 constexpr std::size_t pages_per_node = 250;
-
-// What an entry of a classic table has room for.
-constexpr std::int64_t longest_file = 9'999'999'999;
 
 // Where the class knows the key as a date, its member holds it.
 void SetDate(qvPDFCoreObject& object, std::string_view name, std::int64_t moment) {
@@ -32,20 +30,22 @@ bool HasKey(const qvPDFCoreObject& object, std::string_view name) {
 
 }  // namespace
 
-qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream)
-    : document_(document), target_(stream, document.GetSaveSettings().xref) {}
+qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
+                             std::shared_ptr<IqvPDFCipher> cipher)
+    : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {}
 
 PDFSaveError qvPDFSavePass::Run() {
   ChoosePages();
   NumberPages();
-  WriteHeader();
-  const bool is_written = WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
+  target_.GetMainStream().WriteString(GetHeader());
+  const bool is_written =
+      WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
     if (source->GetMainStream().Failed()) return PDFSaveError::CannotRead;
   }
-  if (target_.GetMode() == XrefMode::Table && target_.GetPos() > longest_file)
+  if (target_.GetMode() == XrefMode::Table && target_.GetPos() > qvLongestClassicFile)
     return PDFSaveError::TooLong;
   return is_written ? PDFSaveError::None : PDFSaveError::CannotRead;
 }
@@ -106,6 +106,13 @@ void qvPDFSavePass::NumberPages() {
   target_.SetNumber(*root.GetObject(), first_node_);
 }
 
+std::vector<std::uint32_t> qvPDFSavePass::GetPageNumbers() const {
+  std::vector<std::uint32_t> numbers;
+  for (std::size_t place = 0; place < pages_.size(); ++place)
+    numbers.push_back(PageNumber(place));
+  return numbers;
+}
+
 bool qvPDFSavePass::WritePages() {
   qvPDFPageList& list = document_.GetPageList();
   for (std::size_t place = 0; place < pages_.size(); ++place) {
@@ -143,9 +150,19 @@ void qvPDFSavePass::WritePageTree() {
 // ---- The document's own objects --------------------------------------------------------
 
 // The second line says to those who copy files that these are no text.
-void qvPDFSavePass::WriteHeader() {
-  target_.GetMainStream().WriteString("%PDF-" + document_.GetVersion() +
-                                      "\r\n%\xFF\xFF\xFF\xFF\r\n");
+std::string qvPDFSavePass::GetHeader() const {
+  return "%PDF-" + document_.GetVersion() + "\r\n%\xFF\xFF\xFF\xFF\r\n";
+}
+
+// Everything behind this object is encrypted.
+bool qvPDFSavePass::WriteEncryption() {
+  if (!cipher_) return true;
+  section_.encrypt = target_.AddObject();
+  const bool is_written =
+      document_.GetEncryption()->WriteContent(target_.BeginObject(section_.encrypt));
+  target_.EndObject();
+  target_.SetCipher(cipher_);
+  return is_written;
 }
 
 bool qvPDFSavePass::WriteCatalog() {
@@ -172,33 +189,5 @@ bool qvPDFSavePass::WriteEnd() {
   WritePageTree();
   section_.id[0] = document_.GetFileIdentifier(0);
   section_.id[1] = document_.GetFileIdentifier(1);
-  if (target_.GetMode() == XrefMode::Table) return WriteTable();
-  return target_.saveContainerObjects() && target_.saveXRefStream(section_);
-}
-
-bool qvPDFSavePass::WriteTable() {
-  StreamWrapper& stream = target_.GetMainStream();
-  const std::int64_t position = target_.GetPos();
-  const std::uint32_t count = target_.GetCurrentXrefID() + 1;
-  stream.WriteString("xref\n0 " + std::to_string(count) + "\n");
-  for (std::uint32_t number = 0; number < count; ++number) {
-    const XREF_ELEMENT& place = target_.GetXref().Get(number);
-    const bool is_used = place.type == XREF_ELEMENT::Type::InFile;
-    char row[24];
-    std::snprintf(row, sizeof row, "%010lld %s \n",
-                  static_cast<long long>(is_used ? place.offset : 0),
-                  is_used ? "00000 n" : "65535 f");
-    stream.WriteString(std::string_view(row, 20));
-  }
-  qvDictionary trailer{{"Size", qvVariant::Integer(count)},
-                       {"Root", qvVariant::Reference(section_.root)},
-                       {"Info", qvVariant::Reference(section_.info)}};
-  if (!section_.id[0].empty()) {
-    trailer.Append("ID", qvVariant::Array({qvVariant::ByteString(section_.id[0]),
-                                           qvVariant::ByteString(section_.id[1])}));
-  }
-  stream.WriteString("trailer\n<<\n");
-  stream.WriteKeys(trailer);
-  stream.WriteString(">>\nstartxref\n" + std::to_string(position) + "\n%%EOF\n");
-  return !target_.Failed();
+  return target_.saveContainerObjects() && qvWriteXrefSection(target_, section_);
 }

@@ -13,21 +13,27 @@ class qvPDFDocument;
 
 class qvPDFSavePass {
  public:
-  // Writes from the stream's position on.
-  qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream);
+  // Writes from the stream's position on. The cipher is that of the document's MakeSaveCipher.
+  qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
+                std::shared_ptr<IqvPDFCipher> cipher);
 
   PDFSaveError Run();
+
+  // ---- What was written ----
+  XrefManager& GetXref() { return target_.GetXref(); }
+  const qvPDFXrefSection& GetSection() const { return section_; }
+  std::vector<std::uint32_t> GetPageNumbers() const;
+  std::string GetHeader() const;
 
  private:
   void ChoosePages();
   void NumberPages();
-  void WriteHeader();
+  bool WriteEncryption();
   bool WriteCatalog();
   bool WritePages();
   bool WriteInfo();
   void WritePageTree();
   bool WriteEnd();
-  bool WriteTable();
 
   std::uint32_t PageNumber(std::size_t place) const {
     return first_page_ + static_cast<std::uint32_t>(place);
@@ -35,9 +41,10 @@ class qvPDFSavePass {
 
   qvPDFDocument& document_;
   qvPDFTarget target_;
-  std::vector<std::size_t> pages_;  // their indices in the document, in the order of the file
-  std::uint32_t first_node_ = 0;    // of the page tree; the others follow
-  std::uint32_t first_page_ = 0;    // object number, likewise
-  std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
+  std::shared_ptr<IqvPDFCipher> cipher_;  // null for a file that is not encrypted
+  std::vector<std::size_t> pages_;        // their indices in the document, in the order of the file
+  std::uint32_t first_node_ = 0;          // of the page tree; the others follow
+  std::uint32_t first_page_ = 0;          // object number, likewise
+  std::uint32_t missing_page_ = 0;        // what references to pages that are left out lead to
   qvPDFXrefSection section_;
 };

@@ -9,7 +9,8 @@
 
 struct qvPDFSaveSettings {
   XrefMode xref = XrefMode::ObjectStreams;
-  // Laid out so that viewers show the first page while the rest still arrives.
+  // Laid out so that viewers show the first page while the rest still arrives. A document whose
+  // pages are too entangled for that is saved plain.
   bool linearized = false;
   // Numbers of the pages that are saved, from 1 on, in their new order; empty = all.
   std::vector<std::uint32_t> pages;
@@ -19,7 +20,7 @@ enum class PDFSaveError {
   None,
   CannotWrite,  // the place refuses or is full: see system_error
   CannotRead,   // something in the document's own file that is still needed
-  TooLong,      // for the positions that a classic table can hold
+  TooLong,      // for the positions that this form of file can hold
 };
 
 struct qvPDFSaveResult {

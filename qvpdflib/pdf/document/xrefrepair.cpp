@@ -135,7 +135,7 @@ void qvPDFXrefRepair::AddMembers(const ObjectStream& stream) {
   qvPDFContent content;
   if (!source_.ReadContent(stream.number, content) || !content.body) return;
   const std::int64_t count = source_.Resolve((*content.value.GetDictionary())["N"]).ToInteger64();
-  const std::optional<Bytes> data = content.body->GetData();
+  const std::optional<Bytes> data = content.body->GetObjectData();
   if (!data) return;
   XrefManager& xref = source_.GetXref();
   qvPDFLexer lexer{ByteView(*data)};

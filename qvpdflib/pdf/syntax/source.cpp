@@ -211,7 +211,7 @@ qvPDFSource::ObjectStream* qvPDFSource::GetObjectStream(std::uint32_t number) {
   auto stream = std::make_unique<ObjectStream>();
   qvPDFContent content;
   if (!ReadFromFile(number, content) || !content.body) return nullptr;
-  std::optional<Bytes> data = content.body->GetData();
+  std::optional<Bytes> data = content.body->GetObjectData();
   if (!data || !owner_->GetLimits().Take(data->size())) return nullptr;
   held_ += data->size();
   stream->data = std::move(*data);

@@ -1,5 +1,7 @@
 #include "pdf/syntax/streambody.h"
 
+#include <algorithm>
+
 #include "core/filters.h"
 #include "pdf/syntax/decodeparams.h"
 #include "pdf/syntax/source.h"
@@ -157,12 +159,22 @@ std::optional<Bytes> qvPDFStreamBody::GetEncodedData() const {
 std::optional<Bytes> qvPDFStreamBody::GetData(int* picture_filter) const {
   if (picture_filter) *picture_filter = 0;
   if (to_compress_) return data_;
+  return Decode(picture_filter, 256 << 20);  // a large white page may come from a few bytes
+}
+
+std::optional<Bytes> qvPDFStreamBody::GetObjectData() const {
+  return Decode(nullptr, 64 << 20);
+}
+
+std::optional<Bytes> qvPDFStreamBody::Decode(int* picture_filter,
+                                             std::uint64_t always_allowed) const {
+  constexpr std::uint64_t highest_ratio = 64;
   std::optional<Bytes> data = GetEncodedData();
   if (!data || filter_.IsEmpty()) return data;
-
   qvPDFSource* const source = source_.get();
-  static const Limits default_limits;
-  const Limits& limits = source ? source->GetOwner().GetLimits() : default_limits;
+  Limits::Settings settings = source ? source->GetOwner().GetLimits().Get() : Limits::Settings();
+  settings.single = std::min(settings.single, always_allowed + highest_ratio * data->size());
+  const Limits limits(settings);
   const CVariantArray filters = AsList(source, filter_);
   const CVariantArray parameters = AsList(source, parameters_);
   std::size_t count = 0;

@@ -38,15 +38,25 @@ std::string ReadAll(qvPDFDocument& document) {
 
 const std::string everything = std::string(content) + "<x:xmpmeta/>Secret (title)";
 
-TEST(Encryption, OpensWhatOthersEncrypted) {
+// What an independent reader says about the encryption, opened with the password.
+std::string Show(const fs::path& file, const char* password) {
+  const CommandResult check =
+      RunCommand("qpdf --check --password=" + std::string(password) + " " + ShellQuote(file));
+  const std::size_t start = check.output.find("R = ");
+  return check.status == 0 && start != check.output.npos ? check.output.substr(start)
+                                                         : "Error: " + check.output;
+}
+
+TEST(Encryption, OpensWhatOthersEncryptedAndKeepsItsCipher) {
   TemporaryFolder folder;
   WriteFileBytes(folder / "plain.pdf", MakePlainPDF());
+  const fs::path file = folder / "encrypted.pdf";
+  const fs::path copy = folder / "copy.pdf";
   for (const char* options :
        {"40 --", "128 --use-aes=n --", "128 --use-aes=y --", "128 --force-V4 --",
         "128 --use-aes=y --cleartext-metadata --", "256 --force-R5 --",
-        "128 --use-aes=y -- --object-streams=generate"}) {
+        "128 --use-aes=y --print=none -- --object-streams=generate"}) {
     SCOPED_TRACE(options);
-    const fs::path file = folder / "encrypted.pdf";
     const CommandResult made =
         RunCommand("qpdf --allow-weak-crypto " + ShellQuote(folder / "plain.pdf") + " " +
                    ShellQuote(file) + " --encrypt user owner " + options);
@@ -56,9 +66,44 @@ TEST(Encryption, OpensWhatOthersEncrypted) {
       ASSERT_EQ(document.OpenFile(file, password), PDFOpenResult::Opened) << password;
       EXPECT_EQ(ReadAll(document), everything);
       EXPECT_EQ(document.GetEncryption()->HasOwnerAccess(), password == std::string_view("owner"));
+      ASSERT_TRUE(document.Save(copy));
+      EXPECT_EQ(Show(copy, "user"), Show(file, "user"));
+      EXPECT_EQ(Show(copy, "owner"), Show(file, "owner"));
+      ASSERT_EQ(document.OpenFile(copy, password), PDFOpenResult::Opened);
+      EXPECT_EQ(ReadAll(document), everything);
     }
     EXPECT_EQ(document.OpenFile(file, "User"), PDFOpenResult::WrongPassword);
     EXPECT_EQ(document.OpenFile(file), PDFOpenResult::WrongPassword);
+  }
+}
+
+TEST(Encryption, IsSetUpAndTakenAway) {
+  TemporaryFolder folder;
+  const fs::path file = folder / "encrypted.pdf";
+  constexpr std::uint32_t permissions = 0x4;  // print, and nothing else
+  for (const auto& [length, cipher] :
+       {std::pair(40, "R = 2"), std::pair(128, "AESv2"), std::pair(256, "AESv3")}) {
+    for (const XrefMode mode : {XrefMode::Table, XrefMode::ObjectStreams}) {
+      SCOPED_TRACE(length);
+      OpenedPDF document(MakePlainPDF());
+      document.GetSaveSettings().xref = mode;
+      ASSERT_TRUE(document.EncryptInit("Eigent\xC3\xBCmer", "H\xC3\xB6rer", permissions, length));
+      ASSERT_TRUE(document.Save(file));
+      const std::string shown = Show(file, "H\xC3\xB6rer");
+      EXPECT_THAT(shown, testing::HasSubstr(cipher));
+      EXPECT_THAT(shown, testing::HasSubstr("print low resolution: allowed"));
+      EXPECT_THAT(shown, testing::HasSubstr("modify anything: not allowed"));
+
+      ASSERT_EQ(document.OpenFile(file, "H\xC3\xB6rer"), PDFOpenResult::Opened);
+      EXPECT_FALSE(document.Permits(PDFPermission::Modify));
+      ASSERT_EQ(document.OpenFile(file, "Eigent\xC3\xBCmer"), PDFOpenResult::Opened);
+      EXPECT_TRUE(document.Permits(PDFPermission::Modify));
+      EXPECT_EQ(ReadAll(document), everything);
+      ASSERT_TRUE(document.EncryptInit("", "", 0, 0));
+      ASSERT_TRUE(document.Save(file));
+      ASSERT_EQ(document.OpenFile(file), PDFOpenResult::Opened);
+      EXPECT_EQ(ReadAll(document), everything);
+    }
   }
 }
 

@@ -181,6 +181,13 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   EXPECT_EQ(saved.GetCoreDocument().Fonts.GetCount(), 2u);
 }
 
+TEST(Pages, EndWhereNamesLeadInACircle) {
+  OpenedPDF pdf(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Resources<</ColorSpace<</A/B/B/A/C/DeviceRGB>>>>>>"}));
+  pdf.FindResource("A", ResourceType::ColorSpace);
+  EXPECT_TRUE(pdf.FindResource("C", ResourceType::ColorSpace));
+}
+
 // The heights by which devices count from the top.
 TEST(Pages, TellHeightsForTurningPlacesAround) {
   qvPDFDocument document(DocumentClasses());

@@ -1,7 +1,8 @@
 #include <gmock/gmock.h>
 
-#include <algorithm>
+#include <set>
 
+#include "pdf/document/annot.h"
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/source.h"
 #include "tests/pdf/document/makepdf.h"
@@ -59,6 +60,42 @@ std::string ReadNumbers(qvPDFDocument& document) {
   return numbers;
 }
 
+// Makes objects of everything that the engine has classes for, so that these write it.
+class Reader {
+ public:
+  explicit Reader(qvPDFDocument& document) {
+    Read(&document.GetCatalog());
+    Read(&document.GetInfo());
+    for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+      qvPDFPage& page = *document.GetPagePtr(i);
+      for (std::size_t annotation = 0; annotation < page.GetAnnotCount(); ++annotation)
+        Read(page.GetAnnot(annotation));
+      for (const auto& [key, link] : page.GetResourceMap().GetLinks())
+        Read(link.Get());
+    }
+  }
+
+ private:
+  void Read(qvPDFCoreObject* object) {
+    if (!object || !known_.insert(object).second) return;
+    for (const DictionaryEntries& key : object->GetKeyTable()) {
+      if (key.type == KeyType::Object)
+        Follow(*object, key, key.Member<qvPDFLinkBase>(*object).GetValue());
+      if (key.type != KeyType::Objects) continue;
+      for (const qvVariant& value : key.Member<qvPDFObjArrayBase>(*object).GetValues())
+        Follow(*object, key, value);
+    }
+  }
+  void Follow(const qvPDFCoreObject& object, const DictionaryEntries& key, const qvVariant& value) {
+    qvPDFLink<qvPDFCoreObject> link;
+    link.SetOrigin(object.GetSource(), key.options.object_type);
+    link.SetValue(value);
+    Read(link.Get());
+  }
+
+  std::set<const qvPDFCoreObject*> known_;
+};
+
 TEST(Save, KeepsAllThatDocumentsHold) {
   const fs::path corpus = CorpusFile("");
   if (corpus.empty()) GTEST_SKIP() << "no corpus here";
@@ -70,7 +107,10 @@ TEST(Save, KeepsAllThatDocumentsHold) {
     SCOPED_TRACE(entry.path());
     OpenedPDF document(entry.path());
     if (document.result != PDFOpenResult::Opened) continue;
-    document.GetSaveSettings().xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
+    qvPDFSaveSettings& settings = document.GetSaveSettings();
+    settings.linearized = saved % 3 == 0;
+    if (saved % 4 != 0) Reader all(document);
+    settings.xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
     ASSERT_TRUE(document.Save(copy));
     EXPECT_EQ(Check(copy), "");
     EXPECT_THAT(ComparePDF({entry.path()}, {copy}), IsEmpty());
@@ -150,6 +190,48 @@ TEST(Save, WritesLongPageListsAsAChain) {
     EXPECT_EQ(CountOf(count, text), 1u) << count;
   EXPECT_EQ(CountOf("/Type /Pages", text), 3u);
   EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+}
+
+// Pages share a font, two of them a picture; there are bookmarks, a form and other things that
+// belong to no page.
+std::string MakeEntangled(std::string_view page_mode) {
+  const std::string page = "<</Type/Page/Parent 2 0 R/Resources";
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/Outlines 9 0 R/AcroForm 11 0 R/Names<</X 13 0 R>>/PageMode/" +
+           std::string(page_mode) + ">>",
+       "<</Type/Pages/Count 3/MediaBox[0 0 200 100]/Kids[3 0 R 4 0 R 5 0 R]>>",
+       page + "<</Font<</F 6 0 R>>>>/Contents 8 0 R/Annots[12 0 R]>>",
+       page + "<</Font<</F 6 0 R>>/XObject<</I 7 0 R>>>>/Contents 14 0 R>>",
+       page + "<</XObject<</I 7 0 R>>>>/Contents[8 0 R 15 0 R]/Thumb 16 0 R>>",
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+       MakeStream("xyz",
+                  "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB"
+                  "/BitsPerComponent 8"),
+       MakeStream("% page 1"), "<</Type/Outlines/First 10 0 R/Last 10 0 R/Count 1>>",
+       "<</Title(Go)/Parent 9 0 R/Dest[4 0 R/Fit]>>", "<</Fields[12 0 R]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/P 3 0 R>>", "<</Y 7 0 R>>",
+       MakeStream("/I Do"), MakeStream(std::string(70'000, ' ')), MakeStream("xyz")});
+}
+
+TEST(Save, LaysFilesOutForTheWeb) {
+  const TemporaryFolder folder;
+  const auto file = folder / "file.pdf";
+  const auto copy = folder / "copy.pdf";
+  for (const char* page_mode : {"UseNone", "UseOutlines"}) {
+    WriteFileBytes(file, MakeEntangled(page_mode));
+    for (const XrefMode mode : {XrefMode::Table, XrefMode::Stream, XrefMode::ObjectStreams}) {
+      SCOPED_TRACE(page_mode + std::to_string(int(mode)));
+      OpenedPDF document(file);
+      document.GetSaveSettings().xref = mode;
+      document.GetSaveSettings().linearized = true;
+      if (mode == XrefMode::Stream) document.EncryptInit("owner", "", 0, 128);
+      ASSERT_TRUE(document.Save(copy));
+      EXPECT_THAT(RunCommand("qpdf --check-linearization " + ShellQuote(copy)).output,
+                  testing::EndsWith(": no linearization errors\n"));
+      EXPECT_EQ(Check(copy), "");
+      EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+    }
+  }
 }
 
 TEST(Save, WritesNewDocuments) {
