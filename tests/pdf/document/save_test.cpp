@@ -4,6 +4,7 @@
 
 #include "pdf/document/annot.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/structure.h"
 #include "pdf/syntax/source.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
@@ -78,6 +79,10 @@ class Reader {
  private:
   void Read(qvPDFCoreObject* object) {
     if (!object || !known_.insert(object).second) return;
+    if (auto* const node = dynamic_cast<qvPDFStructTreeNode*>(object)) {
+      for (std::size_t kid = 0; kid < node->GetKidCount(); ++kid)
+        Read(node->GetKid(kid));
+    }
     for (const DictionaryEntries& key : object->GetKeyTable()) {
       if (key.type == KeyType::Object)
         Follow(*object, key, key.Member<qvPDFLinkBase>(*object).GetValue());
