@@ -32,7 +32,10 @@ class qvPDFSource : public qvWeakTarget {
   StreamWrapper& GetMainStream() { return main_; }
   XrefManager& GetXref() { return xref_; }
   IqvPDFOwner& GetOwner() const { return *owner_; }
-  void SetOwner(IqvPDFOwner& owner) { owner_ = &owner; }
+  void SetOwner(IqvPDFOwner& owner) {
+    owner_ = &owner;
+    reader_.SetLimits(owner.GetLimits());
+  }
   // Asked once, when an object doesn't stand where the table says: makes the table anew from
   // the objects themselves, and answers whether it did.
   void SetRepair(std::function<bool(qvPDFSource&)> repair) { repair_ = std::move(repair); }

@@ -43,7 +43,7 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
         break;
       case PDFToken::DictionaryStart:
       case PDFToken::ArrayStart:
-        if (open_.size() >= static_cast<std::size_t>(limits_.Get().nesting)) return false;
+        if (open_.size() >= static_cast<std::size_t>(limits_->Get().nesting)) return false;
         open_.push_back({items_.size(), token == PDFToken::DictionaryStart});
         continue;
       case PDFToken::DictionaryEnd:
