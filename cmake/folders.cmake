@@ -2,17 +2,22 @@
 
 set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
 
-# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...])
+# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [PARTS SUBFOLDER...])
 #
-# Builds all sources that stand in this folder itself. PATH is the folder's name
+# Builds all sources that stand in this folder itself, and in the subfolders that PARTS names:
+# they divide one library and may use each other. PATH is the folder's name
 # as #include lines write it ("core", "pdf/syntax"). USES names the folders whose
 # headers it may include (what those use is allowed too, and checked by the test
 # "layers"). LINK names outside libraries. The tests in tests/PATH and the
 # benchmarks in bench/PATH come along: a source bench/PATH/NAME.cpp makes one program.
 function(folvane_folder path)
-  cmake_parse_arguments(ARG "" "" "USES;LINK" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "USES;LINK;PARTS" ${ARGN})
   string(REPLACE "/" "_" name "${path}")
-  file(GLOB sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  set(patterns "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  foreach(part ${ARG_PARTS})
+    list(APPEND patterns "${CMAKE_CURRENT_SOURCE_DIR}/${part}/*.cpp")
+  endforeach()
+  file(GLOB sources CONFIGURE_DEPENDS ${patterns})
   if(NOT sources)  # headers only, so far
     file(CONFIGURE OUTPUT "${CMAKE_CURRENT_BINARY_DIR}/none.cpp" CONTENT "")
     set(sources "${CMAKE_CURRENT_BINARY_DIR}/none.cpp")
@@ -28,10 +33,15 @@ function(folvane_folder path)
   endforeach()
   target_link_libraries(fv_${name} PUBLIC ${below} PRIVATE ${ARG_LINK})
   string(REPLACE ";" "," uses "${ARG_USES}")
-  set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}")
+  string(REPLACE ";" "," parts "${ARG_PARTS}")
+  set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}:${parts}")
 
   if(FOLVANE_TESTS)
-    file(GLOB tests CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp")
+    set(patterns "${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp")
+    foreach(part ${ARG_PARTS})
+      list(APPEND patterns "${CMAKE_SOURCE_DIR}/tests/${path}/${part}/*.cpp")
+    endforeach()
+    file(GLOB tests CONFIGURE_DEPENDS ${patterns})
     if(tests)
       add_executable(${name}_tests ${tests})
       target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support ${ARG_LINK})

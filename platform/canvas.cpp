@@ -9,6 +9,7 @@
 #include "platform/canvasglyphs.h"
 #include "platform/canvaspaint.h"
 #include "platform/canvaspicture.h"
+#include "platform/canvasstroker.h"
 
 namespace {
 
@@ -92,7 +93,7 @@ struct qvCanvas::State : qvCoverageSink {
   std::vector<std::uint32_t> source_row;
   std::vector<std::uint32_t> backdrop_row;
 
-  // False when nothing would show.
+  // False when nothing would change.
   bool TakeInk(const qvInk& new_ink);
   // Coverage says how much of the ink shows. What the ink touches is the same, unless it is said
   // extra: only knockout groups tell the two apart.
@@ -118,7 +119,9 @@ bool qvCanvas::State::TakeInk(const qvInk& new_ink) {
   const Layer& layer = layers[top];
   plain = ink->blend == BlendMode::Normal && !layer.knockout && layer.shape.empty();
   if (plain && !ink->source) color = qvScalePixel(color, opacity);
-  return opacity != 0 && !clip.box.IsEmpty() && (ink->source || ink->color >> 24 != 0);
+  // In a knockout group even what can't be seen takes away what was there.
+  const bool shows = opacity != 0 && (ink->source || ink->color >> 24 != 0);
+  return !clip.box.IsEmpty() && (shows || layer.knockout);
 }
 
 void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage touched) {

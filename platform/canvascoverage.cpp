@@ -10,18 +10,6 @@ namespace {
 // Cells of a band: they fit into the second-level cache.
 constexpr int band_cells = 1 << 16;
 
-// How far a flattened curve may be from the true one, in pixels.
-constexpr double flatness = 0.1;
-
-struct Point {
-  double x, y;
-  bool IsPlace() const { return std::isfinite(x) && std::isfinite(y); }
-};
-
-Point Place(const qvMatrix& m, qvPointF p) {
-  return {m.a * p.x + m.c * p.y + m.e, m.b * p.x + m.d * p.y + m.f};
-}
-
 }  // namespace
 
 void qvCoverage::Begin(const qvRect& box) {
@@ -83,12 +71,27 @@ void qvCoverage::Keep(double x0, double y0, double x1, double y1, float directio
   edges_.push_back(edge);
 }
 
+void qvCoverage::AddCurve(qvPlace p0, qvPlace p1, qvPlace p2, qvPlace p3) {
+  // One that misses the box only counts by where it begins and ends.
+  const auto [left, right] = std::minmax({p0.x, p1.x, p2.x, p3.x});
+  const auto [top, bottom] = std::minmax({p0.y, p1.y, p2.y, p3.y});
+  if (bottom <= box_.top || top >= box_.bottom || right <= box_.left || left >= box_.right) {
+    return AddLine(p0.x, p0.y, p3.x, p3.y);
+  }
+  const qvFlatCurve curve(p0, p1, p2, p3, qvFlatness);
+  qvPlace last = p0;
+  for (int i = 1; i <= curve.Steps(); ++i) {
+    const qvPlace next = i == curve.Steps() ? p3 : curve.At(i);
+    AddLine(last.x, last.y, next.x, next.y);
+    last = next;
+  }
+}
+
 void qvCoverage::AddPath(const qvPath& path, const qvMatrix& matrix) {
   const qvPointF* next = path.Points().data();
-  Point first{0, 0};
-  Point last{0, 0};
-  const auto line_to = [&](Point p) {
-    if (!p.IsPlace()) return;
+  qvPlace first, last;
+  const auto line_to = [&](qvPlace p) {
+    if (!p.IsFinite()) return;
     AddLine(last.x, last.y, p.x, p.y);
     last = p;
   };
@@ -96,39 +99,21 @@ void qvCoverage::AddPath(const qvPath& path, const qvMatrix& matrix) {
     switch (verb) {
       case qvPath::Verb::MoveTo: {
         line_to(first);
-        const Point p = Place(matrix, *next++);
-        if (p.IsPlace()) first = last = p;
+        const qvPlace p = qvPlace::Of(matrix, *next++);
+        if (p.IsFinite()) first = last = p;
         break;
       }
       case qvPath::Verb::LineTo:
-        line_to(Place(matrix, *next++));
+        line_to(qvPlace::Of(matrix, *next++));
         break;
       case qvPath::Verb::CurveTo: {
-        const Point p1 = Place(matrix, next[0]);
-        const Point p2 = Place(matrix, next[1]);
-        const Point p3 = Place(matrix, next[2]);
+        const qvPlace p1 = qvPlace::Of(matrix, next[0]);
+        const qvPlace p2 = qvPlace::Of(matrix, next[1]);
+        const qvPlace p3 = qvPlace::Of(matrix, next[2]);
         next += 3;
-        if (!p1.IsPlace() || !p2.IsPlace() || !p3.IsPlace()) break;
-        const Point p0 = last;
-        // Curves that miss the box only count by where they begin and end.
-        const auto [low, high] = std::minmax({p0.y, p1.y, p2.y, p3.y});
-        const bool seen = high > box_.top && low < box_.bottom &&
-                          std::min({p0.x, p1.x, p2.x, p3.x}) < box_.right &&
-                          std::max({p0.x, p1.x, p2.x, p3.x}) > box_.left;
-        const double bend =
-            std::max(std::fabs(p0.x - 2 * p1.x + p2.x) + std::fabs(p0.y - 2 * p1.y + p2.y),
-                     std::fabs(p1.x - 2 * p2.x + p3.x) + std::fabs(p1.y - 2 * p2.y + p3.y));
-        const int steps =
-            seen ? static_cast<int>(std::min(std::sqrt(0.75 * bend / flatness), 500.0)) + 1 : 1;
-        const double ax = p3.x - 3 * p2.x + 3 * p1.x - p0.x;
-        const double ay = p3.y - 3 * p2.y + 3 * p1.y - p0.y;
-        const double bx = 3 * (p2.x - 2 * p1.x + p0.x), by = 3 * (p2.y - 2 * p1.y + p0.y);
-        const double cx = 3 * (p1.x - p0.x), cy = 3 * (p1.y - p0.y);
-        for (int i = 1; i < steps; ++i) {
-          const double t = static_cast<double>(i) / steps;
-          line_to({((ax * t + bx) * t + cx) * t + p0.x, ((ay * t + by) * t + cy) * t + p0.y});
-        }
-        line_to(p3);
+        if (!p1.IsFinite() || !p2.IsFinite() || !p3.IsFinite()) break;
+        AddCurve(last, p1, p2, p3);
+        last = p3;
         break;
       }
       case qvPath::Verb::Close:
@@ -182,6 +167,24 @@ inline void qvCoverage::AddToRow(int row, float x0, float x1, float height) {
   Mark(row, first, last + 1);
 }
 
+// The part of an edge that lies between two rows; the first one is that of the band.
+void qvCoverage::AddEdge(const Edge& edge, int band, int band_end) {
+  const float from = std::max(edge.y0, static_cast<float>(band));
+  const float to = std::min(edge.y1, static_cast<float>(band_end));
+  const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
+  const float low = std::min(edge.x0, edge.x1);
+  const float high = std::max(edge.x0, edge.x1);
+  float y = from;
+  float x = std::clamp(edge.x0 + (from - edge.y0) * slope, low, high);
+  for (int row = static_cast<int>(from); y < to; ++row) {
+    const float next_y = std::min(static_cast<float>(row + 1), to);
+    const float next_x = std::clamp(edge.x0 + (next_y - edge.y0) * slope, low, high);
+    AddToRow(row - band, x, next_x, (next_y - y) * edge.direction);
+    x = next_x;
+    y = next_y;
+  }
+}
+
 void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   if (edges_.empty()) return;
   stride_ = (width_ + 2 + 63) / 64 * 64;
@@ -195,23 +198,20 @@ void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   }
   if (coverage_.size() < static_cast<std::size_t>(width_)) coverage_.resize(width_);
 
+  // Most shapes fit into one band. For the others each band only looks at edges that reach it.
+  if (band_rows < end - first) std::ranges::sort(edges_, {}, &Edge::y0);
+  std::size_t next = 0;
   for (int band = first; band < end; band += band_rows) {
     const int band_end = std::min(band + band_rows, end);
-    for (const Edge& edge : edges_) {
-      const float from = std::max(edge.y0, static_cast<float>(band));
-      const float to = std::min(edge.y1, static_cast<float>(band_end));
-      if (!(from < to)) continue;
-      const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
-      const float low = std::min(edge.x0, edge.x1);
-      const float high = std::max(edge.x0, edge.x1);
-      float y = from;
-      float x = std::clamp(edge.x0 + (from - edge.y0) * slope, low, high);
-      for (int row = static_cast<int>(from); y < to; ++row) {
-        const float next_y = std::min(static_cast<float>(row + 1), to);
-        const float next_x = std::clamp(edge.x0 + (next_y - edge.y0) * slope, low, high);
-        AddToRow(row - band, x, next_x, (next_y - y) * edge.direction);
-        x = next_x;
-        y = next_y;
+    for (const std::uint32_t i : reaching_) {
+      AddEdge(edges_[i], band, band_end);
+    }
+    std::erase_if(reaching_,
+                  [&](std::uint32_t i) { return edges_[i].y1 <= static_cast<float>(band_end); });
+    for (; next < edges_.size() && edges_[next].y0 < static_cast<float>(band_end); ++next) {
+      AddEdge(edges_[next], band, band_end);
+      if (edges_[next].y1 > static_cast<float>(band_end)) {
+        reaching_.push_back(static_cast<std::uint32_t>(next));
       }
     }
     for (int row = band; row < band_end; ++row) {

@@ -9,6 +9,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/canvascurve.h"
 #include "platform/geometry.h"
 
 class qvCoverageSink {
@@ -38,8 +39,10 @@ class qvCoverage {
     float x0, y0, x1, y1;
     float direction;
   };
+  void AddCurve(qvPlace p0, qvPlace p1, qvPlace p2, qvPlace p3);
   void AddClipped(double x0, double y0, double x1, double y1, float direction);
   void Keep(double x0, double y0, double x1, double y1, float direction);
+  void AddEdge(const Edge& edge, int band, int band_end);
   void AddToRow(int row, float x0, float x1, float height);
   void FinishRow(int row, int y, FillRule rule, bool smooth, qvCoverageSink& sink);
   void Mark(int row, int first, int last);
@@ -50,6 +53,7 @@ class qvCoverage {
   float top_ = 0;  // of the edges
   float bottom_ = 0;
   std::vector<Edge> edges_;
+  std::vector<std::uint32_t> reaching_;  // edges that go on below a band
 
   // A band of rows; all zero between shapes.
   int stride_ = 0;

@@ -154,9 +154,10 @@ void qvTileSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) {
 }
 
 void qvPixelsSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) {
-  std::ranges::fill(pixels, 0);
+  const int end = x + static_cast<int>(pixels.size());
   const int from = std::max(x, box_.left);
-  const int to = std::min(x + static_cast<int>(pixels.size()), box_.right);
+  const int to = std::min(end, box_.right);
+  if (from != x || to != end || y < box_.top || y >= box_.bottom) std::ranges::fill(pixels, 0);
   if (y < box_.top || y >= box_.bottom || from >= to) return;
   const std::size_t row = static_cast<std::size_t>(y - box_.top) * box_.Width();
   std::copy_n(pixels_.begin() + row + (from - box_.left), to - from, pixels.begin() + (from - x));

@@ -4,6 +4,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <variant>
+#include <vector>
 
 #include "platform/base.h"
 
@@ -88,3 +91,56 @@ class qvComObject : public Main {
 // A growable stream in memory, and one over bytes that are copied in; the caller gets the
 // first reference.
 IStream* qvCreateMemoryStream(std::span<const std::uint8_t> content = {});
+
+// ---- Automation values ----------------------------------------------------------
+
+// Which kind of value a VARIANT holds; numbers as hosts know them.
+enum VARTYPE : std::uint16_t {
+  VT_EMPTY = 0,
+  VT_I2 = 2,
+  VT_I4 = 3,
+  VT_R4 = 4,
+  VT_R8 = 5,
+  VT_BSTR = 8,
+  VT_BOOL = 11,
+  VT_VARIANT = 12,
+  VT_UNKNOWN = 13,
+  VT_UI1 = 17,
+  VT_ARRAY = 0x2000,  // with the kind of the elements
+};
+
+using BSTR = std::u16string;
+template <class T>
+using SAFEARRAY = std::vector<T>;
+
+// An attribute's value as hosts and scripts get and give it. A plain value: copies share
+// nothing.
+struct VARIANT {
+  using Value = std::variant<std::monostate, std::int16_t, std::int32_t, float, double, BSTR, bool,
+                             qvRef<IUnknown>, SAFEARRAY<std::uint8_t>, SAFEARRAY<std::int32_t>,
+                             SAFEARRAY<float>, SAFEARRAY<BSTR>, SAFEARRAY<VARIANT>>;
+  Value value;
+
+  VARIANT() = default;
+  template <class T>
+  requires(!std::is_same_v<std::remove_cvref_t<T>, VARIANT>)  //
+      VARIANT(T&& from)
+      : value(std::forward<T>(from)) {}
+
+  VARTYPE Type() const {
+    constexpr int types[] = {VT_EMPTY,
+                             VT_I2,
+                             VT_I4,
+                             VT_R4,
+                             VT_R8,
+                             VT_BSTR,
+                             VT_BOOL,
+                             VT_UNKNOWN,
+                             VT_ARRAY | VT_UI1,
+                             VT_ARRAY | VT_I4,
+                             VT_ARRAY | VT_R4,
+                             VT_ARRAY | VT_BSTR,
+                             VT_ARRAY | VT_VARIANT};
+    return static_cast<VARTYPE>(types[value.index()]);
+  }
+};

@@ -3,13 +3,13 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
+#include FT_CID_H
 #include FT_FONT_FORMATS_H
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
 
 #include <map>
 #include <mutex>
-#include <unordered_map>
 
 #include "platform/files.h"
 
@@ -287,6 +287,35 @@ std::string qvFontFace::GlyphName(std::uint32_t glyph) const {
     return {};
   }
   return name;
+}
+
+std::unordered_map<std::uint32_t, char32_t> qvFontFace::CharactersOfGlyphs() const {
+  std::unordered_map<std::uint32_t, char32_t> characters;
+  const Lock face(*this);
+  if (FT_Select_Charmap(face, FT_ENCODING_UNICODE) != 0) return characters;
+  FT_UInt glyph = 0;
+  FT_ULong character = FT_Get_First_Char(face, &glyph);
+  while (glyph) {
+    characters.try_emplace(glyph, static_cast<char32_t>(character));
+    character = FT_Get_Next_Char(face, character, &glyph);
+  }
+  return characters;
+}
+
+std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() const {
+  std::unordered_map<std::uint32_t, std::uint32_t> glyphs;
+  const Lock face(*this);
+  FT_Bool has_cids = 0;
+  if (!FT_IS_SFNT(static_cast<FT_Face>(face)) ||
+      FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids) {
+    return glyphs;
+  }
+  for (FT_Long glyph = 0; glyph < face->num_glyphs; ++glyph) {
+    FT_UInt cid = 0;
+    const auto number = static_cast<FT_UInt>(glyph);
+    if (FT_Get_CID_From_Glyph_Index(face, number, &cid) == 0) glyphs.try_emplace(cid, number);
+  }
+  return glyphs;
 }
 
 // ---- Glyphs --------------------------------------------------------------------

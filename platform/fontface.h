@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/geometry.h"
@@ -59,6 +60,11 @@ class qvFontFace {
   std::uint32_t GlyphOfCode(int platform, int encoding, std::uint32_t code) const;
   bool HasCharacterMap(int platform, int encoding) const;
   std::string GlyphName(std::uint32_t glyph) const;
+  // The way back: the character of each glyph that has one, the first where there are several.
+  std::unordered_map<std::uint32_t, char32_t> CharactersOfGlyphs() const;
+  // Glyphs by their numbers in a character collection (CID). Only for OpenType fonts with such
+  // numbers: bare CFF programs with them take a CID wherever a glyph number is asked for.
+  std::unordered_map<std::uint32_t, std::uint32_t> GlyphsOfCIDs() const;
 
   // In units of the em, as designed (no hinting).
   double Advance(std::uint32_t glyph) const;

@@ -17,8 +17,8 @@ struct qvFontRequest {
   bool fixed_pitch = false;  // what else is known, for names that nobody has
   bool serif = false;
   bool symbolic = false;
-  char32_t character = 0;  // must be in the font; 0 = no matter
-  std::string language;    // "ja", "zh-cn"; empty = no matter
+  char32_t character = 0;     // must be in the font; 0 = no matter
+  std::string language = {};  // "ja", "zh-cn"; empty = no matter
 };
 
 struct qvFontMatch {

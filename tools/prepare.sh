@@ -4,7 +4,7 @@
 # Libraries and tools to build with.
 build_packages="g++ cmake ninja-build ccache bison pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
-  libcairo2-dev libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
+  libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev
   poppler-data fonts-urw-base35 fonts-liberation"
 
@@ -34,8 +34,5 @@ install_packages() {
 configure() {
   local folder=$1
   shift
-  # Objects are shared between checkouts: paths below the project don't count.
-  export CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1
-  export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_ctime,include_file_mtime
   [ -f "$folder/build.ninja" ] || cmake -S . -B "$folder" -G Ninja "$@"
 }

@@ -1,10 +1,16 @@
-// What heavy pages ask of the canvas, on an A4 page at 150 dpi.
+// What heavy pages ask of the canvas, on an A4 page at 150 dpi. Two outside renderers draw the
+// same pages as PDF documents, as a measure (they also start up and parse).
 #include "platform/canvas.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iomanip>
 #include <random>
+#include <sstream>
 
 namespace {
 
@@ -35,6 +41,36 @@ std::vector<qvPathRef> Blobs(int count, float size) {
   return paths;
 }
 
+// A document with one page of that content, in pixels from the top left corner.
+class Document {
+ public:
+  Document(const char* name, const std::string& content, const std::string& resources = "")
+      : path_(std::filesystem::temp_directory_path() / name) {
+    std::ofstream file(path_, std::ios::binary);
+    const std::string page = "0.48 0 0 -0.48 0 841.92 cm\n" + content;
+    file << "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+            "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595.2 841.92]/Contents 4 0 R"
+            "/Resources<<"
+         << resources << ">>>>endobj\n4 0 obj<</Length " << page.size() << ">>stream\n"
+         << page << "\nendstream endobj\ntrailer<</Root 1 0 R>>\n";
+  }
+  ~Document() { std::filesystem::remove(path_); }
+
+  void Draw(benchmark::State& state) const {
+    const std::string commands[] = {"mutool draw -q -r 150 -F pnm -o /dev/null ",
+                                    "pdftoppm -r 150 "};
+    const std::string command = commands[state.range(0)] + path_.string() + " >/dev/null 2>&1";
+    for (auto _ : state) {
+      if (std::system(command.c_str()) != 0) state.SkipWithError("not installed");
+    }
+    state.SetLabel(state.range(0) == 0 ? "mutool" : "pdftoppm");
+  }
+
+ private:
+  std::filesystem::path path_;
+};
+
 // A map: outlines of many small areas.
 void MapOf100000Paths(benchmark::State& state) {
   const std::vector<qvPathRef> paths = Blobs(100'000, 8);
@@ -51,6 +87,24 @@ void MapOf100000Paths(benchmark::State& state) {
   }
 }
 BENCHMARK(MapOf100000Paths)->ArgName("strokes")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void MapOutside(benchmark::State& state) {
+  std::ostringstream content;
+  content << std::fixed << std::setprecision(2) << "0.5 0.6 0.7 rg 0.1 0.2 0.4 RG 1.5 w\n";
+  for (const qvPathRef& path : Blobs(100'000, 8)) {
+    const char* verb = " m ";
+    for (const qvPointF& p : path->Points()) {
+      content << p.x << ' ' << p.y << std::exchange(verb, " l ");
+    }
+    content << (state.range(1) ? "h S\n" : "f\n");
+  }
+  Document("folvane_bench_map.pdf", content.str()).Draw(state);
+}
+BENCHMARK(MapOutside)
+    ->ArgNames({"tool", "strokes"})
+    ->ArgsProduct({{0, 1}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 void Fills2000UnderOneClip(benchmark::State& state) {
   const std::vector<qvPathRef> paths = Blobs(2000, 60);
@@ -93,6 +147,26 @@ void Glyphs20000(benchmark::State& state) {
   }
 }
 BENCHMARK(Glyphs20000)->Unit(benchmark::kMillisecond);
+
+void GlyphsOutside(benchmark::State& state) {
+  std::ostringstream content;
+  for (int line = 0; line < 200; ++line) {
+    content << "BT /F 16 Tf 1 0 0 -1 20 " << 20 + line * 8.3 << " Tm (";
+    for (int i = 0; i < 100; ++i) {
+      content << static_cast<char>('a' + (i * 7 + line) % 26);
+    }
+    content << ") Tj ET\n";
+  }
+  Document("folvane_bench_text.pdf", content.str(),
+           "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Times-Roman>>>>")
+      .Draw(state);
+}
+BENCHMARK(GlyphsOutside)
+    ->ArgName("tool")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 // A page scanned at 600 dpi.
 class Scan : public qvPictureRows {
@@ -138,6 +212,46 @@ BENCHMARK(ScanAt600Dpi)
     ->Arg(static_cast<int>(qvPictureRows::Format::Gray))
     ->Arg(static_cast<int>(qvPictureRows::Format::BGRA))
     ->Unit(benchmark::kMillisecond);
+
+void ScanOutside(benchmark::State& state) {
+  const auto format = static_cast<qvPictureRows::Format>(state.range(1));
+  Scan scan(format);
+  std::vector<std::uint8_t> row(scan.RowBytes());
+  scan.ReadRow(row);
+  std::ostringstream content;
+  content << "1240 0 0 -1754 0 1754 cm BI /W 4960 /H 7016 /BPC "
+          << (format == qvPictureRows::Format::Bits ? 1 : 8) << " /CS /G ID ";
+  for (int y = 0; y < 7016; ++y) {
+    content.write(reinterpret_cast<const char*>(row.data()),
+                  static_cast<std::streamsize>(row.size()));
+  }
+  content << "\nEI\n";
+  Document("folvane_bench_scan.pdf", content.str()).Draw(state);
+}
+BENCHMARK(ScanOutside)
+    ->ArgNames({"tool", "format"})
+    ->ArgsProduct({{0, 1}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+// A coast: one area with very many corners, on a page at 600 dpi.
+void OneLongOutline(benchmark::State& state) {
+  qvPathBuilder path;
+  constexpr int corners = 200'000;
+  for (int i = 0; i < corners; ++i) {
+    const double angle = 2 * 3.14159265 * i / corners;
+    const double radius = 2000 + 60 * std::sin(angle * 900) + (i % 7) * 3;
+    const qvPointF p{static_cast<float>(2480 + radius * std::cos(angle)),
+                     static_cast<float>(3508 + radius * std::sin(angle))};
+    i == 0 ? path.MoveTo(p) : path.LineTo(p);
+  }
+  const qvPathRef coast = path.Finish();
+  qvCanvas canvas(4960, 7016, 0xFFFFFFFF);
+  for (auto _ : state) {
+    canvas.FillPath(*coast, FillRule::EvenOdd, {.color = 0xFF80A0C0});
+  }
+}
+BENCHMARK(OneLongOutline)->Unit(benchmark::kMillisecond);
 
 // A page-sized group laid over the page.
 void PageGroup(benchmark::State& state) {

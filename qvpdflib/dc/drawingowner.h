@@ -13,9 +13,7 @@ class IqvDrawingOwner {
   virtual qvPDFDocument* GetPdfDocument() const = 0;
   // Height of the page that is drawn, in twips: PDF counts from its bottom.
   virtual int GetPageHeight() const = 0;
-  // Is this the content of a soft mask?
-  virtual bool IsSoftMaskContent() const { return false; }
-  // Draws a Type 3 glyph's or a mask's content through the device.
+  // Draws a piece of content, the glyph of a Type 3 font say, through the device.
   virtual bool InterpretContent(qvDC& /*dc*/, qvPDFCoreObject& /*stream*/,
                                 qvPDFCoreObject* /*resources*/, const qvMatrix& /*matrix*/) {
     return false;

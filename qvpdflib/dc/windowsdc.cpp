@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "dc/drawingowner.h"
 #include "dc/glyphoutlines.h"
+#include "dc/textline.h"
 
 qvWindowsDC::qvWindowsDC(qvCanvas& canvas) : canvas_(canvas), page_matrix_(canvas.GetMatrix()) {
   bases_.emplace_back().clip = canvas.GetClip();
@@ -44,11 +46,16 @@ qvMaskRef qvWindowsDC::MaskOf(const qvRef<IqvSoftMask>& mask) {
   return known_mask_pixels_;
 }
 
-void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw) const {
+void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
+                             bool on_page) const {
   if (nesting_ >= deepest_nesting) return;
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
   dc.SetOwner(GetOwner());
+  if (on_page) {
+    dc.known_mask_ = known_mask_;
+    dc.known_mask_pixels_ = known_mask_pixels_;
+  }
   draw(dc);
 }
 
@@ -67,6 +74,7 @@ void qvWindowsDC::DrawPath(const qvPathRef& path, FillRule rule) {
   // The line doesn't let through what was filled below it.
   const bool group = fills && strokes && !State().transparency.IsOpaque();
   if (group) {
+    MaskOf(State().transparency.soft_mask);  // while all of the page is open to it
     const qvStroke stroke = State().pen.GetStroke();
     constexpr float thinnest = 20;
     const float reach = std::max(stroke.width, thinnest) *
@@ -97,6 +105,24 @@ void qvWindowsDC::DrawImage(const qvDrawnImage& image) {
 
 // ---- Text ----------------------------------------------------------------------
 
+float qvWindowsDC::DrawText(const qvTextRun& run) {
+  const auto* font = dynamic_cast<const IqvLineFont*>(State().font.get());
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  if (line.Codes().empty()) return run.x;
+  line.Draw(*this);
+  const TextRenderMode mode = State().text_render_mode;
+  if (!qvFillsText(mode) && !qvStrokesText(mode)) return run.x + line.Width();
+  const qvInk ink = Ink(State().text_color, State().transparency.fill_alpha);
+  for (const qvTextLine::Rule& rule : line.Rules()) {
+    qvPathBuilder path;
+    path.MoveTo(rule.from);
+    path.LineTo(rule.to);
+    canvas_.StrokePath(*path.Finish(), {.width = rule.width}, ink);
+  }
+  return run.x + line.Width();
+}
+
 void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
                              const qvMatrix& em_to_page, std::span<const qvPlacedGlyph> glyphs) {
   const TextRenderMode mode = State().text_render_mode;
@@ -116,6 +142,22 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
     canvas_.StrokePath(*path, State().pen.GetStroke(), ink);
   }
   if (qvClipsToText(mode)) text_clip_.Append(*path);
+}
+
+void qvWindowsDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                                     const qvMatrix& glyph_to_page) {
+  if (!GetOwner() || State().text_render_mode == TextRenderMode::Invisible) return;
+  DrawNested(
+      canvas_,
+      [&](qvDC& dc) {
+        // Glyphs without colours of their own take those of the text.
+        dc.SelectBrush(qvFill::Solid(State().text_color));
+        dc.SelectPen(qvPen(20, State().text_color));
+        dc.SetTextColor(State().text_color);
+        dc.SetTransparency(State().transparency);
+        GetOwner()->InterpretContent(dc, content, resources, glyph_to_page);
+      },
+      true);
 }
 
 void qvWindowsDC::ApplyTextClip() {

@@ -28,8 +28,11 @@ class qvWindowsDC : public qvDC {
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
   void DrawImage(const qvDrawnImage& image) override;
+  float DrawText(const qvTextRun& run) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                   std::span<const qvPlacedGlyph> glyphs) override;
+  void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                          const qvMatrix& glyph_to_page) override;
   void ApplyTextClip() override;
 
   qvPoint SetViewportOrigin(qvPoint origin) override;
@@ -67,8 +70,10 @@ class qvWindowsDC : public qvDC {
   // Masks and clips that hold only for one matrix and base.
   void ForgetKnown();
   void NarrowClip(const qvClip& part);
-  // Content that is drawn on its own, within what this device draws.
-  void DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw) const;
+  // Content that is drawn on its own, within what this device draws. On the page: in the same
+  // space, so that masks hold for it too.
+  void DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
+                  bool on_page = false) const;
   qvInk Ink(COLORREF color, float opacity);
   qvMaskRef MaskOf(const qvRef<IqvSoftMask>& mask);
 

@@ -9,7 +9,7 @@
 #include "platform/fontface.h"
 #include "platform/geometry.h"
 
-class qvPDFFont;
+class qvPDFCoreObject;
 
 class IqvGlyphTarget {
  public:
@@ -18,8 +18,9 @@ class IqvGlyphTarget {
   virtual void DrawGlyphs(const std::shared_ptr<const qvFontFace>& /*face*/,
                           const qvMatrix& /*em_to_page*/,
                           std::span<const qvPlacedGlyph> /*glyphs*/) {}
-  // A glyph of a Type 3 font: a small page content that the target runs.
-  virtual void DrawGlyphProcedure(qvPDFFont& /*font*/, std::uint32_t /*code*/,
+  // A glyph of a Type 3 font: a small page content, which the target runs. `resources` is the
+  // qvPDFResource whose resources it calls by name, the font itself.
+  virtual void DrawGlyphProcedure(qvPDFCoreObject& /*content*/, qvPDFCoreObject* /*resources*/,
                                   const qvMatrix& /*glyph_to_page*/) {}
 
  protected:

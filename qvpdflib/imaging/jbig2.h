@@ -34,7 +34,17 @@ enum class Jbig2Coding { Arithmetic, MMR };
 // is no file header and no end of page, as PDF streams want it.
 std::vector<std::uint8_t> img_jbig2_encode(const vgl_bitmap& page, Jbig2Coding coding);
 
-// The same for a picture that comes row by row, as writers of streams have it.
+// Also without loss, but shapes that come again are stored once: much smaller for print, at the
+// price of a search for them.
+std::vector<std::uint8_t> img_jbig2_encode_symbols(const vgl_bitmap& page, Jbig2Coding coding);
+
+// Smaller still, with loss: specks vanish, and shapes of one size that differ in up to
+// `match_threshold` percent of their pixels are shown as one. An 8 can become a 6 that way: only
+// for those who ask for it.
+std::vector<std::uint8_t> img_jbig2_encode_lossy(const vgl_bitmap& page, Jbig2Coding coding,
+                                                 int match_threshold = 15);
+
+// img_jbig2_encode for a picture that comes row by row, as writers of streams have it.
 class vgl_jbig2_writer {
  public:
   struct Options {

@@ -141,12 +141,16 @@ class vgl_jbig2_decoder::State {
       if (found != results_.end()) use(found->second);
     }
   }
-  std::vector<Jbig2Symbol> ReferredSymbols(const vgl_jbig2_segment& segment) const {
-    std::vector<Jbig2Symbol> symbols;
+  // The symbols or patterns of all those segments in a row; false beyond the limits.
+  bool Gather(const vgl_jbig2_segment& segment, std::vector<Jbig2Symbol> Results::*list,
+              std::vector<Jbig2Symbol>& bitmaps) {
+    bool good = true;
     ForEachReferred(segment, [&](const Results& results) {
-      symbols.insert(symbols.end(), results.symbols.begin(), results.symbols.end());
+      const std::vector<Jbig2Symbol>& more = results.*list;
+      good = good && work_.Take(more.size() * sizeof(Jbig2Symbol));
+      if (good) bitmaps.insert(bitmaps.end(), more.begin(), more.end());
     });
-    return symbols;
+    return good;
   }
   TableChoice ReferredTables(const vgl_jbig2_segment& segment) const {
     std::vector<const vgl_huff_table*> tables;
@@ -293,8 +297,8 @@ img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& se
   Jbig2Bits bits(data);
   const std::uint32_t last_row = bits.Read(32);
   if (bits.Failed()) return IMG_END_OF_STREAM;
-  if (Jbig2Page* page = FindPage(segment.page)) page->EndStripe(last_row);
-  return IMG_OK;
+  Jbig2Page* page = FindPage(segment.page);
+  return page ? page->EndStripe(last_row, work_) : IMG_OK;
 }
 
 img_status vgl_jbig2_decoder::State::ReadTable(Bytes data, Results& results) {
@@ -336,7 +340,7 @@ img_status vgl_jbig2_decoder::State::ReadSymbolDictionary(const vgl_jbig2_segmen
   } else {
     reader.mq = vgl_mq_decoder(bits.Rest());
   }
-  parameters.SDINSYMS = ReferredSymbols(segment);
+  if (!Gather(segment, &Results::symbols, parameters.SDINSYMS)) return IMG_OUT_OF_MEMORY;
 
   auto contexts = std::make_unique<Jbig2Contexts>();
   contexts->generic = jb2_generic_contexts(parameters.SDTEMPLATE);
@@ -485,7 +489,8 @@ img_status vgl_jbig2_decoder::State::ReadTextRegion(const vgl_jbig2_segment& seg
   parameters.SBNUMINSTANCES = bits.Read(32);
   if (bits.Failed()) return IMG_END_OF_STREAM;
 
-  const std::vector<Jbig2Symbol> symbols = ReferredSymbols(segment);
+  std::vector<Jbig2Symbol> symbols;
+  if (!Gather(segment, &Results::symbols, symbols)) return IMG_OUT_OF_MEMORY;
   parameters.SBSYMS = symbols;
   Jbig2Contexts contexts;
   contexts.refinement = jb2_refine_contexts(parameters.SBRTEMPLATE);
@@ -539,9 +544,7 @@ img_status vgl_jbig2_decoder::State::ReadHalftoneRegion(const vgl_jbig2_segment&
   if (bits.Failed()) return IMG_END_OF_STREAM;
 
   std::vector<Jbig2Symbol> patterns;
-  ForEachReferred(segment, [&](const Results& results) {
-    patterns.insert(patterns.end(), results.patterns.begin(), results.patterns.end());
-  });
+  if (!Gather(segment, &Results::patterns, patterns)) return IMG_OUT_OF_MEMORY;
   parameters.HPATS = patterns;
   return jb2_halftone_decode(bits.Rest(), parameters, work_, region);
 }

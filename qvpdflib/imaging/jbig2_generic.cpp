@@ -222,7 +222,7 @@ std::uint64_t CodeRowSlowly(Coder& coder, vgl_mq_context* contexts,
 template <class Coder>
 img_status CodeRegion(Coder& coder, std::vector<vgl_mq_context>& contexts,
                       const Jbig2GenericParameters& parameters, typename Coder::Bitmap& region) {
-  if (region.width == 0) return IMG_OK;
+  if (region.bits.empty()) return IMG_OK;
   constexpr auto kCodeRow =
       std::array{CodeRow<0, Coder>, CodeRow<1, Coder>, CodeRow<2, Coder>, CodeRow<3, Coder>};
   const auto code_row = kCodeRow[parameters.GBTEMPLATE];

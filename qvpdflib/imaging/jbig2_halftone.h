@@ -48,3 +48,12 @@ img_status jb2_halftone_decode(std::span<const std::uint8_t> data,
 // Codes HGW * HGH numbers below 2 to the power of `bits`, row by row.
 void jb2_gray_encode(bool MMR, int GSTEMPLATE, std::uint32_t HGW, std::uint32_t HGH, int bits,
                      std::span<const std::uint32_t> values, std::vector<std::uint8_t>& output);
+
+// The page encoder's own patterns, 3 x 3 pixels: all with at least five black ones (but one), and
+// white. The data of a pattern dictionary segment.
+std::vector<std::uint8_t> img_jbig2_write_pattern_dict(bool MMR);
+
+// The data of a halftone region segment that draws these areas of the page with those patterns.
+// What it draws is taken out of the page: lighter cells stay there.
+std::vector<std::uint8_t> img_jbig2_write_halftone_region(vgl_bitmap& page,
+                                                          std::span<const img_box> areas, bool MMR);

@@ -13,8 +13,9 @@ Jbig2Page::Jbig2Page(Jbig2Bits& bits) {
   if (height_is_unknown_) height_ = 0;
 }
 
-void Jbig2Page::EndStripe(std::uint32_t last_row) {
-  stripes_end_ = std::uint64_t{last_row} + 1;
+img_status Jbig2Page::EndStripe(std::uint32_t last_row, Jbig2Work& work) {
+  if (!height_is_unknown_ || SetHeight(std::uint64_t{last_row} + 1, work)) return IMG_OK;
+  return IMG_OUT_OF_MEMORY;
 }
 
 bool Jbig2Page::MakePixels(Jbig2Work& work) {
@@ -68,7 +69,6 @@ const vgl_bitmap* Jbig2Page::Bitmap(Jbig2Work& work) {
 }
 
 vgl_bitmap Jbig2Page::Take(Jbig2Work& work) {
-  if (height_is_unknown_ && stripes_end_ > 0 && !SetHeight(stripes_end_, work)) return {};
   if (!MakePixels(work)) return {};
   return std::move(bitmap_);
 }

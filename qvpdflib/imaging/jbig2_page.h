@@ -11,8 +11,8 @@ class Jbig2Page {
   explicit Jbig2Page(Jbig2Bits& bits);
 
   img_status Draw(const Jbig2RegionInformation& information, vgl_bitmap region, Jbig2Work& work);
-  // The stripe ends with this row.
-  void EndStripe(std::uint32_t last_row);
+  // A page that doesn't say its height ends with its last stripe.
+  img_status EndStripe(std::uint32_t last_row, Jbig2Work& work);
 
   // All that has been drawn so far; null beyond the limits.
   const vgl_bitmap* Bitmap(Jbig2Work& work);
@@ -28,7 +28,6 @@ class Jbig2Page {
   std::uint32_t width_;
   std::uint64_t height_;  // of a page that doesn't say its height: as far as it has grown
   bool height_is_unknown_;
-  std::uint64_t stripes_end_ = 0;  // one behind the last row of the last stripe that ended
   bool black_;                     // the pixels that nothing was drawn on
   bool has_pixels_ = false;
   vgl_bitmap bitmap_;

@@ -6,6 +6,8 @@ namespace {
 
 // What a symbol takes besides its pixels.
 constexpr std::uint64_t kSymbolSize = sizeof(vgl_bitmap) + 64;
+// Coded numbers may come without end, so they are paid for like pixels.
+constexpr std::uint64_t kPixelsPerNumber = 64;
 
 class SymbolDecoder {
  public:
@@ -19,6 +21,7 @@ class SymbolDecoder {
         code_length_(jb2_symcode_length(all_, reader.huffman)) {}
 
   img_status Decode(std::vector<Jbig2Symbol>& exported) {
+    if (code_length_ > kLongestCode) return IMG_OUT_OF_MEMORY;
     if (parameters_.SDREFAGG && !reader_.huffman) {
       if (!work_.Take(std::uint64_t{1} << code_length_)) return IMG_OUT_OF_MEMORY;
       reader_.contexts->IAID.assign(std::size_t{1} << code_length_, 0);
@@ -27,6 +30,7 @@ class SymbolDecoder {
     while (symbols_.size() < all_) {
       HCHEIGHT += reader_.ReadPlain(Jbig2Kind::IADH, parameters_.SDHUFFDH);
       if (reader_.Failed()) return IMG_END_OF_STREAM;
+      if (!work_.Spend(kPixelsPerNumber)) return IMG_OUT_OF_MEMORY;
       if (HCHEIGHT < 0 || HCHEIGHT > kHighest) return IMG_CODING_FAILED;
       const img_status status = DecodeHeightClass(static_cast<std::uint64_t>(HCHEIGHT));
       if (status != IMG_OK) return status;
@@ -35,6 +39,7 @@ class SymbolDecoder {
   }
 
  private:
+  static constexpr int kLongestCode = 30;  // no memory holds more symbols
   static constexpr std::int64_t kHighest = std::numeric_limits<int>::max();
 
   // Symbols of one height, each wider or narrower than the last by a coded number.
@@ -155,6 +160,7 @@ class SymbolDecoder {
     for (bool EXFLAG = false; i < symbols_.size(); EXFLAG = !EXFLAG) {
       const std::int64_t run = reader_.ReadPlain(Jbig2Kind::IAEX, &img_huff_standard(1));
       if (reader_.Failed()) return IMG_END_OF_STREAM;
+      if (!work_.Spend(kPixelsPerNumber)) return IMG_OUT_OF_MEMORY;
       if (run < 0 || run > static_cast<std::int64_t>(symbols_.size() - i)) {
         return IMG_CODING_FAILED;
       }

@@ -22,3 +22,16 @@ struct Jbig2SymbolParameters {
 // dictionary and are good for the next one afterwards.
 img_status jb2_symdict_decode(Jbig2Reader& reader, Jbig2SymbolParameters parameters,
                               Jbig2Work& work, std::vector<Jbig2Symbol>& exported);
+
+// A symbol to be coded; where the dictionary builds on another one, by its difference from the
+// symbol of the same size there that has this number.
+struct Jbig2NewSymbol {
+  Jbig2Symbol bitmap;
+  std::uint32_t reference = 0;
+};
+
+// The data of a symbol dictionary segment that exports these symbols, sorted by height.
+// SDINSYMS are those of the dictionary that the segment refers to, if any; not with Huffman
+// codes, whose refined symbols few programs read.
+std::vector<std::uint8_t> jb2_symdict_encode(std::span<const Jbig2NewSymbol> SDINSYMS,
+                                             std::span<const Jbig2NewSymbol> symbols, bool huffman);

@@ -28,8 +28,7 @@ class Jbig2Work {
 
   // A white bitmap; false, and nothing done, beyond the limits.
   bool Allocate(vgl_bitmap& bitmap, std::uint64_t width, std::uint64_t height) {
-    constexpr std::uint64_t kMost = std::numeric_limits<int>::max() - 7;
-    if (width > kMost || height > kMost) return false;
+    if (width > kWidest || height > std::numeric_limits<int>::max()) return false;
     const std::uint64_t bytes = (width + 7) / 8 * height;
     if (!Take(bytes)) return false;
     bitmap = bmp_alloc(static_cast<int>(width), static_cast<int>(height));
@@ -52,6 +51,7 @@ class Jbig2Work {
   }
 
  private:
+  static constexpr std::uint64_t kWidest = 1 << 25;  // rows are paid for when they are done
   static constexpr std::uint64_t kPixelsAtFirst = std::uint64_t{1} << 29;
   static constexpr std::uint64_t kPixelsPerByte = 10'000;
   static constexpr std::uint64_t kPixelsPerLook = 1 << 20;  // between two looks at the clock

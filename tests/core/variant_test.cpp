@@ -54,4 +54,31 @@ TEST(Variant, CopiesOwnTheirArraysAndShareTheirObjects) {
   EXPECT_FALSE(alive);
 }
 
+TEST(Variant, HoldsTextsOfAnyLength) {
+  for (const std::size_t length : {0, 1, 12, 13, 300}) {
+    const std::string text(length, 'x');
+    qvVariant name = qvVariant::Name(text);
+    const qvVariant copy = name;
+    name = qvVariant::ByteString(text + '\0');
+    EXPECT_EQ(copy.Bytes(), text);
+    EXPECT_EQ(name.Bytes().size(), length + 1);
+    EXPECT_FALSE(copy == name);
+    EXPECT_EQ(qvName(text), copy.Bytes());
+    EXPECT_EQ(qvVariant::WideText(std::u16string(length, u'\u0416')).Wide().size(), length);
+  }
+}
+
+TEST(Variant, DictionariesKeepTheirOrder) {
+  qvDictionary keys{{"B", qvVariant::Integer(1)}, {"A", qvVariant::Reference(7, 2)}};
+  keys.Set("B", qvVariant::Decimal(250, 2));
+  keys.Set("C", qvVariant::Dictionary(keys));
+  EXPECT_EQ(keys["B"].ToDouble(), 2.5);
+  EXPECT_EQ(keys.Take("A").GetNumber(), 7u);
+  EXPECT_TRUE(keys["A"].IsEmpty());
+  EXPECT_FALSE(keys.Remove("A"));
+  ASSERT_EQ(keys.GetCount(), 2u);
+  EXPECT_EQ(keys.begin()->name, "B");
+  EXPECT_EQ((*keys["C"].GetDictionary())["A"].GetGeneration(), 2);
+}
+
 }  // namespace

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "dc/connector.h"
 #include "dc/glyphoutlines.h"
 
 namespace {
@@ -111,4 +114,24 @@ TEST(GlyphOutlines, StandWhereTheGlyphsStand) {
   EXPECT_NEAR(box.right, 2140, 20);
   EXPECT_NEAR(box.bottom, 500, 0.01);
   EXPECT_NEAR(box.top, 500 - 0.69 * 200, 2);
+}
+
+TEST(Connector, JoinsBordersInThreeStyles) {
+  const qvRectF a{0, 0, 200, 100}, b{600, 300, 800, 400};
+  using Points = std::vector<qvPointF>;
+  const auto points = [&](ConnectorStyle style, ElbowOrder order) {
+    const qvPathRef path = qvConnectorPath(a, b, style, order);
+    return Points(path->Points().begin(), path->Points().end());
+  };
+  using enum ConnectorStyle;
+  EXPECT_EQ(points(Straight, {}), (Points{{200, 100}, {600, 300}}));
+  EXPECT_EQ(points(Elbow, ElbowOrder::Automatic), (Points{{100, 100}, {100, 350}, {600, 350}}));
+  EXPECT_EQ(points(Elbow, ElbowOrder::AcrossFirst), (Points{{200, 50}, {700, 50}, {700, 300}}));
+  const Points arc = points(Arc, {});
+  // All on the circle around the third corner of an equilateral triangle.
+  const qvPointF middle{400 - 150 * std::sqrt(3.0f), 200 + 300 * std::sqrt(3.0f)};
+  for (const qvPointF& p : arc) {
+    EXPECT_NEAR(std::hypot(p.x - middle.x, p.y - middle.y), std::hypot(600, 300), 0.1);
+  }
+  EXPECT_TRUE(qvConnectorPath(a, a, Straight)->IsEmpty());
 }

@@ -3,7 +3,9 @@
 
 #include <cmath>
 
+#include "dc/canvaspng.h"
 #include "dc/windowsdc.h"
+#include "imaging/png.h"
 #include "tests/dc/testpage.h"
 
 namespace {
@@ -119,9 +121,11 @@ TEST(ScreenDC, ObjectsWithASoftMaskAreMasked) {
   masked.soft_mask = qvRef<IqvSoftMask>::Adopt(new TestMask({0, 0, 2000, 2000}, true, left_half));
   dc.SetTransparency(masked);
   dc.SelectBrush(qvFill::Solid(qvRGB(255, 0, 0)));
-  // The first object is clipped; the mask must serve the second one too.
+  // The first object is small, outlined and clipped; the mask must serve the second one too.
   dc.SetClipPath(qvClip::Rectangle(nullptr, {0, 0, 2000, 1000}));
-  dc.DrawRectangle({0, 0, 2000, 2000});
+  dc.SelectPen(qvPen(20, qvRGB(255, 0, 0)));
+  dc.DrawRectangle({400, 400, 600, 600});
+  dc.SelectPen(qvPen::None());
   dc.ResetClip();
   dc.DrawRectangle({0, 1000, 2000, 2000});
   EXPECT_EQ(screen.At(25, 25), 0xFFFF0000);
@@ -165,5 +169,36 @@ TEST(ScreenDC, TilesRepeatWithoutDrift) {
     const double left = i * 7.3;
     EXPECT_EQ(screen.At(static_cast<int>(left + 1.8), 10), 0xFF000000) << i;
     EXPECT_EQ(screen.At(static_cast<int>(left + 5.5), 10), white) << i;
+  }
+}
+
+TEST(ScreenDC, CanvasesBecomePngPictures) {
+  struct Case {
+    std::uint32_t background;
+    COLORREF ink;
+    std::vector<std::uint8_t> pixel;  // of the ink
+  };
+  const Case cases[] = {{white, qvRGB(90, 90, 90), {90}},
+                        {white, qvRGB(10, 20, 30), {10, 20, 30}},
+                        {0, qvRGB(10, 20, 30) | 0x80000000, {10, 20, 30, 128}}};
+  for (const Case& c : cases) {
+    qvCanvas canvas(5, 3, c.background);
+    {
+      qvGdiplusDC dc(canvas);
+      dc.SelectPen(qvPen::None());
+      dc.SelectBrush(qvFill::Solid(c.ink));
+      dc.DrawRectangle({4, 2, 5, 3});
+    }
+    std::vector<std::uint8_t> file;
+    ASSERT_TRUE(qvWritePng(canvas, [&](std::span<const std::uint8_t> bytes) {
+      file.insert(file.end(), bytes.begin(), bytes.end());
+      return true;
+    }));
+    PngImage image;
+    ASSERT_EQ(img_png_decode(file, image, Limits()), IMG_OK);
+    ASSERT_EQ(image.samples.size(), 15 * c.pixel.size());
+    for (std::size_t i = 0; i < c.pixel.size(); ++i) {
+      EXPECT_NEAR(image.samples[14 * c.pixel.size() + i], c.pixel[i], 1);
+    }
   }
 }

@@ -1,9 +1,9 @@
 #include "tests/dc/testpage.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <string_view>
+
+#include "tests/support/picturerows.h"
 
 namespace {
 
@@ -276,22 +276,5 @@ bool TestShading::PaintPixels(const qvMatrix& pixel_to_page, int width, int heig
       pixels[static_cast<std::size_t>(y) * width + x] = odd ? 0xFFAA3377 : 0;
     }
   }
-  return true;
-}
-
-bool TestRows::ReadRow(std::span<std::uint8_t> row) {
-  if (y_ == height_) return false;
-  std::ranges::fill(row, 0);
-  for (int x = 0; x < width_; ++x) {
-    const std::uint32_t value = value_(x, y_);
-    if (format_ == Format::BGRA) {
-      std::memcpy(&row[x * 4], &value, 4);
-    } else if (format_ == Format::Gray) {
-      row[x] = static_cast<std::uint8_t>(value);
-    } else if (value) {
-      row[x / 8] |= 0x80 >> (x % 8);
-    }
-  }
-  ++y_;
   return true;
 }

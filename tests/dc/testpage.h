@@ -76,26 +76,3 @@ class TestMask : public Counted<IqvSoftMask> {
   bool luminosity_;
   Draw draw_;
 };
-
-// Rows that come out of a function of x and y.
-class TestRows : public qvPictureRows {
- public:
-  using Value = std::function<std::uint32_t(int, int)>;
-  TestRows(Format format, int width, int height, Value value)
-      : format_(format), width_(width), height_(height), value_(std::move(value)) {}
-  int Width() const override { return width_; }
-  int Height() const override { return height_; }
-  Format GetFormat() const override { return format_; }
-  bool Rewind() override {
-    y_ = 0;
-    return true;
-  }
-  bool ReadRow(std::span<std::uint8_t> row) override;
-
- private:
-  Format format_;
-  int width_;
-  int height_;
-  Value value_;
-  int y_ = 0;
-};

@@ -72,3 +72,16 @@ TEST(Bitmap, CountsDifferences) {
   EXPECT_EQ(img_count_diff(a, b, 0, 0), 3u);  // two inside the other one, one outside
   EXPECT_EQ(img_count_diff(a, b, 3, 1), 3u);
 }
+
+TEST(Bitmap, ComesFromAndGoesToPixels) {
+  const vgl_bitmap bitmap = PrintedBitmap(21, 9, 3);
+  vgl_image image = bmp_to_image(bitmap);
+  EXPECT_EQ(image.Row(0)[0], bmp_pixel(bitmap, 0, 0) ? 0u : 0x00FFFFFFu);
+  EXPECT_EQ(bmp_from_image(image), bitmap);
+  // One dark colour is enough to make a pixel black.
+  image.Row(0)[0] = 0xFFFF8FFF;
+  image.Row(0)[1] = 0x00909090;
+  const vgl_bitmap colours = bmp_from_image(image, 0x90);
+  EXPECT_EQ(bmp_pixel(colours, 0, 0), 1);
+  EXPECT_EQ(bmp_pixel(colours, 1, 0), 0);
+}

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/jbig2_halftone.h"
 #include "imaging/jbig2_segment.h"
+#include "imaging/jbig2_symbols.h"
 #include "tests/imaging/bitmap_picture.h"
 #include "tests/support/files.h"
 
@@ -59,12 +61,36 @@ Bytes GenericRegion(const vgl_bitmap& picture, std::uint32_t x, std::uint32_t y,
   return data;
 }
 
-}  // namespace
+// Rows of three letters; every fourth one lacks a pixel.
+vgl_bitmap TypedPage() {
+  const vgl_bitmap letters[] = {PrintedBitmap(14, 17, 21), PrintedBitmap(15, 17, 22),
+                                PrintedBitmap(14, 19, 23)};
+  vgl_bitmap page = bmp_alloc(600, 950);
+  for (int i = 0; i < 300; ++i) {
+    vgl_bitmap letter = letters[i % 3];
+    bmp_fill(letter, letter.height - 3, true);  // holds it together
+    if (i % 4 == 0) letter.Row(letter.height - 2)[0] ^= std::uint8_t(0x40 >> i % 5);
+    img_compose(page, letter, 10 + i % 20 * 28, 10 + i / 20 * 32, img_operator::OR);
+  }
+  return page;
+}
 
-// Three pages with every kind of segment. The second shows the same as the first, which is
-// coded with Huffman codes and MMR; the third is the text of both.
-TEST(Jbig2, DecodesTheWorkedExampleOfTheStandard) {
-  const Bytes file = FromHex(
+// Dots that come in five sizes, dark on the whole.
+vgl_bitmap DottedPage() {
+  constexpr int kOrder[3][3] = {{0, 5, 2}, {7, 4, 8}, {3, 6, 1}};
+  vgl_bitmap page = bmp_alloc(450, 450);
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) {
+      const int gray = 5 + (x / 3 * 7 + y / 3 * 13) % 11 * 5 / 11;
+      if (kOrder[y % 3][x % 3] < gray) page.Row(y)[x / 8] |= std::uint8_t(0x80 >> x % 8);
+    }
+  }
+  return page;
+}
+
+// The standard's worked example (Annex H): three pages with every kind of segment.
+Bytes WorkedExample() {
+  return FromHex(
       "974A42320D0A1A0A0100000003000000000001000000001800010000000100000001E9CBF40026AF04BFF078"
       "2FE0004000000001300001000000130000004000000038000000000000000001000000000002000101000000"
       "1C00010000000200000002E5CDF80079E0841081F08210861079F00080000000030742000201000000310000"
@@ -85,8 +111,15 @@ TEST(Jbig2, DecodesTheWorkedExampleOfTheStandard) {
       "110021100300000020080202FFFFFFFFFF00000003000000024FE9D7D590C3B526A7FB6D14983FFFAC000000"
       "12072011030000002500000025000000080000000000000000008C1200000004A95C8BF4C37D966A28E5768F"
       "FFAC00000013310003000000000000001433000000000000");
+}
+
+}  // namespace
+
+// The second page shows the same as the first, which is
+// coded with Huffman codes and MMR; the third is the text of both.
+TEST(Jbig2, DecodesTheWorkedExampleOfTheStandard) {
   vgl_jbig2_decoder decoder;
-  ASSERT_TRUE(decoder.img_jbig2_dec_feed(file));
+  ASSERT_TRUE(decoder.img_jbig2_dec_feed(WorkedExample()));
   ASSERT_EQ(decoder.img_jbig2_dec_page_count(), 3);
   const vgl_bitmap first = decoder.img_jbig2_dec_get_page(1);
   const vgl_bitmap second = decoder.img_jbig2_dec_get_page(2);
@@ -111,7 +144,65 @@ TEST(Jbig2, WritesWhatItReads) {
     for (const auto& [width, height] : {std::pair{1, 1}, {100, 50}, {503, 501}}) {
       const vgl_bitmap page = PrintedBitmap(width, height, 11);
       EXPECT_EQ(DecodePage(img_jbig2_encode(page, coding)), page) << width << ' ' << int(coding);
+      EXPECT_EQ(DecodePage(img_jbig2_encode_symbols(page, coding)), page) << width;
     }
+  }
+}
+
+// Letters that come again cost little, also when a scanner has frayed them.
+TEST(Jbig2, StoresShapesOnce) {
+  const vgl_bitmap page = TypedPage();
+  for (const Jbig2Coding coding : {Jbig2Coding::Arithmetic, Jbig2Coding::MMR}) {
+    const Bytes symbols = img_jbig2_encode_symbols(page, coding);
+    EXPECT_EQ(DecodePage(symbols), page);
+    EXPECT_LT(symbols.size(), img_jbig2_encode(page, coding).size() * 9 / 10);
+  }
+}
+
+TEST(Jbig2, LosesOnlyWhatItMayLose) {
+  vgl_bitmap page = TypedPage();
+  vgl_bitmap block = bmp_alloc(450, 401);  // too large for a symbol
+  bmp_fill(block, 0, true);
+  img_compose(page, block, 10, 520, img_operator::OR);
+  const vgl_bitmap speck = Picture({"##", "##"});
+  img_compose(page, speck, 580, 900, img_operator::OR);
+  for (const Jbig2Coding coding : {Jbig2Coding::Arithmetic, Jbig2Coding::MMR}) {
+    const Bytes lossy = img_jbig2_encode_lossy(page, coding);
+    EXPECT_LT(lossy.size(), img_jbig2_encode_symbols(page, coding).size());
+    const vgl_bitmap decoded = DecodePage(lossy);
+    // A frayed letter is shown as the first one of its kind: two pixels of difference at most.
+    const vgl_bitmap letters = bmp_crop(page, 0, 0, 600, 500);
+    EXPECT_LT(img_count_diff(bmp_crop(decoded, 0, 0, 600, 500), letters, 0, 0), 2u * 300);
+    EXPECT_NE(bmp_crop(decoded, 0, 0, 600, 500), letters);
+    EXPECT_EQ(bmp_crop(decoded, 10, 520, 450, 401), block);
+    EXPECT_EQ(bmp_count_black(bmp_crop(decoded, 570, 890, 30, 30)), 0u);
+  }
+}
+
+// A picture in dark dots can be smaller as a halftone.
+TEST(Jbig2, FindsHalftones) {
+  const vgl_bitmap page = DottedPage();
+  const Bytes halftone = img_jbig2_encode_lossy(page, Jbig2Coding::Arithmetic);
+  EXPECT_LT(halftone.size(), img_jbig2_encode(page, Jbig2Coding::Arithmetic).size() * 3 / 4);
+  EXPECT_EQ(DecodePage(halftone), page);
+}
+
+TEST(Jbig2, HalftonesLeaveOnlyLightCells) {
+  vgl_bitmap page = DottedPage();
+  img_compose(page, PrintedBitmap(100, 100, 24), 30, 30, img_operator::REPLACE);
+  const img_box areas[] = {{0, 0, 210, 449}, {211, 100, 449, 300}};
+  for (const bool MMR : {false, true}) {
+    vgl_bitmap rest = page;
+    Bytes stream;
+    AddSegment(stream, Jbig2SegmentType::PageInformation, PageInformation(450, 450));
+    AddSegment(stream, Jbig2SegmentType::PatternDictionary, img_jbig2_write_pattern_dict(MMR), 1);
+    img_jbig2_write_segment(
+        {.number = 2, .type = Jbig2SegmentType::ImmediateHalftoneRegion, .refs = {1}, .page = 1},
+        img_jbig2_write_halftone_region(rest, areas, MMR), stream);
+    vgl_bitmap decoded = DecodePage(stream);
+    EXPECT_LT(bmp_count_black(rest), bmp_count_black(page) * 2 / 3);
+    img_compose(decoded, rest, 0, 0, img_operator::XOR);
+    EXPECT_EQ(decoded, page);
   }
 }
 
@@ -133,17 +224,21 @@ TEST(Jbig2, WritesOnlyWhatAPageNeeds) {
 
 TEST(Jbig2, OtherProgramsReadWhatItWrites) {
   if (RunCommand("jbig2dec --version").status != 0) GTEST_SKIP() << "no jbig2dec here";
-  const vgl_bitmap page = PrintedBitmap(1001, 700, 12);
+  const vgl_bitmap page = TypedPage();
   const TemporaryFolder folder;
-  for (const Jbig2Coding coding : {Jbig2Coding::Arithmetic, Jbig2Coding::MMR}) {
-    const Bytes stream = img_jbig2_encode(page, coding);
+  for (const Bytes& stream :
+       {img_jbig2_encode(page, Jbig2Coding::Arithmetic), img_jbig2_encode(page, Jbig2Coding::MMR),
+        img_jbig2_encode_symbols(page, Jbig2Coding::Arithmetic),
+        img_jbig2_encode_symbols(page, Jbig2Coding::MMR),
+        img_jbig2_encode_lossy(page, Jbig2Coding::Arithmetic)}) {
+    const vgl_bitmap expected = DecodePage(stream);
     WriteFileBytes(folder / "page", {reinterpret_cast<const char*>(stream.data()), stream.size()});
     const CommandResult result = RunCommand("jbig2dec -e -t pbm -o " + ShellQuote(folder / "pbm") +
                                             " " + ShellQuote(folder / "page"));
     ASSERT_EQ(result.status, 0) << result.output;
     const Bytes pbm = ReadFileBytes(folder / "pbm");
-    ASSERT_GT(pbm.size(), page.bits.size());
-    EXPECT_EQ(Bytes(pbm.end() - std::ptrdiff_t(page.bits.size()), pbm.end()), page.bits);
+    ASSERT_GT(pbm.size(), expected.bits.size());
+    EXPECT_EQ(Bytes(pbm.end() - std::ptrdiff_t(expected.bits.size()), pbm.end()), expected.bits);
   }
 }
 
@@ -197,10 +292,13 @@ TEST(Jbig2, PagesOfUnknownHeightEndWithTheirLastStripe) {
   AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 0));
   AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 19});
   AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 20));
-  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 49});
-  vgl_bitmap expected = bmp_alloc(32, 50);
+  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 29});  // cuts the region
+  AddSegment(stream, Jbig2SegmentType::ImmediateGenericRegion, GenericRegion(picture, 0, 35));
+  AddSegment(stream, Jbig2SegmentType::EndOfStripe, {0, 0, 0, 59});
+  vgl_bitmap expected = bmp_alloc(32, 60);
   img_compose(expected, picture, 0, 0, img_operator::OR);
-  img_compose(expected, picture, 0, 20, img_operator::OR);
+  img_compose(expected, bmp_crop(picture, 0, 0, 32, 10), 0, 20, img_operator::OR);
+  img_compose(expected, picture, 0, 35, img_operator::OR);
   EXPECT_EQ(DecodePage(stream), expected);
 }
 
@@ -250,5 +348,37 @@ TEST(Jbig2, KeepsItsLimits) {
         EXPECT_LE(decoder.img_jbig2_dec_get_page(1).bits.size(), limits.Get().single);
       }
     }
+  }
+}
+
+// 4 billion symbols and those of another dictionary: their numbers need 33 bits.
+TEST(Jbig2, RefusesMoreSymbolsThanNumbers) {
+  const auto dot = std::make_shared<vgl_bitmap>(Picture({"#"}));
+  const Jbig2NewSymbol symbols[] = {{dot}, {dot}};
+  Bytes stream;
+  AddSegment(stream, Jbig2SegmentType::SymbolDictionary, jb2_symdict_encode({}, symbols, false), 1);
+  img_jbig2_write_segment(
+      {.number = 2, .type = Jbig2SegmentType::SymbolDictionary, .refs = {1}, .page = 1},
+      FromHex("0003FFFFFFFF00000001FFFFFFFF020000000000"), stream);
+  vgl_jbig2_decoder decoder;
+  EXPECT_FALSE(decoder.img_jbig2_dec_feed(stream));
+  EXPECT_EQ(decoder.Status(), IMG_OUT_OF_MEMORY);
+}
+
+TEST(Jbig2, SurvivesDamage) {
+  const Bytes file = WorkedExample();
+  for (std::size_t size = 0; size < file.size(); ++size) {
+    vgl_jbig2_decoder decoder;
+    decoder.img_jbig2_dec_feed(std::span(file).first(size));
+    EXPECT_LE(decoder.img_jbig2_dec_page_count(), 3);
+  }
+  // Found by fuzzing: MMR data that run out, and a table whose ranges are too long.
+  for (const char* found :
+       {"974A42320D0A1A0A010000000180000000300001000000130000018F0000019000000000000000000100000000"
+        "0001270001000001580000018F0000019000000000000000000001FFFFFFFFFF",
+        "974A7675F542320D0A1A0AFFFFFFFFFF10FFFFFFFFFFFFFFFFFFF80000084FFFFFB5ED7B56A1850C28FFFF927D"
+        "1B05"}) {
+    vgl_jbig2_decoder decoder;
+    EXPECT_FALSE(decoder.img_jbig2_dec_feed(FromHex(found)));
   }
 }

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "platform/base.h"
+#include "tests/support/picturerows.h"
 
 namespace {
 
@@ -56,44 +57,6 @@ int Near(std::uint32_t a, std::uint32_t b) {
 
 #define EXPECT_PIXEL(canvas, x, y, expected) \
   EXPECT_LE(Near((canvas).Row(y)[x], expected), 1) << std::hex << (canvas).Row(y)[x]
-
-// Rows that come out of a function.
-template <class F>
-class Rows : public qvPictureRows {
- public:
-  Rows(Format format, int width, int height, F value)
-      : format_(format), width_(width), height_(height), value_(value) {}
-  int Width() const override { return width_; }
-  int Height() const override { return height_; }
-  Format GetFormat() const override { return format_; }
-  bool Rewind() override {
-    y_ = 0;
-    return true;
-  }
-  bool ReadRow(std::span<std::uint8_t> row) override {
-    if (y_ == height_) return false;
-    std::ranges::fill(row, 0);
-    for (int x = 0; x < width_; ++x) {
-      const std::uint32_t value = value_(x, y_);
-      if (format_ == Format::BGRA) {
-        for (int c = 0; c < 4; ++c)
-          row[x * 4 + c] = static_cast<std::uint8_t>(value >> (8 * c));
-      } else if (format_ == Format::Gray) {
-        row[x] = static_cast<std::uint8_t>(value);
-      } else if (value) {
-        row[x / 8] |= 0x80 >> (x % 8);
-      }
-    }
-    ++y_;
-    return true;
-  }
-
- private:
-  Format format_;
-  int width_, height_;
-  F value_;
-  int y_ = 0;
-};
 
 }  // namespace
 
@@ -260,7 +223,7 @@ TEST(Canvas, PicturesAreAveragedDown) {
                         {Gray, 333, 777, 0xFF808080},
                         {BGRA, 640, 480, 0xFF800080}};
   for (const Case& c : cases) {
-    Rows rows(c.format, c.width, c.height, [&](int x, int y) -> std::uint32_t {
+    TestRows rows(c.format, c.width, c.height, [&](int x, int y) -> std::uint32_t {
       const bool odd = (x + y) % 2;
       return c.format == BGRA ? odd ? red : blue : odd ? 255 : 0;
     });
@@ -278,7 +241,7 @@ TEST(Canvas, PicturesAreAveragedDown) {
 TEST(Canvas, PicturesStandWhereThePlacementSays) {
   // Four colours, so that every turn and mirror shows.
   constexpr std::uint32_t colors[] = {0xFF110000, 0xFF002200, 0xFF000033, 0xFF444444};
-  Rows rows(qvPictureRows::Format::BGRA, 2, 2, [&](int x, int y) { return colors[y * 2 + x]; });
+  TestRows rows(qvPictureRows::Format::BGRA, 2, 2, [&](int x, int y) { return colors[y * 2 + x]; });
   struct Case {
     qvMatrix placement;
     int order[4];  // top left, top right, bottom left, bottom right
@@ -300,7 +263,7 @@ TEST(Canvas, PicturesStandWhereThePlacementSays) {
   }
   // Pieces side by side leave no seam.
   qvCanvas canvas(100, 10);
-  Rows black(qvPictureRows::Format::Gray, 1, 1, [](int, int) { return 0; });
+  TestRows black(qvPictureRows::Format::Gray, 1, 1, [](int, int) { return 0; });
   for (int i = 0; i < 30; ++i) {
     canvas.DrawPicture({.rows = &black, .placement = {3.33, 0, 0, 10, i * 3.33, 0}}, {});
   }
@@ -309,8 +272,8 @@ TEST(Canvas, PicturesStandWhereThePlacementSays) {
 
 TEST(Canvas, MasksStencilsAndMatte) {
   const auto place = qvMatrix::Scale(8, 8);
-  Rows gray(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 200; });
-  Rows half(qvPictureRows::Format::Gray, 2, 2, [](int x, int) { return x ? 128 : 0; });
+  TestRows gray(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 200; });
+  TestRows half(qvPictureRows::Format::Gray, 2, 2, [](int x, int) { return x ? 128 : 0; });
   qvCanvas canvas(8, 8, white);
   canvas.DrawPicture({.rows = &gray,
                       .mask = &half,
@@ -321,15 +284,15 @@ TEST(Canvas, MasksStencilsAndMatte) {
   EXPECT_PIXEL(canvas, 6, 1, 0xFFE3E3E3);  // half way from white to 200
 
   // 0 is painted with the ink, 1 is left.
-  Rows stencil(qvPictureRows::Format::Bits, 8, 8, [](int x, int) { return x < 4; });
+  TestRows stencil(qvPictureRows::Format::Bits, 8, 8, [](int x, int) { return x < 4; });
   qvCanvas stamped(8, 8, white);
   stamped.DrawPicture({.rows = &stencil, .placement = place, .stencil = true}, {.color = red});
   EXPECT_PIXEL(stamped, 1, 1, white);
   EXPECT_PIXEL(stamped, 6, 1, red);
 
   // Colour 200 mixed into black by half is stored as 100, and must come out as 200.
-  Rows mixed(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 100; });
-  Rows all_half(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 128; });
+  TestRows mixed(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 100; });
+  TestRows all_half(qvPictureRows::Format::Gray, 8, 8, [](int, int) { return 128; });
   qvCanvas unmixed(8, 8);
   unmixed.DrawPicture({.rows = &mixed, .mask = &all_half, .placement = place, .matte = 0}, {});
   EXPECT_PIXEL(unmixed, 4, 4, 0x80646464);
@@ -374,9 +337,11 @@ TEST(Canvas, AGroupInAKnockoutGroupReplacesOnlyWhatItTouches) {
   canvas.BeginGroup({{0, 0, 30, 10}, true, false});
   canvas.FillPath(*Rectangle(10, 0, 20, 10), FillRule::Winding, {.color = blue, .opacity = 0.5f});
   canvas.EndGroup({});
+  canvas.FillPath(*Rectangle(20, 0, 25, 10), FillRule::Winding, {.opacity = 0});
   canvas.EndGroup({});
   EXPECT_PIXEL(canvas, 5, 5, red);
   EXPECT_PIXEL(canvas, 15, 5, 0xFF7F7FFF);
+  EXPECT_PIXEL(canvas, 22, 5, white);
 }
 
 TEST(Canvas, SoftMasksByLuminosityAndOpacity) {
@@ -428,7 +393,7 @@ TEST(Canvas, SurvivesWhatNoPageShouldHold) {
       canvas.StrokePath(*path, {.width = huge, .dashes = {1, 1e-9f}}, {});
       canvas.StrokePath(*path, {.width = 1, .dash_phase = huge, .dashes = {2, 2}}, {});
       canvas.ClipToPath(*path, FillRule::EvenOdd);
-      Rows pixel(qvPictureRows::Format::Gray, 1, 1, [](int, int) { return 0; });
+      TestRows pixel(qvPictureRows::Format::Gray, 1, 1, [](int, int) { return 0; });
       canvas.DrawPicture({.rows = &pixel}, {});
       canvas.BeginGroup({.box = {-huge, -huge, huge, huge}});
       canvas.EndGroup({});

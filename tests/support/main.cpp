@@ -68,6 +68,11 @@ std::string ShellQuote(const fs::path& path) {
   return quoted + "'";
 }
 
+// The system's font library keeps a block for good when it reads its configuration.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig";
+}
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();

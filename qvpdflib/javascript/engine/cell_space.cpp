@@ -39,7 +39,8 @@ struct JSCellSpace::FreePlace {
 };
 
 struct JSCellSpace::Block {
-  std::size_t place_size;
+  std::uint32_t place_size;
+  std::uint32_t used = 0;  // places that were handed out since the block was made
 
   char* First() { return reinterpret_cast<char*>(this) + step; }
   std::size_t Places() const { return (block_size - step) / place_size; }
@@ -51,8 +52,8 @@ struct JSCellSpace::Block {
 JSCellSpace::~JSCellSpace() {
   // Nothing is marked, so this destroys every cell.
   Sweep();
-  for (Block* block : blocks_)
-    std::free(block);
+  for (char* region : regions_)
+    std::free(region);
 }
 
 void* JSCellSpace::Allocate(std::size_t size) {
@@ -64,9 +65,12 @@ void* JSCellSpace::Allocate(std::size_t size) {
     large_.push_back({place, size});
   } else {
     FreePlace*& free = free_[size / step];
-    if (free == nullptr) AddBlock(size);
-    place = free;
-    free = free->next;
+    if (free == nullptr) {
+      place = AllocateFresh(size);
+    } else {
+      place = free;
+      free = free->next;
+    }
   }
   ++count_;
   size_ += size;
@@ -89,15 +93,26 @@ void JSCellSpace::Release(void* place) {
   free = new (place) FreePlace{free, JSCellState::Free};
 }
 
-void JSCellSpace::AddBlock(std::size_t place_size) {
-  void* memory = std::aligned_alloc(block_size, block_size);
-  if (memory == nullptr) throw std::bad_alloc();
-  auto* block = new (memory) Block{place_size};
-  blocks_.push_back(block);
-  FreePlace*& free = free_[place_size / step];
-  for (std::size_t i = block->Places(); i-- > 0;) {
-    free = new (block->First() + i * place_size) FreePlace{free, JSCellState::Free};
+void* JSCellSpace::AllocateFresh(std::size_t size) {
+  Block*& open = open_[size / step];
+  if (open == nullptr || open->used == open->Places()) {
+    open = new (TakeBlock()) Block{static_cast<std::uint32_t>(size)};
+    blocks_.push_back(open);
   }
+  char* place = open->First() + open->used * size;
+  ++open->used;
+  StateOf(place) = JSCellState::Free;
+  return place;
+}
+
+void* JSCellSpace::TakeBlock() {
+  const std::size_t next = blocks_.size() % blocks_at_once;
+  if (next == 0) {
+    void* region = std::aligned_alloc(block_size, blocks_at_once * block_size);
+    if (region == nullptr) throw std::bad_alloc();
+    regions_.push_back(static_cast<char*>(region));
+  }
+  return regions_.back() + next * block_size;
 }
 
 void JSCellSpace::Sweep() {
@@ -110,8 +125,7 @@ void JSCellSpace::Sweep() {
 }
 
 void JSCellSpace::SweepBlock(Block& block, FreePlace*& free) {
-  const std::size_t places = block.Places();
-  for (std::size_t i = places; i-- > 0;) {
+  for (std::size_t i = block.used; i-- > 0;) {
     char* place = block.First() + i * block.place_size;
     if (StateOf(place) != JSCellState::Free && SweepCell(place)) {
       ++count_;

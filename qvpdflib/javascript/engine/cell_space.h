@@ -35,6 +35,7 @@ class JSCellSpace {
   static constexpr std::size_t step = 16;
   static constexpr std::size_t largest = 256;  // greater cells are allocated one by one
   static constexpr std::size_t block_size = 1 << 16;
+  static constexpr std::size_t blocks_at_once = 16;  // taken from the system
 
   struct FreePlace;
   struct Block;
@@ -43,12 +44,16 @@ class JSCellSpace {
     std::size_t size;
   };
 
-  void AddBlock(std::size_t place_size);
+  void* AllocateFresh(std::size_t size);
+  void* TakeBlock();
   void SweepBlock(Block& block, FreePlace*& free);
   void SweepLargeCells();
 
+  // For each size: places that are free again, and the block whose places are handed out next.
   FreePlace* free_[largest / step + 1] = {};
+  Block* open_[largest / step + 1] = {};
   std::vector<Block*> blocks_;
+  std::vector<char*> regions_;  // blocks_at_once blocks each
   std::vector<LargeCell> large_;
   std::size_t count_ = 0;
   std::size_t size_ = 0;

@@ -23,12 +23,11 @@ class CodeMap final : public JSParsedCodeStorage {
     const auto found = chunks_.find(source);
     return found == chunks_.end() ? nullptr : found->second.get();
   }
-  JSCodeChunk* StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) override {
-    // Scripts that make new texts without end shall not fill the memory. Functions don't need
-    // their chunk.
+  void StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) override {
+    // Scripts that make new texts without end shall not fill the memory.
     if (chunks_.size() >= most_chunks) chunks_.clear();
     const std::string_view source = chunk->Source();
-    return (chunks_[source] = std::move(chunk)).get();
+    chunks_[source] = std::move(chunk);
   }
 
  private:
@@ -59,7 +58,7 @@ JSHeap::JSHeap(JSParsedCodeStorage* storage, Limits* limits)
       name_table_(std::make_unique<JSNameTable>(*this)),
       names_(std::make_unique<JSNames>()),
       storage_(storage) {
-  SetBudget();
+  PlanCollection();
   if (storage_ == nullptr) {
     own_storage_ = std::make_unique<CodeMap>();
     storage_ = own_storage_.get();
@@ -95,6 +94,7 @@ void JSHeap::OutOfMemory() {
   // quarter above the limit.
   const std::size_t reserve = memory_limit_ / 64;
   memory_alarm_ = std::min(Memory() + reserve, memory_limit_ + memory_limit_ / 4);
+  collect_at_ = 0;
   budget_ = -1;
   throw std::bad_alloc();
 }
@@ -109,19 +109,24 @@ void JSHeap::StackIsFull(const char* here, JSLocalRoots& roots) {
   JSThrowError(JSErrorKind::RangeError, "too much recursion", roots);
 }
 
-void JSHeap::SetBudget() {
-  // As much garbage as there is use, but no more than half of what is left.
-  const std::size_t used = Memory();
-  const std::size_t left = memory_limit_ > used ? (memory_limit_ - used) / 2 : 0;
-  const std::size_t most = std::max(left, least_garbage / 8);
-  budget_ = static_cast<std::int64_t>(std::min(std::max(used, least_garbage), most));
-  memory_alarm_ = std::max(memory_alarm_, memory_limit_);
-  if (used < memory_limit_) memory_alarm_ = memory_limit_;
-}
-
 void JSHeap::Attend() {
   if (limits_ && limits_->TimeIsOver()) throw JSInterrupted();
-  Collect();
+  if (Memory() >= collect_at_) {
+    Collect();
+  } else {
+    budget_ = static_cast<std::int64_t>(collect_at_ - Memory());
+  }
+}
+
+void JSHeap::PlanCollection() {
+  // When there is as much garbage as there is use; but half of what is left is enough too.
+  const std::size_t used = Memory();
+  const std::size_t left = memory_limit_ > used ? (memory_limit_ - used) / 2 : 0;
+  const std::size_t most = std::max(left, least_garbage / 2);
+  const std::size_t garbage = std::min(std::max(used, least_garbage), most);
+  collect_at_ = used + garbage;
+  budget_ = static_cast<std::int64_t>(garbage);
+  if (used < memory_limit_) memory_alarm_ = memory_limit_;
 }
 
 void JSHeap::Collect(std::size_t threshold) {
@@ -132,7 +137,7 @@ void JSHeap::Collect(std::size_t threshold) {
   name_table_->DropUnmarked();
   cells_.Sweep();
   outside_ = marker.memory_;
-  SetBudget();
+  PlanCollection();
 }
 
 void JSHeap::MarkRoots(JSMarker& marker) {

@@ -89,7 +89,8 @@ class JSParsedCodeStorage {
  public:
   virtual ~JSParsedCodeStorage() = default;
   virtual JSCodeChunk* FindParsedCode(std::string_view source) = 0;
-  virtual JSCodeChunk* StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) = 0;
+  // Functions don't need their chunk: the storage may drop it whenever it likes.
+  virtual void StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) = 0;
 };
 
 enum class JSErrorKind : std::uint8_t {
@@ -198,7 +199,7 @@ class JSHeap {
  private:
   friend class JSLocalRoots;
   static constexpr std::size_t default_memory = std::size_t{1} << 30;
-  static constexpr std::size_t least_garbage = std::size_t{8} << 20;
+  static constexpr std::size_t least_garbage = std::size_t{2} << 20;
   static constexpr std::int64_t step_cost = 16;
   static constexpr std::size_t stack_size = std::size_t{2} << 20;
   static constexpr std::uint32_t most_shared_shapes = 20000;
@@ -207,7 +208,7 @@ class JSHeap {
   void Release(void* place) { cells_.Release(place); }
   void OutOfMemory();
   void StackIsFull(const char* here, JSLocalRoots& roots);
-  void SetBudget();
+  void PlanCollection();
   std::size_t Memory() const { return cells_.Size() + outside_; }
   JSString* MakeInlineString(std::string_view first, std::string_view second,
                              std::uint32_t characters, bool ascii);
@@ -218,8 +219,9 @@ class JSHeap {
   JSCellSpace cells_;
   std::size_t outside_ = 0;  // memory that cells hold outside of themselves
   std::size_t memory_limit_;
-  std::size_t memory_alarm_;  // beyond that much an error is thrown
-  std::int64_t budget_ = 0;   // bytes and steps until the next Attend()
+  std::size_t memory_alarm_;    // beyond that much an error is thrown
+  std::size_t collect_at_ = 0;  // that much is worth a collection
+  std::int64_t budget_ = 0;     // bytes and steps until the next Attend()
   std::uint32_t cycle_ = 0;
   std::uint32_t lookup_age_ = 1;
   std::uint32_t shared_shapes_ = 0;

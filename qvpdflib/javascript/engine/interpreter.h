@@ -3,6 +3,7 @@
 // caller put down become the first registers of the function called.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 
@@ -39,7 +40,6 @@ class JSInterpreter {
     bool outermost;   // called from C++
     bool constructs;
   };
-  class NameList;
   struct Unhandled {};  // thrown when the frames are gone already
 
   static constexpr std::size_t stack_values = std::size_t{1} << 20;
@@ -69,7 +69,10 @@ class JSInterpreter {
   // Makes a frame for the function whose arguments stand at `base`.
   void Enter(JSCode* code, JSScope* scope, JSValue* base, std::uint32_t count, JSValue* result);
   void MakeArguments(JSCode* code, JSValue* base, std::uint32_t count);
-  void CheckRoom(JSValue* end);
+  void CheckRoom(JSValue* end) {
+    if (end > used_ || frame_ == &frames_[most_frames - 1]) MakeRoom(end);
+  }
+  void MakeRoom(JSValue* end);
   JSObject* MakeInstance(JSFunction* function);
 
   // ---- What an instruction does when it isn't simple ----
@@ -111,3 +114,15 @@ class JSInterpreter {
   Frame* frame_;  // the innermost; the first one of all stands for nothing
   JSValue exception_;
 };
+
+inline void JSInterpreter::Enter(JSCode* code, JSScope* scope, JSValue* base, std::uint32_t count,
+                                 JSValue* result) {
+  CheckRoom(base + std::max(code->registers, count));
+  if (code->arguments >= 0) {
+    MakeArguments(code, base, count);
+  } else {
+    for (std::uint32_t i = count; i < code->variables; ++i)
+      base[i] = JSValue();
+  }
+  *++frame_ = {code->instructions.data(), code, scope, base, result, false, false};
+}

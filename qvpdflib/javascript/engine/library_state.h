@@ -14,8 +14,10 @@ struct JSLibraryState {
   std::uint64_t random = static_cast<std::uint64_t>(qvNowMilliseconds());
   // Compiled patterns by their text: a map for each set of flags.
   std::map<std::string, std::shared_ptr<const JSRegExpProgram>, std::less<>> patterns[4];
-  // Where a search that isn't part of a loop notes what it found.
-  JSRegExpMatch match;
+  // What exec or test found last, and in which text. The RegExp constructor shows it, and keeps
+  // the text alive until it has looked.
+  JSRegExpMatch last_match;
+  JSString* last_text = nullptr;
   qvTimers timers;
 };
 

@@ -6,7 +6,6 @@
 #include "javascript/engine/error.h"
 #include "javascript/engine/library_state.h"
 #include "javascript/engine/names.h"
-#include "javascript/engine/utf8.h"
 
 namespace {
 
@@ -23,9 +22,17 @@ std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSR
   if (!program) {
     JSThrowError(JSErrorKind::SyntaxError, "Invalid regular expression pattern", roots);
   }
+  roots.Heap().CountMemory(program->Size());
   if (known.size() >= most_patterns) known.clear();
   if (program->Size() <= largest_kept) known.emplace(pattern, program);
   return program;
+}
+
+bool IsFound(JSRegExpProgram::Outcome outcome, JSLocalRoots& roots) {
+  if (outcome == JSRegExpProgram::Outcome::TooHard) {
+    JSThrowError(JSErrorKind::RangeError, "Regular expression too complex for this text", roots);
+  }
+  return outcome == JSRegExpProgram::Outcome::Found;
 }
 
 std::string FlagLetters(JSRegExpFlags flags) {
@@ -54,49 +61,34 @@ JSArray* NewMatchArray(JSString* text, const JSRegExpMatch& match, JSLocalRoots&
   return array;
 }
 
-// Searches from "lastIndex" on when the expression is global, and moves it. The match is good
-// until the next search.
-const JSRegExpMatch* Execute(JSRegExp* expression, JSString* text, JSLocalRoots& roots) {
+// Searches from "lastIndex" on when the expression is global, and moves it.
+bool Execute(JSRegExp* expression, JSString* text, JSRegExpMatch& match, JSLocalRoots& roots) {
   const double last_index = expression->LastIndex(roots);
   const bool global = expression->Flags().global;
   const double start = global ? last_index : 0;
-  JSRegExpMatch& match = JSLibrary(roots.Heap())->match;
   const bool found = start >= 0 && start <= text->ByteLength() &&
                      expression->Search(text, static_cast<std::uint32_t>(start), match, roots);
   if (!found) {
     expression->SetLastIndex(0, roots);
-    return nullptr;
+  } else if (global) {
+    expression->SetLastIndex(match.End(), roots);
   }
-  if (global) expression->SetLastIndex(match.End(), roots);
-  return &match;
-}
-
-// Notes on the RegExp constructor what stands around the match.
-void NoteMatch(JSString* text, const JSRegExpMatch& match, JSLocalRoots& roots) {
-  const JSNames& names = roots.Heap().Names();
-  const JSValue holder = roots.Heap().GetGlobalScopeObject()->Get("RegExp", roots);
-  if (!holder.IsObject()) return;
-  JSObject* object = holder.AsObject();
-  object->Put(names.leftContext, roots.Substring(text, 0, match.Begin()), roots);
-  object->Put(names.rightContext, roots.Substring(text, match.End(), text->ByteLength()), roots);
-  object->Put(names.lastMatch, NewMatchArray(text, match, roots), roots);
-}
-
-JSValue Exec(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
-  JSRegExp* expression = ThisRegExp(environment, roots);
-  JSString* text = arguments[0].ToString(roots);
-  const JSRegExpMatch* match = Execute(expression, text, roots);
-  if (match == nullptr) return JSValue::Null();
-  NoteMatch(text, *match, roots);
-  return NewMatchArray(text, *match, roots);
+  return found;
 }
 
 JSValue Test(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
   JSRegExp* expression = ThisRegExp(environment, roots);
   JSString* text = arguments[0].ToString(roots);
-  const JSRegExpMatch* match = Execute(expression, text, roots);
-  if (match != nullptr) NoteMatch(text, *match, roots);
-  return match != nullptr;
+  JSLibraryState& library = *JSLibrary(roots.Heap());
+  const bool found = Execute(expression, text, library.last_match, roots);
+  if (found) library.last_text = text;
+  return found;
+}
+
+JSValue Exec(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
+  if (!Test(environment, arguments, roots).AsBoolean()) return JSValue::Null();
+  const JSLibraryState& library = *JSLibrary(roots.Heap());
+  return NewMatchArray(library.last_text, library.last_match, roots);
 }
 
 // As a literal would be written.
@@ -142,6 +134,74 @@ JSValue CallRegExp(JSEnvironment& environment, JSArguments arguments, JSLocalRoo
   return ConstructRegExp(environment, arguments, roots);
 }
 
+// The RegExp constructor has three properties that tell of the last match. Few scripts read them,
+// so they are made only then.
+class RegExpConstructor final : public JSNativeFunction {
+ public:
+  explicit RegExpConstructor(JSHeap& heap)
+      : JSNativeFunction(heap, CallRegExp, 2, ConstructRegExp) {
+    HasComputedProperties();
+    JSLibrary(heap)->last_text = nullptr;  // nobody kept it alive until now
+  }
+
+ protected:
+  bool GetComputed(JSName name, JSValue& value, JSLocalRoots&) override {
+    const JSValue* known = Find(name);
+    if (known == nullptr || known->IsHole()) return false;
+    value = *known;
+    return true;
+  }
+  bool PutComputed(JSName name, JSValue value, JSLocalRoots&) override {
+    JSValue* known = Find(name);
+    if (known != nullptr) *known = value;
+    return known != nullptr;
+  }
+  int ComputedFlags(JSName name) override {
+    const JSValue* known = Find(name);
+    return known == nullptr || known->IsHole() ? -1 : 0;
+  }
+  bool DeleteComputed(JSName name) override {
+    if (JSValue* known = Find(name)) *known = JSValue::Hole();
+    return true;
+  }
+  void AddComputedNames(std::vector<JSName>& names) override {
+    const JSNames& known = Heap().Names();
+    for (const JSName name : {known.leftContext, known.rightContext, known.lastMatch}) {
+      if (ComputedFlags(name) >= 0) names.push_back(name);
+    }
+  }
+  void Mark(JSMarker& marker) const override {
+    JSNativeFunction::Mark(marker);
+    marker.Mark(JSLibrary(Heap())->last_text);
+    for (const JSValue value : {left_, right_, match_}) {
+      marker.Mark(value);
+    }
+  }
+
+ private:
+  // The value behind one of the three names, a hole before the first match; null for others.
+  JSValue* Find(JSName name) {
+    const JSNames& names = Heap().Names();
+    JSValue* value = name == names.leftContext    ? &left_
+                     : name == names.rightContext ? &right_
+                     : name == names.lastMatch    ? &match_
+                                                  : nullptr;
+    JSLibraryState& library = *JSLibrary(Heap());
+    JSString* text = library.last_text;
+    if (value == nullptr || text == nullptr) return value;
+    JSLocalRoots roots(Heap());
+    left_ = roots.Substring(text, 0, library.last_match.Begin());
+    right_ = roots.Substring(text, library.last_match.End(), text->ByteLength());
+    match_ = NewMatchArray(text, library.last_match, roots);
+    library.last_text = nullptr;
+    return value;
+  }
+
+  JSValue left_ = JSValue::Hole();
+  JSValue right_ = JSValue::Hole();
+  JSValue match_ = JSValue::Hole();
+};
+
 }  // namespace
 
 JSRegExp::JSRegExp(JSHeap& heap, JSString* source, JSRegExpFlags flags,
@@ -155,24 +215,11 @@ JSRegExp::JSRegExp(JSHeap& heap, JSString* source, JSRegExpFlags flags,
 
 bool JSRegExp::Search(JSString* text, std::uint32_t position, JSRegExpMatch& match,
                       JSLocalRoots& roots) const {
-  switch (program_->Search(text->Text(), position, match)) {
-    case JSRegExpProgram::Outcome::Found:
-      return true;
-    case JSRegExpProgram::Outcome::NotFound:
-      return false;
-    case JSRegExpProgram::Outcome::TooHard:
-      break;
-  }
-  JSThrowError(JSErrorKind::RangeError, "Regular expression too complex for this text", roots);
+  return IsFound(program_->Search(text->Text(), position, match), roots);
 }
 
 bool JSRegExp::SearchNext(JSString* text, JSRegExpMatch& match, JSLocalRoots& roots) const {
-  std::uint32_t position = match.End();
-  if (match.Begin() == match.End()) {
-    if (position == text->ByteLength()) return false;
-    position += JSDecodeUTF8(text->Text(), position).length;
-  }
-  return Search(text, position, match, roots);
+  return IsFound(program_->SearchNext(text->Text(), match), roots);
 }
 
 double JSRegExp::LastIndex(JSLocalRoots& roots) {
@@ -220,12 +267,12 @@ JSRegExp* JSToRegExp(JSValue value, JSLocalRoots& roots) {
 }
 
 JSValue JSStringMatch(JSRegExp* expression, JSString* text, JSLocalRoots& roots) {
+  JSRegExpMatch match;
   if (!expression->Flags().global) {
-    const JSRegExpMatch* match = Execute(expression, text, roots);
-    return match ? NewMatchArray(text, *match, roots) : JSValue::Null();
+    const bool found = Execute(expression, text, match, roots);
+    return found ? NewMatchArray(text, match, roots) : JSValue::Null();
   }
   auto* matches = roots.Make<JSArray>();
-  JSRegExpMatch match;
   for (bool found = expression->Search(text, 0, match, roots); found;
        found = expression->SearchNext(text, match, roots)) {
     JSLocalRoots turn(roots.Heap());
@@ -236,8 +283,9 @@ JSValue JSStringMatch(JSRegExp* expression, JSString* text, JSLocalRoots& roots)
 }
 
 JSValue JSStringSearch(JSRegExp* expression, JSString* text, JSLocalRoots& roots) {
-  JSRegExpMatch& match = JSLibrary(roots.Heap())->match;
-  return expression->Search(text, 0, match, roots) ? text->CharacterIndex(match.Begin()) : -1;
+  JSRegExpMatch match;
+  if (!expression->Search(text, 0, match, roots)) return -1;
+  return text->CharacterIndex(match.Begin());
 }
 
 JSObject* JSCreateRegExpPrototype(JSLocalRoots& roots) {
@@ -247,5 +295,5 @@ JSObject* JSCreateRegExpPrototype(JSLocalRoots& roots) {
 }
 
 JSFunction* JSCreateRegExpConstructor(JSLocalRoots& roots) {
-  return roots.Make<JSNativeFunction>(CallRegExp, 2, ConstructRegExp);
+  return roots.Make<RegExpConstructor>();
 }

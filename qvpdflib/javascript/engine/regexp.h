@@ -21,7 +21,7 @@ class JSRegExp final : public JSObject {
   // too long.
   bool Search(JSString* text, std::uint32_t position, JSRegExpMatch& match,
               JSLocalRoots& roots) const;
-  // The match after the given one. Behind one without text it begins a character later.
+  // The match after the given one.
   bool SearchNext(JSString* text, JSRegExpMatch& match, JSLocalRoots& roots) const;
 
   double LastIndex(JSLocalRoots& roots);

@@ -52,7 +52,7 @@ class Context {
   pcre2_jit_stack* stack_ = pcre2_jit_stack_create(32 * 1024, most_stack, nullptr);
 };
 
-// The library trusts the text: it would read a character that the end cuts off beyond it.
+// The library trusts the text: a character that the end cuts off would be read beyond it.
 std::string_view WithoutBrokenEnd(std::string_view text) {
   constexpr std::size_t longest_character = 6;
   std::size_t position = text.size() - std::min(text.size(), longest_character - 1);
@@ -62,6 +62,27 @@ std::string_view WithoutBrokenEnd(std::string_view text) {
   }
   return text;
 }
+
+// For the same reason its tables would be read beyond their end for a character that Unicode
+// doesn't have, when the case of all characters matters.
+std::string_view UpToImpossibleCharacter(std::string_view text) {
+  const auto is_impossible = [text](const char& lead) {
+    const char* next = &lead + 1;
+    const auto byte = static_cast<unsigned char>(lead);
+    if (byte < 0xF4) return false;
+    return byte > 0xF4 || next == text.data() + text.size() ||
+           static_cast<unsigned char>(*next) > 0x8F;
+  };
+  return text.substr(0, std::find_if(text.begin(), text.end(), is_impossible) - text.begin());
+}
+
+// The first character that begins there or behind.
+std::size_t CharacterFrom(std::string_view text, std::size_t position) {
+  while (position < text.size() && (text[position] & 0xC0) == 0x80)
+    ++position;
+  return position;
+}
+
 // The limit of steps holds for one place of the text, and there may be many. So the search goes
 // on for a stretch of them at a time and looks at the clock in between.
 int SearchForAWhile(const pcre2_code* code, std::string_view text, std::size_t position,
@@ -81,10 +102,7 @@ int SearchForAWhile(const pcre2_code* code, std::string_view text, std::size_t p
     const std::int64_t now = qvTicks();
     if (started == 0) started = now;
     if (now - started > longest_search) return PCRE2_ERROR_MATCHLIMIT;
-    position += stretch + 1;
-    while (position < text.size() && (text[position] & 0xC0) == 0x80) {
-      ++position;  // to the beginning of a character
-    }
+    position = CharacterFrom(text, position + stretch + 1);
     if (now - started < longest_search / 100) stretch *= 4;
   }
   return search(PCRE2_UNSET);
@@ -99,8 +117,9 @@ void JSRegExpProgram::Release::operator()(pcre2_real_code_8* code) const {
   pcre2_code_free(code);
 }
 
-JSRegExpProgram::JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers)
-    : code_(code), group_numbers_(std::move(group_numbers)) {
+JSRegExpProgram::JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers,
+                                 bool folds_references)
+    : code_(code), group_numbers_(std::move(group_numbers)), folds_references_(folds_references) {
   pcre2_pattern_info(code, PCRE2_INFO_CAPTURECOUNT, &library_groups_);
   ++library_groups_;  // the whole match
 }
@@ -126,18 +145,39 @@ std::shared_ptr<const JSRegExpProgram> JSRegExpProgram::Compile(std::string_view
   // Where the machine allows no generated code, the library interprets.
   pcre2_jit_compile(code, PCRE2_JIT_COMPLETE);
   return std::shared_ptr<const JSRegExpProgram>(
-      new JSRegExpProgram(code, std::move(library.group_numbers)));
+      new JSRegExpProgram(code, std::move(library.group_numbers), library.folds_references));
 }
 
 JSRegExpProgram::Outcome JSRegExpProgram::Search(std::string_view text, std::size_t position,
                                                  JSRegExpMatch& match) const {
+  match.spent_ = 0;
+  return Find(text, position, match);
+}
+
+JSRegExpProgram::Outcome JSRegExpProgram::SearchNext(std::string_view text,
+                                                     JSRegExpMatch& match) const {
+  std::size_t position = match.End();
+  if (match.Begin() == match.End()) {
+    if (position == text.size()) return Outcome::NotFound;
+    position = CharacterFrom(text, position + 1);
+  }
+  const std::int64_t started = qvTicks();
+  const Outcome outcome = Find(text, position, match);
+  match.spent_ += qvTicks() - started;
+  return match.spent_ > longest_search ? Outcome::TooHard : outcome;
+}
+
+JSRegExpProgram::Outcome JSRegExpProgram::Find(std::string_view text, std::size_t position,
+                                               JSRegExpMatch& match) const {
   text = WithoutBrokenEnd(text);
+  if (folds_references_) text = UpToImpossibleCharacter(text);
   if (position > text.size()) return Outcome::NotFound;
   if (match.room_ < library_groups_) {
     match.data_.reset(pcre2_match_data_create(library_groups_, nullptr));
     match.room_ = library_groups_;
   }
-  const int result = SearchForAWhile(code_.get(), text, position, match.data_.get());
+  const int result =
+      SearchForAWhile(code_.get(), text, CharacterFrom(text, position), match.data_.get());
   if (result == PCRE2_ERROR_NOMATCH) return Outcome::NotFound;
   if (result < 0) return Outcome::TooHard;
 

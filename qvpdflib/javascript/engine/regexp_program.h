@@ -35,6 +35,7 @@ class JSRegExpMatch {
   std::vector<Span> groups_;
   std::unique_ptr<pcre2_real_match_data_8, Release> data_;
   std::uint32_t room_ = 0;  // groups that data_ has a place for
+  std::int64_t spent_ = 0;  // milliseconds that the searches of this loop took
 };
 
 class JSRegExpProgram {
@@ -51,6 +52,8 @@ class JSRegExpProgram {
   // The first match that begins at the position or behind it. What stands before the position
   // counts for "^" and word boundaries.
   Outcome Search(std::string_view text, std::size_t position, JSRegExpMatch& match) const;
+  // The match after the given one. Behind one without text it begins a character later.
+  Outcome SearchNext(std::string_view text, JSRegExpMatch& match) const;
 
   // Bytes of memory, generated code included.
   std::size_t Size() const;
@@ -60,9 +63,11 @@ class JSRegExpProgram {
   struct Release {
     void operator()(pcre2_real_code_8* code) const;
   };
-  JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers);
+  JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers, bool folds_references);
+  Outcome Find(std::string_view text, std::size_t position, JSRegExpMatch& match) const;
 
   std::unique_ptr<pcre2_real_code_8, Release> code_;
   std::vector<int> group_numbers_;  // the library's for each of the script's
   std::uint32_t library_groups_ = 0;
+  bool folds_references_;
 };

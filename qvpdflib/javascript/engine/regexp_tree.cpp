@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "javascript/engine/string_case.h"
 #include "javascript/engine/utf8.h"
 
 namespace {
@@ -27,8 +26,8 @@ int HexValue(char32_t character) {
   return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a' + 10) : -1;
 }
 
-// One function for each rule of the grammar. They answer false, or stop with failed_ set, at
-// the first character that no rule allows.
+// One function for each rule of the grammar. Where no rule allows a character they set failed_,
+// and what they answer doesn't matter any more.
 class Parser {
  public:
   explicit Parser(std::u32string_view pattern) : pattern_(pattern) {}
@@ -295,11 +294,12 @@ class Parser {
       if (AtEnd()) return Fail();
       JSCharacterSet first;
       const bool from_character = ParseClassAtom(first);
-      if (Peek() != '-' || Peek(1) == ']' || Peek(1) == nothing) {
+      if (Peek() != '-' || Peek(1) == ']') {
         node.set.Add(first);
         continue;
       }
       ++position_;
+      if (AtEnd()) return Fail();
       JSCharacterSet last;
       if (ParseClassAtom(last) && from_character) {
         const char32_t begin = first.Ranges().front().first;
@@ -311,7 +311,6 @@ class Parser {
         node.set.Add(first);
         node.set.Add(last);
       }
-      if (failed_) return {};
     }
     return node;
   }
@@ -341,6 +340,7 @@ class Parser {
   std::vector<bool> closed_;  // for each group so far
   bool failed_ = false;
 };
+
 // Fills in what loops must know, from the innermost pieces outwards.
 void Describe(Node& node) {
   for (Node& part : node.parts) {
@@ -390,80 +390,6 @@ void Describe(Node& node) {
   node.prefers_text |= node.emptiness == JSEmptiness::Never;
 }
 }  // namespace
-
-void JSCharacterSet::Add(char32_t first, char32_t last) {
-  // Everything that touches the new range melts into it.
-  auto begin =
-      std::lower_bound(ranges_.begin(), ranges_.end(), first,
-                       [](const Range& range, char32_t wanted) { return range.last + 1 < wanted; });
-  auto end = begin;
-  while (end != ranges_.end() && end->first <= last + 1) {
-    first = std::min(first, end->first);
-    last = std::max(last, end->last);
-    ++end;
-  }
-  begin = ranges_.erase(begin, end);
-  ranges_.insert(begin, {first, last});
-}
-
-void JSCharacterSet::Add(const JSCharacterSet& other) {
-  for (const Range& range : other.ranges_) {
-    Add(range.first, range.last);
-  }
-}
-
-bool JSCharacterSet::Overlaps(char32_t first, char32_t last) const {
-  const auto found =
-      std::lower_bound(ranges_.begin(), ranges_.end(), first,
-                       [](const Range& range, char32_t wanted) { return range.last < wanted; });
-  return found != ranges_.end() && found->first <= last;
-}
-
-JSCharacterSet JSCharacterSet::Complement() const {
-  JSCharacterSet result;
-  char32_t next = 0;
-  for (const Range& range : ranges_) {
-    if (range.first > next) result.ranges_.push_back({next, range.first - 1});
-    next = range.last + 1;
-  }
-  if (next <= last_character) result.ranges_.push_back({next, last_character});
-  return result;
-}
-
-JSCharacterSet JSCharacterSet::WithoutCase() const {
-  JSCharacterSet result = *this;
-  for (char32_t upper = 'A'; upper <= 'Z'; ++upper) {
-    const char32_t lower = upper + 32;
-    if (Contains(upper)) result.Add(lower, lower);
-    if (Contains(lower)) result.Add(upper, upper);
-  }
-  if (ranges_.empty() || ranges_.back().last < 0x80) return result;
-
-  // Characters are the same when their upper case is; ASCII ones stay among themselves.
-  const auto for_each_pair = [](const JSCharacterSet& around, auto&& action) {
-    for (const JSCaseRun& run : JSUpperCaseRuns()) {
-      if (run.first < 0x80) continue;
-      if (!around.Overlaps(run.first, run.last) &&
-          !around.Overlaps(run.first + run.distance, run.last + run.distance)) {
-        continue;
-      }
-      for (char32_t character = run.first; character <= run.last; character += run.step) {
-        const char32_t upper = character + run.distance;
-        if (upper >= 0x80) action(character, upper);
-      }
-    }
-  };
-  JSCharacterSet uppers;
-  for_each_pair(*this, [&](char32_t character, char32_t upper) {
-    if (Contains(character) || Contains(upper)) uppers.Add(upper, upper);
-  });
-  for_each_pair(uppers, [&](char32_t character, char32_t upper) {
-    if (!uppers.Contains(upper)) return;
-    result.Add(character, character);
-    result.Add(upper, upper);
-  });
-  return result;
-}
 
 std::optional<JSRegExpNode> JSParseRegExp(std::string_view pattern) {
   std::u32string characters;

@@ -65,6 +65,7 @@ class Writer {
         Text(ignore_case_ ? "(?i:\\g{" : "(?:\\g{");
         Number(result_.group_numbers[node.group]);
         Text("})");
+        result_.folds_references |= ignore_case_;
         break;
       case Kind::Group:
         ++last_group_;
@@ -223,7 +224,7 @@ class Writer {
   const bool ignore_case_;
   const bool multiline_;
   int last_group_ = 0;
-  JSLibraryPattern result_{"", {0}};
+  JSLibraryPattern result_{"", {0}, false};
 };
 }  // namespace
 

@@ -20,6 +20,8 @@ struct JSLibraryPattern {
   std::string text;
   // The library's number for each group of the script's pattern, the whole match first.
   std::vector<int> group_numbers;
+  // Compares text that a group caught without regard to case.
+  bool folds_references = false;
 };
 
 JSLibraryPattern JSWriteLibraryPattern(const JSRegExpNode& root, bool ignore_case, bool multiline);

@@ -35,14 +35,11 @@ JSScope::Place JSScope::Declare(JSScope* innermost, JSName name, JSLocalRoots& r
   JSScope* scope = innermost;
   while (scope != nullptr && scope->layout_.kind != JSScopeLayout::Function)
     scope = scope->outer_;
-  JSObject* object = roots.Heap().GetGlobalScopeObject();
-  if (scope != nullptr) {
-    if (JSValue* value = scope->FindVariable(name)) return {value, nullptr, false, false};
-    if (scope->object_ == nullptr) scope->object_ = roots.Make<JSObject>(nullptr);
-    object = scope->object_;
-  }
-  object->Put(name, JSValue(), roots, 0, false);
-  return {nullptr, object, false, false};
+  if (scope == nullptr) return {};
+  if (JSValue* value = scope->FindVariable(name)) return {value, nullptr, false, false};
+  if (scope->object_ == nullptr) scope->object_ = roots.Make<JSObject>(nullptr);
+  scope->object_->Put(name, JSValue(), roots, 0, false);
+  return {nullptr, scope->object_, false, false};
 }
 
 JSValue* JSScope::FindVariable(JSName name) {

@@ -40,8 +40,8 @@ class JSScope final : public JSCell {
   // global scope object the name.
   static Place Find(JSScope* innermost, JSName name, JSHeap& heap);
 
-  // Makes sure that there is a variable for a declaration in a text given to eval: in the
-  // function around it, else on the global scope object.
+  // Makes sure that the function around has a variable for a declaration in a text given to
+  // eval. Neither value nor object when there is no function around.
   static Place Declare(JSScope* innermost, JSName name, JSLocalRoots& roots);
 
  protected:

@@ -126,13 +126,11 @@ char32_t Change(std::span<const JSCaseRun> runs, char32_t character) {
 }
 }  // namespace
 
-char32_t JSToLowerCase(char32_t character) {
-  if (character < 0x80) return character >= 'A' && character <= 'Z' ? character + 32 : character;
+char32_t JSToLowerCaseBeyondAscii(char32_t character) {
   return Change(lower_runs, character);
 }
 
-char32_t JSToUpperCase(char32_t character) {
-  if (character < 0x80) return character >= 'a' && character <= 'z' ? character - 32 : character;
+char32_t JSToUpperCaseBeyondAscii(char32_t character) {
   return Change(upper_runs, character);
 }
 

@@ -5,9 +5,18 @@
 #include <cstdint>
 #include <span>
 
-char32_t JSToLowerCase(char32_t character);
+char32_t JSToLowerCaseBeyondAscii(char32_t character);
+inline char32_t JSToLowerCase(char32_t character) {
+  if (character >= 0x80) return JSToLowerCaseBeyondAscii(character);
+  return character - 'A' < 26 ? character + 32 : character;
+}
+
 // To title case, which differs from upper case in four digraphs only.
-char32_t JSToUpperCase(char32_t character);
+char32_t JSToUpperCaseBeyondAscii(char32_t character);
+inline char32_t JSToUpperCase(char32_t character) {
+  if (character >= 0x80) return JSToUpperCaseBeyondAscii(character);
+  return character - 'a' < 26 ? character - 32 : character;
+}
 
 // The characters first, first + step ... last move by `distance` when their case changes.
 struct JSCaseRun {

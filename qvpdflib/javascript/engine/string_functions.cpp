@@ -359,17 +359,18 @@ template <char32_t (*change)(char32_t)>
 JSValue ChangeCase(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSString* text = ThisText(environment, roots);
   std::string result;
-  result.reserve(text->ByteLength());
   if (text->IsAscii()) {
-    for (const char character : text->Text()) {
-      result += static_cast<char>(change(character));
+    result = text->Text();
+    for (char& character : result) {
+      character = static_cast<char>(change(static_cast<unsigned char>(character)));
     }
-  } else {
-    for (std::size_t position = 0; position < text->ByteLength();) {
-      const JSCharacter character = JSDecodeUTF8(text->Text(), position);
-      JSEncodeUTF8(change(character.code), result);
-      position += character.length;
-    }
+    return roots.NewString(result);
+  }
+  result.reserve(text->ByteLength());
+  for (std::size_t position = 0; position < text->ByteLength();) {
+    const JSCharacter character = JSDecodeUTF8(text->Text(), position);
+    JSEncodeUTF8(change(character.code), result);
+    position += character.length;
   }
   return roots.NewString(result);
 }

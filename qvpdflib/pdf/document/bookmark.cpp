@@ -73,9 +73,16 @@ void qvPDFBookmark::Place(qvPDFBookmark& child, std::size_t place) {
   child.is_placed_ = true;
 }
 
+// From here on, the links between the items are made anew; those above count the items below.
+void qvPDFBookmark::MarkChanged() {
+  has_children_ = true;
+  for (qvPDFBookmark* item = this; item; item = item->parent_.get())
+    item->is_changed_ = true;
+}
+
 void qvPDFBookmark::AddChild(qvRef<qvPDFBookmark> child, std::size_t index) {
   GetChildren();
-  has_children_ = true;
+  MarkChanged();
   index = std::min(index, children_.size());
   children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(index), std::move(child));
   for (; index < children_.size(); ++index)
@@ -84,6 +91,7 @@ void qvPDFBookmark::AddChild(qvRef<qvPDFBookmark> child, std::size_t index) {
 
 void qvPDFBookmark::RemoveChild(std::size_t index) {
   GetChildren()[index]->parent_.reset();
+  MarkChanged();
   children_.erase(children_.begin() + static_cast<std::ptrdiff_t>(index));
   for (; index < children_.size(); ++index)
     children_[index]->place_ = index;
@@ -93,7 +101,13 @@ void qvPDFBookmark::RemoveChildren() {
   for (const qvRef<qvPDFBookmark>& child : children_)
     child->parent_.reset();
   children_.clear();
-  has_children_ = true;
+  MarkChanged();
+}
+
+void qvPDFBookmark::SetOpen(bool is_open) {
+  GetChildren();
+  is_open_ = is_open;
+  MarkChanged();
 }
 
 // ---- Links between the items -----------------------------------------------------------
@@ -108,7 +122,7 @@ void qvPDFBookmark::Clear() {
   qvPDFCoreObject::Clear();
   links_.RemoveAll();
   children_.clear();
-  has_children_ = false;
+  has_children_ = is_changed_ = false;
 }
 
 bool qvPDFBookmark::ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) {
@@ -118,7 +132,7 @@ bool qvPDFBookmark::ReadSpecialKey(const DictionaryEntries& key, qvVariant& valu
 
 // How many items below this one are shown when it is open.
 std::int64_t qvPDFBookmark::CountShown() const {
-  if (!has_children_) return std::abs(links_["Count"].ToInteger64());
+  if (!is_changed_) return std::abs(links_["Count"].ToInteger64());
   std::int64_t count = 0;
   for (const qvRef<qvPDFBookmark>& child : children_)
     count += 1 + (child->is_open_ ? child->CountShown() : 0);
@@ -131,11 +145,11 @@ qvVariant qvPDFBookmark::GetLink(std::string_view name) const {
   };
   if (name == "Parent" || name == "Prev" || name == "Next") {
     qvPDFBookmark* const parent = parent_.get();
-    if (!parent) return links_[name];
+    if (!parent || !parent->is_changed_) return links_[name];
     if (name == "Parent") return qvVariant::Object(qvRef<qvPDFBookmark>(parent));
     return link(parent->children_, name == "Next" ? place_ + 1 : place_ - 1);
   }
-  if (!has_children_) return links_[name];
+  if (!is_changed_) return links_[name];
   if (children_.empty()) return {};
   if (name == "Count") {
     const bool is_open = is_open_ || !parent_;

@@ -34,7 +34,7 @@ class qvPDFBookmark : public qvPDFCoreObject {
   void RemoveChildren();
   // Are the children shown, or only the item itself?
   bool IsOpen() const { return is_open_; }
-  void SetOpen(bool is_open) { is_open_ = is_open; }
+  void SetOpen(bool is_open);
 
   void Clear() override;
 
@@ -44,6 +44,7 @@ class qvPDFBookmark : public qvPDFCoreObject {
   bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
 
  private:
+  void MarkChanged();
   void Place(qvPDFBookmark& child, std::size_t place);
   std::int64_t CountShown() const;
   qvVariant GetLink(std::string_view name) const;
@@ -54,6 +55,7 @@ class qvPDFBookmark : public qvPDFCoreObject {
   int level_ = 0;
   bool is_placed_ = false;
   bool is_open_ = false;
-  bool has_children_ = false;  // the list is what counts, not the links
+  bool has_children_ = false;  // the list was filled
+  bool is_changed_ = false;    // it holds now, not the links
   std::vector<qvRef<qvPDFBookmark>> children_;
 };

@@ -36,6 +36,8 @@ std::span<const DictionaryEntries> qvPDFCatalog::GetKeyTable() const {
       Key<Object, &qvPDFCatalog::OCProperties>(
           19, "OCProperties",
           {.object_type = "OCPropertiesDictionary", .since = 15, .help = u"Layers"}),
+      Key<Object, &qvPDFCatalog::FDF>(21, "FDF",
+                                      {.object_type = "FDF", .since = 12, .help = u"Form data"}),
       // It vouches for the bytes of the file, which every save changes.
       DroppedKey(20, "Perms", KeyType::Dictionary, {.since = 15}),
   };

@@ -5,6 +5,7 @@
 
 #include "pdf/syntax/coreobject.h"
 
+class qvFDFDocument;
 class qvPDFAcroFormDictionary;
 class qvPDFAdditionalActions;
 class qvPDFBookmark;
@@ -37,6 +38,7 @@ class qvPDFCatalog : public qvPDFCoreObject {
   qvPDFLink<qvPDFStructTreeRoot> StructTreeRoot;
   qvPDFLink<qvPDFOptionalContentPropertiesDictionary> OCProperties;
   qvPDFObjArray<qvPDFOutputIntent> OutputIntents;
+  qvPDFLink<qvFDFDocument> FDF;  // the values of a form, in files that hold nothing else
 
   // The root of the page tree as it was read; a save sets the one that it writes instead.
   qvVariant Pages;

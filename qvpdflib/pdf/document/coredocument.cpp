@@ -5,6 +5,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/encryption.h"
 #include "pdf/document/page.h"
+#include "pdf/document/tree.h"
 
 std::span<const DictionaryEntries> qvPDFCoreDocument::GetKeyTable() const {
   using enum KeyType;
@@ -50,6 +51,12 @@ void qvPDFCoreDocument::RebuildLists(qvPDFDocument& document) {
   Encrypt.Set(qvRef<qvPDFCoreObject>(document.GetEncryption()));
   for (std::size_t i = 0; i < document.GetPageCount(); ++i)
     Pages.Add(qvRef<qvPDFCoreObject>(&document.GetPagePtr(i)->GetCorePage()));
+  if (qvPDFNamesDict* const names = catalog.Names.Get(); names && !names->EmbeddedFiles.IsEmpty()) {
+    for (const auto& [name, value] : names->GetEmbeddedFiles().GetEntries()) {
+      if (qvRef<qvPDFCoreObject> file = names->GetEmbeddedFiles().Load(name))
+        Attachments.Add(std::move(file));
+    }
+  }
   for (qvRef<qvPDFResource>& resource : document.CollectResources())
     AddResource(std::move(resource));
 }

@@ -6,9 +6,11 @@
 #include "core/uniquenames.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/coredocument.h"
+#include "pdf/document/destination.h"
 #include "pdf/document/encryption.h"
 #include "pdf/document/page.h"
 #include "pdf/document/pagelist.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/syntax/classtable.h"
 #include "pdf/syntax/source.h"
 
@@ -36,6 +38,8 @@ void qvPDFDocument::ClearContent() {
   trailer_.RemoveAll();
   sources_.clear();
   save_settings_ = qvPDFSaveSettings();
+  received_.reset();
+  received_page_ = 0;
   page_format_ = qvPageFormat();
   version_ = "1.4";
   warning_level_ = 0;
@@ -132,13 +136,22 @@ std::int32_t qvPDFDocument::GetCurrentPageWidth() {
 }
 
 std::int32_t qvPDFDocument::GetCurrentPageHeight() {
-  const qvPDFPage* page = GetCurrentPage();
-  if (!page) return 0;
+  return GetPageDimensions(current_page_).height;
+}
+
+// With a crop box, each length is the sum of the two edges, counted from the media box.
+qvPDFDocument::PageDimensions qvPDFDocument::GetPageDimensions(std::size_t index) {
+  const qvPDFPage* page = GetPagePtr(index);
+  if (!page) return {};
   const qvPageFormat& format = page->GetPageFormat();
-  if (!format.CropBox) return format.GetDisplayedLength();
-  const qvPageFormat::Box& crop = *format.CropBox;
-  return format.IsQuarterTurn() ? crop.left + crop.right - 2 * format.Origin.x
-                                : crop.bottom + crop.top - 2 * format.Origin.y;
+  PageDimensions size{format.GetDisplayedWidth(), format.GetDisplayedLength(),
+                      format.Rotation * 10};
+  if (const auto& crop = format.CropBox) {
+    size.width = crop->left + crop->right - 2 * format.Origin.x;
+    size.height = crop->bottom + crop->top - 2 * format.Origin.y;
+    if (format.IsQuarterTurn()) std::swap(size.width, size.height);
+  }
+  return size;
 }
 
 // ---- Resources -------------------------------------------------------------------------
@@ -152,9 +165,12 @@ qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType t
   return only_page ? nullptr : resources_.Lookup(name, type);
 }
 
-// Only names of resources are resolved here so far.
 qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
                                                       std::string_view name) {
+  // What the name stands for may be a name again, and in the end the first one.
+  const Limits::Level level(GetLimits());
+  if (!level) return {};
+  if (category == "Destination") return qvFindDestination(*this, name);
   ResourceType type{};
   if (!qvFindResourceType(category, type)) return {};
   return qvRef<qvPDFCoreObject>(FindResource(name, type));

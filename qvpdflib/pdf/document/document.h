@@ -14,14 +14,15 @@
 #include <string_view>
 #include <vector>
 
+#include "core/coder.h"
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
 #include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
 
-class IqvPDFCipher;
 struct IStream;
+class IqvPDFCipher;
 class qvIOBasic;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
@@ -30,6 +31,7 @@ class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
 enum class PDFPermission : std::uint32_t;
+struct qvPDFPrivateData;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  public:
@@ -45,6 +47,11 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
   virtual PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {});
   virtual void ClearContent();
+
+  // For documents that arrive piece by piece (received.cpp): keeps the text of one object, and
+  // makes the last page the newest page that arrived. False when that makes no sense.
+  bool AddObjectData(ByteView data);
+  bool LoadPendingPage();
 
   // The file; null for a new document. After other documents were appended there are more.
   qvPDFSource* GetSource() const { return sources_.empty() ? nullptr : sources_[0].get(); }
@@ -106,8 +113,9 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // May whoever opened the document do this? Everything, without encryption or with the owner's
   // password.
   bool Permits(PDFPermission permission) const;
-  // Saved copies get these passwords, and a key of 40, 128 or 256 bits; false for other lengths.
-  // Two empty passwords end the encryption.
+  // Saved copies get these passwords, and a key of 40 (RC4), 128 or 256 bits (AES); false for other
+  // lengths. Without an owner's password the user's one gives all rights; two empty ones end the
+  // encryption.
   bool EncryptInit(std::string_view owner_password, std::string_view user_password,
                    std::uint32_t permissions, int key_length);
   // For all passes of one save; null when the copy is not encrypted. The dictionary that
@@ -141,6 +149,13 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // it from the top of what is shown, and so not always the height of that.
   std::int32_t GetCurrentPageWidth();
   std::int32_t GetCurrentPageHeight();
+  // Of any page, by the same rule as that height; the angle in tenths of a degree.
+  struct PageDimensions {
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::int32_t rotation = 0;
+  };
+  PageDimensions GetPageDimensions(std::size_t index);
   // What new pages begin with.
   qvPageFormat& GetPageFormat() { return page_format_; }
 
@@ -162,8 +177,9 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Called at the end of AppendDocument and MergeDocument.
   virtual void OnAppended(qvPDFDocument& /*other*/) {}
   virtual void OnMerged(qvPDFDocument& /*other*/) {}
-  // Its own data, which the trailer names: false when it can't be read.
-  virtual bool ReadPrivateData(qvPDFSource& /*source*/, std::uint32_t /*number*/) { return true; }
+  // Its own data from the file, when there is any and it wants it; false when it can't be read.
+  virtual bool WantsPrivateData() const { return false; }
+  virtual bool ReadPrivateData(const qvPDFPrivateData& /*data*/) { return true; }
 
  private:
   friend class qvPDFOpener;
@@ -172,6 +188,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
 
   qvPDFSaveSettings save_settings_;
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
+  std::shared_ptr<qvPDFSource> received_;
+  std::uint32_t received_page_ = 0;  // complete, but not in the list yet
   qvDictionary trailer_;
   std::uint32_t warning_level_ = 0;
   std::string version_ = "1.4";

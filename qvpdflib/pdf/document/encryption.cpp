@@ -68,7 +68,9 @@ std::shared_ptr<IqvPDFCipher> qvPDFEncryptInfo::MakeCipher() const {
     if (!filter.GetDictionary()) continue;
     const std::string_view method = (*filter.GetDictionary())["CFM"].Bytes();
     Method& known = rules.filters[std::string(name.View())];
-    known = method == "V2" ? Method::RC4 : method.starts_with("AES") ? Method::AES : Method::None;
+    known = method.starts_with("AES")  ? Method::AES
+            : method == "V2" && V == 4 ? Method::RC4
+                                       : Method::None;
   }
   const auto find = [&](std::string_view name) {
     const auto filter = rules.filters.find(name);
@@ -111,17 +113,22 @@ bool qvPDFDocument::EncryptInit(std::string_view owner_password, std::string_vie
     return true;
   }
   if (key_length != 40 && key_length != 128 && key_length != 256) return false;
-  if (GetFileIdentifier(0).empty()) MakeFileIdentifier();
+  const qvDictionary old_filters = encryption_ ? encryption_->CF : qvDictionary();
   encryption_ = qvMakeRef<qvPDFEncryptInfo>();
   encryption_->SetPasswords(owner_password, user_password, permissions, key_length,
                             GetFileIdentifier(0));
-  if (key_length > 40 && GetVersion() < "1.6") SetVersion("1.6");
-  if (key_length > 128 && GetVersion() < "1.7") SetVersion("1.7");
+  if (key_length == 40) return true;
+  // Streams that name a filter of their own must find it again.
+  for (const auto& [name, filter] : old_filters)
+    encryption_->CF.Set(name, qvVariant(encryption_->CF["StdCF"]));
+  const std::string_view version = key_length == 128 ? "1.6" : "1.7";
+  if (GetVersion() < version) SetVersion(version);
   return true;
 }
 
 std::shared_ptr<IqvPDFCipher> qvPDFDocument::MakeSaveCipher() {
   if (!encryption_) return nullptr;
+  if (GetFileIdentifier(0).empty()) MakeFileIdentifier();
   encryption_->SetIdentifier(GetFileIdentifier(0));
   return encryption_->MakeCipher();
 }

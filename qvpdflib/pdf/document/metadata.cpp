@@ -2,6 +2,8 @@
 
 #include "core/dates.h"
 #include "core/metrostring.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
 #include "platform/text.h"
 
 std::span<const DictionaryEntries> qvPDFMetadata::GetKeyTable() const {
@@ -103,4 +105,23 @@ void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim
   if (claim.is_accessible) AppendProperty(packet, "pdfuaid:part", number(1));
   packet += packet_end;
   SetPacket(packet);
+}
+
+void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim) {
+  qvPDFCatalog& catalog = document.GetCatalog();
+  if (mode == PDFConformance::External) return;
+  catalog.Metadata.Clear();
+  if (mode == PDFConformance::None) return;
+
+  const std::string& version = document.GetVersion();
+  const bool is_archive = (mode == PDFConformance::PDFA || mode == PDFConformance::PDFA_7) &&
+                          (version == "1.4" || version == "1.7");
+  if (!is_archive) claim = {};
+  if (is_archive && claim.part == 0) claim.part = version == "1.4" ? 1 : 2;
+  if (is_archive && claim.level.empty()) claim.level = "B";
+  claim.is_accessible = mode == PDFConformance::PDFUA;
+  auto metadata = qvMakeRef<qvPDFMetadata>();
+  if (const auto* info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo()))
+    metadata->MakePacket(*info, claim);
+  catalog.Metadata.Set(std::move(metadata));
 }

@@ -4,6 +4,8 @@
 
 #include "pdf/document/docinfo.h"
 
+class qvPDFDocument;
+
 // What a save does with the packet. Hosts see these numbers.
 enum class PDFConformance {
   None = 0,      // leaves it out
@@ -36,3 +38,8 @@ class qvPDFMetadata : public qvPDFCoreObject {
   // A new packet that says what the information dictionary says.
   void MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim = {});
 };
+
+// Makes the document's metadata what the mode asks for. A save calls it when the information
+// dictionary is complete. The claim counts in the two modes for PDF/A, without a part it is the
+// oldest that the version allows; files of other versions than 1.4 and 1.7 claim nothing.
+void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim = {});

@@ -5,6 +5,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pagelist.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/warnings.h"
 #include "pdf/document/xrefreader.h"
 #include "pdf/document/xrefrepair.h"
@@ -22,6 +23,7 @@ class qvPDFOpener {
   bool FindHeader();
   std::int64_t FindStartxref();
   bool ReadTable();
+  void PrepareRepair();
   void Repair();
   PDFOpenResult Decrypt(std::string_view password);
   bool ReadDocument();
@@ -29,6 +31,7 @@ class qvPDFOpener {
   std::uint32_t FindCatalog();
   bool AddFoundPages();
   void TakeTrailer();
+  void ReadPrivateData();
 
   qvPDFDocument& document_;
   qvPDFSource& source_;
@@ -68,21 +71,27 @@ PDFOpenResult qvPDFOpener::Open(std::string_view password) {
     const PDFOpenResult result = Decrypt(password);
     if (result != PDFOpenResult::Opened && (result != PDFOpenResult::Damaged || repair_))
       return result;
-    if (result == PDFOpenResult::Opened && ReadDocument()) break;
+    if (result == PDFOpenResult::Opened) {
+      if (!repair_) PrepareRepair();
+      if (ReadDocument()) break;
+    }
     if (repair_) return PDFOpenResult::Damaged;
     Repair();
   }
-  // Objects that can't be found later may still be found by looking through the whole file.
-  if (!repair_) {
-    source_.SetRepair([](qvPDFSource& source) {
-      source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
-      qvPDFXrefRepair repair(source);
-      repair.Scan();
-      repair.AddObjectStreams();
-      return true;
-    });
-  }
+  ReadPrivateData();
   return PDFOpenResult::Opened;
+}
+
+// A single object that isn't where the table says may still be found by looking through the whole
+// file, now or when somebody asks for it later.
+void qvPDFOpener::PrepareRepair() {
+  source_.SetRepair([](qvPDFSource& source) {
+    source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
+    qvPDFXrefRepair repair(source);
+    repair.Scan();
+    repair.AddObjectStreams();
+    return true;
+  });
 }
 
 // ---- The file's own data ---------------------------------------------------------------
@@ -155,6 +164,7 @@ void qvPDFOpener::Repair() {
     document_.SetWarningLevel(PDFWarning::SomethingRepaired);
   }
   source_.SetCipher(nullptr, 0);
+  source_.SetRepair({});
   repair_.emplace(source_);
   repair_->Scan();
   // The newest trailer that could be read knows best.
@@ -230,4 +240,12 @@ void qvPDFOpener::TakeTrailer() {
   const qvVariant first = source_.Resolve((*parts)[0]);
   const qvVariant second = source_.Resolve((*parts)[1]);
   document_.SetFileIdentifier(first.Bytes(), second.Bytes());
+}
+
+void qvPDFOpener::ReadPrivateData() {
+  const std::uint32_t number = document_.trailer_["Folvanex"].GetNumber();
+  if (number == 0 || !document_.WantsPrivateData()) return;
+  const std::optional<qvPDFPrivateData> data = qvReadPrivateData(source_, number);
+  if (!data || !document_.ReadPrivateData(*data))
+    document_.SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
 }

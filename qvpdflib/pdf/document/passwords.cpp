@@ -100,8 +100,10 @@ Bytes FileKey(const qvPDFEncryptInfo& info, std::string_view user_password,
 Bytes UserCheck(const Bytes& key, std::string_view identifier, int revision) {
   Bytes check(padding.begin(), padding.end());
   if (revision >= 3) {
-    check.insert(check.end(), identifier.begin(), identifier.end());
-    const qvMD5Context::Digest digest = qvMD5(check);
+    qvMD5Context md5;
+    md5.Update(padding);
+    md5.Update(View(identifier));
+    const qvMD5Context::Digest digest = md5.Final();
     check.assign(digest.begin(), digest.end());
   }
   Crypt(check, key, revision);

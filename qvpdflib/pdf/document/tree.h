@@ -25,6 +25,7 @@ class qvPDFTree : public qvPDFCoreObject {
 
     Key(std::int64_t number) : is_name(false), number(number) {}
     Key(std::string_view name) : name(name) {}
+    Key(const std::string& name) : name(name) {}
     Key(const char* name) : name(name) {}
     friend auto operator<=>(const Key&, const Key&) = default;
   };

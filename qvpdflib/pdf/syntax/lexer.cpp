@@ -137,21 +137,6 @@ bool qvPDFLexer::SkipPast(std::string_view word) {
   }
 }
 
-bool qvPDFLexer::ReadLine(std::string& line) {
-  line.clear();
-  if (!HasByte()) return false;
-  for (;;) {
-    const std::uint8_t* start = next_;
-    while (next_ != end_ && *next_ != '\n' && *next_ != '\r')
-      ++next_;
-    line.append(AsText(start, next_));
-    if (next_ != end_) break;
-    if (!More()) return true;
-  }
-  if (*next_++ == '\r' && HasByte() && *next_ == '\n') ++next_;
-  return true;
-}
-
 // ---- Tokens ----------------------------------------------------------------------
 
 bool qvPDFLexer::SkipWhiteSpace() {

@@ -67,8 +67,6 @@ class qvPDFLexer {
   std::string_view Peek(std::size_t count);
   // Moves behind the next place where the word stands; false, and at the end, without one.
   bool SkipPast(std::string_view word);
-  // The bytes up to the next line end, which is passed over; false at the end of the data.
-  bool ReadLine(std::string& line);
 
   static bool IsWhiteSpace(std::uint8_t byte);
   // White space or one of ()<>[]{}/%

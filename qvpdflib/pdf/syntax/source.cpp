@@ -47,7 +47,8 @@ struct qvPDFSource::ObjectStream {
 };
 
 bool qvPDFSource::ObjectStream::Read(const qvDictionary& dictionary) {
-  const std::int64_t count = dictionary["N"].ToInteger64(-1);
+  const std::int64_t count =
+      std::min<std::int64_t>(dictionary["N"].ToInteger64(-1), XrefManager::highest_number);
   const std::int64_t first = dictionary["First"].ToInteger64(-1);
   if (count < 0 || first < 0 || first > static_cast<std::int64_t>(data.size())) return false;
   qvPDFLexer lexer{ByteView(data)};
@@ -79,12 +80,24 @@ qvPDFSource::qvPDFSource(std::shared_ptr<qvIOBasic> stream, IqvPDFOwner& owner)
 
 qvPDFSource::~qvPDFSource() {
   ForgetMe();
+  ForgetObjectStreams();
+}
+
+void qvPDFSource::SetOwner(IqvPDFOwner& owner) {
+  ForgetObjectStreams();
+  owner_ = &owner;
+  reader_.SetLimits(owner.GetLimits());
+}
+
+void qvPDFSource::ForgetObjectStreams() {
+  object_streams_.clear();
+  owner_->GetLimits().GiveBack(std::exchange(held_, 0));
 }
 
 void qvPDFSource::SetCipher(std::shared_ptr<IqvPDFCipher> cipher, std::uint32_t encrypt_number) {
   cipher_ = std::move(cipher);
   encrypt_number_ = encrypt_number;
-  object_streams_.clear();
+  ForgetObjectStreams();
 }
 
 void qvPDFSource::ReportError(std::uint32_t number, std::string_view type_name,
@@ -127,7 +140,9 @@ bool qvPDFSource::ReadContent(std::uint32_t number, qvPDFContent& content) {
   if (read()) return true;
   if (repair_) {
     const auto repair = std::exchange(repair_, nullptr);
-    if (repair(*this) && read()) return true;
+    const bool is_repaired = repair(*this);
+    ForgetObjectStreams();  // those that could not be found may be found now
+    if (is_repaired && read()) return true;
   }
   ReportError(number, "", "", -8,
               "Object not found in XRef table or object has an incorrect offset in the XRef table");
@@ -197,8 +212,9 @@ qvPDFSource::ObjectStream* qvPDFSource::GetObjectStream(std::uint32_t number) {
   auto stream = std::make_unique<ObjectStream>();
   qvPDFContent content;
   if (!ReadFromFile(number, content) || !content.body) return nullptr;
-  std::optional<Bytes> data = content.body->GetData();
-  if (!data) return nullptr;
+  std::optional<Bytes> data = content.body->GetObjectData();
+  if (!data || !owner_->GetLimits().Take(data->size())) return nullptr;
+  held_ += data->size();
   stream->data = std::move(*data);
   qvDictionary numbers;
   for (const char* key : {"N", "First"})
@@ -281,24 +297,24 @@ qvVariant qvPDFSource::Resolve(const qvVariant& value) {
 // ---- Objects -----------------------------------------------------------------------
 
 qvPDFObjBase* qvPDFSource::GetObject(std::uint32_t number) const {
-  return number < objects_.size() ? objects_[number].get() : nullptr;
+  const qvRef<qvPDFObjBase>* const object = objects_.Find(number);
+  return object ? object->get() : nullptr;
 }
 
 void qvPDFSource::AddObject(std::uint32_t number, qvRef<qvPDFObjBase> object) {
-  if (number == 0 || number > XrefManager::highest_number) return;
-  if (number >= objects_.size())
-    objects_.resize(std::max<std::size_t>(std::size_t{number} + 1, xref_.GetXrefSize()));
-  objects_[number] = std::move(object);
+  if (number != 0 && number <= XrefManager::highest_number) objects_[number] = std::move(object);
 }
 
 void qvPDFSource::RemoveObject(std::uint32_t number) {
-  if (number < objects_.size()) objects_[number].reset();
+  if (qvRef<qvPDFObjBase>* object = objects_.Find(number)) object->reset();
 }
 
 qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_view type_name) {
   qvRef<qvPDFObjBase> old(GetObject(number));
   const bool is_plain = old && typeid(*old) == typeid(qvPDFCoreObject);
   if (old && (!is_plain || type_name == "PDFCoreObject")) return old;
+  // An object whose class can't be made without the object itself.
+  if (std::ranges::find(being_loaded_, number) != being_loaded_.end()) return {};
 
   qvPDFContent content;
   if (is_plain) {
@@ -308,7 +324,10 @@ qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_vi
   }
   qvRef<qvPDFCoreObject> object =
       owner_->GetClassTable().CreateFor(type_name, content.value, number);
-  if (!object || !object->Read(std::move(content), *this, number)) return {};
+  being_loaded_.push_back(number);
+  const bool is_read = object && object->Read(std::move(content), *this, number);
+  being_loaded_.pop_back();
+  if (!is_read) return {};
   if (is_plain) static_cast<qvPDFCoreObject*>(old.get())->SetAlternate(object);
   AddObject(number, object);
   return object;

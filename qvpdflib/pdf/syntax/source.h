@@ -16,6 +16,7 @@
 #include "core/variant.h"
 #include "pdf/syntax/cipher.h"
 #include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/numbertable.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/valuereader.h"
@@ -32,10 +33,7 @@ class qvPDFSource : public qvWeakTarget {
   StreamWrapper& GetMainStream() { return main_; }
   XrefManager& GetXref() { return xref_; }
   IqvPDFOwner& GetOwner() const { return *owner_; }
-  void SetOwner(IqvPDFOwner& owner) {
-    owner_ = &owner;
-    reader_.SetLimits(owner.GetLimits());
-  }
+  void SetOwner(IqvPDFOwner& owner);
   // Asked once, when an object doesn't stand where the table says: makes the table anew from
   // the objects themselves, and answers whether it did.
   void SetRepair(std::function<bool(qvPDFSource&)> repair) { repair_ = std::move(repair); }
@@ -97,6 +95,7 @@ class qvPDFSource : public qvWeakTarget {
   bool ReadFromFile(std::uint32_t number, qvPDFContent& content);
   bool ReadFromObjectStream(std::uint32_t number, qvPDFContent& content);
   ObjectStream* GetObjectStream(std::uint32_t number);
+  void ForgetObjectStreams();
   void TakeStream(qvPDFContent& content, const Header& header);
   std::int64_t FindEndOfStream(std::int64_t position);
 
@@ -107,7 +106,9 @@ class qvPDFSource : public qvWeakTarget {
   std::shared_ptr<IqvPDFCipher> cipher_;
   std::uint32_t encrypt_number_ = 0;
   qvPDFValueReader reader_;
-  std::vector<qvRef<qvPDFObjBase>> objects_;  // by number
+  qvNumberTable<qvRef<qvPDFObjBase>> objects_;
+  std::vector<std::uint32_t> being_loaded_;
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
+  std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
   std::vector<std::int64_t> stream_ends_;  // every "endstream", once a length was wrong
 };

@@ -1,5 +1,7 @@
 #include "pdf/syntax/streambody.h"
 
+#include <algorithm>
+
 #include "core/filters.h"
 #include "pdf/syntax/decodeparams.h"
 #include "pdf/syntax/source.h"
@@ -26,6 +28,15 @@ CVariantArray AsList(qvPDFSource* source, const qvVariant& value) {
     list.Add(std::move(resolved));
   }
   return list;
+}
+
+// Takes the first filter, or its parameters, out of an entry.
+void DropFirst(qvVariant& entry) {
+  CVariantArray* array = entry.GetArray();
+  if (array && array->GetCount() > 1)
+    array->RemoveAt(0);
+  else
+    entry = {};
 }
 
 }  // namespace
@@ -148,12 +159,22 @@ std::optional<Bytes> qvPDFStreamBody::GetEncodedData() const {
 std::optional<Bytes> qvPDFStreamBody::GetData(int* picture_filter) const {
   if (picture_filter) *picture_filter = 0;
   if (to_compress_) return data_;
+  return Decode(picture_filter, 256 << 20);  // a large white page may come from a few bytes
+}
+
+std::optional<Bytes> qvPDFStreamBody::GetObjectData() const {
+  return Decode(nullptr, 64 << 20);
+}
+
+std::optional<Bytes> qvPDFStreamBody::Decode(int* picture_filter,
+                                             std::uint64_t always_allowed) const {
+  constexpr std::uint64_t highest_ratio = 64;
   std::optional<Bytes> data = GetEncodedData();
   if (!data || filter_.IsEmpty()) return data;
-
   qvPDFSource* const source = source_.get();
-  static const Limits default_limits;
-  const Limits& limits = source ? source->GetOwner().GetLimits() : default_limits;
+  Limits::Settings settings = source ? source->GetOwner().GetLimits().Get() : Limits::Settings();
+  settings.single = std::min(settings.single, always_allowed + highest_ratio * data->size());
+  const Limits limits(settings);
   const CVariantArray filters = AsList(source, filter_);
   const CVariantArray parameters = AsList(source, parameters_);
   std::size_t count = 0;
@@ -197,8 +218,14 @@ bool qvPDFStreamBody::Write(StreamWrapper& stream, std::string_view type) const 
     encoder = cipher->MakeEncoder(
         {.number = stream.GetObjectNumber(), .type = type, .crypt_filter = GetCryptFilter()});
   }
-  stream.WriteKey("Filter", filter_, source_.get());
-  stream.WriteKey("DecodeParms", parameters_, source_.get());
+  qvVariant filter = filter_;
+  qvVariant parameters = parameters_;
+  if (!cipher && !GetCryptFilter().empty()) {  // there is none in a plain file
+    DropFirst(filter);
+    DropFirst(parameters);
+  }
+  stream.WriteKey("Filter", filter, source_.get());
+  stream.WriteKey("DecodeParms", parameters, source_.get());
   const auto written = static_cast<std::uint64_t>(length);
   stream.WriteKey("Length", qvVariant::Integer(static_cast<std::int64_t>(
                                 encoder ? cipher->EncryptedLength(written) : written)));

@@ -34,8 +34,11 @@ class qvPDFStreamBody {
   // The data decoded through all its filters. Filters that make pictures (DCT, JPX, JBIG2,
   // CCITT) need more than the bytes: with `picture_filter` decoding stops before such a one and
   // names it (0 = there was none); without, it fails. Nothing as well when the data can't be
-  // decoded, has more than two filters, or passes the limits.
+  // decoded, has more than two filters, or passes the limits: those of the document, and a sound
+  // proportion to the encoded form.
   std::optional<Bytes> GetData(int* picture_filter = nullptr) const;
+  // The same for data that says where objects are or holds them, with closer limits.
+  std::optional<Bytes> GetObjectData() const;
   // The bytes as the filters left them, decrypted.
   std::optional<Bytes> GetEncodedData() const;
   // Is it known to hold nothing?
@@ -51,6 +54,7 @@ class qvPDFStreamBody {
   bool Write(StreamWrapper& stream, std::string_view type) const;
 
  private:
+  std::optional<Bytes> Decode(int* picture_filter, std::uint64_t always_allowed) const;
   bool IsInFile() const { return place_.number != 0; }
   // The real length in the file; -1 when there is no file any more.
   std::int64_t Measure() const;

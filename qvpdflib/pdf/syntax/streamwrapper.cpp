@@ -133,14 +133,6 @@ std::size_t StreamWrapper::Write(std::string_view bytes) {
   return GetStream().Write(bytes);
 }
 
-std::size_t StreamWrapper::WriteHex(std::string_view bytes) {
-  std::string text;
-  text.reserve(bytes.size() * 2);
-  for (const char c : bytes)
-    AppendHexByte(text, c);
-  return Write(text);
-}
-
 std::size_t StreamWrapper::WriteInt(std::int64_t value) {
   std::string text;
   AppendInteger(text, value);

@@ -31,7 +31,7 @@ class StreamWrapper : public qvPDFLexer {
   // ---- Bytes ----
   bool Read(void* buffer, std::size_t count) { return GetStream().Read(buffer, count); }
   std::size_t Write(std::string_view bytes);
-  std::size_t WriteHex(std::string_view bytes);
+  std::size_t WriteHex(std::span<const std::uint8_t> bytes) { return GetStream().WriteHex(bytes); }
 
   // ---- Words of PDF text ----
   std::size_t WriteString(std::string_view text) { return Write(text); }

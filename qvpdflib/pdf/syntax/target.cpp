@@ -36,10 +36,7 @@ qvPDFTarget::~qvPDFTarget() {
 // ---- Numbers -----------------------------------------------------------------------
 
 std::uint32_t& qvPDFTarget::NumberThere(qvPDFSource& source, std::uint32_t number) {
-  std::vector<std::uint32_t>& numbers = sources_[&source];
-  if (number >= numbers.size())
-    numbers.resize(std::max<std::size_t>(std::size_t{number} + 1, source.GetXref().GetXrefSize()));
-  return numbers[number];
+  return sources_[&source][number];
 }
 
 // An object that stands for a place in its file is known by that place, whoever asks.

@@ -16,6 +16,7 @@
 
 #include "pdf/syntax/cipher.h"
 #include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/numbertable.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/xref.h"
 
@@ -77,6 +78,8 @@ class qvPDFTarget {
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
 
   // ---- Objects ----
+  // The target keeps a reference to each object it numbered: one that is not counted (a member
+  // of the document) must outlive it.
   // Writes an object under its number, which it gets now when it has none.
   bool WriteObject(qvPDFCoreObject& object);
   // For what is written by hand: "12 0 obj" and "endobj" around what the caller writes to the
@@ -122,8 +125,8 @@ class qvPDFTarget {
   int pass_ = 0;
   bool failed_ = false;
   std::uint32_t last_number_ = 0;
-  std::unordered_map<qvPDFSource*, std::vector<std::uint32_t>> sources_;  // by number there
-  std::unordered_map<const qvPDFObjBase*, Numbered> objects_;             // those from no file
+  std::unordered_map<qvPDFSource*, qvNumberTable<std::uint32_t>> sources_;  // by number there
+  std::unordered_map<const qvPDFObjBase*, Numbered> objects_;               // those from no file
   std::deque<Pending> pending_;
   std::unique_ptr<ObjectStream> object_stream_;  // the one being filled
   StreamWrapper* current_ = nullptr;             // where the object being written goes

@@ -29,7 +29,9 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
   items_.clear();
   open_.clear();
   had_problems_ = false;
+  const std::size_t most_items = limits_->Get().single / sizeof(qvVariant);
   for (PDFToken token = lexer.GetToken();; token = lexer.NextToken()) {
+    if (items_.size() > most_items) return false;
     switch (token) {
       case PDFToken::Name:
         items_.push_back(qvVariant::Name(lexer.GetText()));

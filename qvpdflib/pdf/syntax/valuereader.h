@@ -16,7 +16,7 @@ class qvPDFValueReader {
 
   // Reads the value that begins with the lexer's last token. What has no sense inside a damaged
   // dictionary or array is passed over; one that is not closed ends before "endobj" or
-  // "stream". False when no value begins here, or when brackets are nested beyond the limit.
+  // "stream". False when no value begins here, or when it passes the limits.
   bool Read(qvPDFLexer& lexer, qvVariant& value);
   // The next value, from the lexer's position on.
   bool ReadNext(qvPDFLexer& lexer, qvVariant& value) {

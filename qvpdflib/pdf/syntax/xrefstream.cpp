@@ -86,7 +86,7 @@ bool qvLoadXrefStream(qvPDFSource& source, qvDictionary& trailer) {
   qvPDFContent content;
   if (source.ReadHere(content) == 0 || !content.body) return false;
   trailer = std::move(*content.value.GetDictionary());
-  const std::optional<Bytes> data = content.body->GetData();
+  const std::optional<Bytes> data = content.body->GetObjectData();
   Widths widths{};
   if (!trailer["Type"].IsName("XRef") || !data || !ReadWidths(trailer["W"], widths)) return false;
 

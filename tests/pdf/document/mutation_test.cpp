@@ -3,7 +3,7 @@
 // documents.
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 #include "pdf/document/annot.h"
@@ -11,6 +11,7 @@
 #include "pdf/document/coredocument.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/target.h"
+#include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
 
@@ -91,6 +92,7 @@ void UseAll(qvPDFDocument& document) {
     }
   }
   if (document.GetPageCount() < 100) document.GetCoreDocument();
+  LoadAll(document, 1000);
   document.GetInfo();
 
   StreamWrapper stream(qvBasicStream::Counting());
@@ -118,12 +120,11 @@ TEST(Mutations, EndInOrder) {
     const std::string& other = seeds[Below(random, seeds.size())];
     for (std::size_t i = 1 + Below(random, 8); i > 0; --i)
       Mutate(random, text, other);
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     OpenedPDF pdf(text);
     if (pdf.result == PDFOpenResult::Opened) ++opened;
     UseAll(pdf);
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    EXPECT_LT(time.count(), 10);
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   }
   EXPECT_GT(opened, 0);
 }

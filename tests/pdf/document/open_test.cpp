@@ -4,6 +4,8 @@
 #include <cstring>
 #include <functional>
 
+#include "core/filters.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/warnings.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
@@ -225,6 +227,48 @@ TEST(Open, TellsWhatIsWrong) {
   OpenedPDF wrong_root(MakePDF({"<</Type/Pages/Kids[]/Count 0>>"}));
   EXPECT_EQ(wrong_root.result, PDFOpenResult::Damaged);
   EXPECT_EQ(wrong_root.GetPageCount(), 1u);  // hosts always find one
+}
+
+TEST(Open, GivesTheReportDocumentItsOwnData) {
+  struct Report : OpenedPDF {
+    bool WantsPrivateData() const override { return true; }
+    bool ReadPrivateData(const qvPDFPrivateData& read) override {
+      data = read;
+      return data.version == 770;
+    }
+    qvPDFPrivateData data;
+  } report;
+  const Bytes text = {'d', 'a', 't', 'a'};
+  const Bytes packed = qvFlateEncodeBuffer(text);
+  const auto open = [&](const std::string& version) {
+    std::vector<std::string> objects = TwoPages();
+    objects.push_back(MakeStream(version + std::string(packed.begin(), packed.end())));
+    const std::string file = MakePDF(objects, "/Folvanex 7 0 R");
+    EXPECT_EQ(report.Open(qvBasicStream::Owning({file.begin(), file.end()})),
+              PDFOpenResult::Opened);
+    return report.GetWarningLevel() & PDFDocumentWarning::PrivateDataDamaged;
+  };
+  EXPECT_EQ(open("\2\3"), 0u);
+  EXPECT_EQ(report.data.data, text);
+  EXPECT_EQ(open("\2"), PDFDocumentWarning::PrivateDataDamaged);
+}
+
+TEST(Open, TakesDocumentsPieceByPiece) {
+  OpenedPDF pdf;
+  const auto receive = [&](const std::string& text) {
+    return pdf.AddObjectData({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+  };
+  pdf.SetPageCount(1);
+  EXPECT_TRUE(receive("1 0 obj<</Title(A title)>>endobj"));
+  EXPECT_TRUE(receive("5 0 obj" + MakeStream("one") + "endobj"));
+  EXPECT_TRUE(receive("3 0 obj<</Type/Page/MediaBox[0 0 9 9]/Contents 5 0 R>>endobj"));
+  EXPECT_FALSE(receive("no object"));
+  EXPECT_TRUE(pdf.LoadPendingPage());
+  EXPECT_FALSE(pdf.LoadPendingPage());
+  EXPECT_EQ(Describe(pdf), "9x9 one; ");
+  qvString title;
+  EXPECT_TRUE(pdf.GetInfo().GetTextValue("Title", title));
+  EXPECT_EQ(title.ToUTF8(), "A title");
 }
 
 TEST(Open, ReadsFormData) {

@@ -95,6 +95,10 @@ TEST(Pages, ComeInTheirOrderWithWhatTheyInherit) {
        {root, "<</Kids[3 0 R 4 0 R 5 0 R 3 0 R]/Count 4/MediaBox[0 0 10 20]>>", "<</Type/Page>>",
         "<</Kids[3 0 R 3 0 R]/Count 2/Rotate 90>>", "<</Kids[]/Count 0>>"},
        "10x20 20x10 20x10 10x20 10x20 "},
+      {"a node that is missing",
+       {root, "<</Kids[3 0 R 9 0 R 4 0 R]/Count 4/MediaBox[0 0 10 20]>>", "<</Type/Page>>",
+        "<</Type/Page/Rotate 90>>"},
+       "10x20 10x20 10x20 20x10 "},
       {"a page in place, and one that stands there twice",
        {root, "<</Kids[<</Type/Page/Rotate 90>> 3 0 R 3 0 R]/Count 3/MediaBox[0 0 10 20]>>",
         "<</Type/Page>>"},
@@ -179,6 +183,13 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("BaseFont").IsName("Old"));
   EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("BaseFont").IsName("New"));
   EXPECT_EQ(saved.GetCoreDocument().Fonts.GetCount(), 2u);
+}
+
+TEST(Pages, EndWhereNamesLeadInACircle) {
+  OpenedPDF pdf(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Resources<</ColorSpace<</A/B/B/A/C/DeviceRGB>>>>>>"}));
+  pdf.FindResource("A", ResourceType::ColorSpace);
+  EXPECT_TRUE(pdf.FindResource("C", ResourceType::ColorSpace));
 }
 
 // The heights by which devices count from the top.

@@ -13,7 +13,7 @@ bool ReadTable(qvPDFSource& source, qvDictionary& trailer) {
   while (stream.NextToken() == PDFToken::Integer) {
     const std::int64_t first = stream.GetInteger();
     const std::int64_t count = next_integer();
-    for (std::int64_t i = 0; i < count; ++i) {
+    for (std::int64_t i = 0; i < count && stream.GetToken() != PDFToken::End; ++i) {
       const std::int64_t offset = next_integer();
       const std::int64_t generation = next_integer();
       stream.NextToken();
@@ -59,7 +59,8 @@ void TestPDF::Open(std::shared_ptr<qvIOBasic> stream) {
   main.SetPos(std::max<std::int64_t>(0, main.GetStream().GetLength() - 1024));
   if (!main.SkipPast("startxref")) return;
   main.NextToken();
-  for (std::int64_t next = main.GetInteger(); next >= 0;) {
+  int sections = 0;
+  for (std::int64_t next = main.GetInteger(); next >= 0 && sections < 100; ++sections) {
     qvDictionary section;
     main.SetPos(base + next);
     main.NextToken();

@@ -159,6 +159,18 @@ TEST(Target, EncryptsByThePlaceOfEachObject) {
   }
 }
 
+TEST(Target, DropsCryptFiltersFromPlainFiles) {
+  TestPDF pdf;
+  pdf.OpenObjects(
+      {"<</Filter[/Crypt/AHx]/DecodeParms[<</Name/Identity>>null]/Length 5>>"
+       "stream\n4142>\nendstream"});
+  Saved saved(XrefMode::Stream);
+  TestPDF again;
+  saved.Reopen(saved.target.GetNumber(*pdf.source, 1), again);
+  EXPECT_NE(saved.text.find("/Filter [/AHx]\n/DecodeParms [null]\n/Length 5\n>>"),
+            std::string::npos);
+}
+
 TEST(Target, RefersToWhatTheSaveWritesItself) {
   TestPDF pdf;
   pdf.OpenObjects({"<</Page 2 0 R/Parent 3 0 R/Gone 9 0 R/Other 4 0 R>>", "<</Type/Page>>",

@@ -1,4 +1,4 @@
-#include "platform/canvasstroke.h"
+#include "platform/canvasstroker.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,11 +7,9 @@
 #include <utility>
 
 #include "platform/canvascoverage.h"
+#include "platform/canvascurve.h"
 
 namespace {
-
-// How far a flattened curve may be from the true one, in pixels.
-constexpr double flatness = 0.05;
 
 // Dashes that repeat within less than this many pixels can't be told from a line.
 constexpr double shortest_dashes = 0.5;
@@ -37,8 +35,7 @@ Ellipse EllipseOf(const qvMatrix& m) {
 }
 
 // The part of a line that a box holds: from and to, as parts of its length.
-std::optional<std::pair<double, double>> PartWithin(const qvRectF& box, double x0, double y0,
-                                                    double x1, double y1) {
+std::optional<std::pair<double, double>> PartWithin(const qvRectF& box, qvPlace a, qvPlace b) {
   double from = 0;
   double to = 1;
   const auto cut = [&](double start, double end, double low, double high) {
@@ -50,7 +47,9 @@ std::optional<std::pair<double, double>> PartWithin(const qvRectF& box, double x
     to = std::min(to, leave);
     return from < to;
   };
-  if (!cut(x0, x1, box.left, box.right) || !cut(y0, y1, box.top, box.bottom)) return std::nullopt;
+  if (!cut(a.x, b.x, box.left, box.right) || !cut(a.y, b.y, box.top, box.bottom)) {
+    return std::nullopt;
+  }
   return std::pair(from, to);
 }
 
@@ -110,7 +109,7 @@ void qvStroker::SetPen(const qvMatrix& matrix, double width) {
     snap_ = false;
   }
   to_pen_ = to_surface_.Then(pen_.Inverse().value_or(qvMatrix()));
-  arc_step_ = 2 * std::acos(std::max(1 - 2 * flatness / longer, 0.0));
+  arc_step_ = 2 * std::acos(std::max(1 - 2 * qvFlatness / longer, 0.0));
 }
 
 void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke,
@@ -125,46 +124,35 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
                   static_cast<float>(box.right), static_cast<float>(box.bottom)}
               .Inflated(reach, reach);
 
-  const qvMatrix& m = snap_ ? matrix : qvMatrix();
-  const double flat = snap_ ? flatness : flatness / std::max(EllipseOf(matrix).longer, 1e-9);
-  const auto place = [&](qvPointF p) {
-    return Vector{m.a * p.x + m.c * p.y + m.e, m.b * p.x + m.d * p.y + m.f};
-  };
-  const auto add = [&](Vector v, bool smooth = false) {
-    if (std::isfinite(v.x) && std::isfinite(v.y)) figure_.push_back({v, smooth});
+  const qvMatrix to_figure = snap_ ? matrix : qvMatrix();
+  const double tolerance =
+      snap_ ? qvFlatness : qvFlatness / std::max(EllipseOf(matrix).longer, 1e-9);
+  const auto add = [&](qvPlace place, bool smooth = false) {
+    if (place.IsFinite()) figure_.push_back({place, smooth});
   };
   const qvPointF* next = path.Points().data();
   figure_.clear();
-  Vector start;
+  qvPlace start;
   for (const qvPath::Verb verb : path.Verbs()) {
+    if (figure_.empty() && verb != qvPath::Verb::MoveTo) add(start);
     switch (verb) {
       case qvPath::Verb::MoveTo:
         AddFigure(false);
-        start = place(*next++);
+        start = qvPlace::Of(to_figure, *next++);
         add(start);
         break;
       case qvPath::Verb::LineTo:
-        if (figure_.empty()) add(start);
-        add(place(*next++));
+        add(qvPlace::Of(to_figure, *next++));
         break;
       case qvPath::Verb::CurveTo: {
-        if (figure_.empty()) add(start);
-        const Vector p1 = place(next[0]), p2 = place(next[1]), p3 = place(next[2]);
+        const qvPlace p1 = qvPlace::Of(to_figure, next[0]);
+        const qvPlace p2 = qvPlace::Of(to_figure, next[1]);
+        const qvPlace p3 = qvPlace::Of(to_figure, next[2]);
         next += 3;
-        if (figure_.empty()) break;
-        const Vector p0 = figure_.back().at;
-        const double bend =
-            std::max(std::fabs(p0.x - 2 * p1.x + p2.x) + std::fabs(p0.y - 2 * p1.y + p2.y),
-                     std::fabs(p1.x - 2 * p2.x + p3.x) + std::fabs(p1.y - 2 * p2.y + p3.y));
-        if (!std::isfinite(bend)) break;
-        const int steps = static_cast<int>(std::min(std::sqrt(0.75 * bend / flat), 500.0)) + 2;
-        const Vector a{p3.x - 3 * p2.x + 3 * p1.x - p0.x, p3.y - 3 * p2.y + 3 * p1.y - p0.y};
-        const Vector b{3 * (p2.x - 2 * p1.x + p0.x), 3 * (p2.y - 2 * p1.y + p0.y)};
-        const Vector c{3 * (p1.x - p0.x), 3 * (p1.y - p0.y)};
-        for (int i = 1; i < steps; ++i) {
-          const double t = static_cast<double>(i) / steps;
-          add({((a.x * t + b.x) * t + c.x) * t + p0.x, ((a.y * t + b.y) * t + c.y) * t + p0.y},
-              true);
+        if (figure_.empty() || !p1.IsFinite() || !p2.IsFinite() || !p3.IsFinite()) break;
+        const qvFlatCurve curve(figure_.back().at, p1, p2, p3, tolerance);
+        for (int i = 1; i < curve.Steps(); ++i) {
+          add(curve.At(i), true);
         }
         add(p3);
         break;
@@ -221,10 +209,9 @@ void qvStroker::SnapToPixels(std::vector<Vertex>& line, bool closed) const {
 }
 
 // The part of a line of the figure that can be seen, from and to as lengths along it.
-std::pair<double, double> qvStroker::SeenPart(Vector a, Vector b, double length) const {
-  const qvMatrix& m = to_surface_;
-  const auto part = PartWithin(seen_, m.a * a.x + m.c * a.y + m.e, m.b * a.x + m.d * a.y + m.f,
-                               m.a * b.x + m.c * b.y + m.e, m.b * b.x + m.d * b.y + m.f);
+std::pair<double, double> qvStroker::SeenPart(qvPlace a, qvPlace b) const {
+  const double length = (b - a).Length();
+  const auto part = PartWithin(seen_, qvPlace::Of(to_surface_, a), qvPlace::Of(to_surface_, b));
   return part ? std::pair(part->first * length, part->second * length) : std::pair(length, length);
 }
 
@@ -232,15 +219,9 @@ void qvStroker::AddDashes(bool closed) {
   DashPattern pattern(*stroke_, dash_unit_);
   const std::size_t count = figure_.size();
   const std::size_t segments = closed ? count : count - 1;
-  const auto vector_of = [&](std::size_t i) {
-    const Vector a = figure_[i].at, b = figure_[(i + 1) % count].at;
-    return Vector{b.x - a.x, b.y - a.y};
-  };
   double seen_length = 0;
   for (std::size_t i = 0; i < segments; ++i) {
-    const Vector way = vector_of(i);
-    const auto [from, to] =
-        SeenPart(figure_[i].at, figure_[(i + 1) % count].at, std::hypot(way.x, way.y));
+    const auto [from, to] = SeenPart(figure_[i].at, figure_[(i + 1) % count].at);
     seen_length += to - from;
   }
   const double shortest =
@@ -256,7 +237,7 @@ void qvStroker::AddDashes(bool closed) {
   bool first = closed && pattern.IsOn();
   first_dash_.clear();
   dash_.clear();
-  const auto finish = [&](Vector direction) {
+  const auto finish = [&](qvPlace direction) {
     if (dash_.empty()) return;
     if (std::exchange(first, false)) {
       first_dash_.swap(dash_);
@@ -268,19 +249,17 @@ void qvStroker::AddDashes(bool closed) {
   for (std::size_t i = 0; i < segments; ++i) {
     const Vertex& a = figure_[i];
     const Vertex& b = figure_[(i + 1) % count];
-    const Vector way = vector_of(i);
-    const double length = std::hypot(way.x, way.y);
+    const qvPlace way = b.at - a.at;
+    const double length = way.Length();
     if (length == 0) continue;
-    const auto at = [&](double done) {
-      return Vector{a.at.x + way.x * (done / length), a.at.y + way.y * (done / length)};
-    };
+    const auto at = [&](double done) { return a.at + way * (done / length); };
     // Out of sight the dashes are only counted.
     const auto skip = [&](double part) {
       finish(way);
       first = false;
       pattern.Advance(part);
     };
-    const auto [from, to] = SeenPart(a.at, b.at, length);
+    const auto [from, to] = SeenPart(a.at, b.at);
     if (from > 0) skip(from);
     if (pattern.IsOn() && dash_.empty()) dash_.push_back({at(from), a.smooth && from == 0});
     double done = from;
@@ -305,155 +284,144 @@ void qvStroker::AddDashes(bool closed) {
 
 // ---- Outlines ------------------------------------------------------------------
 
-// The outline runs along one side of the line (the one that `normal` points to), around the
-// end, and back along the other. The coverage takes lines in any order, so both sides are drawn
-// at once, the second one backwards. All turns around joins and caps go the same way.
-void qvStroker::AddOutline(std::vector<Vertex>& line, bool closed, Vector direction) {
-  // Into the pen's space, without points that fall together.
-  constexpr double together = 1e-6;
+// Into the pen's space, without points that fall together.
+void qvStroker::TakeToPen(std::vector<Vertex>& line, bool closed) const {
+  constexpr double together = 1e-3;
   std::size_t count = 0;
   for (const Vertex& vertex : line) {
-    const Vector p{to_pen_.a * vertex.at.x + to_pen_.c * vertex.at.y + to_pen_.e,
-                   to_pen_.b * vertex.at.x + to_pen_.d * vertex.at.y + to_pen_.f};
-    if (count > 0) {
-      const Vector& last = line[count - 1].at;
-      const double dx = p.x - last.x, dy = p.y - last.y;
-      if (dx * dx + dy * dy < together) {
-        line[count - 1].smooth &= vertex.smooth;
-        continue;
-      }
+    const qvPlace at = qvPlace::Of(to_pen_, vertex.at);
+    if (count > 0 && (at - line[count - 1].at).Length() < together) {
+      line[count - 1].smooth &= vertex.smooth;
+    } else {
+      line[count++] = {at, vertex.smooth};
     }
-    line[count++] = {p, vertex.smooth};
   }
-  while (closed && count > 1) {
-    const double dx = line[count - 1].at.x - line[0].at.x, dy = line[count - 1].at.y - line[0].at.y;
-    if (dx * dx + dy * dy >= together) break;
+  while (closed && count > 1 && (line[count - 1].at - line[0].at).Length() < together) {
     --count;
   }
-  if (count == 1) {
-    const Vector at = line[0].at;
-    const Vector way{to_pen_.a * direction.x + to_pen_.c * direction.y,
-                     to_pen_.b * direction.x + to_pen_.d * direction.y};
-    const double length = std::hypot(way.x, way.y);
-    const bool drawn =
-        stroke_->cap == LineCap::Round || (stroke_->cap == LineCap::Square && length > 0);
-    if (!drawn) return;
-    const Vector d = length > 0 ? Vector{way.x / length, way.y / length} : Vector{1, 0};
-    const Vector n{-d.y / 2, d.x / 2};
-    Cap(at, d, n);
-    Cap(at, {-d.x, -d.y}, {-n.x, -n.y});
-    return;
-  }
-
-  const std::size_t segments = closed ? count : count - 1;
-  double length = 0;
-  const auto direction_of = [&](std::size_t i) {
-    const Vector a = line[i].at, b = line[(i + 1) % count].at;
-    length = std::hypot(b.x - a.x, b.y - a.y);
-    return Vector{(b.x - a.x) / length, (b.y - a.y) / length};
-  };
-  Vector d0 = direction_of(0);
-  double length0 = length;
-  const Vector n{-d0.y / 2, d0.x / 2};
-  left_ = {line[0].at.x + n.x, line[0].at.y + n.y};
-  right_ = {line[0].at.x - n.x, line[0].at.y - n.y};
-  if (!closed) Cap(line[0].at, {-d0.x, -d0.y}, {-n.x, -n.y});
-  for (std::size_t i = 0; i + 1 < segments || (closed && i < segments); ++i) {
-    const std::size_t at = (i + 1) % count;
-    const Vector d1 = direction_of(at);
-    // The last join has to end where the first line began.
-    Join(line[at].at, d0, d1, line[at].smooth && at != 0, std::min(length0, length));
-    d0 = d1;
-    length0 = length;
-  }
-  if (closed) return;
-  const Vector end = line[count - 1].at;
-  const Vector m{-d0.y / 2, d0.x / 2};
-  Line(left_, {end.x + m.x, end.y + m.y});
-  Cap(end, d0, m);
-  Line({end.x - m.x, end.y - m.y}, right_);
+  line.resize(count);
 }
 
-void qvStroker::Line(Vector from, Vector to) {
-  coverage_->AddLine(pen_.a * from.x + pen_.c * from.y, pen_.b * from.x + pen_.d * from.y,
-                     pen_.a * to.x + pen_.c * to.y, pen_.b * to.x + pen_.d * to.y);
+// A line without length. Only round caps need no direction.
+void qvStroker::AddDot(qvPlace at, qvPlace direction) {
+  const qvPlace way = qvPlace::Of(to_pen_, direction) - qvPlace::Of(to_pen_, qvPlace());
+  const double length = way.Length();
+  if (stroke_->cap == LineCap::Butt || (stroke_->cap == LineCap::Square && length == 0)) return;
+  const qvPlace ahead = length > 0 ? way * (1 / length) : qvPlace{1, 0};
+  Cap(at, ahead);
+  Cap(at, -ahead);
+}
+
+// The outline runs along one side of the line, around the end, and back along the other. The
+// coverage takes lines in any order, so both sides are drawn at once, the second one backwards.
+// All turns around joins and caps go the same way. Directions have the length 1.
+void qvStroker::AddOutline(std::vector<Vertex>& line, bool closed, qvPlace direction) {
+  TakeToPen(line, closed);
+  const std::size_t count = line.size();
+  if (count == 1) return AddDot(line[0].at, direction);
+
+  double length = 0;
+  const auto direction_of = [&](std::size_t i) {
+    const qvPlace way = line[(i + 1) % count].at - line[i].at;
+    length = way.Length();
+    return way * (1 / length);
+  };
+  qvPlace ahead = direction_of(0);
+  left_ = line[0].at + Side(ahead);
+  right_ = line[0].at - Side(ahead);
+  if (!closed) Cap(line[0].at, -ahead);
+  for (std::size_t i = 1; i < (closed ? count + 1 : count - 1); ++i) {
+    const Vertex& corner = line[i % count];
+    const double before = length;
+    const qvPlace next = direction_of(i % count);
+    // The last join has to end where the first line began.
+    Join(corner.at, ahead, next, corner.smooth && i < count, std::min(before, length));
+    ahead = next;
+  }
+  if (closed) return;
+  const qvPlace end = line.back().at;
+  Line(left_, end + Side(ahead));
+  Cap(end, ahead);
+  Line(end - Side(ahead), right_);
+}
+
+// From the middle of a line to its edge.
+qvPlace qvStroker::Side(qvPlace ahead) {
+  return {-ahead.y / 2, ahead.x / 2};
+}
+
+void qvStroker::Line(qvPlace from, qvPlace to) {
+  const qvPlace a = qvPlace::Of(pen_, from), b = qvPlace::Of(pen_, to);
+  coverage_->AddLine(a.x, a.y, b.x, b.y);
 }
 
 // From one point around the centre to another, against the angles; both are given from the
 // centre.
-void qvStroker::Arc(Vector centre, Vector from, Vector to) {
+void qvStroker::Arc(qvPlace centre, qvPlace from, qvPlace to) {
   const double angle =
       std::atan2(std::fabs(from.x * to.y - from.y * to.x), from.x * to.x + from.y * to.y);
   const int steps = std::max(1, static_cast<int>(std::ceil(angle / arc_step_)));
   const double c = std::cos(angle / steps), s = -std::sin(angle / steps);
-  Vector at = from;
+  qvPlace at = from;
   for (int i = 1; i <= steps; ++i) {
-    const Vector next = i == steps ? to : Vector{c * at.x - s * at.y, s * at.x + c * at.y};
-    Line({centre.x + at.x, centre.y + at.y}, {centre.x + next.x, centre.y + next.y});
+    const qvPlace next = i == steps ? to : qvPlace{c * at.x - s * at.y, s * at.x + c * at.y};
+    Line(centre + at, centre + next);
     at = next;
   }
 }
 
-void qvStroker::Cap(Vector at, Vector direction, Vector normal) {
-  const Vector from{at.x + normal.x, at.y + normal.y};
-  const Vector to{at.x - normal.x, at.y - normal.y};
-  const Vector ahead{direction.x / 2, direction.y / 2};
+void qvStroker::Cap(qvPlace at, qvPlace ahead) {
+  const qvPlace side = Side(ahead);
+  const qvPlace reach = ahead * 0.5;
   switch (stroke_->cap) {
     case LineCap::Butt:
-      return Line(from, to);
+      return Line(at + side, at - side);
     case LineCap::Round:
-      Arc(at, normal, ahead);
-      return Arc(at, ahead, {-normal.x, -normal.y});
+      Arc(at, side, reach);
+      return Arc(at, reach, -side);
     case LineCap::Square:
-      Line(from, {from.x + ahead.x, from.y + ahead.y});
-      Line({from.x + ahead.x, from.y + ahead.y}, {to.x + ahead.x, to.y + ahead.y});
-      return Line({to.x + ahead.x, to.y + ahead.y}, to);
+      Line(at + side, at + side + reach);
+      Line(at + side + reach, at - side + reach);
+      return Line(at - side + reach, at - side);
   }
 }
 
-void qvStroker::Join(Vector at, Vector d0, Vector d1, bool smooth, double shorter) {
-  const Vector n0{-d0.y / 2, d0.x / 2};
-  const Vector n1{-d1.y / 2, d1.x / 2};
-  const double cosine = d0.x * d1.x + d0.y * d1.y;
-  const double turn = d0.x * d1.y - d0.y * d1.x;
-  // Half the bisector's way to where both offset lines meet.
-  const Vector miter{(n0.x + n1.x) / (1 + cosine), (n0.y + n1.y) / (1 + cosine)};
+void qvStroker::Join(qvPlace at, qvPlace before, qvPlace after, bool smooth, double shorter) {
+  const qvPlace side0 = Side(before);
+  const qvPlace side1 = Side(after);
+  const double cosine = before.x * after.x + before.y * after.y;
+  const double turn = before.x * after.y - before.y * after.x;
+  // To where the edges of both lines meet.
+  const qvPlace miter = (side0 + side1) * (1 / (1 + cosine));
   if (smooth && cosine > std::cos(arc_step_) && cosine > 0.5 && std::fabs(turn) < 2 * shorter) {
-    const Vector left{at.x + miter.x, at.y + miter.y};
-    const Vector right{at.x - miter.x, at.y - miter.y};
-    Line(left_, left);
-    Line(right, right_);
-    left_ = left;
-    right_ = right;
+    Line(left_, at + miter);
+    Line(at - miter, right_);
+    left_ = at + miter;
+    right_ = at - miter;
     return;
   }
 
-  const Vector left0{at.x + n0.x, at.y + n0.y}, left1{at.x + n1.x, at.y + n1.y};
-  const Vector right0{at.x - n0.x, at.y - n0.y}, right1{at.x - n1.x, at.y - n1.y};
-  Line(left_, left0);
-  Line(right0, right_);
-  const auto outside = [&](Vector from, Vector to, double side) {
-    const Vector start{at.x + from.x, at.y + from.y};
-    const Vector end{at.x + to.x, at.y + to.y};
+  Line(left_, at + side0);
+  Line(at - side0, right_);
+  const auto turn_outside = [&](qvPlace from, qvPlace to, qvPlace tip) {
     const double limit = stroke_->miter_limit;
     if (smooth || stroke_->join == LineJoin::Round) return Arc(at, from, to);
     if (stroke_->join == LineJoin::Miter && (1 + cosine) / 2 * limit * limit >= 1) {
-      const Vector tip{at.x + side * miter.x, at.y + side * miter.y};
-      Line(start, tip);
-      return Line(tip, end);
+      Line(at + from, at + tip);
+      return Line(at + tip, at + to);
     }
-    Line(start, end);
+    Line(at + from, at + to);
   };
+  // The inner side goes through the corner itself, so that the outline never turns over.
   if (turn > 0) {
-    // The inner side goes through the corner itself, so that the outline never turns over.
-    Line(left0, at);
-    Line(at, left1);
-    outside({-n1.x, -n1.y}, {-n0.x, -n0.y}, -1);
+    Line(at + side0, at);
+    Line(at, at + side1);
+    turn_outside(-side1, -side0, -miter);
   } else {
-    outside(n0, n1, 1);
-    Line(right1, at);
-    Line(at, right0);
+    turn_outside(side0, side1, miter);
+    Line(at - side1, at);
+    Line(at, at - side0);
   }
-  left_ = left1;
-  right_ = right1;
+  left_ = at + side1;
+  right_ = at - side1;
 }

@@ -1,0 +1,8 @@
+// The rows that this folder adds to the class table.
+#pragma once
+
+#include "pdf/syntax/classtable.h"
+
+// Call it before the documents' own classes are added: those bring plain stand-ins for what is
+// missing.
+void qvAddColorClasses(qvPDFClassTable& classes);

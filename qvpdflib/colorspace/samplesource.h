@@ -1,0 +1,38 @@
+// The samples of a picture as its stream holds them, row by row. Flate data is decoded while the
+// rows are read; fax and JBIG2 pages stay one bit a pixel.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "core/coder.h"
+
+class qvPDFImage;
+
+class qvSampleSource {
+ public:
+  virtual ~qvSampleSource() = default;
+  virtual void Rewind() = 0;
+  // The next row; what the data lacks of it is 0. False when there is no more data.
+  virtual bool ReadRow(std::span<std::uint8_t> row) = 0;
+};
+
+struct qvSamples {
+  int width = 0;
+  int height = 0;
+  int bits = 8;        // of a component
+  int components = 0;  // 0: as many as the colour space has
+  std::unique_ptr<qvSampleSource> source;
+
+  std::size_t RowBytes() const {
+    return (static_cast<std::size_t>(width) * static_cast<std::size_t>(components) *
+                static_cast<std::size_t>(bits) +
+            7) /
+           8;
+  }
+};
+
+// Without a source when the picture can't be decoded. The components of a picture whose data
+// doesn't tell them are those given.
+qvSamples qvOpenSamples(const qvPDFImage& image, int components);

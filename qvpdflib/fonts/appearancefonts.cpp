@@ -1,0 +1,52 @@
+#include "fonts/appearancefonts.h"
+
+#include <cmath>
+
+#include "core/fontnames.h"
+#include "platform/fonts.h"
+#include "platform/text.h"
+
+qvRef<qvFaceFont> qvAppearanceFonts::GetFace(const qvFontRecord& record) {
+  qvFontRequest request;
+  request.family = WideToUTF8(qvSkipSubsetPrefix(record.face_name));
+  request.weight = record.weight ? record.weight : 400;
+  request.italic = record.italic != 0;
+  const qvFontMatch match = qvFindFont(request);
+  qvRef<qvFaceFont>& font = faces_[{match.file.native(), match.index, match.embolden, match.slant}];
+  if (font) return font;
+  std::shared_ptr<const qvFontFace> face = match.Face();
+  if (face && match.embolden) face = face->Emboldened();
+  if (face) {
+    font = qvMakeRef<qvFaceFont>(
+        face, qvFaceFont::Options{
+                  .slant = match.slant, .thickened = match.embolden, .subset_tag = subset_tag_});
+  }
+  return font;
+}
+
+qvRef<qvPDFFont> qvAppearanceFonts::Get(std::u16string_view key, int angle, int horizontal_scale) {
+  qvRef<qvPDFFont>& font = fonts_[{std::u16string(key), angle, horizontal_scale}];
+  if (font) return font;
+  const std::optional<qvFontRecord> record = qvParseFontKey(key);
+  const qvRef<qvFaceFont> face = record ? GetFace(*record) : nullptr;
+  if (!face) return nullptr;
+  font = face->AtSize(static_cast<float>(record->size) / 10'000);
+  font->SetLines(record->underline, record->strike_out);
+  return font;
+}
+
+std::u16string qvMakeFontKey(const qvPDFFont& font) {
+  const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
+  qvFontRecord record;
+  if (descriptor && !descriptor->FontFamily.IsEmpty()) {
+    record.face_name = descriptor->FontFamily.ToWide();
+  } else {
+    record.face_name = qvSkipSubsetPrefix(UTF8ToWide(font.GetBaseName()));
+  }
+  record.size = static_cast<std::int32_t>(std::lround(font.GetSize() * 10'000));
+  record.weight = font.IsBold() ? 700 : 400;
+  record.italic = font.IsItalic();
+  record.underline = font.IsUnderlined();
+  record.strike_out = font.IsStruckOut();
+  return qvMakeFontKey(record);
+}

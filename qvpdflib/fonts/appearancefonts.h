@@ -1,0 +1,36 @@
+// The fonts that a document's own texts use, by their font keys (core/fontnames.h). Whoever asks
+// with the same key gets the same object, so its size can be changed for all; all keys that lead to
+// one face share one font in the file.
+//
+// A document owns one of these, and so does who measures text without a document.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <tuple>
+
+#include "core/fontnames.h"
+#include "fonts/facefont.h"
+
+class qvAppearanceFonts {
+ public:
+  // The tag stands before the names of the fonts in the file.
+  explicit qvAppearanceFonts(std::string_view subset_tag = "AAAAAA+") : subset_tag_(subset_tag) {}
+
+  // Angle in tenths of a degree, horizontal scale in percent: texts that differ in them have fonts
+  // of their own. Null for a key that can't be read, and on a machine without fonts.
+  qvRef<qvPDFFont> Get(std::u16string_view key, int angle = 0, int horizontal_scale = 100);
+
+ private:
+  using Style = std::tuple<std::string, int, bool, bool>;  // file, face, thickened, slanted
+
+  qvRef<qvFaceFont> GetFace(const qvFontRecord& record);
+
+  std::string subset_tag_;
+  std::map<std::tuple<std::u16string, int, int>, qvRef<qvPDFFont>> fonts_;
+  std::map<Style, qvRef<qvFaceFont>> faces_;
+};
+
+// The key by which a text object can ask for a font like this one.
+std::u16string qvMakeFontKey(const qvPDFFont& font);

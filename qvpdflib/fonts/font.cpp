@@ -1,0 +1,309 @@
+#include "fonts/font.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/syntax/source.h"
+#include "platform/text.h"
+
+std::string_view qvPDFFontSubtypeName(FontKind kind) {
+  constexpr std::string_view names[] = {"Type1", "TrueType",     "Type3",
+                                        "Type0", "CIDFontType0", "CIDFontType2"};
+  return names[static_cast<std::size_t>(kind)];
+}
+
+qvPDFFont::qvPDFFont() {
+  SetDefaults();
+}
+
+qvPDFFont::~qvPDFFont() = default;
+
+std::span<const DictionaryEntries> qvPDFFont::GetKeyTable() const {
+  using enum KeyType;
+  using Font = qvPDFFont;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<KeyType::Name, &Font::Type>(1, "Type", {.standard = "Font", .always = true}),
+      Key<KeyType::Name, &Font::Subtype>(2, "Subtype", {.help = u"Kind of the font"}),
+      Key<KeyType::Name, &Font::Name>(3, "Name", {.help = u"Old name of the resource"}),
+      Key<KeyType::Name, &Font::BaseFont>(4, "BaseFont", {.help = u"PostScript name"}),
+      Key<Integer, &Font::FirstChar>(5, "FirstChar", {.help = u"First code with a width"}),
+      Key<Integer, &Font::LastChar>(6, "LastChar", {.help = u"Last code with a width"}),
+      Key<Values, &Font::Widths>(7, "Widths", {.help = u"Widths of the codes"}),
+      Key<Object, &Font::FontDescriptor>(8, "FontDescriptor", {.object_type = "FontDescriptor"}),
+      Key<Object, &Font::Encoding>(9, "Encoding", {.object_type = "Encoding"}),
+      Key<Object, &Font::ToUnicode>(10, "ToUnicode", {.object_type = "CMap", .since = 12}),
+      Key<Objects, &Font::DescendantFonts>(11, "DescendantFonts",
+                                           {.object_type = "Font", .since = 12}),
+      Key<Object, &Font::SystemInfo>(
+          12, "CIDSystemInfo", {.object_type = "CIDSystemInfo", .in_place = true, .since = 12}),
+      Key<Real, &Font::DW>(13, "DW", {.standard = 1000, .since = 12, .help = u"Usual width"}),
+      Key<Values, &Font::W>(14, "W", {.since = 12, .help = u"Other widths"}),
+      Key<Values, &Font::DW2>(15, "DW2", {.since = 12, .help = u"Usual upright measures"}),
+      Key<Values, &Font::W2>(16, "W2", {.since = 12, .help = u"Other upright measures"}),
+      Key<Value, &Font::CIDToGIDMap>(17, "CIDToGIDMap", {.since = 12}),
+      Key<Reals, &Font::FontMatrix>(18, "FontMatrix", {.count = 6}),
+      Key<Reals, &Font::FontBBox>(19, "FontBBox", {.count = 4}),
+      Key<Object, &Font::CharProcs>(20, "CharProcs", {.object_type = "PDFCoreObject"}),
+      SpecialKey(21, "Resources"),
+  };
+  return keys;
+}
+
+void qvPDFFont::Clear() {
+  qvPDFResource::Clear();
+  codes_.reset();
+}
+
+FontKind qvPDFFont::GetKind() const {
+  const qvPDFFont& root = GetRoot();
+  for (int kind = 0; kind <= static_cast<int>(FontKind::CIDFontType2); ++kind) {
+    const auto one = static_cast<FontKind>(kind);
+    if (root.Subtype == qvPDFFontSubtypeName(one)) return one;
+  }
+  return root.DescendantFonts.IsEmpty() ? FontKind::Type1 : FontKind::Type0;
+}
+
+qvPDFFont& qvPDFFont::GetDescendant() {
+  qvPDFFont& root = GetRoot();
+  if (root.GetKind() != FontKind::Type0 || root.DescendantFonts.IsEmpty()) return root;
+  qvPDFFont* const first = root.DescendantFonts.Get(0);
+  // A damaged file may name the font as its own descendant.
+  return first && first->GetKind() != FontKind::Type0 ? *first : root;
+}
+
+std::string qvPDFFont::GetBaseName() const {
+  const qvPDFFont& root = GetRoot();
+  if (!root.BaseFont.IsEmpty()) return std::string(root.BaseFont.View());
+  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return std::string(descriptor ? descriptor->FontName.View() : root.Name.View());
+}
+
+// ---- What the code tables ask ------------------------------------------------------------
+
+qvVariant qvPDFFont::Resolve(const qvVariant& value) const {
+  qvPDFSource* const source = GetSource();
+  return value.IsReference() && source ? source->Resolve(value) : value;
+}
+
+qvCMap::Ref qvPDFFont::GetToUnicode() {
+  if (ToUnicode.IsEmpty()) return nullptr;
+  qvPDFFontEncoding* const map = ToUnicode.GetValue().IsName() ? nullptr : ToUnicode.Get();
+  if (map && map->IsStream()) return map->GetCMap();
+  // "Identity-H": the codes are characters.
+  static const qvCMap::Ref identity =
+      qvCMap::Parse("1 beginbfrange <0000> <ffff> <0000> endbfrange");
+  return identity;
+}
+
+qvMatrix qvPDFFont::GetFontMatrix() const {
+  if (FontMatrix.GetCount() != 6) return qvMatrix::Scale(0.001, 0.001);
+  return {FontMatrix[0], FontMatrix[1], FontMatrix[2], FontMatrix[3], FontMatrix[4], FontMatrix[5]};
+}
+
+float qvPDFFont::GetWidthScale() const {
+  const qvMatrix matrix = GetFontMatrix();
+  return static_cast<float>(matrix.a != 0 ? matrix.a : matrix.b);
+}
+
+Bytes qvPDFFont::ReadGlyphNumbers() {
+  qvPDFObjBase* object = CIDToGIDMap.GetObject();
+  if (CIDToGIDMap.IsReference() && GetSource()) {
+    object = GetSource()->LoadObject(CIDToGIDMap.GetNumber()).get();
+  }
+  auto* const stream = dynamic_cast<qvPDFCoreObject*>(object);
+  if (!stream || !stream->IsStream()) return {};
+  return stream->GetBody().GetData().value_or(Bytes());
+}
+
+const qvFontCodes& qvPDFFont::GetCodes() const {
+  if (parent_) return parent_->GetCodes();
+  // Reading follows links, which keep what they found.
+  if (!codes_) codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
+  return *codes_;
+}
+
+// ---- Sizes -------------------------------------------------------------------------------
+
+qvRef<qvPDFFont> qvPDFFont::AtSize(float points) {
+  auto font = qvMakeRef<qvPDFFont>();
+  font->parent_ = qvRef<qvPDFFont>(&GetRoot());
+  font->size_ = points;
+  font->SetId(GetRoot().GetId());
+  return font;
+}
+
+// ---- Codes and text ----------------------------------------------------------------------
+
+void qvPDFFont::ReadCodes(std::string_view bytes, std::vector<Code>& codes) const {
+  const qvFontCodes& all = GetCodes();
+  codes.reserve(codes.size() + bytes.size());
+  while (!bytes.empty()) {
+    const qvCMap::Code next = all.Next(bytes);
+    codes.push_back(
+        {next.value, all.GetGlyph(next.value).advance, next.length == 1 && next.value == ' '});
+    bytes.remove_prefix(static_cast<std::size_t>(next.length));
+  }
+}
+
+std::vector<IqvLineFont::Code> qvPDFFont::ReadCodes(const qvString& codes) const {
+  std::vector<Code> result;
+  if (!codes.IsUnicode()) {
+    ReadCodes(codes.Bytes(), result);
+    return result;
+  }
+  const qvFontCodes& all = GetCodes();
+  const std::u16string_view text = codes.Wide();
+  result.reserve(text.size());
+  for (std::size_t at = 0; at < text.size();) {
+    const char32_t code = all.TakesText() ? NextCharacter(text, at) : text[at++];
+    result.push_back({code, all.GetGlyph(code).advance, code == ' '});
+  }
+  return result;
+}
+
+void qvPDFFont::AppendText(std::uint32_t code, std::u16string& text) const {
+  GetCodes().AppendText(code, text);
+}
+
+std::u16string qvPDFFont::DecodeStringW(const qvString& codes) const {
+  const qvFontCodes& all = GetCodes();
+  std::u16string text;
+  for (const char16_t code : codes.Wide())
+    all.AppendText(code, text);
+  for (std::string_view bytes = codes.Bytes(); !bytes.empty();) {
+    const qvCMap::Code next = all.Next(bytes);
+    all.AppendText(next.value, text);
+    bytes.remove_prefix(static_cast<std::size_t>(next.length));
+  }
+  return text;
+}
+
+bool qvPDFFont::LookupCharCode(char32_t character, std::uint32_t& code) const {
+  return GetCodes().FindCode(character, code);
+}
+
+bool qvPDFFont::EncodeText(std::u16string_view text, std::string& bytes) const {
+  const qvFontCodes& all = GetCodes();
+  bool complete = true;
+  for (std::size_t at = 0; at < text.size();) {
+    std::uint32_t code = 0;
+    if (!all.FindCode(NextCharacter(text, at), code)) {
+      complete = false;
+      continue;
+    }
+    all.AppendBytes(code, bytes);
+  }
+  return complete;
+}
+
+std::string qvPDFFont::GetBytes(std::span<const Code> codes) const {
+  std::string bytes;
+  for (const Code& code : codes)
+    GetCodes().AppendBytes(code.code, bytes);
+  return bytes;
+}
+
+std::uint32_t qvPDFFont::GetGlyphIndex(std::uint32_t code) const {
+  return GetCodes().GetGlyph(code).glyph;
+}
+
+// ---- Drawing -----------------------------------------------------------------------------
+
+void qvPDFFont::LayoutGlyphRun(IqvGlyphTarget& target, const qvMatrix& em_to_page,
+                               std::span<const Code> codes,
+                               std::span<const qvPointF> places) const {
+  const qvFontCodes& all = GetCodes();
+  const qvFontProgram& program = all.GetProgram();
+  if (!program.face) {
+    GetRoot().DrawProcedures(target, em_to_page, codes, places);
+    return;
+  }
+  const qvMatrix upright{1, 0, program.slant ? 0.21 : 0, 1, 0, 0};
+  std::vector<qvPlacedGlyph> glyphs;
+  glyphs.reserve(codes.size());
+  float narrowing = 1;
+  // Glyphs that are equally narrowed go together.
+  const auto draw = [&] {
+    if (glyphs.empty()) return;
+    target.DrawGlyphs(program.face, upright.Then(qvMatrix::Scale(narrowing, 1)).Then(em_to_page),
+                      glyphs);
+    glyphs.clear();
+  };
+  for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
+    const qvFontCodes::Glyph& glyph = all.GetGlyph(codes[i].code);
+    if (glyph.narrowing != narrowing) {
+      draw();
+      narrowing = glyph.narrowing;
+    }
+    const qvPointF origin = em_to_page.ApplyVector({glyph.origin_x, glyph.origin_y});
+    glyphs.push_back({glyph.glyph, places[i].x - origin.x, places[i].y - origin.y});
+  }
+  draw();
+}
+
+// Glyphs of a Type 3 font are small page contents.
+void qvPDFFont::DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_page,
+                               std::span<const Code> codes,
+                               std::span<const qvPointF> places) const {
+  qvPDFCoreObject* const procedures = GetKind() == FontKind::Type3 ? CharProcs.Get() : nullptr;
+  qvPDFSource* const source = GetSource();
+  if (!procedures || !source) return;
+  const qvMatrix glyph_to_page = GetFontMatrix().Then(em_to_page);
+  for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
+    const std::string_view name = GetCodes().GetName(codes[i].code);
+    const qvVariant& link = procedures->Get(name);
+    if (name.empty() || !link.IsReference()) continue;
+    const auto object = source->Load<qvPDFCoreObject>(link.GetNumber(), "PDFCoreObject");
+    if (!object) continue;
+    qvMatrix matrix = glyph_to_page;
+    matrix.e += places[i].x;
+    matrix.f += places[i].y;
+    target.DrawGlyphProcedure(*object, const_cast<qvPDFFont*>(this), matrix);
+  }
+}
+
+// ---- Measures and style ------------------------------------------------------------------
+
+float qvPDFFont::GetAscent() const {
+  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  if (descriptor && descriptor->Ascent > 0) {
+    const auto& box = descriptor->FontBBox;
+    const double top = box.GetCount() == 4 ? std::max(box[1], box[3]) : 0;
+    return static_cast<float>(std::max(descriptor->Ascent, top) / 1000);
+  }
+  const auto& face = GetFace();
+  if (!face) return 0;
+  // The box of a face has its upper edge last.
+  return static_cast<float>(std::max(face->Ascent(), face->BoundingBox().bottom)) /
+         static_cast<float>(face->UnitsPerEm());
+}
+
+float qvPDFFont::GetDescent() const {
+  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  if (descriptor && descriptor->Descent != 0) {
+    return static_cast<float>(std::fabs(descriptor->Descent) / 1000);
+  }
+  const auto& face = GetFace();
+  if (!face) return 0;
+  return static_cast<float>(std::abs(face->Descent())) / static_cast<float>(face->UnitsPerEm());
+}
+
+static bool NameHas(const std::string& name, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(
+      words, [&](std::string_view word) { return FindIgnoringCase(name, word) != name.npos; });
+}
+
+bool qvPDFFont::IsBold() const {
+  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return (descriptor &&
+          (descriptor->Has(qvPDFFontDescriptor::ForceBold) || descriptor->FontWeight >= 600)) ||
+         NameHas(GetBaseName(), {"bold", "black", "heavy"});
+}
+
+bool qvPDFFont::IsItalic() const {
+  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return (descriptor &&
+          (descriptor->Has(qvPDFFontDescriptor::Italic) || descriptor->ItalicAngle != 0)) ||
+         NameHas(GetBaseName(), {"italic", "oblique"});
+}

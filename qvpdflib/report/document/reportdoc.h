@@ -1,0 +1,172 @@
+// The editable document: pages with objects that know their attributes, are drawn, changed,
+// undone and written. It is a drawable object itself; forms, patterns and tables own documents
+// of their own, which share what belongs to the whole with the top one.
+//
+// Its PDF part is the document as a file knows it, made on first use: doc->Pdf() leads one way,
+// pdf->Report() the other. One thread at a time uses a top document with all that it owns.
+//
+// The bodies of the longer strands stand in files of their own.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/document/document.h"
+#include "report/document/containerref.h"
+#include "report/model/sharedobjects.h"
+#include "report/objects/pdfobject.h"
+
+class qvPDFClassTable;
+class qvReportDoc;
+class qvReportPage;
+
+// What a document is there for. Numbers as files know them.
+enum class DocumentUsage : std::int32_t {
+  Top = 0,
+  Form = 1,
+  Interpreted = 2,
+  SoftMask = 3,
+  PatternCell = 4,
+  TableCell = 5,
+  PostScript = 8,
+};
+
+class qvReportPdfDocument : public qvPDFDocument {
+ public:
+  qvReportPdfDocument(const qvPDFClassTable& classes, qvReportDoc& report)
+      : qvPDFDocument(classes), report_(report) {}
+
+  qvReportDoc& Report() const { return report_; }
+  qvRef<qvPDFPage> CreatePage() override;
+
+ private:
+  qvReportDoc& report_;  // owns this part
+};
+
+// Records objects before they change. The undo manager is one.
+class IqvUndoRecorder {
+ public:
+  virtual void RecordObject(qvPDFObject& object) = 0;
+
+ protected:
+  ~IqvUndoRecorder() = default;
+};
+
+class qvReportDoc : public qvPDFObject {
+ public:
+  using ReportState = Varkel::Folvane::IqvReportState;
+  using Reason = Varkel::Folvane::qvRefreshEventReasons;
+
+  explicit qvReportDoc(const qvPDFClassTable& classes);
+  // The content of an object in another document.
+  qvReportDoc(qvReportDoc& parent, DocumentUsage usage);
+
+  const qvRef<qvDocumentLink>& GetLink() const { return own_link_; }
+  qvReportPdfDocument& Pdf() const;
+  bool HasPdf() const { return pdf_ != nullptr; }
+  const qvPDFClassTable& GetClasses() const { return classes_; }
+  DocumentUsage GetUsage() const { return usage_; }
+
+  // ---- The documents around it ----
+  qvReportDoc* GetParentDocument() const { return GetDocument(); }
+  qvReportDoc& topDocument();
+  // Null ends the link.
+  void setTopDocument(qvReportDoc* parent) { SetDocument(parent); }
+  // Of the document, or of those around it. Null without any.
+  qvReportView* ResolveView() const;
+  void SetView(qvReportView* view) { view_ = view; }
+  qvContainerRef& GetContainer() { return container_; }
+  qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
+
+  // ---- Pages and objects (pages.cpp) ----
+  // Pages count from 0; null beyond the last one.
+  std::size_t GetPageCount() const;
+  qvReportPage* GetPage(std::size_t index);
+  qvReportPage* GetCurrentPage();
+  void SetCurrentPage(std::size_t index);
+
+  // The object joins the top of the page, and gets a name when it has none.
+  void AddObject(qvRef<qvPDFObject> object, std::size_t page);
+  // Gives the object to the caller; null when it doesn't lie on a page.
+  qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object);
+  // One of that type, on no page yet; like the template where one is given.
+  qvRef<qvObject> CreateObject(ObjectTypeConstants type, qvObject* like = nullptr);
+  // Of all pages; with Interpret also those whose content nobody has read yet.
+  enum class Collect { Known, Interpret };
+  std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
+
+  // ---- Drawing (drawing.cpp) ----
+  void DrawPageObjects(qvDC& dc, std::size_t page);
+  // As the state of the document wants it.
+  void DrawObject(qvDC& dc, qvPDFObject& object);
+  // A font for the text of objects, made by a font key or shared; null when there is none.
+  qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,
+                                        int horizontal_scale = 100);
+
+  // ---- Names ----
+  // The name stays when no other object has it. Otherwise, and without one, the first free number
+  // makes it unique: "qvLine3".
+  void MakeUniqueObjectName(qvObject& object);
+
+  // ---- State ----
+  ReportState GetReportState() const { return state_; }
+  void SetReportState(ReportState state) { state_ = state; }
+  // In which objects show their frames and answer to the mouse as things to edit.
+  bool IsEditing() const {
+    return state_ == ReportState::qvReportStateDesign ||
+           state_ == ReportState::qvReportStateAnnotate;
+  }
+
+  // Before a change, while undo is on.
+  void RecordUndo(qvPDFObject& object);
+  void SetUndoRecorder(IqvUndoRecorder* recorder) { undo_ = recorder; }
+  // After a change: the document is modified, pictures of the object's page are old.
+  void ObjectChanged(qvObject& object);
+  // Counts the changes; whoever keeps a picture of a page keeps this number with it.
+  std::uint32_t GetChangeCount() const { return changes_; }
+  // Whether hosts want to hear of every attribute that changes.
+  bool RaisesAttributeEvents() const { return raises_attribute_events_; }
+  void SetRaisesAttributeEvents(bool raises) { raises_attribute_events_ = raises; }
+
+  // Whose frame the view marks as the first of several selected ones.
+  qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
+  int GetSelectedObjectCount() const { return selected_count_; }
+
+  // ---- For scripts; a document without them does nothing ----
+  virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
+                             const char* /*event*/) {
+    return false;
+  }
+
+  qvPDFDocument* GetPdfDocument() const override;
+  int GetPageHeight() const override;
+
+ protected:
+  ~qvReportDoc() override;
+
+ private:
+  friend class qvObject;
+  friend class qvPDFObject;
+  void NameChanged(const qvString& before, const qvString& now);
+  void SelectionChanged(qvPDFObject& object, bool selected);
+
+  const qvPDFClassTable& classes_;
+  qvRef<qvDocumentLink> own_link_;
+  mutable std::unique_ptr<qvReportPdfDocument> pdf_;
+  DocumentUsage usage_ = DocumentUsage::Top;
+  ReportState state_ = ReportState::qvReportStateRun;
+  qvReportView* view_ = nullptr;  // outlives the document
+  qvContainerRef container_;
+  IqvUndoRecorder* undo_ = nullptr;  // the same
+  qvSharedObjectsManager shared_objects_;
+  // How many objects have a name, and where the search for a free number goes on.
+  std::unordered_map<qvString, int> names_;
+  std::unordered_map<std::u16string_view, int> next_number_;
+  qvWeak<qvPDFObject> primary_;
+  int selected_count_ = 0;
+  std::uint32_t changes_ = 0;
+  bool raises_attribute_events_ = false;
+};

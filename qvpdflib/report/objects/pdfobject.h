@@ -1,0 +1,268 @@
+// The base of everything that lies on a page, and of pages and documents themselves: a place, a
+// path, pen and fill, and how it meets what lies below; it draws itself on any device, says what
+// the mouse hits, and becomes an annotation when it is one.
+//
+// An ordinary page can hold 100,000 of these, so the object itself has only what a path needs;
+// paths, clips, colours and transparency are shared between objects, and all that is rarer
+// stands in one block that is made when it is first set. Whoever fills objects from content uses
+// the plain setters here: they change the member and do nothing else. Changes by hosts and users
+// come through the attributes or through Move, which record an undo and tell the host.
+//
+// Places are twips from the page's top left corner, y downwards.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "dc/drawingowner.h"
+#include "dc/qvdc.h"
+#include "report/model/object.h"
+
+class FString;
+class qvPDFAnnot;
+class qvReportView;
+
+// How the text of an object stands in its rectangle.
+struct qvTextStyle {
+  qvString font;       // a font key; empty = the document's default font
+  qvString font_name;  // of the font in the page's resources
+  COLORREF color = 0;
+  std::int16_t horizontal_alignment = 0;  // 1 left, 2 centre, 3 right, 4 justified
+  std::int16_t vertical_alignment = 0;    // 1 top, 2 centre, 3 bottom
+  std::int16_t gap = 0;                   // 0 none to 3 thick, each 20 twips
+  std::int32_t character_spacing = 0;     // twips * 10
+  std::int32_t word_spacing = 0;          // twips * 10
+  std::int32_t angle = 0;                 // tenths of a degree
+};
+
+struct qvObjectBorder {
+  enum class Style : std::uint8_t { Solid, Dashed, Beveled, Inset, Underline };
+  std::int32_t width = 0;  // points; 0 = none
+  COLORREF color = qvNoColor;
+  Style style = Style::Solid;
+};
+
+// What happens to an object; actions are kept by it. Numbers as hosts know them.
+enum class qvObjectEvent : std::uint8_t {
+  MouseEnter = 1,
+  MouseLeave = 2,
+  MouseDown = 3,
+  MouseUp = 4,
+  Focus = 5,
+  Blur = 6,
+  PageOpen = 7,
+  PageClose = 8,
+  PageVisible = 9,
+  PageInvisible = 10,
+};
+constexpr int qvObjectEventCount = 10;
+
+class qvPDFObject : public qvObject, public IqvDrawingOwner {
+ public:
+  explicit qvPDFObject(ObjectTypeConstants type, qvReportDoc* document = nullptr);
+
+  // ---- Place ----
+  const qvRectF& GetBoundRect() const { return rect_; }
+  // Each edge rounded, halves away from zero.
+  qvRect GetIntegerRect() const;
+  void SetBoundRect(const qvRectF& rect) { rect_ = rect; }
+  void SetBoundRect(const qvRect& rect);
+  static constexpr std::int32_t no_page = -1;
+  std::int32_t GetPage() const { return page_; }  // from 0
+  void SetPage(std::int32_t page) { page_ = page; }
+
+  // ---- Look ----
+  const qvPathRef& GetPath() const { return path_; }  // on the page; null for other figures
+  FillRule GetFillRule() const { return flags_.even_odd ? FillRule::EvenOdd : FillRule::Winding; }
+  void SetPath(qvPathRef path, FillRule rule);  // the rectangle becomes its bounds
+  const qvPen& GetPen() const { return pen_; }
+  void SetPen(const qvPen& pen) { pen_ = pen; }
+  const qvFill& GetFill() const { return fill_; }
+  void SetFill(const qvFill& fill) { fill_ = fill; }
+  const qvClipRef& GetClip() const { return clip_; }  // on the page
+  void SetClip(qvClipRef clip) { clip_ = std::move(clip); }
+  // Null = opaque, over what is there.
+  const std::shared_ptr<const qvTransparency>& GetTransparency() const { return transparency_; }
+  void SetTransparency(std::shared_ptr<const qvTransparency> transparency);
+  // The colours as the document gives them. They count until the object is modified.
+  const qvDocumentColorRef& GetFillColor() const { return fill_color_; }
+  const qvDocumentColorRef& GetStrokeColor() const { return stroke_color_; }
+  void SetColors(qvDocumentColorRef fill, qvDocumentColorRef stroke);
+
+  const qvString& GetLayer() const { return layer_; }  // its id; empty = always shown
+  void SetLayer(const qvString& layer) { layer_ = layer; }
+  // The bytes of the page's content from which the object came; both 0 when there are none.
+  struct SourceRange {
+    std::uint32_t start = 0;
+    std::uint32_t end = 0;
+  };
+  const SourceRange& GetSourceRange() const { return source_; }
+  void SetSourceRange(const SourceRange& range) { source_ = range; }
+
+  bool IsVisible() const { return flags_.visible; }  // when printing
+  void SetVisible(bool visible) { flags_.visible = visible; }
+  bool IsHidden() const { return flags_.hidden != 0; }
+  bool IsAnnotation() const { return flags_.annotation; }
+  void SetAnnotation(bool annotation) { flags_.annotation = annotation; }
+  bool ClipsToBoundaries() const { return flags_.clips_to_boundaries; }
+  void SetClipsToBoundaries(bool clips) { flags_.clips_to_boundaries = clips; }
+
+  // ---- Rarer members: reading makes no block ----
+  const qvTextStyle& GetTextStyle() const;
+  void SetTextStyle(const qvTextStyle& style);
+  const qvObjectBorder& GetBorder() const;
+  void SetBorder(const qvObjectBorder& border);
+  const qvString& GetHyperLink() const;
+  void SetHyperLink(const qvString& link);
+  int GetOpacity() const;  // percent
+  void SetOpacity(int percent);
+  // Four points for each piece of the area, where it isn't the rectangle.
+  const std::vector<qvPoint>& GetQuadPoints() const;
+  void SetQuadPoints(std::vector<qvPoint> points);
+
+  // ---- The form that it came in ----
+  // The annotation behind the object; null for all else. An object that nobody changed is
+  // written as that annotation.
+  const qvRef<qvPDFAnnot>& GetSourceAnnotation() const;
+  // What the annotation looks like, as drawn by whoever made it: normal, under the mouse, pressed.
+  enum class Appearance : std::uint8_t { Normal, Rollover, Down };
+  using Forms = std::vector<qvRef<qvPDFObject>>;
+  const Forms& GetForms(Appearance appearance) const;
+  void SetForms(Appearance appearance, Forms forms);
+
+  // ---- Drawing ----
+  // With its clip, colours and transparency; the device is for the former owner afterwards.
+  void Draw(qvDC& dc);
+  // A frame around it: its border, or, forced, one in any case.
+  virtual void DrawBorder(qvDC& dc, bool force = false);
+  // In the states in which objects are edited.
+  virtual void DrawFocusFrame(qvDC& dc, COLORREF color, bool force = false);
+  virtual void DrawOutline(qvDC& dc);  // while the mouse drags it
+  virtual void DrawHandles(qvDC& dc);
+
+  // ---- The mouse ----
+  enum Handle {
+    Inside = -1,
+    Nowhere = 0,
+    TopLeft = 1,
+    TopRight = 2,
+    BottomLeft = 3,
+    BottomRight = 4,
+    LeftEdge = 5,
+    RightEdge = 6,
+    TopEdge = 7,
+    BottomEdge = 8,
+  };
+  // Handles are there on selected objects only.
+  virtual int HitTestHandle(qvPoint point) const;
+  bool IsInsideRect(const qvRect& rect) const;
+  bool IntersectsRect(const qvRect& rect) const;
+
+  // ---- Moving: with undo, and the host and the view are told ----
+  void Move(float dx, float dy);
+  virtual void Move(const qvRectF& rect);
+  // Answers by how much the edges moved.
+  qvPoint ResizeByHandle(int handle, qvPoint by);
+  // Turns the rectangle with a page of that size (before the turn).
+  void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
+  virtual void NormalizeRect() { rect_ = rect_.Normalized(); }
+  // What the mouse does with the object right now; Constrained with the Shift key held.
+  enum class Tracking : std::uint8_t { None = 0, Free = 1, Constrained = 2 };
+  Tracking GetTracking() const { return static_cast<Tracking>(flags_.tracking); }
+  void SetTracking(Tracking tracking) { flags_.tracking = static_cast<std::uint8_t>(tracking); }
+
+  // ---- State ----
+  bool GetSelected() const { return flags_.selected; }
+  void SetSelected(bool selected);
+  bool IsLocked() const { return flags_.locked; }
+  void SetLocked(bool locked);  // deselects it
+  bool IsActive() const { return flags_.active; }
+  void SetActive(bool active);  // its editor is open
+  bool CanActivate() const { return flags_.can_activate; }
+  bool GetNotifyContainer() const { return flags_.notifies; }
+  void SetNotifyContainer(bool notifies) { flags_.notifies = notifies; }
+  bool GetEvaluated() const { return flags_.evaluated; }
+  void SetEvaluated(bool evaluated) { flags_.evaluated = evaluated; }
+  // Works out again what depends on other objects.
+  virtual void Evaluate() { flags_.evaluated = true; }
+
+  // Has its place drawn anew, and the host told why (core/vocabulary.h).
+  void Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const;
+  // Its page becomes the current one, scrolled to where the object is.
+  void EnsureVisible();
+  qvReportView* GetView() const;
+
+  // ---- Text: of the classes that have any ----
+  virtual FString* GetFormattedText() { return nullptr; }
+  virtual const qvString* GetText() const { return nullptr; }
+
+  // ---- Annotations ----
+  // What the class can be as an annotation; 0 = none.
+  virtual std::uint32_t GetAnnotationFlags() const { return 0; }
+  virtual HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation);
+  // The object as an annotation: the one that it came from, with what was changed. Null for
+  // classes that are none.
+  virtual qvRef<qvPDFAnnot> WriteToPDFAnnotation();
+
+  // ---- For whom a device draws ----
+  qvPDFDocument* GetPdfDocument() const override;
+  int GetPageHeight() const override;
+
+  // ---- qvObject ----
+  void SetDocument(qvReportDoc* document) override;
+  void Init() override;
+  bool CopyFrom(qvObject& source) override;
+
+ protected:
+  ~qvPDFObject() override;
+
+  // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
+  virtual void DrawContent(qvDC& dc);
+  // Called with the new rectangle before it is taken.
+  virtual void ConstrainRect(qvRectF& rect) const;
+  void DrawHandle(qvDC& dc, qvPoint point) const;
+
+  void RecordUndo() override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+  void NotifyState(Varkel::Folvane::qvRefreshEventReasons reason);
+
+ private:
+  friend struct qvPDFObjectRows;
+  // Border, text, links, forms: what a path on a map never has.
+  struct Details;
+  const Details& GetDetails() const;
+  Details& NeedDetails();
+  void MoveLook(float dx, float dy);
+
+  qvRectF rect_;
+  qvPathRef path_;
+  qvFill fill_ = qvFill::None();
+  qvPen pen_;
+  qvClipRef clip_;
+  std::shared_ptr<const qvTransparency> transparency_;
+  qvDocumentColorRef fill_color_;
+  qvDocumentColorRef stroke_color_;
+  qvString layer_;
+  std::unique_ptr<Details> details_;
+  SourceRange source_;
+  std::int32_t page_ = no_page;
+  struct {
+    std::int8_t hidden;  // -1 = hidden; other states belong to hosts
+    std::uint8_t tracking : 2;
+    bool selected : 1;
+    bool locked : 1;
+    bool active : 1;
+    bool evaluated : 1;
+    bool annotation : 1;
+    bool visible : 1;
+    bool can_activate : 1;
+    bool notifies : 1;
+    bool clips_to_boundaries : 1;
+    bool even_odd : 1;
+    bool edge_handles : 1;
+    bool border_drawn : 1;
+    bool mouse_events : 1;
+  } flags_ = {};
+};
+static_assert(sizeof(qvPDFObject) <= 256, "a page can hold 100,000 of them");

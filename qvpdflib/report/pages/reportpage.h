@@ -1,0 +1,69 @@
+// A page as its editor sees it: a drawable object that owns what lies on it. The objects are made
+// from the page's content when somebody first asks for them.
+//
+// Its PDF part, the page as a file knows it, owns the report page: page->Pdf() leads one way,
+// pdf->Report() the other.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "pdf/document/page.h"
+#include "report/objects/pdfobject.h"
+
+class qvReportPage;
+
+class qvReportPdfPage : public qvPDFPage {
+ public:
+  explicit qvReportPdfPage(qvPDFDocument& document) : qvPDFPage(document) {}
+  ~qvReportPdfPage() override;
+
+  // Made on first use.
+  qvReportPage& Report();
+  bool HasReport() const { return report_.get() != nullptr; }
+
+  // Writes the content anew from the objects, if any of them was changed.
+  void PrepareContent() override;
+
+ private:
+  qvRef<qvReportPage> report_;
+};
+
+class qvReportPage : public qvPDFObject {
+ public:
+  using Objects = std::vector<qvRef<qvPDFObject>>;
+
+  explicit qvReportPage(qvReportDoc* document);
+
+  // Null once the page has left its document.
+  qvReportPdfPage* Pdf() const { return pdf_.get(); }
+
+  // In the order in which they are drawn. The first call reads the content.
+  const Objects& GetObjects();
+  bool IsInterpreted() const { return interpreted_; }
+  void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
+
+  // On top of the others, or below the one that has that place now. The object gets the page's
+  // number and document.
+  static constexpr std::size_t on_top = static_cast<std::size_t>(-1);
+  void AddObject(qvRef<qvPDFObject> object, std::size_t place = on_top);
+  // Gives the object to the caller; null when it doesn't lie here.
+  qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object);
+
+  // What is shown, in twips.
+  qvPoint GetDisplayedSize() const;
+
+  // Where the view has put the page.
+  qvPoint layout_position;
+
+ protected:
+  ~qvReportPage() override;
+  void DrawContent(qvDC& dc) override;
+
+ private:
+  friend class qvReportPdfPage;
+
+  qvWeak<qvReportPdfPage> pdf_;
+  Objects objects_;
+  bool interpreted_ = false;
+};

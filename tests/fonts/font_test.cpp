@@ -1,0 +1,174 @@
+// Fonts as documents describe them: the glyph, width and text behind each code.
+#include "fonts/font.h"
+
+#include <gtest/gtest.h>
+
+#include "fonts/classes.h"
+#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/source.h"
+#include "platform/text.h"
+#include "tests/support/files.h"
+
+namespace {
+
+constexpr const char* sans = "/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf";
+constexpr const char* roman = "/usr/share/fonts/opentype/urw-base35/NimbusRoman-Regular.otf";
+constexpr const char* roman_type1 = "/usr/share/fonts/type1/urw-base35/NimbusRoman-Regular.t1";
+
+// Where the objects inside a font's dictionary get their classes from.
+qvPDFSource& Source() {
+  static const qvPDFClassTable classes = [] {
+    qvPDFClassTable table;
+    qvAddFontClasses(table);
+    return table;
+  }();
+  static IqvPDFOwner owner(classes);
+  static qvPDFSource source(qvBasicStream::Owning({}), owner);
+  return source;
+}
+
+// A font from its dictionary, with an embedded program or without.
+qvRef<qvPDFFont> MakeFont(const std::string& keys, const char* program = nullptr, int flags = 32) {
+  qvPDFCoreObject dictionary;
+  EXPECT_TRUE(dictionary.ReadText("<</Type/Font" + keys + ">>"));
+  auto font = qvMakeRef<qvPDFFont>();
+  EXPECT_TRUE(font->ReadValue(dictionary.GetContent(), &Source()));
+  if (program) {
+    auto file = qvMakeRef<qvPDFCoreObject>();
+    file->GetBody().SetData(ReadFileBytes(program));
+    auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
+    descriptor->FontFile2.Set(file);
+    descriptor->Flags = flags;
+    font->FontDescriptor.Set(descriptor);
+  }
+  return font;
+}
+
+struct Shown {
+  std::string glyph;
+  int advance;  // thousandths of an em
+  std::string text;
+  friend bool operator==(const Shown&, const Shown&) = default;
+  friend std::ostream& operator<<(std::ostream& out, const Shown& shown) {
+    return out << shown.glyph << ' ' << shown.advance << ' ' << shown.text;
+  }
+};
+
+Shown Show(const qvPDFFont& font, char code) {
+  const auto codes = font.ReadCodes(qvString::FromBytes({&code, 1}));
+  EXPECT_EQ(codes.size(), 1u);
+  std::u16string text;
+  font.AppendText(codes[0].code, text);
+  return {font.GetFace()->GlyphName(font.GetGlyphIndex(codes[0].code)),
+          static_cast<int>(std::lround(codes[0].advance * 1000)), WideToUTF8(text)};
+}
+
+}  // namespace
+
+TEST(Font, FindsGlyphsOfSimpleFonts) {
+  const struct {
+    const char* name;
+    const char* keys;
+    const char* program;
+    int flags;
+    char code;
+    Shown shown;
+  } cases[] = {
+      {"base encoding",
+       "/Subtype/Type1/Encoding/WinAnsiEncoding/FirstChar 228/Widths[444]",
+       roman,
+       32,
+       '\xe4',
+       {"adieresis", 444, "ä"}},
+      {"difference",
+       "/Subtype/Type1/Encoding<</Differences[65/B/fi]>>/FirstChar 65/Widths[1 2]",
+       roman,
+       32,
+       'B',
+       {"fi", 2, "ﬁ"}},
+      {"the program's own", "/Subtype/Type1", roman_type1, 4, '\xae', {"fi", 556, "ﬁ"}},
+      {"TrueType by names",
+       "/Subtype/TrueType/Encoding/MacRomanEncoding",
+       sans,
+       32,
+       '\x8a',
+       {"adieresis", 556, "ä"}},
+      {"TrueType by codes", "/Subtype/TrueType", sans, 4, 'Q', {"Q", 778, "Q"}},
+      {"standard font", "/Subtype/Type1/BaseFont/Helvetica", nullptr, 0, 'W', {"W", 944, "W"}},
+      {"standard signs", "/Subtype/Type1/BaseFont/Symbol", nullptr, 0, 'a', {"alpha", 631, "α"}},
+      {"dingbats", "/Subtype/Type1/BaseFont/ZapfDingbats", nullptr, 0, '4', {"a20", 846, "✔"}},
+      {"bold by name",
+       "/Subtype/TrueType/BaseFont/ABCDEF+Arial,Bold",
+       nullptr,
+       0,
+       '!',
+       {"exclam", 333, "!"}},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Show(*MakeFont(c.keys, c.program, c.flags), c.code), c.shown) << c.name;
+  }
+}
+
+TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
+  const auto font = MakeFont(
+      "/Subtype/Type0/BaseFont/Any/Encoding/90ms-RKSJ-V/DescendantFonts[<</Type/Font"
+      "/Subtype/CIDFontType0/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>"
+      "/W[231 389 500]/W2[3284[-900 450 800]]>>]");
+
+  const qvString text = qvString::FromBytes("\x93\xfa\x96{ A");  // 日本 A
+  EXPECT_EQ(WideToUTF8(font->DecodeStringW(text)), "日本 A");
+  const auto codes = font->ReadCodes(text);
+  ASSERT_EQ(codes.size(), 4u);
+  EXPECT_TRUE(font->IsUpright());
+  EXPECT_FLOAT_EQ(codes[0].advance, 0.9f);
+  EXPECT_FLOAT_EQ(codes[1].advance, 1);
+  EXPECT_TRUE(codes[2].blank);
+  std::uint32_t code = 0;
+  EXPECT_TRUE(font->LookupCharCode(u'本', code));
+  EXPECT_EQ(code, 0x967bu);
+
+  // Upright glyphs hang below their place, in the middle.
+  struct Target : IqvGlyphTarget {
+    void DrawGlyphs(const std::shared_ptr<const qvFontFace>&, const qvMatrix&,
+                    std::span<const qvPlacedGlyph> some) override {
+      glyphs.insert(glyphs.end(), some.begin(), some.end());
+    }
+    std::vector<qvPlacedGlyph> glyphs;
+  } target;
+  const qvPointF places[] = {{0, 0}, {0, 90}, {0, 190}, {0, 290}};
+  font->LayoutGlyphRun(target, qvMatrix::Scale(100, -100), codes, places);
+  ASSERT_EQ(target.glyphs.size(), 4u);
+  EXPECT_FLOAT_EQ(target.glyphs[0].x, -45);
+  EXPECT_FLOAT_EQ(target.glyphs[0].y, 80);
+  EXPECT_FLOAT_EQ(target.glyphs[3].x, -25);
+  EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
+}
+
+TEST(Font, IsEqualByWhatItShows) {
+  const std::string keys = "/Subtype/Type1/BaseFont/ABCDEF+X/FirstChar 65/Widths[500 600]";
+  const auto font = MakeFont(keys, roman);
+  const auto copy = MakeFont(keys, roman);
+  copy->BaseFont = "GHIJKL+X";
+  EXPECT_TRUE(font->IsSameResource(*copy));
+  EXPECT_TRUE(font->IsSameResource(*font->AtSize(9)));
+  EXPECT_TRUE(font->MatchesName("X"));
+  EXPECT_FALSE(font->IsSameResource(*MakeFont(keys, sans)));
+  EXPECT_FALSE(font->IsSameResource(*MakeFont(keys + "/Encoding/WinAnsiEncoding", roman)));
+  copy->Widths[1] = qvVariant::Integer(601);
+  EXPECT_FALSE(font->IsSameResource(*copy));
+}
+
+TEST(Font, DrawsSomethingForDamagedFonts) {
+  for (const char* keys :
+       {"", "/Subtype/Type0", "/Subtype/Type3/Widths[1 2 3]",
+        "/Subtype/Type1/BaseFont/X"
+        "/Encoding<</Differences[99999999999/a -5/b(x)]>>/FirstChar -7/Widths[(a)null]"}) {
+    const auto font = MakeFont(keys);
+    struct : IqvGlyphTarget {
+    } target;
+    const auto codes = font->ReadCodes(qvString::FromBytes("ab\xff"));
+    const std::vector<qvPointF> places(codes.size());
+    font->LayoutGlyphRun(target, {}, codes, places);
+    EXPECT_FALSE(codes.empty()) << keys;
+  }
+}
