@@ -17,6 +17,7 @@
 #include "core/coder.h"
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
@@ -31,7 +32,6 @@ class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
 enum class PDFPermission : std::uint32_t;
-struct qvPDFPrivateData;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  public:
@@ -180,6 +180,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Its own data from the file, when there is any and it wants it; false when it can't be read.
   virtual bool WantsPrivateData() const { return false; }
   virtual bool ReadPrivateData(const qvPDFPrivateData& /*data*/) { return true; }
+  // What a save writes beside the pages; nothing leaves it out.
+  virtual std::optional<qvPDFPrivateData> MakePrivateData() { return {}; }
 
  private:
   friend class qvPDFOpener;

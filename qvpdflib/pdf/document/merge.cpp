@@ -133,11 +133,8 @@ bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names) {
 // The other document's catalog becomes that of this one, and what this one had joins it.
 bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, FieldNames names) {
   if (&other == this) return false;
-  if (!other.GetCatalog().Get("FDF").IsEmpty()) {
-    qvPDFLink<qvFDFDocument> data;
-    data.SetOrigin(other.GetSource(), "FDF");
-    data.SetValue(other.GetCatalog().Get("FDF"));
-    if (data.Get() && GetCatalog().AcroForm.Get()) GetCatalog().AcroForm->Import(*data.Get());
+  if (const qvFDFDocument* const data = other.GetCatalog().FDF.Get()) {
+    if (GetCatalog().AcroForm.Get()) GetCatalog().AcroForm->Import(*data);
     return true;
   }
 

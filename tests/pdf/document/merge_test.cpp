@@ -100,7 +100,7 @@ TEST(Merge, AppendsPagesWithAllThatBelongsToThem) {
     EXPECT_EQ(dynamic_cast<qvPDFFileSpecification&>(*file).UF.ToUTF8(), texts[i]);
   }
   // Fields go on with their own fonts.
-  EXPECT_THAT(fields, ElementsAre("name", "name1/F0 9 Tf", "name2/F1 9 Tf"));
+  EXPECT_THAT(fields, ElementsAre("name", "name1/F1 9 Tf", "name2/F2 9 Tf"));
 }
 
 TEST(Merge, TreatsFieldsOfTheSameNameAsAsked) {
