@@ -1,11 +1,13 @@
 #include "managed/classes.h"
 
+#include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/classtable.h"
 
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddFontClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

@@ -107,7 +107,9 @@ bool qvPDFOpener::FindHeader() {
   }
   if (position == start.npos) {
     source_.ReportError(0, "", "", -1, "");
-    return false;
+    document_.SetWarningLevel(PDFDocumentWarning::HeaderNotAtStart);
+    is_form_data_ = false;
+    return FindStartxref() >= 0;  // only a PDF file ends like this
   }
   if (position > 0) document_.SetWarningLevel(PDFDocumentWarning::HeaderNotAtStart);
   std::string_view version = start.substr(position + 4, 8);
