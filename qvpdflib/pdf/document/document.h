@@ -3,8 +3,8 @@
 //
 // The report document has one of these (a subclass whose hooks, at the end of the class, ask
 // their owner); tools and tests use it as it is. One thread at a time uses a document with all
-// that belongs to it. The bodies of the longer strands stand in files of their own: open.cpp,
-// pagelist.cpp, resources.cpp, encryption.cpp, save*.cpp, merge.cpp.
+// that belongs to it. The longer strands stand in files of their own: open.cpp, received.cpp,
+// pagelist.cpp, encryption.cpp, save*.cpp.
 #pragma once
 
 #include <array>
@@ -122,7 +122,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // GetEncryption gives belongs to it, and is never encrypted itself.
   std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
 
-  // ---- Pages (pagelist.cpp) ----
+  // ---- Pages ----
   std::size_t GetPageCount() const;
   // The page is read when somebody asks for it first. Null beyond the last one.
   qvPDFPage* GetPagePtr(std::size_t index);
@@ -159,7 +159,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // What new pages begin with.
   qvPageFormat& GetPageFormat() { return page_format_; }
 
-  // ---- Resources (resources.cpp) ----
+  // ---- Resources ----
   // By the names of the current page, then by those that AddPageResource gave.
   qvPDFResource* FindResource(std::string_view name, ResourceType type, bool only_page = false);
   qvRef<qvPDFCoreObject> FindNamedObject(std::string_view category, std::string_view name) override;
