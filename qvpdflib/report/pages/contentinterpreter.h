@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -111,7 +112,7 @@ class qvContentInterpreter {
   bool keeps_colors_ = false;
 
   std::vector<Operand> operands_;
-  std::vector<std::string> texts_;  // of operands that differ from the content's bytes
+  std::deque<std::string> texts_;  // of operands that differ from the content's bytes
   std::size_t text_count_ = 0;
 
   qvPathBuilder path_;
