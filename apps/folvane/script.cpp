@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -31,21 +32,31 @@ void PrepareHeap(JSHeap& heap) {
   global->Put("console", console, roots, JSDontEnum);
 }
 
+std::string Describe(const JSScriptFailure& failure) {
+  if (failure.position.line < 0) return failure.text;
+  return failure.text + " (at line " + std::to_string(failure.position.line) + ", column " +
+         std::to_string(failure.position.column) + ")";
+}
+
 }  // namespace
 
 int RunScriptFile(const char* path) {
+  if (std::filesystem::is_directory(path)) return Fail(path, std::strerror(EISDIR));
   std::ifstream file(path, std::ios::binary);
+  if (!file) return Fail(path, std::strerror(errno));
   std::string source{std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
-  if (!file || file.bad()) return Fail(path, std::strerror(errno));
   constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
   if (source.starts_with(byte_order_mark)) source.erase(0, byte_order_mark.size());
 
   JSHeap heap;
   PrepareHeap(heap);
-  if (const auto error = JSRunScript(heap, std::move(source), path)) return Fail(path, *error);
+  if (const auto failure = JSRunScript(heap, std::move(source), path)) {
+    return Fail(path, Describe(*failure));
+  }
   for (std::int64_t wait = JSRunTimers(heap); wait >= 0; wait = JSRunTimers(heap)) {
     std::cout.flush();
     std::this_thread::sleep_for(std::chrono::milliseconds(wait));
   }
-  return 0;
+  std::cout.flush();
+  return std::cout ? 0 : Fail(path, "the output can't be written");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "colorspace/colorprofile.h"
 #include "colorspace/function.h"
 #include "colorspace/load.h"
 #include "colorspace/nesting.h"
@@ -277,14 +278,14 @@ void qvPDFColorSpace::ReadArray(const CVariantArray& array, Details& details) co
 }
 
 void qvPDFColorSpace::ReadProfile(const qvVariant& stream, Details& details) const {
-  const auto profile = qvLoadPart<qvPDFCoreObject>(stream, GetSource(), "PDFCoreObject");
+  const auto profile = qvLoadPart<qvPDFCoreObject>(stream, GetSource(), "ColorProfile");
   if (!profile) return;
   const int count = Resolve(profile->Get("N")).ToInteger();
   if (count < 1 || count > 4) return;
-  if (profile->FindBody()) {
-    if (const std::optional<Bytes> data = profile->FindBody()->GetData())
-      details.converter = qvProfileConverter(*data, static_cast<std::size_t>(count));
-  }
+  const auto component_count = static_cast<std::size_t>(count);
+  const auto* known = dynamic_cast<const qvPDFColorProfile*>(profile.get());
+  details.converter = known ? known->GetConverter(component_count)
+                            : qvPDFColorProfile::MakeConverter(*profile, component_count);
   if (details.converter) return;
   if (const auto alternate = Find(Resolve(profile->Get("Alternate")), GetSource());
       alternate && alternate->GetNumComponents() == count) {
@@ -293,7 +294,7 @@ void qvPDFColorSpace::ReadProfile(const qvVariant& stream, Details& details) con
     details.converter = PlainConverter(count == 1   ? Family::DeviceGray
                                        : count == 3 ? Family::DeviceRGB
                                                     : Family::DeviceCMYK);
-    if (details.converter->GetCount() != static_cast<std::size_t>(count)) details.converter = {};
+    if (details.converter->GetCount() != component_count) details.converter = {};
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "pdf/syntax/lexer.h"
 #include "platform/files.h"
+#include "platform/http.h"
 #include "platform/settings.h"
 #include "platform/text.h"
 
@@ -377,7 +378,15 @@ static std::string ReadMapFile(std::string_view name) {
       return text;
     }
   }
-  return {};
+  // From the web only where the host said so.
+  const std::string address = qvGetSetting("Fonts", "CMapAddress").value_or("");
+  if (address.empty()) return {};
+  qvHttpOptions options;
+  options.connect_time = std::chrono::seconds(5);
+  options.time = std::chrono::seconds(20);
+  options.largest_answer = 16 << 20;
+  const qvHttpAnswer answer = qvHttpGet(address + "/" + std::string(name), options);
+  return answer.IsSuccess() ? std::string(answer.body.begin(), answer.body.end()) : std::string();
 }
 
 qvCMap::Ref qvCMap::Find(std::string_view name, int nesting) {
@@ -390,9 +399,9 @@ qvCMap::Ref qvCMap::Find(std::string_view name, int nesting) {
     if (const auto found = known.find(name); found != known.end()) return found->second;
   }
   // Read without the lock: two threads may do it at once, and one result stays.
+  // What isn't there is remembered too.
   const std::string text = ReadMapFile(name);
-  if (text.empty()) return nullptr;
-  const Ref map = Parse(text, nullptr, nesting);
+  const Ref map = text.empty() ? nullptr : Parse(text, nullptr, nesting);
   const std::lock_guard lock(mutex);
   return known.emplace(name, map).first->second;
 }

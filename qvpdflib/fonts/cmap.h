@@ -1,7 +1,7 @@
 // A character map: cuts a string into codes, and leads from a code to a glyph's number in its
 // character collection (CID) or to Unicode text. Maps never change once they are read; those that
 // documents only name stand in a folder of the machine (setting "CMapFolder" of the section
-// "Fonts") and are read once for the whole process.
+// "Fonts"), or at an address ("CMapAddress"), and are read once for the whole process.
 #pragma once
 
 #include <algorithm>

@@ -10,7 +10,7 @@
 inline double JSRemainder(double left, double right) {
   // Whole numbers are what it is mostly used for, and much quicker.
   constexpr double limit = 9007199254740992.0;
-  if (left >= 0 && right >= 1 && left < limit && right < limit) {
+  if (left > 0 && right >= 1 && left < limit && right < limit) {
     const auto dividend = static_cast<std::int64_t>(left);
     const auto divisor = static_cast<std::int64_t>(right);
     if (static_cast<double>(dividend) == left && static_cast<double>(divisor) == right) {

@@ -23,7 +23,6 @@
 #include "platform/base.h"
 
 class JSCodeChunk;
-class JSFunction;
 class JSInterpreter;
 class JSMarker;
 class JSName;
@@ -159,7 +158,8 @@ class JSHeap {
   std::shared_ptr<JSLibraryState>& Library() { return library_; }
 
   // Memory that a cell takes outside of itself: a buffer of elements or text. It must be named
-  // again when the cell is marked. Throws a RangeError beyond the limit.
+  // again when the cell is marked. Throws std::bad_alloc beyond the limit, which reaches scripts
+  // as a RangeError.
   void CountMemory(std::size_t bytes);
 
   // ---- For the engine itself ----

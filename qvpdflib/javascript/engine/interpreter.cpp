@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <utility>
 
 #include "javascript/engine/error.h"
 #include "javascript/engine/names.h"
@@ -39,6 +40,7 @@ void JSInterpreter::Mark(JSMarker& marker) {
     marker.Mark(frame->scope);
   }
   marker.Mark(exception_);
+  marker.Mark(thrown_by_);
   // What is left up there may be about to die.
   if (used_ > top) std::memset(static_cast<void*>(top), 0, (used_ - top) * sizeof(JSValue));
   used_ = top;
@@ -104,15 +106,17 @@ JSValue JSInterpreter::Execute() {
     try {
       return Interpret();
     } catch (const Unhandled&) {
-      throw JSThrow{exception_};
+      break;
     } catch (const JSInterrupted&) {
       LeaveFrames();
       throw;
     } catch (...) {
       ConvertException();
     }
-    if (!Unwind()) throw JSThrow{exception_};
+    if (!Unwind()) break;
   }
+  passes_on_ = frame_ != frames_.get();
+  throw JSThrow{exception_};
 }
 
 // Whatever native code threw becomes a value that scripts can catch.
@@ -136,6 +140,10 @@ void JSInterpreter::LeaveFrames() {
 }
 
 bool JSInterpreter::Unwind() {
+  if (!std::exchange(passes_on_, false)) {
+    thrown_by_ = frame_->code;
+    thrown_at_ = frame_->at;
+  }
   if (auto* error = JSCast<JSError>(exception_); error && error->Position().line < 0) {
     error->SetPositionIfUnset(frame_->code->Position(frame_->at));
   }

@@ -24,6 +24,11 @@ class JSInterpreter {
   // The code of a script, in a scope (null: the global one alone).
   JSValue Run(JSCode* code, JSScope* scope, JSValue receiver, JSLocalRoots& roots);
 
+  // Where the last exception was thrown.
+  JSPosition ThrownAt() const {
+    return thrown_by_ ? thrown_by_->Position(thrown_at_) : JSPosition();
+  }
+
   // More than that can't be handed over in one call.
   static constexpr std::uint32_t most_arguments = 100000;
 
@@ -113,6 +118,9 @@ class JSInterpreter {
   std::unique_ptr<Frame[]> frames_;
   Frame* frame_;  // the innermost; the first one of all stands for nothing
   JSValue exception_;
+  const JSCode* thrown_by_ = nullptr;
+  const JSInstruction* thrown_at_ = nullptr;
+  bool passes_on_ = false;  // it has left an inner run of a script
 };
 
 inline void JSInterpreter::Enter(JSCode* code, JSScope* scope, JSValue* base, std::uint32_t count,

@@ -9,9 +9,10 @@
 
 namespace {
 
-std::string At(const JSSyntaxError& error) {
-  return error.text + " (ln " + std::to_string(error.line) + ", col " +
-         std::to_string(error.column) + ")";
+JSScriptFailure At(const JSSyntaxError& error) {
+  return {error.text + " (ln " + std::to_string(error.line) + ", col " +
+              std::to_string(error.column) + ")",
+          {}};
 }
 
 std::string TextOf(JSValue thrown, JSLocalRoots& roots) {
@@ -24,8 +25,8 @@ std::string TextOf(JSValue thrown, JSLocalRoots& roots) {
   }
 }
 
-std::optional<std::string> Run(JSHeap& heap, std::string source, std::string name,
-                               JSLocalRoots& roots) {
+std::optional<JSScriptFailure> Run(JSHeap& heap, std::string source, std::string name,
+                                   JSLocalRoots& roots) {
   JSParsedCodeStorage& storage = heap.ParsedCode();
   JSCodeChunk* chunk = storage.FindParsedCode(source);
   std::unique_ptr<JSCodeChunk> parsed;
@@ -37,7 +38,7 @@ std::optional<std::string> Run(JSHeap& heap, std::string source, std::string nam
   }
   std::string message;
   JSCode* code = chunk->Code(JSCodeUse::Script, roots, message);
-  if (code == nullptr) return message;
+  if (code == nullptr) return JSScriptFailure{message, {}};
   if (parsed) storage.StoreParsedCode(std::move(parsed));
   heap.Interpreter().Run(code, nullptr, heap.GetGlobalScopeObject(), roots);
   return std::nullopt;
@@ -45,17 +46,20 @@ std::optional<std::string> Run(JSHeap& heap, std::string source, std::string nam
 
 }  // namespace
 
-std::optional<std::string> JSRunScript(JSHeap& heap, std::string source, std::string name) {
+std::optional<JSScriptFailure> JSRunScript(JSHeap& heap, std::string source, std::string name) {
   JSLocalRoots roots(heap);
   try {
     return Run(heap, std::move(source), std::move(name), roots);
   } catch (const JSThrow& thrown) {
-    return TextOf(thrown.value, roots);
+    const auto* error = JSCast<JSError>(thrown.value);
+    const bool tells = error && error->Position().line >= 0;
+    const JSPosition position = tells ? JSPosition() : heap.Interpreter().ThrownAt();
+    return JSScriptFailure{TextOf(thrown.value, roots), position};
   } catch (const JSInterrupted&) {
-    return "the script ran for too long";
+    return JSScriptFailure{"the script ran for too long", {}};
   } catch (const JSEngineException& failure) {
-    return failure.what();
+    return JSScriptFailure{failure.what(), {}};
   } catch (const std::bad_alloc&) {
-    return "out of memory";
+    return JSScriptFailure{"out of memory", {}};
   }
 }

@@ -1,12 +1,24 @@
-// What a host needs to run scripts: make a heap, give it a global scope object, and run texts.
+// What a host needs to run scripts: make a heap, give it a global scope object (GlobalObject, or
+// one with that as its prototype), and run texts.
+//
+// The way of a script through the engine: the scanner and the grammar make a syntax tree
+// (chunk.h), the resolver finds out what its names mean, the compiler turns it into instructions
+// (opcodes.h), the interpreter runs them.
 #pragma once
 
 #include <optional>
 #include <string>
 
+#include "javascript/engine/error.h"
 #include "javascript/engine/heap.h"
+
+struct JSScriptFailure {
+  std::string text;
+  // Where a value was thrown that doesn't tell it itself; errors have it in their text.
+  JSPosition position;
+};
 
 // Parses the text, or finds what was parsed when the same text came before, and runs it in the
 // heap's global scope. The name is what error messages call it. Answers nothing when it ran to
-// its end, else why not, and where.
-std::optional<std::string> JSRunScript(JSHeap& heap, std::string source, std::string name);
+// its end.
+std::optional<JSScriptFailure> JSRunScript(JSHeap& heap, std::string source, std::string name);

@@ -19,6 +19,7 @@
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
 
+class qvPDFAction;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
@@ -98,6 +99,9 @@ class qvReportDoc : public qvPDFObject {
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
 
+  // From a page's user space, in points, to the twips in which its objects stand.
+  qvMatrix GetPageMatrix(std::int32_t page) const;
+
   // ---- Drawing (drawing.cpp) ----
   void DrawPageObjects(qvDC& dc, std::size_t page);
   // As the state of the document wants it.
@@ -125,6 +129,8 @@ class qvReportDoc : public qvPDFObject {
   void SetUndoRecorder(IqvUndoRecorder* recorder) { undo_ = recorder; }
   // After a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
+  // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
+  void InvalidateArea(const qvRectF& area, std::int32_t page) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -135,7 +141,12 @@ class qvReportDoc : public qvPDFObject {
   qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
   int GetSelectedObjectCount() const { return selected_count_; }
 
-  // ---- For scripts; a document without them does nothing ----
+  // ---- Actions ----
+  using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
+  ActionCategories GetAllowedActions() const { return allowed_actions_; }
+  void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
+  // Both answer false when it wasn't done: a plain document knows neither scripts nor ways out.
+  virtual bool PerformAction(qvPDFAction& /*action*/, qvObject* /*target*/) { return false; }
   virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
                              const char* /*event*/) {
     return false;
@@ -163,10 +174,11 @@ class qvReportDoc : public qvPDFObject {
   IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
   // How many objects have a name, and where the search for a free number goes on.
-  std::unordered_map<qvString, int> names_;
+  std::unordered_map<std::u16string, int> names_;
   std::unordered_map<std::u16string_view, int> next_number_;
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
   std::uint32_t changes_ = 0;
+  ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
   bool raises_attribute_events_ = false;
 };

@@ -87,6 +87,8 @@ TEST(Errors, TellWhereTheyLeftTheScript) {
   EXPECT_EQ(host.Run("try {\n  throw new Error('m');\n} catch (e) {\n\n  throw e; }"),
             "Error: m (at \"test\", line 2, column 3)");
   EXPECT_EQ(host.Run("throw 'text'"), "text");
+  const auto failure = JSRunScript(host.Heap(), "function f() {\n  throw 5; }\nf.call()", "test");
+  EXPECT_EQ(failure.value().position.line, 2);
   EXPECT_EQ(host.Run("throw { toString: function() { throw 1; } }"),
             "(no specific error message available, because error.toString() failed)");
 }

@@ -32,6 +32,6 @@ ScriptHost::ScriptHost(Limits* limits) : heap_(nullptr, limits) {
 std::string ScriptHost::Run(std::string_view source) {
   std::string printed;
   output = &printed;
-  if (const auto error = JSRunScript(heap_, std::string(source), "test")) printed += *error;
+  if (const auto error = JSRunScript(heap_, std::string(source), "test")) printed += error->text;
   return printed;
 }

@@ -12,8 +12,8 @@
 #include "pdf/document/page.h"
 #include "pdf/document/tree.h"
 
-// Answers how many objects there were, at most `most`.
-inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
+// Stops after so many.
+inline void LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
   std::unordered_set<const qvPDFCoreObject*> known;
   std::vector<qvRef<qvPDFCoreObject>> objects;
   const auto add = [&](qvPDFCoreObject* object) {
@@ -33,6 +33,8 @@ inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) 
     qvPDFPage& page = *document.GetPagePtr(i);
     for (std::size_t k = 0; k < page.GetAnnotCount() && k < most; ++k)
       add(page.GetAnnot(k));
+    for (const auto& [name, link] : page.GetResourceMap().GetLinks())
+      add(link.Get());
   }
   for (std::size_t i = 0; i < objects.size() && i < most; ++i) {
     qvPDFCoreObject& object = *objects[i];
@@ -61,5 +63,4 @@ inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) 
         add(actions->GetAction(event));
     }
   }
-  return objects.size();
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core/stream.h"
+#include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
@@ -13,6 +14,7 @@
 inline const qvPDFClassTable& DocumentClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddFontClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

@@ -12,7 +12,7 @@ all("typeof", [typeof null, typeof undefined, typeof 1, typeof "", typeof {}, ty
 all("to number", [+"  12  ", +"12px", +"", +" ", +"0x10", +"-Infinity", +".5", +".", +"1e3", +null, +undefined, +true, +[7], +{}]);
 all("number text", [0.1, 1 / 3, 1.0e21, 1.5e-7, 9007199254740992, -0, 0 / 0, -1 / 0, 123456789.125, 0.00001]);
 all("plus", [1 + "2", "1" + 2 + 3, 1 + 2 + "3", 1 + null, 1 + undefined, true + 1, [1, 2] + "", "" + {}]);
-all("modulo", [5 % 3, -5 % 3, 5 % -3, 5.5 % 2, -1 % 1, 5 % 0, 5 % (1 / 0)]);
+all("modulo", [-0 % 3, 5 % 3, -5 % 3, 5 % -3, 5.5 % 2, -1 % 1, 5 % 0, 5 % (1 / 0)]);
 all("bits", [1 << 31, 1 << 32, -1 >> 31, -1 >>> 0, -1 >>> 31, ~5, 5 & 3, 5 | 3, 5 ^ 3, 4294967297 >> 0, -1.9 >> 0]);
 all("order", [1 < 2, "10" < "9", "10" < 9, "a" < "ab", undefined < 1, null >= 0, NaN <= NaN, 2 >= 2]);
 all("equal", [null == undefined, null == 0, "1" == 1, "1" === 1, NaN == NaN, 0 === -0, [1, 2] == "1,2", true == "1", 1 == { valueOf: function() { return 1; } }]);
