@@ -1,5 +1,6 @@
 #include "managed/classes.h"
 
+#include "colorspace/classes.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/classtable.h"
@@ -8,6 +9,7 @@ const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
     qvAddFontClasses(table);
+    qvAddColorClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

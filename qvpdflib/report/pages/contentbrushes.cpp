@@ -139,6 +139,20 @@ class SoftMask : public Counted<IqvSoftMask> {
   std::vector<std::uint8_t> transfer_;
 };
 
+class ShapeMask : public Counted<IqvSoftMask> {
+ public:
+  ShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw)
+      : box_(box), draw_(std::move(draw)) {}
+
+  bool IsLuminosity() const override { return false; }
+  qvRectF GetBox() const override { return box_; }
+  void DrawContent(qvDC& dc) const override { draw_(dc); }
+
+ private:
+  qvRectF box_;
+  std::function<void(qvDC&)> draw_;
+};
+
 template <class Brush, class... Arguments>
 qvFill MakeFill(Arguments&&... arguments) {
   const auto brush = qvRef<IqvFill>::Adopt(new Brush(std::forward<Arguments>(arguments)...));
@@ -162,4 +176,8 @@ qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask&
   qvPDFImage* const form = mask.G.Get();
   if (!form) return nullptr;
   return qvRef<IqvSoftMask>::Adopt(new SoftMask(context, mask, *form, ctm));
+}
+
+qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw) {
+  return qvRef<IqvSoftMask>::Adopt(new ShapeMask(box, std::move(draw)));
 }

@@ -2,6 +2,8 @@
 // They read their own contents when they are drawn.
 #pragma once
 
+#include <functional>
+
 #include "colorspace/extgstate.h"
 #include "colorspace/pattern.h"
 #include "dc/fill.h"
@@ -17,3 +19,7 @@ qvFill qvMakeShadingFill(qvPDFShading& shading, const qvMatrix& to_page);
 // The matrix is that in force where the mask was set.
 qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask& mask,
                                   const qvMatrix& ctm);
+
+// Lets a fill show only where something else would be painted: lines and stencils with a pattern.
+// The drawing gets a device and paints there in any opaque colour.
+qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw);

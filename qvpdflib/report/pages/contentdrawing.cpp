@@ -1,5 +1,7 @@
 #include "report/pages/contentdrawing.h"
 
+#include <algorithm>
+
 #include "dc/glyphoutlines.h"
 #include "report/pages/contentbrushes.h"
 #include "report/pages/contentinterpreter.h"
@@ -21,10 +23,38 @@ void qvContentDrawing::Prepare(const qvContentState& state) {
   dc_.SetColors(state.fill.color, state.stroke.color);
 }
 
+void qvContentDrawing::FillShape(const qvContentState& state, const qvFill& fill, float opacity,
+                                 const qvRectF& box, std::function<void(qvDC&)> draw) {
+  Prepare(state);
+  // A mask that is set already holds for a group around it all.
+  const bool is_masked = state.transparency.soft_mask.get() != nullptr;
+  if (is_masked) dc_.BeginGroup({.box = box, .transparency = state.transparency});
+  qvTransparency transparency = is_masked ? qvTransparency() : state.transparency;
+  transparency.fill_alpha = opacity;
+  transparency.soft_mask = qvMakeShapeMask(box, std::move(draw));
+  dc_.SetTransparency(transparency);
+  dc_.SelectBrush(fill);
+  dc_.SelectPen(qvPen::None());
+  dc_.DrawRectangle(box);
+  if (is_masked) dc_.EndGroup();
+}
+
 // ---- Paths and pictures ----------------------------------------------------------------
 
 void qvContentDrawing::DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule,
                                 bool fills, bool strokes) {
+  if (strokes && state.stroke.fill.brush) {
+    if (fills) DrawPath(state, path, rule, true, false);
+    const qvPen pen = state.GetPen();
+    constexpr float thinnest = 20;
+    const float reach = std::max(pen.GetWidth(), thinnest) * std::max(pen.GetMiterLimit(), 1.0f);
+    return FillShape(state, state.stroke.fill, state.transparency.stroke_alpha,
+                     path->Bounds().Inflated(reach, reach), [=](qvDC& dc) {
+                       dc.SelectBrush(qvFill::None());
+                       dc.SelectPen(pen);
+                       dc.DrawPath(path, FillRule::Winding);
+                     });
+  }
   Prepare(state);
   dc_.SelectBrush(fills ? state.fill.fill : qvFill::None());
   dc_.SelectPen(strokes ? state.GetPen() : qvPen::None());
@@ -42,6 +72,13 @@ void qvContentDrawing::DrawImage(const qvContentState& state, const qvPDFImage& 
   drawn.interpolate = image.Interpolate;
   if (const auto matte = image.GetMatte(&resources))
     drawn.matte = qvRGB(*matte >> 16 & 255, *matte >> 8 & 255, *matte & 255);
+  if (drawn.stencil && state.fill.fill.brush) {
+    return FillShape(state, state.fill.fill, state.transparency.fill_alpha,
+                     drawn.placement.BoundsOf({0, 0, 1, 1}), [=](qvDC& dc) {
+                       dc.SelectBrush(qvFill::Solid(0));
+                       dc.DrawImage(drawn);
+                     });
+  }
   Prepare(state);
   dc_.SelectBrush(state.fill.fill);
   dc_.DrawImage(drawn);

@@ -2,6 +2,8 @@
 // Type 3 fonts that the device meets.
 #pragma once
 
+#include <functional>
+
 #include "dc/drawingowner.h"
 #include "report/pages/contentcontext.h"
 #include "report/pages/contenttarget.h"
@@ -30,6 +32,9 @@ class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
 
  private:
   void Prepare(const qvContentState& state);
+  // Fills what the drawing paints in the box.
+  void FillShape(const qvContentState& state, const qvFill& fill, float opacity, const qvRectF& box,
+                 std::function<void(qvDC&)> draw);
 
   qvDC& dc_;
   qvContentContextRef context_;
