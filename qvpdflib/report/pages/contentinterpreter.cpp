@@ -197,6 +197,15 @@ bool qvContentInterpreter::FinishPath(std::uint32_t word) {
   }
 }
 
+// A path counts in the space in which it is painted, should that change on the way.
+void qvContentInterpreter::MovePath(const qvMatrix& ctm) {
+  if (path_.IsEmpty() || state_.ctm == ctm) return;
+  const auto to_user = state_.ctm.Inverse();
+  if (!to_user) return;
+  const qvPathRef path = path_.Finish();
+  path_.Append(*path, to_user->Then(ctm));
+}
+
 void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
   const bool clips = std::exchange(clips_, false);
   if (path_.IsEmpty()) return;
@@ -222,6 +231,7 @@ void qvContentInterpreter::Restore() {
   } else if (saved_.empty()) {
     ReportProblem();
   } else {
+    MovePath(saved_.back().ctm);
     state_ = std::move(saved_.back());
     saved_.pop_back();
   }
@@ -240,7 +250,9 @@ bool qvContentInterpreter::ChangeState(std::uint32_t word) {
     case Word("cm"):
       if (Numbers(matrix)) {
         const auto [a, b, c, d, e, f] = matrix;
-        state_.ctm = qvMatrix{a, b, c, d, e, f}.Then(state_.ctm);
+        const qvMatrix ctm = qvMatrix{a, b, c, d, e, f}.Then(state_.ctm);
+        MovePath(ctm);
+        state_.ctm = ctm;
       }
       return true;
     case Word("w"):
@@ -474,10 +486,15 @@ void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) 
     if (lexer.GetToken() == PDFToken::End) return ReportProblem();
     if (lexer.GetToken() != PDFToken::Name) continue;
     const std::string name(lexer.GetText());
+    const PDFToken token = lexer.NextToken();
     qvVariant value;
-    const bool is_read = reader.ReadNext(lexer, value);
-    if (lexer.GetToken() == PDFToken::ImageData) break;
-    if (is_read) keys.Set(name, std::move(value));
+    if (token == PDFToken::ImageData) break;
+    // By itself, a number could begin a reference for the reader.
+    if (token == PDFToken::Integer || token == PDFToken::Real) {
+      keys.Set(name, lexer.GetNumber());
+    } else if (reader.Read(lexer, value)) {
+      keys.Set(name, std::move(value));
+    }
   }
   const auto start = static_cast<std::size_t>(lexer.GetPos());
   auto end = content.size();

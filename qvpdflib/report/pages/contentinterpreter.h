@@ -82,6 +82,7 @@ class qvContentInterpreter {
 
   // ---- Paths ----
   qvPointF ToPage(double x, double y) const;
+  void MovePath(const qvMatrix& ctm);
   void PaintPath(FillRule rule, bool fills, bool strokes);
 
   // ---- Text ----
