@@ -43,16 +43,25 @@ TEST(PageContent, LooksAsOthersDrawIt) {
     const char* const password = "openpassword";
     if (document.OpenFile(entry.path(), password) != PDFOpenResult::Opened) continue;
     const std::string file = ShellQuote(entry.path());
-    RunCommand("mutool draw -q -r 72 -p " + std::string(password) + " -o " +
-               ShellQuote(folder / "a.png") + " " + file + " 1");
-    RunCommand("pdftoppm -r 72 -cropbox -png -singlefile -l 1 -upw " + std::string(password) + " " +
-               file + " " + ShellQuote(folder / "b"));
+    const auto first = folder / "a.png";
+    const auto second = folder / "b.png";
+    std::filesystem::remove(first);
+    std::filesystem::remove(second);
+    RunCommand("mutool draw -q -r 72 -p " + std::string(password) + " -o " + ShellQuote(first) +
+               " " + file + " 1");
+    if (!std::filesystem::exists(first)) continue;  // too damaged for others
     const qvPDFPage::Size size = document.GetPagePtr(0)->GetShownSize();
     qvCanvas canvas(static_cast<int>(std::ceil(size.width - 0.001)),
                     static_cast<int>(std::ceil(size.height - 0.001)), 0xFFFFFFFF);
     DrawOnto(canvas, *document.GetPagePtr(0));
-    const double difference =
-        std::min(Difference(canvas, folder / "a.png"), Difference(canvas, folder / "b.png"));
+    double difference = Difference(canvas, first);
+    constexpr double small = 9;
+    if (difference > small) {
+      RunCommand("pdftoppm -r 72 -cropbox -png -singlefile -l 1 -upw " + std::string(password) +
+                 " " + file + " " + ShellQuote(folder / "b"));
+      if (std::filesystem::exists(second))
+        difference = std::min(difference, Difference(canvas, second));
+    }
     EXPECT_LT(difference, 20) << entry.path();
     sum += difference;
     ++pages;
