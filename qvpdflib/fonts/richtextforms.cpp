@@ -368,54 +368,79 @@ void FString::SetRuns(std::span<const FormatInfo> stored) {
 
 // ---- Lists of tags -------------------------------------------------------------
 
-std::vector<FormatTag> FString::CollectRunSegments(bool include_defaults, bool join) const {
-  const int count = GetRunCount();
-  const std::span<const Run> runs = runs_.View();
-  const auto has_tag = [&](int run, TextAttribute attribute) {
-    const TextFormat& format = runs[run].format;
-    return include_defaults ? format.Has(attribute) : NeedsTag(format, attribute);
-  };
-  const auto goes_on = [&](int run, const FormatTag& tag) {
-    return join && run < count && has_tag(run, tag.attribute) &&
-           runs[run].format.Get(tag.attribute) == tag.value;
-  };
+namespace {
 
-  std::vector<FormatTag> tags;
-  std::vector<FormatTag> open;  // the innermost last
-  for (int i = 0; i < count; ++i) {
-    const FormatInfo run = GetRun(i);
-    struct Opening {
-      FormatTag tag;
-      int end;  // the run that no longer has it
-    };
-    std::vector<Opening> openings;
+class TagCollector {
+ public:
+  TagCollector(const FString& text, bool include_defaults, bool join)
+      : text_(text), include_defaults_(include_defaults), join_(join) {}
+
+  std::vector<FormatTag> Collect() {
+    for (int run = 0; run < text_.GetRunCount(); ++run) {
+      OpenTags(run);
+      CloseTags(run);
+    }
+    return std::move(tags_);
+  }
+
+ private:
+  bool HasTag(const TextFormat& format, TextAttribute attribute) const {
+    return include_defaults_ ? format.Has(attribute) : NeedsTag(format, attribute);
+  }
+
+  bool GoesOn(const FormatTag& tag, int run) const {
+    if (!join_ || run >= text_.GetRunCount()) return false;
+    const TextFormat format = text_.GetRun(run).format;
+    return HasTag(format, tag.attribute) && format.Get(tag.attribute) == tag.value;
+  }
+
+  bool IsOpen(TextAttribute attribute) const {
+    return std::any_of(open_.begin(), open_.end(),
+                       [=](const FormatTag& tag) { return tag.attribute == attribute; });
+  }
+
+  void OpenTags(int index) {
+    const FormatInfo run = text_.GetRun(index);
+    std::vector<std::pair<int, FormatTag>> openings;  // with the run that no longer has it
     for (int number = 0; number < kTextAttributes; ++number) {
       const auto attribute = static_cast<TextAttribute>(number);
-      const bool is_open = std::any_of(open.begin(), open.end(), [=](const FormatTag& tag) {
-        return tag.attribute == attribute;
-      });
-      if (is_open || !has_tag(i, attribute)) continue;
+      if (IsOpen(attribute) || !HasTag(run.format, attribute)) continue;
       const FormatTag tag{attribute, run.format.Get(attribute), true, run.first, run.last};
-      int end = i + 1;
-      while (goes_on(end, tag))
+      int end = index + 1;
+      while (GoesOn(tag, end))
         ++end;
-      openings.push_back({tag, end});
+      openings.emplace_back(end, tag);
     }
     // What lasts longest stands outside, so that it needn't be closed for the others.
     std::stable_sort(openings.begin(), openings.end(),
-                     [](const Opening& a, const Opening& b) { return a.end > b.end; });
-    for (const Opening& opening : openings) {
-      tags.push_back(opening.tag);
-      open.push_back(opening.tag);
+                     [](const auto& a, const auto& b) { return a.first > b.first; });
+    for (const auto& [end, tag] : openings) {
+      tags_.push_back(tag);
+      open_.push_back(tag);
     }
-
-    const auto first_closed = std::find_if(
-        open.begin(), open.end(), [&](const FormatTag& tag) { return !goes_on(i + 1, tag); });
-    for (auto closed = open.end(); closed != first_closed;) {
-      --closed;
-      tags.push_back({closed->attribute, closed->value, false, -1, run.last});
-    }
-    open.erase(first_closed, open.end());
   }
-  return tags;
+
+  // What the next run doesn't have, and all that stands inside of it.
+  void CloseTags(int index) {
+    const std::int32_t last = text_.GetRun(index).last;
+    const auto first_closed = std::find_if(
+        open_.begin(), open_.end(), [&](const FormatTag& tag) { return !GoesOn(tag, index + 1); });
+    for (auto tag = open_.end(); tag != first_closed;) {
+      --tag;
+      tags_.push_back({tag->attribute, tag->value, false, -1, last});
+    }
+    open_.erase(first_closed, open_.end());
+  }
+
+  const FString& text_;
+  const bool include_defaults_;
+  const bool join_;
+  std::vector<FormatTag> tags_;
+  std::vector<FormatTag> open_;  // the innermost last
+};
+
+}  // namespace
+
+std::vector<FormatTag> FString::CollectRunSegments(bool include_defaults, bool join) const {
+  return TagCollector(*this, include_defaults, join).Collect();
 }
