@@ -17,6 +17,7 @@
 #include "core/coder.h"
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
@@ -31,7 +32,6 @@ class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
 enum class PDFPermission : std::uint32_t;
-struct qvPDFPrivateData;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  public:
@@ -68,6 +68,20 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // From the stream's position on.
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
   qvPDFSaveResult SaveToIStream(IStream& stream);
+
+  // ---- Joining documents (merge.cpp) ----
+  // What happens to the forms, when fields of both have the same name: nothing; the fields of this
+  // document, of the other one or of both get a common name in front (A and B); or those that
+  // clash get other names.
+  enum class FieldNames { Keep, PrefixOwn, PrefixOther, PrefixBoth, RenameOwn, RenameOther };
+  // Adds the pages of the other document with all that belongs to them: bookmarks, fields, layers,
+  // structure, named places, attachments. The other document is empty afterwards. False for the
+  // document itself.
+  bool AppendDocument(qvPDFDocument& other, FieldNames names = FieldNames::RenameOther);
+  // Draws the pages of this document on those of the other one, which take their place; see
+  // PDFMergeOption (pageoverlay.h). Of form data, the values go into the fields.
+  bool MergeDocument(qvPDFDocument& other, std::uint32_t options,
+                     FieldNames names = FieldNames::RenameOther);
 
   // ---- What went wrong ----
   std::uint32_t GetWarningLevel() const { return warning_level_; }
@@ -160,12 +174,19 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   enum class PageChoice { Save, LeaveOut, Stop };
   virtual PageChoice ChoosePage(std::size_t /*index*/) { return PageChoice::Save; }
   virtual qvRef<qvPDFPage> CreatePage();
+  // Called at the end of AppendDocument and MergeDocument.
+  virtual void OnAppended(qvPDFDocument& /*other*/) {}
+  virtual void OnMerged(qvPDFDocument& /*other*/) {}
   // Its own data from the file, when there is any and it wants it; false when it can't be read.
   virtual bool WantsPrivateData() const { return false; }
   virtual bool ReadPrivateData(const qvPDFPrivateData& /*data*/) { return true; }
+  // What a save writes beside the pages; nothing leaves it out.
+  virtual std::optional<qvPDFPrivateData> MakePrivateData() { return {}; }
 
  private:
   friend class qvPDFOpener;
+
+  void TakeSources(qvPDFDocument& other);
 
   qvPDFSaveSettings save_settings_;
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
