@@ -10,6 +10,7 @@ const qvPDFClassTable& qvEngineClasses() {
     qvPDFClassTable table;
     qvAddColorClasses(table);
     qvAddFontClasses(table);
+    qvAddColorClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();
