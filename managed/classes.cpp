@@ -8,6 +8,7 @@
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
     qvAddFontClasses(table);
     qvAddColorClasses(table);
     qvAddDocumentClasses(table);
