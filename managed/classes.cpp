@@ -1,11 +1,16 @@
 #include "managed/classes.h"
 
+#include "colorspace/classes.h"
+#include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/classtable.h"
 
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
+    qvAddFontClasses(table);
+    qvAddColorClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

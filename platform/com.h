@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -123,9 +124,8 @@ struct VARIANT {
 
   VARIANT() = default;
   template <class T>
-  requires(!std::is_same_v<std::remove_cvref_t<T>, VARIANT>)  //
-      VARIANT(T&& from)
-      : value(std::forward<T>(from)) {}
+  requires std::is_constructible_v<Value, T>
+  explicit VARIANT(T&& from) : value(std::forward<T>(from)) {}
 
   VARTYPE Type() const {
     constexpr int types[] = {VT_EMPTY,
@@ -143,4 +143,12 @@ struct VARIANT {
                              VT_ARRAY | VT_VARIANT};
     return static_cast<VARTYPE>(types[value.index()]);
   }
+};
+
+// An object whose properties scripts and hosts reach by name, in any case.
+struct IDispatch : IUnknown {
+  static constexpr GUID IID{0x00020400, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
+
+  virtual HRESULT GetProperty(std::u16string_view name, VARIANT& value) = 0;
+  virtual HRESULT SetProperty(std::u16string_view name, const VARIANT& value) = 0;
 };

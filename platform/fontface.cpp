@@ -306,14 +306,13 @@ std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() cons
   std::unordered_map<std::uint32_t, std::uint32_t> glyphs;
   const Lock face(*this);
   FT_Bool has_cids = 0;
-  if (!FT_IS_SFNT(static_cast<FT_Face>(face)) ||
-      FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids) {
-    return glyphs;
-  }
+  if (FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids) return glyphs;
+  const bool is_bare = !FT_IS_SFNT(static_cast<FT_Face>(face));
   for (FT_Long glyph = 0; glyph < face->num_glyphs; ++glyph) {
     FT_UInt cid = 0;
     const auto number = static_cast<FT_UInt>(glyph);
-    if (FT_Get_CID_From_Glyph_Index(face, number, &cid) == 0) glyphs.try_emplace(cid, number);
+    if (FT_Get_CID_From_Glyph_Index(face, number, &cid) != 0) continue;
+    glyphs.try_emplace(cid, is_bare ? cid : number);
   }
   return glyphs;
 }

@@ -62,8 +62,8 @@ class qvFontFace {
   std::string GlyphName(std::uint32_t glyph) const;
   // The way back: the character of each glyph that has one, the first where there are several.
   std::unordered_map<std::uint32_t, char32_t> CharactersOfGlyphs() const;
-  // Glyphs by their numbers in a character collection (CID). Only for OpenType fonts with such
-  // numbers: bare CFF programs with them take a CID wherever a glyph number is asked for.
+  // The number by which this class knows a glyph, for each number in a character collection (CID);
+  // empty for faces without such numbers. Bare CFF programs are asked by the CIDs themselves.
   std::unordered_map<std::uint32_t, std::uint32_t> GlyphsOfCIDs() const;
 
   // In units of the em, as designed (no hinting).

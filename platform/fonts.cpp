@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <set>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -121,12 +122,14 @@ class Catalogue {
   const Installed* ChooseOf(std::span<const std::string_view> families,
                             const qvFontRequest& request) const;
   const Installed* FindForCharacter(const qvFontRequest& request);
+  bool HasCharacter(char32_t character);
 
   FcConfig* config_;
   std::multimap<std::string, Installed, std::less<>> by_family_;
   std::map<std::string, Installed, std::less<>> by_full_name_;  // and by PostScript name
   std::set<std::string> family_names_;
   std::vector<std::filesystem::path> private_;
+  FcCharSet* characters_ = nullptr;  // of all fonts together, once somebody asks
   Installed found_;
 };
 
@@ -134,6 +137,7 @@ void Catalogue::Read() {
   by_family_.clear();
   by_full_name_.clear();
   family_names_.clear();
+  if (characters_) FcCharSetDestroy(std::exchange(characters_, nullptr));
   if (!config_) return;
   ReadSet(FcConfigGetFonts(config_, FcSetApplication));
   ReadSet(FcConfigGetFonts(config_, FcSetSystem));
@@ -209,9 +213,20 @@ const Installed* Catalogue::ChooseOf(std::span<const std::string_view> families,
   return nullptr;
 }
 
+// Most characters that documents ask for in vain are in no font at all.
+bool Catalogue::HasCharacter(char32_t character) {
+  if (!characters_) {
+    characters_ = FcCharSetCreate();
+    for (const auto& [family, font] : by_family_) {
+      if (font.charset) FcCharSetMerge(characters_, font.charset, nullptr);
+    }
+  }
+  return FcCharSetHasChar(characters_, character);
+}
+
 // Asks the system's own rules for a font that has the character or writes the language.
 const Installed* Catalogue::FindForCharacter(const qvFontRequest& request) {
-  if (!config_) return nullptr;
+  if (!config_ || (request.character && !HasCharacter(request.character))) return nullptr;
   FcPattern* const pattern = FcPatternCreate();
   const char* const generic = request.fixed_pitch ? "monospace"
                               : request.serif     ? "serif"
@@ -237,9 +252,16 @@ const Installed* Catalogue::FindForCharacter(const qvFontRequest& request) {
   FcPatternDestroy(pattern);
   if (!match) return nullptr;
   found_ = Describe(match);
+  const bool has_it =
+      !request.character || !found_.charset || FcCharSetHasChar(found_.charset, request.character);
   found_.charset = nullptr;
   FcPatternDestroy(match);
-  return &found_;
+  if (has_it) return &found_;
+  // The rules may prefer a font that doesn't have the character.
+  for (const auto& [family, font] : by_family_) {
+    if (font.charset && FcCharSetHasChar(font.charset, request.character)) return &font;
+  }
+  return nullptr;
 }
 
 // "TimesNewRomanPS-BoldItalicMT": the family, and what the rest says about the style.

@@ -31,7 +31,8 @@ struct qvFontMatch {
   std::shared_ptr<const qvFontFace> Face() const { return qvFontFace::FromFile(file, index); }
 };
 
-// Always finds something as long as any font is installed; the file is empty when none is.
+// Finds something for every name as long as any font is installed. The file is empty when none is,
+// or when none has the character.
 qvFontMatch qvFindFont(const qvFontRequest& request);
 
 // Families of the machine, sorted.

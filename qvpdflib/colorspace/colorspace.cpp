@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "colorspace/colorprofile.h"
 #include "colorspace/function.h"
 #include "colorspace/load.h"
 #include "colorspace/nesting.h"
@@ -224,6 +225,8 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   if (const CVariantArray* array = GetContent().GetArray()) {
     Details details;
     if (!array->IsEmpty()) ReadArray(*array, details);
+    // One that stands on itself must not hold itself.
+    if (details.base && !details.converter && !details.base->GetConverter()) details.base = {};
     details_ = std::move(details);
   } else {
     details_.family = FamilyOf(GetContent().Bytes());
@@ -277,14 +280,14 @@ void qvPDFColorSpace::ReadArray(const CVariantArray& array, Details& details) co
 }
 
 void qvPDFColorSpace::ReadProfile(const qvVariant& stream, Details& details) const {
-  const auto profile = qvLoadPart<qvPDFCoreObject>(stream, GetSource(), "PDFCoreObject");
+  const auto profile = qvLoadPart<qvPDFCoreObject>(stream, GetSource(), "ColorProfile");
   if (!profile) return;
   const int count = Resolve(profile->Get("N")).ToInteger();
   if (count < 1 || count > 4) return;
-  if (profile->FindBody()) {
-    if (const std::optional<Bytes> data = profile->FindBody()->GetData())
-      details.converter = qvProfileConverter(*data, static_cast<std::size_t>(count));
-  }
+  const auto component_count = static_cast<std::size_t>(count);
+  const auto* known = dynamic_cast<const qvPDFColorProfile*>(profile.get());
+  details.converter = known ? known->GetConverter(component_count)
+                            : qvPDFColorProfile::MakeConverter(*profile, component_count);
   if (details.converter) return;
   if (const auto alternate = Find(Resolve(profile->Get("Alternate")), GetSource());
       alternate && alternate->GetNumComponents() == count) {
@@ -293,7 +296,7 @@ void qvPDFColorSpace::ReadProfile(const qvVariant& stream, Details& details) con
     details.converter = PlainConverter(count == 1   ? Family::DeviceGray
                                        : count == 3 ? Family::DeviceRGB
                                                     : Family::DeviceCMYK);
-    if (details.converter->GetCount() != static_cast<std::size_t>(count)) details.converter = {};
+    if (details.converter->GetCount() != component_count) details.converter = {};
   }
 }
 
@@ -358,20 +361,16 @@ std::vector<float> qvPDFColorSpace::GetInitialColor() const {
   return color;
 }
 
-static std::uint32_t ToCOLORREF(std::uint32_t pixel) {
-  return (pixel >> 16 & 0xFF) | (pixel & 0xFF00) | (pixel & 0xFF) << 16;
-}
-
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const float> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertColors(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }
 
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const std::uint8_t> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertBytes(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }

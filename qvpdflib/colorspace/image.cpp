@@ -7,6 +7,8 @@
 #include "colorspace/picturerows.h"
 #include "colorspace/samecontent.h"
 #include "colorspace/samplesource.h"
+#include "core/filters.h"
+#include "imaging/jpeg.h"
 
 std::span<const DictionaryEntries> qvPDFImage::GetKeyTable() const {
   using enum KeyType;
@@ -182,5 +184,25 @@ std::optional<std::uint32_t> qvPDFImage::GetMatte(const qvResourceMap* resources
   if (!converter || color.size() != converter->GetCount()) return {};
   std::uint32_t pixel = 0;
   converter->ConvertColors(color.data(), {&pixel, 1});
-  return pixel & 0xFFFFFF;
+  return qvSwapRedAndBlue(pixel);
+}
+
+std::optional<Bytes> qvPDFImage::GetPlainJpeg(const qvResourceMap* resources) const {
+  using Family = qvPDFColorSpace::Family;
+  if (ImageMask || !Decode.IsEmpty() || !SMask.IsEmpty() || !Mask.IsEmpty() || !FindBody())
+    return {};
+  const qvRef<qvPDFColorSpace> space = GetColorSpace(resources);
+  const Family family = space ? space->GetFamily() : Family::Unknown;
+  const bool is_plain =
+      family == Family::DeviceGray || family == Family::DeviceRGB ||
+      (family == Family::ICCBased &&
+       (space->GetConverter() == qvRGBConverter() || space->GetConverter() == qvGrayConverter()));
+  if (!is_plain) return {};
+  int filter = 0;
+  std::optional<Bytes> data = FindBody()->GetData(&filter);
+  JpegImage header;
+  const bool is_jpeg = data && filter == int(FilterId::DCT) &&
+                       img_jpeg_read_header(*data, header) == IMG_OK &&
+                       header.components == space->GetNumComponents();
+  return is_jpeg ? std::move(data) : std::nullopt;
 }

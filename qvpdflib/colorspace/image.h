@@ -16,6 +16,16 @@ class qvPDFImage : public qvPDFResource {
   // spaces are found by name when it is drawn.
   static qvRef<qvPDFImage> MakeInline(const qvDictionary& keys, Bytes data, qvPDFSource* source);
 
+  // A new picture from rows. What an encoding can't hold takes the nearest that can: black and
+  // white pictures never become JPEG, colours never fax. Opacity becomes a soft mask. Null when
+  // the rows can't be read.
+  struct Encoding {
+    enum class Kind { Flate, Fax, Jbig2, Jpeg, Jpeg2000 } kind = Kind::Flate;
+    int quality = 75;      // of JPEG, 0 to 100; of JPEG 2000, see qvJPXEncoder
+    bool stencil = false;  // black is painted with the fill
+  };
+  static qvRef<qvPDFImage> MakeFromRows(qvPictureRows& rows, const Encoding& encoding);
+
   std::span<const DictionaryEntries> GetKeyTable() const override;
   void Clear() override;
   ResourceType GetResourceType() const override { return ResourceType::XObject; }
@@ -52,7 +62,10 @@ class qvPDFImage : public qvPDFResource {
   std::shared_ptr<qvPictureRows> OpenRows(const qvResourceMap* resources = nullptr) const;
   // The opacity from SMask, Mask or colour key; null when it is opaque.
   std::shared_ptr<qvPictureRows> OpenMask(const qvResourceMap* resources = nullptr) const;
-  // 0xRRGGBB: into this the colours were mixed where the mask is not opaque.
+  // The data as a JPEG file that shows the same as the picture does: of gray and of red, green and
+  // blue only, without masks.
+  std::optional<Bytes> GetPlainJpeg(const qvResourceMap* resources = nullptr) const;
+  // 0x00BBGGRR: into this the colours were mixed where the mask is not opaque.
   std::optional<std::uint32_t> GetMatte(const qvResourceMap* resources = nullptr) const;
 
   std::int32_t Width = 0;

@@ -6,22 +6,35 @@
 
 class qvPDFPattern : public qvPDFResource {
  public:
-  qvPDFPattern();
-
+  qvPDFPattern() { SetDefaults(); }
+  std::span<const DictionaryEntries> GetKeyTable() const override;
   ResourceType GetResourceType() const override { return ResourceType::Pattern; }
   bool IsSameResource(const qvPDFResource& other) const override;
   bool HasResources() const override { return !IsShading(); }
+  bool saveOnlyToMainStream() const override { return !IsShading(); }
 
   bool IsShading() const { return PatternType == 2; }
-  qvMatrix GetMatrix() const;  // from the pattern's space to that of the page's beginning
+  bool TakesFillColor() const { return !IsShading() && PaintType == 2; }
+  // From the pattern's space to that in which the page, or the form, begins.
+  qvMatrix GetMatrix() const;
   qvRectF GetBBox() const;
 
-  int PatternType = 1;
-  int PaintType = 1;  // 1 coloured, 2 takes the colour of the fill
-  int TilingType = 1;
-  float XStep = 0;
-  float YStep = 0;
-  qvArray<float> BBox;
-  qvArray<float> Matrix;
-  qvRef<qvPDFShading> Shading;
+  // ---- Shadings ----
+  // False when there is none that can be painted.
+  bool PrepareShading() const;
+  // At a point of the page (or form); as with a shading.
+  std::uint32_t GetShadingColorAt(qvPointF point) const;
+  // The shading with its background; the matrix leads from pixels to the page (or form).
+  bool Paint(const qvMatrix& pixel_to_page, int width, int height,
+             std::span<std::uint32_t> pixels) const;
+
+  std::int32_t PatternType = 1;
+  std::int32_t PaintType = 0;  // 1 coloured, 2 takes the colour of the fill
+  std::int32_t TilingType = 0;
+  qvArray<double> BBox;
+  double XStep = 0;
+  double YStep = 0;
+  qvArray<double> Matrix;
+  qvPDFLink<qvPDFShading> Shading;
+  qvPDFLink<qvPDFResource> ExtGState;  // holds while a shading is painted
 };

@@ -1,32 +1,96 @@
-// Shadings of all seven types: a colour for each place, or for meshes, patches that are drawn.
+// Shadings of all seven types: a colour for each place. What paints is made once, when it is
+// first asked for (shadingprogram.h).
 #pragma once
 
 #include <cstdint>
-#include <functional>
-#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
 
 #include "colorspace/colorspace.h"
+#include "colorspace/function.h"
+#include "colorspace/shadingprogram.h"
 #include "pdf/syntax/resource.h"
 #include "platform/geometry.h"
 
+// All that makes up a shading; what its type doesn't use stays empty.
+struct qvPDFShadingDescription {
+  std::int32_t ShadingType = 2;
+  bool AntiAlias = false;
+  std::int32_t BitsPerCoordinate = 0;
+  std::int32_t BitsPerComponent = 0;
+  std::int32_t BitsPerFlag = 0;
+  std::int32_t VerticesPerRow = 0;
+  qvArray<double> BBox = {}, Matrix = {}, Background = {}, Coords = {}, Decode = {}, Domain = {};
+  bool extends_start = false;
+  bool extends_end = false;
+  qvRef<qvPDFColorSpace> ColorSpace = {};
+  qvRef<qvPDFFunction> Function = {};
+  Bytes data = {};  // of a mesh
+};
+
 class qvPDFShading : public qvPDFResource {
  public:
-  qvPDFShading();
-  ~qvPDFShading() override;
+  static constexpr std::uint32_t no_color = qvPDFColorSpace::no_color;
 
+  qvPDFShading() { SetDefaults(); }
+  std::span<const DictionaryEntries> GetKeyTable() const override;
+  void Clear() override;
   ResourceType GetResourceType() const override { return ResourceType::Shading; }
   bool IsSameResource(const qvPDFResource& other) const override;
 
-  int GetShadingType() const;
-  qvPDFColorSpace* GetColorSpace() const;
-  // 0x00BBGGRR at a point of the shading's space; 0xFFFFFFFF where it paints nothing.
+  void SetFromDescription(qvPDFShadingDescription description);
+
+  // Null when the shading can't be painted. Who changes members after the first call says so
+  // with Reset.
+  const qvShadingRef& Prepare() const;
+  void Reset() { is_prepared_ = false; }
+
+  int GetShadingType() const { return ShadingType; }
+  qvRef<qvPDFColorSpace> GetColorSpace() const;
+  // 0x00BBGGRR at a point of the shading's space; no_color where it paints nothing.
   std::uint32_t GetColorAt(qvPointF point) const;
+  // One colour in place of all; gray without a function.
   std::uint32_t GetAverageColor() const;
-  // Paints into 0xAARRGGBB pixels (premultiplied, rows top-down); the matrix leads from pixels to
-  // the shading's space. All types, the quick way.
-  void Paint(const qvMatrix& pixel_to_shading, int width, int height, std::uint32_t* pixels) const;
+  // The colours along an axial or radial shading, as few as show it well; ascending from 0 to 1.
+  struct Stop {
+    float offset = 0;
+    std::uint32_t color = 0;  // 0x00BBGGRR
+  };
+  std::vector<Stop> GetStops() const;
+  bool ExtendsStart() const { return Extend.GetCount() > 0 && Extend[0].ToBoolean(); }
+  bool ExtendsEnd() const { return Extend.GetCount() > 1 && Extend[1].ToBoolean(); }
+
+  // 0xAARRGGBB pixels, rows top-down, 0 where nothing is painted. The matrix leads from pixels to
+  // the shading's space. The background belongs to patterns; what paints a shading by itself goes
+  // without.
+  void Paint(const qvMatrix& pixel_to_shading, int width, int height,
+             std::span<std::uint32_t> pixels, bool with_background = false) const;
+
+  std::int32_t ShadingType = 0;
+  qvVariant ColorSpace;
+  qvArray<double> Background;
+  qvArray<double> BBox;
+  bool AntiAlias = false;
+  qvPDFObjArray<qvPDFFunction> Function;  // one, or one for each component
+  qvArray<double> Domain;
+  qvArray<double> Matrix;
+  qvArray<double> Coords;
+  CVariantArray Extend;
+  std::int32_t BitsPerCoordinate = 0;
+  std::int32_t BitsPerComponent = 0;
+  std::int32_t BitsPerFlag = 0;
+  std::int32_t VerticesPerRow = 0;
+  qvArray<double> Decode;
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  qvShadingRef MakeProgram() const;
+  qvShadingRef MakeGradient() const;
+  qvShadingRef MakeMesh(const qvColorConverterRef& converter) const;
+  qvFunctionRef MakeFunction() const;
+  void MakeRamp(const qvColorConverter& converter) const;
+
+  mutable bool is_prepared_ = false;
+  mutable qvShadingRef program_;
+  mutable qvColorRampRef ramp_;  // of all types with a function of one input
 };

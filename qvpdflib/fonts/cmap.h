@@ -1,7 +1,7 @@
 // A character map: cuts a string into codes, and leads from a code to a glyph's number in its
 // character collection (CID) or to Unicode text. Maps never change once they are read; those that
 // documents only name stand in a folder of the machine (setting "CMapFolder" of the section
-// "Fonts") and are read once for the whole process.
+// "Fonts"), or at an address ("CMapAddress"), and are read once for the whole process.
 #pragma once
 
 #include <algorithm>
@@ -42,7 +42,6 @@ class qvCMap {
   std::uint32_t GetCID(std::uint32_t code) const;
   // Appends the text of a code; false when the map doesn't know it.
   bool AppendText(std::uint32_t code, std::u16string& text) const;
-  bool HasText() const { return !texts_.empty() || (base_ && base_->HasText()); }
 
   bool IsVertical() const { return vertical_; }
   // "Japan1"; empty when it isn't said.

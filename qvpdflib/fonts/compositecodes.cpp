@@ -44,7 +44,8 @@ class CompositeCodes : public qvFontCodes {
   void ReadUpright(const qvPDFFont& font);
   void ReadGlyphNumbers(qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
-  std::uint32_t FindGlyph(std::uint32_t code, std::uint32_t cid) const;
+  std::uint32_t FindGlyph(std::uint32_t cid) const;
+  void FindByText(std::uint32_t code, Glyph& glyph) const;
   const qvCMap* CollectionText() const;
 
   qvCMap::Ref map_;
@@ -59,7 +60,7 @@ class CompositeCodes : public qvFontCodes {
   std::vector<Upright> uprights_;
   // CIDToGIDMap: two bytes for each CID. Without one, the numbers are the same.
   Bytes glyph_numbers_;
-  std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // wrapped CFF programs
+  std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // of CFF programs
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
   mutable std::unordered_map<std::uint32_t, char32_t> characters_;  // of the program's glyphs
 };
@@ -74,9 +75,8 @@ CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
   if (!map_) map_ = qvCMap::Identity(false);
 
   qvPDFFont& descendant = font.GetDescendant();
-  if (const CIDSystemInfo* info = descendant.SystemInfo.Get()) {
-    collection_ = info->Registry + "-" + info->Ordering;
-  }
+  const CIDSystemInfo* const info = descendant.SystemInfo.Get();
+  collection_ = info ? info->Registry + "-" + info->Ordering : "Adobe-" + map_->GetOrdering();
   ReadWidths(descendant);
   ReadUpright(descendant);
   ReadGlyphNumbers(descendant);
@@ -150,15 +150,19 @@ void CompositeCodes::ReadUpright(const qvPDFFont& font) {
 void CompositeCodes::ReadGlyphNumbers(qvPDFFont& font) {
   if (!GetProgram().embedded) return;
   glyph_numbers_ = font.ReadGlyphNumbers();
-  // A bare CFF program is asked by CID; one that is wrapped as OpenType by the glyph's place.
   glyph_of_cid_ = GetProgram().face->GlyphsOfCIDs();
 }
 
 qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
   const std::uint32_t cid = map_->GetCID(code);
   const float width = cid < widths_.size() && widths_[cid] >= 0 ? widths_[cid] : default_width_;
-  Glyph glyph{.glyph = FindGlyph(code, cid), .advance = width / 1000};
-  glyph.narrowing = NarrowingOf(glyph.glyph, glyph.advance);
+  Glyph glyph{.advance = width / 1000};
+  if (GetProgram().embedded) {
+    glyph.glyph = FindGlyph(cid);
+  } else {
+    FindByText(code, glyph);
+  }
+  glyph.narrowing = NarrowingOf(glyph);
   if (!map_->IsVertical()) return glyph;
 
   Upright upright = default_upright_;
@@ -171,15 +175,17 @@ qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
   return glyph;
 }
 
-std::uint32_t CompositeCodes::FindGlyph(std::uint32_t code, std::uint32_t cid) const {
-  const auto& face = GetProgram().face;
-  if (!face) return 0;
-  if (!GetProgram().embedded) {
-    std::u16string text;
-    AppendText(code, text);
-    std::size_t used = 0;
-    return text.empty() ? 0 : face->GlyphOfCharacter(NextCharacter(text, used));
-  }
+void CompositeCodes::FindByText(std::uint32_t code, Glyph& glyph) const {
+  std::u16string text;
+  AppendText(code, text);
+  std::size_t used = 0;
+  if (text.empty() || !GetProgram().face) return;
+  const char32_t character = NextCharacter(text, used);
+  glyph.glyph = GetProgram().face->GlyphOfCharacter(character);
+  if (!glyph.glyph) FindElsewhere(character, glyph);
+}
+
+std::uint32_t CompositeCodes::FindGlyph(std::uint32_t cid) const {
   if (!glyph_numbers_.empty()) {
     const std::size_t at = std::size_t{cid} * 2;
     return at + 1 < glyph_numbers_.size() ? glyph_numbers_[at] << 8 | glyph_numbers_[at + 1] : 0;
@@ -188,7 +194,7 @@ std::uint32_t CompositeCodes::FindGlyph(std::uint32_t code, std::uint32_t cid) c
     const auto found = glyph_of_cid_.find(cid);
     return found == glyph_of_cid_.end() ? 0 : found->second;
   }
-  return cid;
+  return cid < static_cast<std::uint32_t>(GetProgram().face->GlyphCount()) ? cid : 0;
 }
 
 // What the collection's CIDs say; read only for fonts that don't say it themselves.

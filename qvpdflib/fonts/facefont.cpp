@@ -27,8 +27,10 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   const Glyph& GetGlyph(std::uint32_t code) const override {
     const auto [known, is_new] = glyphs_.try_emplace(code);
     if (is_new) {
-      const std::uint32_t glyph = are_glyphs_ ? code : GlyphOf(code);
-      known->second = {.glyph = glyph, .advance = AdvanceOf(glyph)};
+      Glyph& glyph = known->second;
+      glyph.glyph = are_glyphs_ ? code : GlyphOf(code);
+      if (!glyph.glyph && !are_glyphs_) FindElsewhere(code, glyph);
+      glyph.advance = AdvanceOf(glyph);
     }
     return known->second;
   }
@@ -45,27 +47,38 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   }
   bool TakesText() const override { return !are_glyphs_; }
   void AppendBytes(std::uint32_t code, std::string& bytes) const override {
-    const std::uint32_t glyph = GetGlyph(code).glyph;
-    if (const auto [used, is_new] = used_.try_emplace(glyph); is_new) {
-      AppendText(code, used->second);
-      used_codes_.push_back(code);
+    const auto [known, is_new] = written_.try_emplace(code);
+    if (is_new) {
+      const Glyph& glyph = GetGlyph(code);
+      // Glyphs of other faces get numbers from the upper end.
+      known->second = glyph.other_face ? --next_other_ : glyph.glyph;
+      Used& used = used_[known->second];
+      used.glyph = glyph;
+      if (used.text.empty()) AppendText(code, used.text);
     }
-    bytes += static_cast<char>(glyph >> 8);
-    bytes += static_cast<char>(glyph);
+    bytes += static_cast<char>(known->second >> 8);
+    bytes += static_cast<char>(known->second);
   }
   bool FindCode(char32_t character, std::uint32_t& code) const override {
-    const std::uint32_t glyph = GlyphOf(character);
-    code = are_glyphs_ ? glyph : character;
-    return glyph != 0;
+    code = are_glyphs_ ? GlyphOf(character) : character;
+    return are_glyphs_ ? code != 0 : GetGlyph(code).glyph != 0;
   }
 
   // Those that were written.
-  std::vector<std::uint32_t> ListCodes() const override { return used_codes_; }
+  std::vector<std::uint32_t> ListCodes() const override {
+    std::vector<std::uint32_t> codes;
+    for (const auto& [code, number] : written_)
+      codes.push_back(code);
+    return codes;
+  }
 
   void SetText(std::uint32_t glyph, std::u16string_view text) const { texts_[glyph] = text; }
-  // What was written, by glyph.
-  const std::map<std::uint32_t, std::u16string>& GetUsed() const { return used_; }
-  double WidthOf(std::uint32_t glyph) const { return AdvanceOf(glyph) * 1000; }
+  struct Used {
+    Glyph glyph;
+    std::u16string text;
+  };
+  // What was written, by the number that it has in the document.
+  const std::map<std::uint32_t, Used>& GetUsed() const { return used_; }
 
  private:
   std::uint32_t GlyphOf(char32_t character) const {
@@ -79,8 +92,9 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
   mutable std::unordered_map<std::uint32_t, char32_t> characters_;
   mutable std::map<std::uint32_t, std::u16string> texts_;
-  mutable std::map<std::uint32_t, std::u16string> used_;
-  mutable std::vector<std::uint32_t> used_codes_;
+  mutable std::map<std::uint32_t, std::uint32_t> written_;  // numbers by codes
+  mutable std::map<std::uint32_t, Used> used_;
+  mutable std::uint32_t next_other_ = 0x10000;
 };
 
 qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
@@ -89,7 +103,6 @@ qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
                                               options_.codes)) {
   Subtype = qvPDFFontSubtypeName(FontKind::Type0);
   Encoding.SetValue(qvVariant::Name("Identity-H"));
-  const bool is_truetype = qvFontWriter(face, options_.thickened, options_.slant).IsTrueType();
 
   auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
   descriptor->SetFace(*face);
@@ -108,14 +121,9 @@ qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
   descriptor->FontName = BaseFont;
 
   auto descendant = qvMakeRef<qvPDFFont>();
-  descendant->Subtype =
-      qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
+  descendant->Subtype = qvPDFFontSubtypeName(FontKind::CIDFontType0);
   descendant->BaseFont = BaseFont;
-  if (is_truetype) descendant->CIDToGIDMap = qvVariant::Name("Identity");
-  auto collection = qvMakeRef<CIDSystemInfo>();
-  collection->Registry = "Adobe";
-  collection->Ordering = "Identity";
-  descendant->SystemInfo.Set(std::move(collection));
+  descendant->SystemInfo.Set(CIDSystemInfo::MakeIdentity());
   descendant->FontDescriptor.Set(std::move(descriptor));
   DescendantFonts.Add(std::move(descendant));
 }
@@ -141,34 +149,37 @@ bool qvFaceFont::BuildProgram() {
   qvPDFFont& descendant = GetDescendant();
   descendant.W.RemoveAll();
   CVariantArray widths;
+  std::map<std::uint32_t, std::u16string> texts;
   std::uint32_t next = 0;
   const auto end_run = [&] {
     if (!widths.IsEmpty()) descendant.W.Add(qvVariant::Array(std::move(widths)));
     widths = {};
   };
-  for (const auto& [glyph, text] : used) {
-    writer.AddGlyph(glyph);
-    if (widths.IsEmpty() || glyph != next) {
-      end_run();
-      descendant.W.Add(qvVariant::Integer(glyph));
+  for (const auto& [number, one] : used) {
+    if (one.glyph.other_face) {
+      writer.AddOtherGlyph(number, one.glyph.other_face, one.glyph.glyph);
+    } else {
+      writer.AddGlyph(number);
     }
-    widths.Add(qvVariant::Decimal(std::lround(face_codes_->WidthOf(glyph) * 100), 2));
-    next = glyph + 1;
+    if (!one.text.empty()) texts.emplace(number, one.text);
+    if (widths.IsEmpty() || number != next) {
+      end_run();
+      descendant.W.Add(qvVariant::Integer(number));
+    }
+    widths.Add(qvPDFWidth(one.glyph.advance));
+    next = number + 1;
   }
   end_run();
 
   Bytes program = writer.WriteForPDF(std::string(BaseFont.View()));
   if (program.empty()) return false;
+  const bool is_truetype = writer.IsTrueType();
+  descendant.Subtype =
+      qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
+  descendant.CIDToGIDMap = is_truetype ? qvVariant::Name("Identity") : qvVariant();
   descendant.FontDescriptor->SetProgram(
-      std::move(program), writer.IsTrueType() ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
-
-  const std::string texts = qvWriteToUnicode(used, 2);
-  qvPDFFontEncoding* map = ToUnicode.Get();
-  if (!map) {
-    ToUnicode.Set(qvMakeRef<qvPDFFontEncoding>());
-    map = ToUnicode.Get();
-  }
-  map->GetBody().SetData({texts.begin(), texts.end()});
+      std::move(program), is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
+  SetToUnicode(texts, 2);
   written_glyphs_ = used.size() + 1;
   return true;
 }

@@ -205,7 +205,8 @@ std::string qvPDFFont::GetBytes(std::span<const Code> codes) const {
 }
 
 std::uint32_t qvPDFFont::GetGlyphIndex(std::uint32_t code) const {
-  return GetCodes().GetGlyph(code).glyph;
+  const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
+  return glyph.other_face ? 0 : glyph.glyph;
 }
 
 // ---- Drawing -----------------------------------------------------------------------------
@@ -222,19 +223,21 @@ void qvPDFFont::LayoutGlyphRun(IqvGlyphTarget& target, const qvMatrix& em_to_pag
   const qvMatrix upright{1, 0, program.slant ? 0.21 : 0, 1, 0, 0};
   std::vector<qvPlacedGlyph> glyphs;
   glyphs.reserve(codes.size());
+  // Glyphs of one face that are equally narrowed go together.
+  const std::shared_ptr<const qvFontFace>* face = &program.face;
   float narrowing = 1;
-  // Glyphs that are equally narrowed go together.
   const auto draw = [&] {
     if (glyphs.empty()) return;
-    target.DrawGlyphs(program.face, upright.Then(qvMatrix::Scale(narrowing, 1)).Then(em_to_page),
-                      glyphs);
+    target.DrawGlyphs(*face, upright.Then(qvMatrix::Scale(narrowing, 1)).Then(em_to_page), glyphs);
     glyphs.clear();
   };
   for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
     const qvFontCodes::Glyph& glyph = all.GetGlyph(codes[i].code);
-    if (glyph.narrowing != narrowing) {
+    const auto& own = glyph.other_face ? glyph.other_face : program.face;
+    if (glyph.narrowing != narrowing || own != *face) {
       draw();
       narrowing = glyph.narrowing;
+      face = &own;
     }
     const qvPointF origin = em_to_page.ApplyVector({glyph.origin_x, glyph.origin_y});
     glyphs.push_back({glyph.glyph, places[i].x - origin.x, places[i].y - origin.y});
@@ -265,6 +268,13 @@ void qvPDFFont::DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_pag
 
 // ---- Measures and style ------------------------------------------------------------------
 
+// Of the box around the glyphs of a Type 3 font, in em.
+float qvPDFFont::GetBoxEdge(std::size_t edge) const {
+  const qvPDFFont& root = GetRoot();
+  if (root.FontBBox.GetCount() != 4) return 0;
+  return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
+}
+
 float qvPDFFont::GetAscent() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
   if (descriptor && descriptor->Ascent > 0) {
@@ -273,7 +283,7 @@ float qvPDFFont::GetAscent() const {
     return static_cast<float>(std::max(descriptor->Ascent, top) / 1000);
   }
   const auto& face = GetFace();
-  if (!face) return 0;
+  if (!face) return GetBoxEdge(3);
   // The box of a face has its upper edge last.
   return static_cast<float>(std::max(face->Ascent(), face->BoundingBox().bottom)) /
          static_cast<float>(face->UnitsPerEm());
@@ -285,7 +295,7 @@ float qvPDFFont::GetDescent() const {
     return static_cast<float>(std::fabs(descriptor->Descent) / 1000);
   }
   const auto& face = GetFace();
-  if (!face) return 0;
+  if (!face) return std::max(-GetBoxEdge(1), 0.0f);
   return static_cast<float>(std::abs(face->Descent())) / static_cast<float>(face->UnitsPerEm());
 }
 

@@ -6,6 +6,7 @@
 // calls UpdateEncoding afterwards.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -27,6 +28,8 @@ enum class FontKind : std::int32_t {
   CIDFontType2 = 5,  // from a TrueType program
 };
 std::string_view qvPDFFontSubtypeName(FontKind kind);
+// A width given in em as dictionaries have it: in thousandths.
+qvVariant qvPDFWidth(double em);
 
 class qvPDFFont : public qvPDFResource, public IqvLineFont {
  public:
@@ -97,6 +100,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The bytes by which page contents show the codes. A font that is written with the glyphs in use
   // only learns here which these are.
   std::string GetBytes(std::span<const Code> codes) const;
+  // Of one code, in em along the line.
+  float GetAdvance(std::uint32_t code) const { return GetCodes().GetGlyph(code).advance; }
   // In the face that draws the font; 0 when there is none.
   std::uint32_t GetGlyphIndex(std::uint32_t code) const;
 
@@ -150,9 +155,12 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
  protected:
   const qvFontCodes& GetCodes() const;
   virtual std::shared_ptr<const qvFontCodes> MakeCodes() { return qvFontCodes::Make(*this); }
+  // The way from codes of so many bytes to their texts, for readers.
+  void SetToUnicode(const std::map<std::uint32_t, std::u16string>& texts, int code_length);
 
  private:
   qvMatrix GetFontMatrix() const;
+  float GetBoxEdge(std::size_t edge) const;
   void SetSimpleWidths();
   void SetCompositeWidths();
   void DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_page,

@@ -1,5 +1,7 @@
 #include "fonts/fontcodes.h"
 
+#include <algorithm>
+
 #include "core/fontnames.h"
 #include "fonts/font.h"
 #include "platform/fonts.h"
@@ -52,15 +54,36 @@ std::shared_ptr<const qvFontCodes> qvFontCodes::Make(qvPDFFont& font) {
                       : qvMakeSimpleCodes(font, std::move(program));
 }
 
-float qvFontCodes::AdvanceOf(std::uint32_t glyph) const {
-  const auto& face = program_.face;
-  return face ? static_cast<float>(face->Advance(glyph) / face->UnitsPerEm()) : 0;
+float qvFontCodes::AdvanceOf(const Glyph& glyph) const {
+  const auto& face = glyph.other_face ? glyph.other_face : program_.face;
+  return face ? static_cast<float>(face->Advance(glyph.glyph) / face->UnitsPerEm()) : 0;
 }
 
-float qvFontCodes::NarrowingOf(std::uint32_t glyph, float advance) const {
-  if (program_.embedded || program_.same_widths || advance <= 0) return 1;
+float qvFontCodes::NarrowingOf(const Glyph& glyph) const {
+  const bool fits = program_.embedded || (program_.same_widths && !glyph.other_face);
+  if (fits || glyph.advance <= 0) return 1;
   const float own = AdvanceOf(glyph);
-  return own > advance * 1.02f ? advance / own : 1;
+  return own > glyph.advance * 1.02f ? glyph.advance / own : 1;
+}
+
+void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
+  if (character <= ' ' || (character >= 0x7F && character <= 0xA0) || !program_.face) return;
+  const auto take = [&](const std::shared_ptr<const qvFontFace>& face) {
+    const std::uint32_t found = face ? face->GlyphOfCharacter(character) : 0;
+    if (found) {
+      glyph.glyph = found;
+      glyph.other_face = face;
+    }
+    return found != 0;
+  };
+  // One face after the other as long as they serve, so that a text looks like one.
+  if (std::ranges::any_of(other_faces_, take)) return;
+  const qvFontMatch match = qvFindFont({.family = program_.face->FamilyName(),
+                                        .weight = program_.face->IsBold() ? 700 : 400,
+                                        .italic = program_.face->IsItalic(),
+                                        .fixed_pitch = program_.face->IsFixedPitch(),
+                                        .character = character});
+  if (const auto face = match.Face(); take(face)) other_faces_.push_back(face);
 }
 
 bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {

@@ -1,6 +1,7 @@
 // What stands behind the codes of a font: glyphs, widths and text. It is made once, when a font is
 // first drawn or measured, and looks each code up when that is first met. Simple fonts have codes
-// of one byte and go by names of glyphs, composite ones go by a character map.
+// of one byte and go by names of glyphs, composite ones go by a character map, and fonts that the
+// program makes itself have characters as their codes (facefont.cpp).
 #pragma once
 
 #include <cstdint>
@@ -32,6 +33,8 @@ class qvFontCodes {
     float narrowing = 1;      // a substitute's glyph that is wider than the document says
     float origin_x = 0;       // em, from the level to the upright origin
     float origin_y = 0;
+    // Where the glyph is from when the font's own face doesn't have it; else null.
+    std::shared_ptr<const qvFontFace> other_face = {};
   };
 
   explicit qvFontCodes(qvFontProgram program) : program_(std::move(program)) {}
@@ -61,11 +64,14 @@ class qvFontCodes {
 
  protected:
   // In em; 0 without a face.
-  float AdvanceOf(std::uint32_t glyph) const;
-  float NarrowingOf(std::uint32_t glyph, float advance) const;
+  float AdvanceOf(const Glyph& glyph) const;
+  float NarrowingOf(const Glyph& glyph) const;
+  // Looks for a character that the face doesn't have in the machine's other ones.
+  void FindElsewhere(char32_t character, Glyph& glyph) const;
 
  private:
   qvFontProgram program_;
+  mutable std::vector<std::shared_ptr<const qvFontFace>> other_faces_;
   mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
 };
 

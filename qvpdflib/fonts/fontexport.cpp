@@ -30,6 +30,11 @@ bool qvDecodeFontText(qvString& text, const qvPDFFont* font) {
   return true;
 }
 
+qvFontFace::Data qvLoadSymbolFontProgram() {
+  const auto face = qvFindFont({.family = "Symbol"}).Face();
+  return face ? face->GetProgram() : nullptr;
+}
+
 // ---- Disguise ------------------------------------------------------------------
 
 std::string qvMakeGuidName() {

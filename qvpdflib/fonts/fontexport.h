@@ -19,6 +19,9 @@ std::u16string qvResolveExportFontName(std::u16string_view face_name,
 // Turns the codes of a font into their text; false, and nothing changes, when they are text.
 bool qvDecodeFontText(qvString& text, const qvPDFFont* font);
 
+// The font of signs that the engine draws with, to be embedded; null when the machine has none.
+qvFontFace::Data qvLoadSymbolFontProgram();
+
 // A new random name, "0A1B2C3D-...", by which packages call and disguise a font program.
 std::string qvMakeGuidName();
 // Disguises the first 32 bytes of a program with the digits of its name, or undoes it. False, and

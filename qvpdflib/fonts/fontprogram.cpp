@@ -13,18 +13,18 @@
 
 namespace {
 
-// In thousandths of an em, with two decimals where they are needed.
-qvVariant WidthValue(double em) {
-  const std::int64_t hundredths = std::llround(em * 100'000);
-  return hundredths % 100 ? qvVariant::Decimal(hundredths, 2)
-                          : qvVariant::Integer(hundredths / 100);
-}
-
 std::string WithoutTag(std::string_view name) {
   return WideToUTF8(qvSkipSubsetPrefix(UTF8ToWide(name)));
 }
 
 }  // namespace
+
+// With two decimals where they are needed.
+qvVariant qvPDFWidth(double em) {
+  const std::int64_t hundredths = std::llround(em * 100'000);
+  return hundredths % 100 ? qvVariant::Decimal(hundredths, 2)
+                          : qvVariant::Integer(hundredths / 100);
+}
 
 qvFontFace::Data qvPDFFont::GetFontProgramData() const {
   qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
@@ -62,7 +62,7 @@ void qvPDFFont::SetSimpleWidths() {
   FirstChar = static_cast<std::int32_t>(first - widths.begin());
   LastChar = static_cast<std::int32_t>(last - widths.begin());
   for (auto width = first; width <= last; ++width)
-    Widths.Add(WidthValue(*width));
+    Widths.Add(qvPDFWidth(*width));
 }
 
 void qvPDFFont::SetCompositeWidths() {
@@ -70,14 +70,24 @@ void qvPDFFont::SetCompositeWidths() {
   if (!face || !GetFontProgramData()) return;
   CVariantArray widths;
   for (int glyph = 0; glyph < std::min(face->GlyphCount(), 65536); ++glyph) {
-    widths.Add(WidthValue(face->Advance(static_cast<std::uint32_t>(glyph)) / face->UnitsPerEm()));
+    widths.Add(qvPDFWidth(face->Advance(static_cast<std::uint32_t>(glyph)) / face->UnitsPerEm()));
   }
   GetDescendant().W = {qvVariant::Integer(0), qvVariant::Array(std::move(widths))};
 }
 
+void qvPDFFont::SetToUnicode(const std::map<std::uint32_t, std::u16string>& texts,
+                             int code_length) {
+  // The object stays the same when a new map takes the place of the old one.
+  if (ToUnicode.GetValue().IsName() || !ToUnicode) ToUnicode.Set(qvMakeRef<qvPDFFontEncoding>());
+  const std::string map = qvWriteToUnicode(texts, code_length);
+  ToUnicode->GetBody().SetData({map.begin(), map.end()});
+}
+
 void qvPDFFont::BuildGlyphInfo() {
   if (GetKind() == FontKind::Type0) {
-    if (GetDescendant().W.IsEmpty()) SetCompositeWidths();
+    qvPDFFont& descendant = GetDescendant();
+    if (!descendant.SystemInfo) descendant.SystemInfo.Set(CIDSystemInfo::MakeIdentity());
+    if (descendant.W.IsEmpty()) SetCompositeWidths();
   } else if (Widths.IsEmpty() && GetKind() != FontKind::Type3) {
     SetSimpleWidths();
   }
@@ -89,12 +99,7 @@ void qvPDFFont::BuildGlyphInfo() {
       AppendText(code, text);
       if (!text.empty()) texts.emplace(code, std::move(text));
     }
-    if (!texts.empty()) {
-      const std::string map = qvWriteToUnicode(texts, GetKind() == FontKind::Type0 ? 2 : 1);
-      auto stream = qvMakeRef<qvPDFFontEncoding>();
-      stream->GetBody().SetData({map.begin(), map.end()});
-      ToUnicode.Set(std::move(stream));
-    }
+    if (!texts.empty()) SetToUnicode(texts, GetKind() == FontKind::Type0 ? 2 : 1);
   }
   UpdateEncoding();
 }
@@ -118,12 +123,13 @@ bool qvPDFFont::EmbedSubstitute() {
     const std::string_view name = GetCodes().GetName(code);
     const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
     if (name.empty() || !glyph.glyph) continue;
+    const qvFontFace& from = glyph.other_face ? *glyph.other_face : *face;
     if (code != next) encoding->Differences.Add(qvVariant::Integer(code));
     encoding->Differences.Add(qvVariant::Name(name));
     next = code + 1;
     if (!names.insert(name).second) continue;
     glyphs.push_back({.name = std::string(name),
-                      .outline = face->Outline(glyph.glyph),
+                      .outline = qvOutlineAtEm(from, glyph.glyph, face->UnitsPerEm()),
                       .width = glyph.advance * em,
                       .stretch = glyph.narrowing});
   }

@@ -10,6 +10,18 @@ qvFontWriter::qvFontWriter(std::shared_ptr<const qvFontFace> face, bool redraw, 
       is_truetype_(!redraw && slant == 0 && face_->GetFormat() == qvFontFace::Format::TrueType),
       slant_(slant) {}
 
+qvPathRef qvOutlineAtEm(const qvFontFace& face, std::uint32_t glyph, int units_per_em) {
+  const qvPathRef outline = face.Outline(glyph);
+  const double scale = double(units_per_em) / face.UnitsPerEm();
+  return scale == 1 ? outline : outline->Transformed(qvMatrix::Scale(scale, scale));
+}
+
+void qvFontWriter::AddOtherGlyph(std::uint32_t number, std::shared_ptr<const qvFontFace> face,
+                                 std::uint32_t glyph) {
+  is_truetype_ = false;
+  others_[number] = {std::move(face), glyph};
+}
+
 void qvFontWriter::AddCharacter(char32_t character, std::uint32_t glyph) {
   AddGlyph(glyph);
   characters_.try_emplace(character, glyph);
@@ -23,6 +35,12 @@ Bytes qvFontWriter::DrawCFF(const std::string& name, bool fill_gaps) const {
     }
     glyphs.push_back(
         {.cid = glyph, .outline = face_->Outline(glyph), .width = face_->Advance(glyph)});
+  }
+  const int em = face_->UnitsPerEm();
+  for (const auto& [number, other] : others_) {
+    glyphs.push_back({.cid = number,
+                      .outline = qvOutlineAtEm(*other.face, other.glyph, em),
+                      .width = other.face->Advance(other.glyph) * em / other.face->UnitsPerEm()});
   }
   return qvWriteCFF({.name = name,
                      .units_per_em = face_->UnitsPerEm(),

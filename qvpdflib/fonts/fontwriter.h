@@ -14,6 +14,9 @@
 #include "core/coder.h"
 #include "platform/fontface.h"
 
+// The outline as it would stand in a face with so many units to the em.
+qvPathRef qvOutlineAtEm(const qvFontFace& face, std::uint32_t glyph, int units_per_em);
+
 class qvFontWriter {
  public:
   // `redraw`: the face isn't what its program holds (thickened), or is to be slanted.
@@ -21,6 +24,10 @@ class qvFontWriter {
                         double slant = 0);
 
   void AddGlyph(std::uint32_t glyph) { glyphs_.insert(glyph); }
+  // A glyph of another face under a number that this one doesn't have. The outlines are drawn anew
+  // then.
+  void AddOtherGlyph(std::uint32_t number, std::shared_ptr<const qvFontFace> face,
+                     std::uint32_t glyph);
   // For programs that other applications use by characters.
   void AddCharacter(char32_t character, std::uint32_t glyph);
 
@@ -38,5 +45,10 @@ class qvFontWriter {
   bool is_truetype_;
   double slant_;
   std::set<std::uint32_t> glyphs_{0};
+  struct Other {
+    std::shared_ptr<const qvFontFace> face;
+    std::uint32_t glyph;
+  };
+  std::map<std::uint32_t, Other> others_;
   std::map<char32_t, std::uint32_t> characters_;
 };

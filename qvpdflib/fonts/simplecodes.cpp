@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bitset>
 #include <numeric>
+#include <optional>
 
 #include "core/fontnames.h"
 #include "fonts/font.h"
@@ -35,6 +36,7 @@ class SimpleCodes : public qvFontCodes {
   void ReadEncoding(qvPDFFont& font);
   void ReadWidths(const qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
+  std::u16string MakeText(std::uint32_t code) const;
   std::uint32_t FindGlyph(std::uint32_t code) const;
   std::uint32_t FindByName(std::string_view name) const;
   std::uint32_t FindInTrueType(std::uint32_t code) const;
@@ -50,6 +52,7 @@ class SimpleCodes : public qvFontCodes {
   qvCMap::Ref to_unicode_;
   mutable std::array<Glyph, 256> glyphs_;
   mutable std::bitset<256> known_;
+  mutable std::vector<std::optional<std::u16string>> texts_;
 };
 
 SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
@@ -116,8 +119,13 @@ void SimpleCodes::ReadWidths(const qvPDFFont& font) {
 qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
   if (kind_ == FontKind::Type3) return {.glyph = code, .advance = widths_[code]};
   Glyph glyph{.glyph = FindGlyph(code), .advance = widths_[code]};
-  if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph.glyph);
-  glyph.narrowing = NarrowingOf(glyph.glyph, glyph.advance);
+  if (!glyph.glyph && !GetProgram().embedded) {
+    const std::u16string text = qvTextOfGlyphName(names_[code]);
+    std::size_t used = 0;
+    if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
+  }
+  if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
+  glyph.narrowing = NarrowingOf(glyph);
   return glyph;
 }
 
@@ -194,17 +202,23 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
 // ---- Text ----------------------------------------------------------------------
 
 void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
-  code &= 255;
-  if (to_unicode_ && to_unicode_->AppendText(code, text)) return;
-  std::u16string own;
-  if (!names_[code].empty()) own = qvTextOfGlyphName(names_[code]);
-  if (own.empty() && names_[code].empty() && GetProgram().embedded) {
-    own = qvTextOfGlyphName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
+  if (texts_.empty()) texts_.resize(256);
+  std::optional<std::u16string>& known = texts_[code & 255];
+  if (!known) known = MakeText(code & 255);
+  text += *known;
+}
+
+std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
+  std::u16string text;
+  if (to_unicode_ && to_unicode_->AppendText(code, text)) return text;
+  const std::string_view name = names_[code];
+  if (name == ".notdef") return text;
+  if (!name.empty()) text = qvTextOfGlyphName(name);
+  if (name.empty() && GetProgram().embedded) {
+    text = qvTextOfGlyphName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
   }
-  if (own.empty() && names_[code] != ".notdef") {
-    own = Windows1252ToWide(static_cast<char>(code));  // better than nothing
-  }
-  text += own;
+  if (text.empty()) text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
+  return text;
 }
 
 std::vector<std::uint32_t> SimpleCodes::ListCodes() const {

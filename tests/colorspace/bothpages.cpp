@@ -60,6 +60,15 @@ std::string HexStream(std::string_view keys, std::string_view data, std::string_
          "]/Length " + std::to_string(hex.size() + 1) + ">>stream\n" + hex + ">\nendstream";
 }
 
+std::string Written(qvPDFCoreObject& object) {
+  StreamWrapper text;
+  if (!object.WriteContent(text)) return {};
+  text.Rewind(StreamAccess::Read);
+  std::string bytes(static_cast<std::size_t>(text.GetStream().GetLength()), '\0');
+  text.Read(bytes.data(), bytes.size());
+  return bytes;
+}
+
 int Difference(std::uint32_t a, std::uint32_t b) {
   int most = 0;
   for (int shift = 0; shift < 24; shift += 8)

@@ -41,5 +41,8 @@ class BothPages {
 std::string HexStream(std::string_view keys, std::string_view data,
                       std::string_view next_filter = {});
 
+// The text of an object between "obj" and "endobj".
+std::string Written(qvPDFCoreObject& object);
+
 // The largest difference of a channel.
 int Difference(std::uint32_t a, std::uint32_t b);

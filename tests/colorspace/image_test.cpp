@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "core/filters.h"
 #include "imaging/fax.h"
 #include "imaging/jbig2.h"
@@ -108,11 +110,12 @@ std::vector<std::uint32_t> Draw(const qvPDFImage& image, const qvResourceMap& re
   qvCanvas canvas(size, size, 0xFFFFFFFF);
   const auto rows = image.OpenRows(&resources);
   const auto mask = image.OpenMask(&resources);
+  const auto matte = image.GetMatte(&resources);
   canvas.DrawPicture({.rows = rows.get(),
                       .mask = mask.get(),
                       .placement = qvMatrix::Scale(size, size),
                       .stencil = image.IsStencil(),
-                      .matte = image.GetMatte(&resources)},
+                      .matte = matte ? std::optional(qvSwapRedAndBlue(*matte)) : std::nullopt},
                      {.color = 0xFF2060A0});
   std::vector<std::uint32_t> pixels;
   for (int y = 0; y < size; ++y)
@@ -136,8 +139,8 @@ TEST(Image, PicturesLookAsElsewhere) {
       HexStream("/Subtype/Image/Width 8/Height 8/ImageMask true" + b1, Samples(8));
   const std::string opacity =
       HexStream("/Subtype/Image/Width 8/Height 8" + gray + b8, SmoothSamples(1));
-  const std::string matted = HexStream("/Subtype/Image/Width 8/Height 8/Matte[0 0 0]" + gray + b8,
-                                       std::string(64, '\x80'));
+  const std::string matted = HexStream(
+      "/Subtype/Image/Width 8/Height 8/Matte[0.1 0 0.2]" + gray + b8, std::string(64, '\x80'));
   const std::string inks =
       HexStream("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{1 index}");
   const Case cases[] = {
@@ -240,6 +243,103 @@ TEST(Image, InlinePicturesHaveShortNames) {
   std::uint32_t pixels[2];
   ASSERT_TRUE(rows->ReadRow({reinterpret_cast<std::uint8_t*>(pixels), sizeof pixels}));
   EXPECT_THAT(pixels, testing::ElementsAre(0xFF010203, 0xFF040506));
+}
+
+TEST(Image, NewPicturesAreReadElsewhere) {
+  using Kind = qvPDFImage::Encoding::Kind;
+  struct Case {
+    std::string_view keys;
+    std::string samples;
+    Kind kind;
+    int tolerance = 0;
+  };
+  const std::string_view bits = "<</Width 8/Height 8/BitsPerComponent 1/ColorSpace/DeviceGray>>";
+  const std::string_view gray = "<</Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceGray>>";
+  const std::string_view rgb = "<</Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceRGB>>";
+  const Case cases[] = {
+      {bits, Samples(8), Kind::Flate},
+      {bits, Samples(8), Kind::Fax},
+      {bits, Samples(8), Kind::Jbig2},
+      {gray, Samples(64), Kind::Flate},
+      {rgb, Samples(192), Kind::Flate},
+      {rgb, SmoothSamples(3), Kind::Jpeg, 12},
+      {rgb, SmoothSamples(3), Kind::Jpeg2000, 2},
+  };
+  std::vector<std::string> objects;
+  std::string names = "/XObject<<";
+  std::string content;
+  std::vector<std::vector<std::uint32_t>> drawn;
+  for (const Case& one : cases) {
+    const auto image = MakeImage(one.keys, Flate(one.samples));
+    const auto rows = image->OpenRows();
+    const auto made = qvPDFImage::MakeFromRows(*rows, {.kind = one.kind, .quality = 95});
+    ASSERT_TRUE(made);
+    drawn.push_back(Draw(*image, {}));
+    const std::string number = std::to_string(objects.size());
+    content += "q 40 0 0 40 " + std::to_string(40 * objects.size()) + " 0 cm/I" + number + " Do Q ";
+    objects.push_back(Written(*made));
+    names += "/I" + number + " " + std::to_string(objects.size() + 4) + " 0 R";
+  }
+  const int width = zoom * size * int(std::size(cases));
+  const BothPages page(width, zoom * size, names + ">>", content, objects);
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    const auto* image = page.Find<qvPDFImage>("I" + std::to_string(i), ResourceType::XObject);
+    ASSERT_TRUE(image);
+    const std::vector<std::uint32_t> again = Draw(*image, {});
+    for (int at = 0; at < size * size; ++at) {
+      const std::uint32_t pixel = drawn[i][std::size_t(at)];
+      ASSERT_LE(Difference(again[std::size_t(at)], pixel), cases[i].tolerance) << i;
+      if (page.DrawnElsewhere().width == 0) continue;
+      const std::uint32_t other = page.DrawnElsewhere().At(
+          (int(i) * size + at % size) * zoom + zoom / 2, at / size * zoom + zoom / 2);
+      ASSERT_LE(Difference(other, pixel), cases[i].tolerance) << i;
+    }
+  }
+}
+
+TEST(Image, OpacityOfRowsBecomesASoftMask) {
+  struct Rows final : qvPictureRows {
+    int Width() const override { return 1; }
+    int Height() const override { return 3; }
+    Format GetFormat() const override { return Format::BGRA; }
+    bool Rewind() override {
+      next = 0;
+      return true;
+    }
+    bool ReadRow(std::span<std::uint8_t> row) override {
+      static constexpr std::uint32_t pixels[] = {0xFF112233, 0xFF445566, 0x80778899};
+      std::memcpy(row.data(), &pixels[next++], 4);
+      return true;
+    }
+    int next = 0;
+  } rows;
+  const auto image = qvPDFImage::MakeFromRows(rows, {});
+  const auto mask = image->OpenMask();
+  ASSERT_TRUE(mask);
+  std::string opacity;
+  for (std::uint8_t value; mask->ReadRow({&value, 1});)
+    opacity += static_cast<char>(value);
+  EXPECT_EQ(opacity, "\xFF\xFF\x80");
+}
+
+TEST(Image, HandsOutJpegFilesThatShowTheSame) {
+  const auto rows = MakeImage("<</Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceRGB>>",
+                              Flate(SmoothSamples(3)))
+                        ->OpenRows();
+  const auto image = qvPDFImage::MakeFromRows(*rows, {.kind = qvPDFImage::Encoding::Kind::Jpeg});
+  EXPECT_TRUE(image->GetPlainJpeg());
+  image->Decode = {1, 0, 1, 0, 1, 0};
+  EXPECT_FALSE(image->GetPlainJpeg());
+}
+
+TEST(Image, KnowsItsEquals) {
+  const std::string_view keys = "<</Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray>>";
+  const auto image = MakeImage(keys, Flate("ab"));
+  EXPECT_TRUE(image->IsSameResource(*MakeImage(keys, Flate("ab"))));
+  EXPECT_FALSE(image->IsSameResource(*MakeImage(keys, Flate("ac"))));
+  const auto turned = MakeImage(keys, Flate("ab"));
+  turned->Decode = {1, 0};
+  EXPECT_FALSE(image->IsSameResource(*turned));
 }
 
 TEST(Image, HostileSizesDrawNothing) {

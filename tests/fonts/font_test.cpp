@@ -144,6 +144,34 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
 }
 
+TEST(Font, LetsTheTargetRunGlyphProcedures) {
+  const auto procedure = qvMakeRef<qvPDFCoreObject>();
+  Source().AddObject(7, procedure);
+  const auto font = MakeFont(
+      "/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FontBBox[0 -10 50 80]/CharProcs<</box 7 0 R>>"
+      "/Encoding<</Differences[65/box/none]>>/FirstChar 65/Widths[50 20]");
+  struct Target : IqvGlyphTarget {
+    void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                            const qvMatrix& matrix) override {
+      drawn.push_back(&content);
+      font = resources;
+      last = matrix;
+    }
+    std::vector<qvPDFCoreObject*> drawn;
+    qvPDFCoreObject* font = nullptr;
+    qvMatrix last;
+  } target;
+  const auto codes = font->ReadCodes(qvString::FromBytes("BA"));
+  const qvPointF places[] = {{0, 0}, {4, 5}};
+  font->LayoutGlyphRun(target, qvMatrix::Scale(20, -20), codes, places);
+  EXPECT_EQ(target.drawn, std::vector<qvPDFCoreObject*>{procedure.get()});
+  EXPECT_EQ(target.font, font.get());
+  EXPECT_NEAR(target.last.a, 0.2, 1e-9);
+  EXPECT_EQ(target.last.f, 5);
+  EXPECT_FLOAT_EQ(codes[1].advance, 0.5f);
+  EXPECT_FLOAT_EQ(font->GetAscent(), 0.8f);
+}
+
 TEST(Font, IsEqualByWhatItShows) {
   const std::string keys = "/Subtype/Type1/BaseFont/ABCDEF+X/FirstChar 65/Widths[500 600]";
   const auto font = MakeFont(keys, roman);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
 #include "pdf/document/fdf.h"
 #include "pdf/document/keyjoin.h"
 #include "pdf/document/longtext.h"
@@ -98,9 +100,10 @@ std::size_t qvPDFAcroFormDictionary::Import(const qvFDFDocument& data) {
   std::size_t count = 0;
   for (const auto& [name, values] : qvCollectFields(data.Fields)) {
     const auto field = names.find(name);
-    if (field != names.end() && field->second->ImportValue(*values)) ++count;
+    if (field == names.end() || !field->second->ImportValue(*values)) continue;
+    ++count;
+    if (field->second->GetFieldType() != "Btn") NeedAppearances = true;
   }
-  if (count > 0) NeedAppearances = true;
   return count;
 }
 
@@ -207,12 +210,22 @@ qvVariant qvPDFAcroFormField::GetValue() const {
 std::int32_t qvPDFAcroFormField::GetJustification() const {
   const auto* const field =
       FindUpwards([](auto& one) { return one.GetKeyState("Q") || one.Q != 0; });
-  return field ? field->Q : 0;
+  if (field) return field->Q;
+  const qvPDFAcroFormDictionary* const form = GetForm();
+  return form ? form->Q : 0;
 }
 
 const std::string& qvPDFAcroFormField::GetDefaultAppearance() const {
   const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); });
-  return field ? field->DA : DA;
+  if (field) return field->DA;
+  const qvPDFAcroFormDictionary* const form = GetForm();
+  return form ? form->DA : DA;
+}
+
+const qvPDFAcroFormDictionary* qvPDFAcroFormField::GetForm() const {
+  auto* const document =
+      GetSource() ? dynamic_cast<qvPDFDocument*>(&GetSource()->GetOwner()) : nullptr;
+  return document ? document->GetCatalog().AcroForm.Get() : nullptr;
 }
 
 qvVariant qvPDFAcroFormField::Resolve(const qvVariant& value) const {

@@ -11,6 +11,7 @@
 #include "pdf/document/backlink.h"
 
 class qvFDFDocument;
+class qvPDFAcroFormDictionary;
 
 class qvPDFAcroFormField : public qvPDFAnnot {
  public:
@@ -35,7 +36,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   qvString DS;   // style of rich text
   qvVariant RV;  // the value as rich text
 
-  // ---- What it has itself or from those above ----
+  // ---- What it has itself, or from those above and from the form ----
   std::string_view GetFieldType() const;
   std::uint32_t GetFieldFlags() const;
   qvVariant GetValue() const;
@@ -66,6 +67,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   template <class Question>
   const qvPDFAcroFormField* FindUpwards(const Question& question) const;
   qvVariant Resolve(const qvVariant& value) const;
+  const qvPDFAcroFormDictionary* GetForm() const;
 };
 
 // Every named field among these and below them, by full name; of several with one name, the first.

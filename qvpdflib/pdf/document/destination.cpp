@@ -117,16 +117,12 @@ static qvRef<qvPDFDestination> FindInCatalog(qvPDFDocument& document, std::strin
     object = source->Load<qvPDFCoreObject>(dests.GetNumber(), "PDFCoreObject");
   qvDictionary* const names = dests.GetDictionary();
   if (!object && !names) return {};
-  const qvVariant& value = object ? object->Get(name) : (*names)[name];
-  // A name that stands for a name could stand for itself.
-  if (value.IsName() || value.IsString()) return {};
-
   qvPDFLink<qvPDFDestination> link;
   link.SetOrigin(source, "Destination");
-  link.SetValue(value);
+  link.SetValue(object ? object->Get(name) : (*names)[name]);
   qvRef<qvPDFDestination> destination(link.Get());
-  if (!destination || value.IsReference()) return destination;
   // What stood there in place lives on as the object that it became.
+  if (!link.GetValue().GetObject()) return destination;
   if (object)
     object->Set(name, link.GetValue());
   else

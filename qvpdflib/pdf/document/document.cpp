@@ -167,12 +167,28 @@ qvPDFResource* qvPDFDocument::FindResource(std::string_view name, ResourceType t
 
 qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
                                                       std::string_view name) {
-  if (category == "Destination") return qvFindDestination(*this, name);
-  ResourceType type{};
   // What the name stands for may be a name again, and in the end the first one.
   const Limits::Level level(GetLimits());
-  if (!level || !qvFindResourceType(category, type)) return {};
+  if (!level) return {};
+  if (category == "Destination") return qvFindDestination(*this, name);
+  ResourceType type{};
+  if (!qvFindResourceType(category, type)) return {};
   return qvRef<qvPDFCoreObject>(FindResource(name, type));
+}
+
+// The name by which a page knows the very object; empty when it doesn't.
+static std::string FindNameOf(const qvPDFResource& resource, const qvResourceMap& names) {
+  const ResourceType type = resource.GetResourceType();
+  if (names.Lookup(resource.GetId(), type) == &resource) return std::string(resource.GetId());
+  for (const auto& [key, link] : names.GetLinks()) {
+    if (key.type != type) continue;
+    const qvVariant& value = link.GetValue();
+    const qvPDFObjBase* const object = value.IsReference() && link.GetSource()
+                                           ? link.GetSource()->GetObject(value.GetNumber())
+                                           : value.GetObject();
+    if (object == &resource) return key.name;
+  }
+  return {};
 }
 
 qvRef<qvPDFResource> qvPDFDocument::AddPageResource(qvRef<qvPDFResource> resource,
@@ -182,25 +198,29 @@ qvRef<qvPDFResource> qvPDFDocument::AddPageResource(qvRef<qvPDFResource> resourc
   const ResourceType type = resource->GetResourceType();
   qvResourceMap& names = page->GetResourceMap();
   AddedResources& added = added_resources_[static_cast<std::size_t>(type)];
+  name.clear();
 
+  // What the page has keeps its name.
+  if (resource->GetSource()) name = FindNameOf(*resource, names);
+  if (!name.empty()) return resource;
   const auto known = std::find_if(added.list.begin(), added.list.end(), [&](const auto& other) {
     return other == resource || other->IsSameResource(*resource);
   });
-  const bool is_new = known == added.list.end();
-  if (!is_new) {
+  const bool is_added = known != added.list.end();
+  if (is_added) {
     resource = *known;
-    name = resource->GetId();
-    if (names.Lookup(name, type) == resource.get()) return resource;
-  } else {
-    added.list.push_back(resource);
-    name.clear();
+    name = FindNameOf(*resource, names);
+    if (!name.empty()) return resource;
   }
-  // The page may know something else by that name.
+
+  // The page may know something else by the name that the resource has.
+  name = is_added ? resource->GetId() : std::string_view();
   while (name.empty() || names.Knows(name, type))
     name = std::string(resource->GetKeyPrefix()) + std::to_string(++added.last_number);
-  if (is_new) {
+  if (!is_added) {
     resource->SetId(name);
     resources_.SetAt(name, resource);
+    added.list.push_back(resource);
   }
   names.SetAt(name, resource);
   return resource;

@@ -23,6 +23,7 @@ class qvPDFOpener {
   bool FindHeader();
   std::int64_t FindStartxref();
   bool ReadTable();
+  void PrepareRepair();
   void Repair();
   PDFOpenResult Decrypt(std::string_view password);
   bool ReadDocument();
@@ -70,22 +71,27 @@ PDFOpenResult qvPDFOpener::Open(std::string_view password) {
     const PDFOpenResult result = Decrypt(password);
     if (result != PDFOpenResult::Opened && (result != PDFOpenResult::Damaged || repair_))
       return result;
-    if (result == PDFOpenResult::Opened && ReadDocument()) break;
+    if (result == PDFOpenResult::Opened) {
+      if (!repair_) PrepareRepair();
+      if (ReadDocument()) break;
+    }
     if (repair_) return PDFOpenResult::Damaged;
     Repair();
   }
   ReadPrivateData();
-  // Objects that can't be found later may still be found by looking through the whole file.
-  if (!repair_) {
-    source_.SetRepair([](qvPDFSource& source) {
-      source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
-      qvPDFXrefRepair repair(source);
-      repair.Scan();
-      repair.AddObjectStreams();
-      return true;
-    });
-  }
   return PDFOpenResult::Opened;
+}
+
+// A single object that isn't where the table says may still be found by looking through the whole
+// file, now or when somebody asks for it later.
+void qvPDFOpener::PrepareRepair() {
+  source_.SetRepair([](qvPDFSource& source) {
+    source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
+    qvPDFXrefRepair repair(source);
+    repair.Scan();
+    repair.AddObjectStreams();
+    return true;
+  });
 }
 
 // ---- The file's own data ---------------------------------------------------------------
@@ -101,7 +107,9 @@ bool qvPDFOpener::FindHeader() {
   }
   if (position == start.npos) {
     source_.ReportError(0, "", "", -1, "");
-    return false;
+    document_.SetWarningLevel(PDFDocumentWarning::HeaderNotAtStart);
+    is_form_data_ = false;
+    return FindStartxref() >= 0;  // only a PDF file ends like this
   }
   if (position > 0) document_.SetWarningLevel(PDFDocumentWarning::HeaderNotAtStart);
   std::string_view version = start.substr(position + 4, 8);
@@ -158,6 +166,7 @@ void qvPDFOpener::Repair() {
     document_.SetWarningLevel(PDFWarning::SomethingRepaired);
   }
   source_.SetCipher(nullptr, 0);
+  source_.SetRepair({});
   repair_.emplace(source_);
   repair_->Scan();
   // The newest trailer that could be read knows best.

@@ -43,6 +43,10 @@ const qvDictionary* qvPDFPageList::AsNode(const qvVariant& value) {
 struct qvPDFPageList::Walk {
   CVariantArray kids;
   std::vector<bool> is_node;
+  // Of a kid that can't be read: the pages that it must have had. They stay as empty ones, so
+  // that those behind them keep their numbers.
+  std::size_t lost_kid = none;
+  std::size_t lost_pages = 0;
   std::size_t next = 0;
   std::uint32_t node = 0;
 
@@ -64,13 +68,17 @@ qvPDFPageList::Walk::Walk(qvPDFSource& source, const qvDictionary& keys) {
   for (std::size_t i = 0; i < kid_count && (i < 2 || surplus != 0 || !is_plain); ++i) {
     const std::size_t kid = i == 0 ? kid_count - 1 : i - 1;
     qvVariant room;
-    const qvDictionary* node = AsNode(source.Resolve(kids[kid], room));
+    const qvVariant& value = source.Resolve(kids[kid], room);
+    if (value.IsEmpty()) lost_kid = kid;
+    const qvDictionary* node = AsNode(value);
     if (!node) continue;
     is_node[kid] = true;
     const std::int64_t pages = source.Resolve((*node)["Count"]).ToInteger64();
     surplus -= pages - 1;
     if (pages <= 1) is_plain = false;
   }
+  if (lost_kid != none && surplus > 0 && surplus < source.GetXref().GetXrefSize())
+    lost_pages = static_cast<std::size_t>(surplus);
 }
 
 std::size_t qvPDFPageList::MostPages(qvPDFSource& source) {
@@ -102,10 +110,13 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     }
     const std::size_t next = walk.next++;
     const std::uint32_t node = walk.node;
-    if (walk.is_node[next])
+    if (walk.is_node[next]) {
       enter(walk.kids[next].GetNumber(), node);
-    else
-      AddLeaf(walk.kids[next], node);
+      continue;
+    }
+    AddLeaf(walk.kids[next], node);
+    for (std::size_t i = 0; next == walk.lost_kid && i < walk.lost_pages; ++i)
+      AddLeaf({}, node);
   }
   return true;
 }

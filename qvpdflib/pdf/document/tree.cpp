@@ -72,7 +72,8 @@ qvRef<qvPDFCoreObject> qvPDFTree::Load(const Key& key) {
   link.SetOrigin(GetSource(), tree_name_);
   link.SetValue(entry->second);
   qvRef<qvPDFCoreObject> object(link.Get());
-  entry->second = link.GetValue();
+  // What stood there in place lives on as the object that it became.
+  if (link.GetValue().GetObject()) entry->second = link.GetValue();
   return object;
 }
 

@@ -1,13 +1,18 @@
 #include "pdf/document/xrefrepair.h"
 
+#include <algorithm>
+
 #include "pdf/syntax/source.h"
+#include "platform/text.h"
 
 namespace {
 
 // A string or dictionary that is longer may have lost its end and taken in what follows.
 constexpr std::int64_t long_value = 4096;
-// So often may the file be read again, on average, because of such values.
+// So much may be read again because of such values: a few times the file, and in a small one
+// more often.
 constexpr std::int64_t most_times = 8;
+constexpr std::int64_t always_allowed = 64 << 20;
 
 }  // namespace
 
@@ -20,46 +25,62 @@ void qvPDFXrefRepair::Scan() {
   StreamWrapper& main = source_.GetMainStream();
   source_.GetXref().ClearXref();
   main.SetPos(source_.GetXref().GetFileOffset());
-
-  // The last two numbers, with the place of the first one.
-  std::int64_t number = -1;
-  std::int64_t generation = -1;
-  std::int64_t number_position = 0;
-  std::int64_t generation_position = 0;
   for (;;) {
     const PDFToken token = main.NextToken();
-    if (token == PDFToken::End) break;
-    if (token == PDFToken::Integer) {
-      number = std::exchange(generation, main.GetInteger());
-      number_position = std::exchange(generation_position, main.GetTokenPos());
-      continue;
+    if (token == PDFToken::End) return;
+    if (token != PDFToken::Keyword) {
+      // A bracket among rubbish: the next object counts.
+      if (GoBack(main.GetTokenPos()) && main.SkipPast("obj")) main.SetPos(main.GetPos() - 3);
+    } else if (main.GetText().ends_with("obj")) {
+      TakeObject();
+    } else if (main.IsKeyword("trailer")) {
+      qvVariant value;
+      if (ReadValue(value) && value.GetDictionary()) TakeTrailer(*value.GetDictionary());
     }
-    if (token == PDFToken::Keyword) {
-      const std::string_view word = main.GetText();
-      if (word == "obj" && number > 0 && number <= XrefManager::highest_number && generation >= 0 &&
-          generation <= 65535) {
-        TakeObject(static_cast<std::uint32_t>(number), static_cast<std::uint16_t>(generation),
-                   number_position);
-      } else if (word == "trailer") {
-        qvVariant value;
-        if (ReadValue(value) && value.GetDictionary()) TakeTrailer(*value.GetDictionary());
-      } else if (word.starts_with("endobj") && word.size() > 6) {  // "endobj12 0 obj"
-        main.SetPos(main.GetTokenPos() + 6);
-      }
-    } else {
-      GoBack(main.GetTokenPos() + 1);  // a bracket among rubbish
-    }
-    number = generation = -1;
   }
 }
 
-void qvPDFXrefRepair::TakeObject(std::uint32_t number, std::uint16_t generation,
-                                 std::int64_t position) {
-  source_.GetXref().SetXRef(number, position, XrefManager::Type::InFile, generation);
+// The numbers before the word "obj", which was just read, whatever stands in front of them; false
+// when there are none ("endobj").
+bool qvPDFXrefRepair::ReadNumbersBefore(std::int64_t& position, std::int64_t& number,
+                                        std::int64_t& generation) {
+  constexpr std::int64_t longest = 32;
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t behind = main.GetPos();
+  const std::int64_t start = std::max<std::int64_t>(0, behind - longest);
+  main.SetPos(start);
+  std::string_view text = main.Peek(static_cast<std::size_t>(behind - start));
+  text.remove_suffix(3);
+  const auto take = [&text](std::int64_t& value) {
+    constexpr std::string_view white("\0\t\n\f\r ", 6);
+    text = text.substr(0, text.find_last_not_of(white) + 1);
+    const std::size_t digits = text.find_last_not_of("0123456789") + 1;
+    if (digits == text.size()) return false;
+    value = ReadInteger(text.substr(digits));
+    text = text.substr(0, digits);
+    return true;
+  };
+  const bool found = take(generation) && take(number);
+  position = start + static_cast<std::int64_t>(text.size());
+  main.SetPos(behind);
+  return found;
+}
+
+// Behind the word "obj".
+void qvPDFXrefRepair::TakeObject() {
+  std::int64_t position = 0;
+  std::int64_t said_number = 0;
+  std::int64_t generation = 0;
+  if (!ReadNumbersBefore(position, said_number, generation) || said_number <= 0 ||
+      said_number > XrefManager::highest_number)
+    return;
+  const auto number = static_cast<std::uint32_t>(said_number);
+  source_.GetXref().SetXRef(number, position, XrefManager::Type::InFile,
+                            static_cast<std::uint32_t>(std::min<std::int64_t>(generation, 65535)));
   qvVariant value;
   if (!ReadValue(value)) return;
-  const qvDictionary* keys = value.GetDictionary();
-  if (!keys) return;
+  static const qvDictionary none;
+  const qvDictionary* keys = value.GetDictionary() ? value.GetDictionary() : &none;
   const std::string_view type = (*keys)["Type"].Bytes();
   if (type == "Catalog")
     catalog_ = number;
@@ -93,7 +114,8 @@ bool qvPDFXrefRepair::ReadValue(qvVariant& value) {
 bool qvPDFXrefRepair::GoBack(std::int64_t position) {
   StreamWrapper& main = source_.GetMainStream();
   const std::int64_t length = main.GetPos() - position;
-  if (length <= long_value || read_again_ > most_times * file_length_) return false;
+  if (length <= long_value || read_again_ > always_allowed + most_times * file_length_)
+    return false;
   read_again_ += length;
   return main.SetPos(position);
 }

@@ -31,7 +31,8 @@ class qvPDFXrefRepair {
     std::int64_t position;
   };
 
-  void TakeObject(std::uint32_t number, std::uint16_t generation, std::int64_t position);
+  bool ReadNumbersBefore(std::int64_t& position, std::int64_t& number, std::int64_t& generation);
+  void TakeObject();
   void TakeTrailer(const qvDictionary& trailer);
   bool ReadValue(qvVariant& value);
   bool GoBack(std::int64_t position);

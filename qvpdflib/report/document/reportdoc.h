@@ -8,7 +8,9 @@
 // The bodies of the longer strands stand in files of their own.
 #pragma once
 
+#include <array>
 #include <cstddef>
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -19,6 +21,7 @@
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
 
+class qvPDFAction;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
@@ -98,6 +101,9 @@ class qvReportDoc : public qvPDFObject {
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
 
+  // From a page's user space, in points, to the twips in which its objects stand.
+  qvMatrix GetPageMatrix(std::int32_t page) const;
+
   // ---- Drawing (drawing.cpp) ----
   void DrawPageObjects(qvDC& dc, std::size_t page);
   // As the state of the document wants it.
@@ -125,6 +131,8 @@ class qvReportDoc : public qvPDFObject {
   void SetUndoRecorder(IqvUndoRecorder* recorder) { undo_ = recorder; }
   // After a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
+  // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
+  void InvalidateArea(const qvRectF& area, std::int32_t page) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -135,11 +143,35 @@ class qvReportDoc : public qvPDFObject {
   qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
   int GetSelectedObjectCount() const { return selected_count_; }
 
-  // ---- For scripts; a document without them does nothing ----
+  // ---- Actions ----
+  using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
+  ActionCategories GetAllowedActions() const { return allowed_actions_; }
+  void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
+  // Both answer false when it wasn't done: a plain document knows neither scripts nor ways out.
+  virtual bool PerformAction(qvPDFAction& /*action*/, qvObject* /*target*/) { return false; }
   virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
                              const char* /*event*/) {
     return false;
   }
+
+  // ---- Attributes (documentattributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // Those that are only kept, by id.
+  std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
+  const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
+  // What the document does: before it closes; before and after it is saved, and printed; when it
+  // opens; and the scripts that are there from the start.
+  enum ActionIndex {
+    WillClose,
+    WillSave,
+    DidSave,
+    WillPrint,
+    DidPrint,
+    Open,
+    NamedScripts,
+    ActionCount
+  };
+  qvSharedReference& GetActionReference(std::size_t index) { return actions_[index]; }
 
   qvPDFDocument* GetPdfDocument() const override;
   int GetPageHeight() const override;
@@ -163,10 +195,13 @@ class qvReportDoc : public qvPDFObject {
   IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
   // How many objects have a name, and where the search for a free number goes on.
-  std::unordered_map<qvString, int> names_;
+  std::unordered_map<std::u16string, int> names_;
   std::unordered_map<std::u16string_view, int> next_number_;
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
   std::uint32_t changes_ = 0;
+  std::map<std::uint16_t, AttributeValue> settings_;
+  std::array<qvSharedReference, ActionCount> actions_;
+  ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
   bool raises_attribute_events_ = false;
 };

@@ -56,7 +56,7 @@ enum AttributeOptions : std::uint32_t {
   AttributeKeepsUnmodified = 0x400,  // a change doesn't mark the document modified
 };
 
-// What a row is for, by the first letter of its group in property lists.
+// A number, or a text where the attribute is one.
 struct AttributeDefault {
   constexpr AttributeDefault(std::int32_t value = 0) : number(value) {}
   constexpr AttributeDefault(std::u16string_view value) : text(value) {}
@@ -79,13 +79,15 @@ struct AttributeAccess {
 struct Attribute {
   std::uint16_t Id = 0;  // unique in its class; from 4096 to 32767: an attribute of one object
   char Category = 0;     // group in property lists; 'A' = advanced, 'I' = added by the host
-  std::u16string_view Name;
+  std::u16string_view Name = {};
   AttributeType Type = AttributeType::Int32;
-  AttributeDefault Default;
+  AttributeDefault Default = 0;
   std::uint32_t Options = 0;
-  std::u16string_view HelpString;
-  std::u16string_view Values;  // "/0None/1Horizontal"; of File attributes a filter
-  AttributeAccess Access;
+  std::u16string_view HelpString = {};
+  std::u16string_view Values = {};  // "/0None/1Horizontal"; of File attributes a filter
+  AttributeAccess Access = {};
+  // Of object arrays whose elements only their owner can make.
+  qvObject* (*NewElement)(qvObject& owner) = nullptr;
 
   bool Is(std::uint32_t option) const { return (Options & option) != 0; }
   bool IsReference() const {

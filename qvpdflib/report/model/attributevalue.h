@@ -71,7 +71,12 @@ class AttributeValue {
   float ToFloat() const;
   qvString ToString() const;
 
-  friend bool operator==(const AttributeValue&, const AttributeValue&) = default;
+  // Texts are the same in either width.
+  friend bool operator==(const AttributeValue& a, const AttributeValue& b) {
+    const auto* const text = a.As<qvString>();
+    const auto* const other = b.As<qvString>();
+    return text && other ? text->IsEqual(*other) : a.value_ == b.value_;
+  }
 
  private:
   std::variant<std::monostate, std::int32_t, float, qvString, GUID, qvRef<qvObject>, Objects, Data,

@@ -16,7 +16,8 @@
 #include "report/model/attribute.h"
 #include "report/model/objecttype.h"
 
-class qvIOBasic;
+class qvRecordReader;
+class qvRecordWriter;
 class qvReportDoc;
 class qvSharedObjectsManager;
 struct DynamicAttribute;
@@ -62,6 +63,7 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   const Attribute* FindAttribute(const AttributeKey& key) const;
   std::uint32_t CountKeys() const override;
   std::uint32_t GetDynAttribCount() const override;
+  HRESULT GetAttribute(std::uint32_t index, IDispatch** attribute) override;
   // First those of the class, then the object's own.
   const Attribute* GetAttributePtr(std::uint32_t index) const;
 
@@ -76,18 +78,21 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
 
   // An attribute that only this object has. The row stays where it is until the object goes.
   // Null for types that hosts can't add, and when all ids are taken.
+  static bool CanAddType(AttributeType type);
   const Attribute* AddAttribute(std::u16string_view name, AttributeType type);
   const Attribute* AddToDynamicAttributeList(DynamicAttribute attribute);
+  // The object's own one with that id, which may be changed; null for all others.
+  DynamicAttribute* FindDynamicAttribute(std::uint16_t id) const;
 
   // All attributes as a new object has them.
   virtual void Init();
 
   // ---- Records (record.h) ----
-  // Writes what differs from a new object; with everything, all that can be stored.
-  enum class SaveWhat { Changes, Everything };
-  virtual bool Save(qvIOBasic& stream, SaveWhat what = SaveWhat::Changes);
-  // Reads a record of this object's type. What the record doesn't say stays as it is.
-  virtual bool Load(qvIOBasic& stream);
+  // Classes with data that is no attribute write it behind the record, and read it there.
+  virtual void Save(qvRecordWriter& writer);
+  // False, and nothing changed, for a record of another type or of a newer engine. What the
+  // record doesn't say stays as it is.
+  virtual bool Load(qvRecordReader& reader);
   // Becomes a copy of another object of the same type.
   virtual bool CopyFrom(qvObject& source);
 
@@ -136,14 +141,15 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   virtual void postLoad() {}
 
  private:
-  friend class qvSharedObjectsManager;
   friend class qvRecordReader;
-  friend class qvRecordWriter;
+  friend class qvSharedObjectsManager;
   // What most objects don't have.
   struct Extras;
   Extras& NeedExtras();
-  AttributeValue Read(const Attribute& row) const;
-  void Store(const Attribute& row, AttributeValue&& value);
+  AttributeValue ReadValue(const Attribute& row);
+  void StoreValue(const Attribute& row, AttributeValue&& value);
+  HRESULT Change(const Attribute& row, AttributeValue&& value);
+  void Unregister();
 
   qvRef<qvDocumentLink> link_;
   std::unique_ptr<Extras> extras_;

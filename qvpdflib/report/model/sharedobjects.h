@@ -11,8 +11,9 @@
 
 #include "platform/base.h"
 
-class qvIOBasic;
 class qvObject;
+class qvRecordReader;
+class qvRecordWriter;
 class qvReportDoc;
 
 class qvSharedObjectsManager {
@@ -36,13 +37,13 @@ class qvSharedObjectsManager {
   void SetDocumentForAll(qvReportDoc* document);
 
   // ---- In streams of undo and clipboard ----
-  bool Save(qvIOBasic& stream) const;
+  void Save(qvRecordWriter& writer) const;
   // The caller holds the objects until their users have found them. Records of unknown types are
   // passed over; false when the stream ends too early, with what was read.
-  bool Load(qvIOBasic& stream, qvReportDoc* document, std::vector<qvRef<qvObject>>& objects);
+  bool Load(qvRecordReader& reader, std::vector<qvRef<qvObject>>& objects);
 
   // While objects are pasted: where those live that they refer to.
-  void SetParent(qvSharedObjectsManager* parent) { parent_ = parent; }
+  void SetParent(qvSharedObjectsManager* parent);
 
  private:
   friend class qvObject;

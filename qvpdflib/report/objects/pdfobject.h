@@ -17,10 +17,12 @@
 
 #include "dc/drawingowner.h"
 #include "dc/qvdc.h"
-#include "report/model/object.h"
+#include "report/model/attributevalue.h"
 
 class FString;
+class qvAction;
 class qvPDFAnnot;
+struct qvClipCodes;
 class qvReportView;
 
 // How the text of an object stands in its rectangle.
@@ -81,7 +83,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const qvFill& GetFill() const { return fill_; }
   void SetFill(const qvFill& fill) { fill_ = fill; }
   const qvClipRef& GetClip() const { return clip_; }  // on the page
-  void SetClip(qvClipRef clip) { clip_ = std::move(clip); }
+  void SetClip(qvClipRef clip);
+  // The clip as attributes give it; see clipcodes.h.
+  qvClipCodes GetClipCodes() const;
+  void SetClipCodes(qvClipCodes codes);
   // Null = opaque, over what is there.
   const std::shared_ptr<const qvTransparency>& GetTransparency() const { return transparency_; }
   void SetTransparency(std::shared_ptr<const qvTransparency> transparency);
@@ -103,6 +108,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool IsVisible() const { return flags_.visible; }  // when printing
   void SetVisible(bool visible) { flags_.visible = visible; }
   bool IsHidden() const { return flags_.hidden != 0; }
+  int GetHidden() const { return flags_.hidden; }  // -1 = hidden; other states belong to hosts
+  void SetHidden(int state) { flags_.hidden = static_cast<std::int8_t>(state); }
   bool IsAnnotation() const { return flags_.annotation; }
   void SetAnnotation(bool annotation) { flags_.annotation = annotation; }
   bool ClipsToBoundaries() const { return flags_.clips_to_boundaries; }
@@ -159,7 +166,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool IsInsideRect(const qvRect& rect) const;
   bool IntersectsRect(const qvRect& rect) const;
 
-  // ---- Moving: with undo, and the host and the view are told ----
+  // ---- Moving: the document is modified, host and view are told ----
   void Move(float dx, float dy);
   virtual void Move(const qvRectF& rect);
   // Answers by how much the edges moved.
@@ -197,13 +204,21 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual FString* GetFormattedText() { return nullptr; }
   virtual const qvString* GetText() const { return nullptr; }
 
+  // ---- Events ----
+  // The reference to the action; null when there is none and none is to be made.
+  qvSharedReference* GetActionReference(qvObjectEvent event, bool make);
+  qvAction* GetAction(qvObjectEvent event);
+  void SetAction(qvObjectEvent event, qvRef<qvAction> action);
+  // False when nothing ran, or not all of it.
+  bool RunScriptEvent(qvObjectEvent event);
+
   // ---- Annotations ----
   // What the class can be as an annotation; 0 = none.
   virtual std::uint32_t GetAnnotationFlags() const { return 0; }
   virtual HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation);
-  // The object as an annotation: the one that it came from, with what was changed. Null for
-  // classes that are none.
-  virtual qvRef<qvPDFAnnot> WriteToPDFAnnotation();
+  // The object as an annotation: the one that it came from, as it was or with what was changed.
+  // Null for classes that are none.
+  qvRef<qvPDFAnnot> WriteToPDFAnnotation();
 
   // ---- For whom a device draws ----
   qvPDFDocument* GetPdfDocument() const override;
@@ -219,21 +234,31 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
   virtual void DrawContent(qvDC& dc);
+  // The object's clip, as far as it counts for the drawing.
+  virtual qvClipRef GetDrawnClip() const { return clip_; }
   // Called with the new rectangle before it is taken.
   virtual void ConstrainRect(qvRectF& rect) const;
   void DrawHandle(qvDC& dc, qvPoint point) const;
+  // Whether the device shows marks for those who edit.
+  bool ShowsMarks(const qvDC& dc) const;
+
+  // "Line"; empty for classes that are no annotation of their own.
+  virtual std::string_view GetAnnotationSubtype() const { return {}; }
+  // Sets the keys of what the class knows, and leaves all others.
+  virtual void WriteAnnotation(qvPDFAnnot& annotation);
 
   void RecordUndo() override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void NotifyState(Varkel::Folvane::qvRefreshEventReasons reason);
 
  private:
-  friend struct qvPDFObjectRows;
   // Border, text, links, forms: what a path on a map never has.
   struct Details;
   const Details& GetDetails() const;
   Details& NeedDetails();
   void MoveLook(float dx, float dy);
+  void LoadActions();
+  void WriteActions(qvPDFAnnot& annotation);
 
   qvRectF rect_;
   qvPathRef path_;
@@ -248,7 +273,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   SourceRange source_;
   std::int32_t page_ = no_page;
   struct {
-    std::int8_t hidden;  // -1 = hidden; other states belong to hosts
+    std::int8_t hidden;
     std::uint8_t tracking : 2;
     bool selected : 1;
     bool locked : 1;

@@ -22,9 +22,6 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
-  // Writes the content anew from the objects, if any of them was changed.
-  void PrepareContent() override;
-
  private:
   qvRef<qvReportPage> report_;
 };
@@ -38,8 +35,8 @@ class qvReportPage : public qvPDFObject {
   // Null once the page has left its document.
   qvReportPdfPage* Pdf() const { return pdf_.get(); }
 
-  // In the order in which they are drawn. The first call reads the content.
-  const Objects& GetObjects();
+  // In the order in which they are drawn.
+  const Objects& GetObjects() const { return objects_; }
   bool IsInterpreted() const { return interpreted_; }
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
 

@@ -16,27 +16,30 @@ constexpr std::string_view content = "0 0 m 10 10 l S";
 
 std::string MakePlainPDF() {
   return MakePDF(
-      {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>",
+      {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Own 7 0 R>>",
        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 100 50]>>",
        "<</Type/Page/Parent 2 0 R/Contents 4 0 R>>", MakeStream(content),
-       MakeStream("<x:xmpmeta/>", "/Type/Metadata/Subtype/XML"), "<</Title(Secret \\(title\\))>>"},
+       MakeStream("<x:xmpmeta/>", "/Type/Metadata/Subtype/XML"), "<</Title(Secret \\(title\\))>>",
+       MakeStream("never encrypted", "/Filter/Crypt/DecodeParms<</Name/Identity>>")},
       "/Info 6 0 R/ID[<0123><4567>]");
 }
 
-// A stream of the page, one of the catalog, and a string.
+// Streams of the page and the catalog, and a string.
 std::string ReadAll(qvPDFDocument& document) {
   Bytes bytes = document.GetPagePtr(0)->GetContent();
-  qvPDFContent metadata;
-  document.GetSource()->ReadContent(document.GetCatalog().Metadata.GetValue().GetNumber(),
-                                    metadata);
-  const Bytes packet = metadata.body ? metadata.body->GetData().value_or(Bytes()) : Bytes();
-  bytes.insert(bytes.end(), packet.begin(), packet.end());
+  const qvPDFCatalog& catalog = document.GetCatalog();
+  for (const qvVariant& stream : {catalog.Metadata.GetValue(), catalog.Get("Own")}) {
+    qvPDFContent content;
+    document.GetSource()->ReadContent(stream.GetNumber(), content);
+    const Bytes data = content.body ? content.body->GetData().value_or(Bytes()) : Bytes();
+    bytes.insert(bytes.end(), data.begin(), data.end());
+  }
   qvString title;
   document.GetInfo().GetTextValue("Title", title);
   return std::string(bytes.begin(), bytes.end()) + title.ToUTF8();
 }
 
-const std::string everything = std::string(content) + "<x:xmpmeta/>Secret (title)";
+const std::string everything = std::string(content) + "<x:xmpmeta/>never encryptedSecret (title)";
 
 // What an independent reader says about the encryption, opened with the password.
 std::string Show(const fs::path& file, const char* password) {
@@ -93,6 +96,11 @@ TEST(Encryption, IsSetUpAndTakenAway) {
       EXPECT_THAT(shown, testing::HasSubstr(cipher));
       EXPECT_THAT(shown, testing::HasSubstr("print low resolution: allowed"));
       EXPECT_THAT(shown, testing::HasSubstr("modify anything: not allowed"));
+      const auto bytes = ReadFileBytes(file);
+      const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+      EXPECT_EQ(text.find("xmpmeta"), text.npos);
+      // The oldest files have no filters to choose from.
+      EXPECT_EQ(text.find("never encrypted") != text.npos, length > 40);
 
       ASSERT_EQ(document.OpenFile(file, "H\xC3\xB6rer"), PDFOpenResult::Opened);
       EXPECT_FALSE(document.Permits(PDFPermission::Modify));

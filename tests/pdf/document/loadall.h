@@ -10,10 +10,11 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/document/structure.h"
 #include "pdf/document/tree.h"
 
-// Answers how many objects there were, at most `most`.
-inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
+// Stops after so many.
+inline void LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
   std::unordered_set<const qvPDFCoreObject*> known;
   std::vector<qvRef<qvPDFCoreObject>> objects;
   const auto add = [&](qvPDFCoreObject* object) {
@@ -33,6 +34,8 @@ inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) 
     qvPDFPage& page = *document.GetPagePtr(i);
     for (std::size_t k = 0; k < page.GetAnnotCount() && k < most; ++k)
       add(page.GetAnnot(k));
+    for (const auto& [name, link] : page.GetResourceMap().GetLinks())
+      add(link.Get());
   }
   for (std::size_t i = 0; i < objects.size() && i < most; ++i) {
     qvPDFCoreObject& object = *objects[i];
@@ -56,10 +59,12 @@ inline std::size_t LoadAll(qvPDFDocument& document, std::size_t most = 100'000) 
     } else if (auto* const tree = dynamic_cast<qvPDFTree*>(&object)) {
       for (const auto& [name, value] : tree->GetEntries())
         add(tree->Load(name).get());
+    } else if (auto* const node = dynamic_cast<qvPDFStructTreeNode*>(&object)) {
+      for (std::size_t kid = 0; kid < node->GetKidCount(); ++kid)
+        add(node->GetKid(kid));
     } else if (auto* const actions = dynamic_cast<qvPDFAdditionalActions*>(&object)) {
       for (const char* event : {"E", "O", "C", "K", "F", "V", "WC", "WP"})
         add(actions->GetAction(event));
     }
   }
-  return objects.size();
 }

@@ -95,12 +95,10 @@ void UseAll(qvPDFDocument& document) {
   LoadAll(document, 1000);
   document.GetInfo();
 
-  StreamWrapper stream(qvBasicStream::Counting());
-  qvPDFTarget target(stream, XrefMode::ObjectStreams);
-  for (std::size_t i = 0; i < document.GetPageCount() && i < 100; ++i)
-    document.GetPagePtr(i)->Write(target, target.AddObject(), 1);
-  target.WriteObject(document.GetCatalog());
-  target.WritePending();
+  for (const bool linearized : {false, true}) {
+    document.GetSaveSettings().linearized = linearized;
+    document.SaveToStream(std::make_shared<qvBasicStream>());
+  }
 }
 
 TEST(Mutations, EndInOrder) {

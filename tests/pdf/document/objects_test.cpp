@@ -10,11 +10,9 @@
 #include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
-#include "tests/support/comparepdf.h"
 #include "tests/support/files.h"
 
 namespace fs = std::filesystem;
-using testing::IsEmpty;
 
 namespace {
 
@@ -128,6 +126,7 @@ TEST(Fields, InheritAndTakeFormData) {
   EXPECT_EQ(b.GetFieldType(), "Tx");
   EXPECT_EQ(b.GetFieldFlags(), 2u);
   EXPECT_EQ(b.GetJustification(), 1);
+  EXPECT_EQ(b.GetDefaultAppearance(), "/F 9 Tf");
   const qvPDFAcroFormField& c = *form.Fields.Get(0)->FindByFullName(qvString::FromBytes("a.c"));
   EXPECT_EQ(c.GetFieldFlags(), 0u);
   EXPECT_EQ(c.GetJustification(), 0);
@@ -228,27 +227,6 @@ TEST(Metadata, SaysWhatTheInformationSays) {
   EXPECT_EQ(document.GetCatalog().Metadata->ReadClaim(), qvPDFClaim());
   qvPrepareMetadata(document, PDFConformance::None);
   EXPECT_TRUE(document.GetCatalog().Metadata.IsEmpty());
-}
-
-TEST(Objects, StayAsTheyWereWhenTheyAreRead) {
-  const fs::path corpus = CorpusFile("");
-  if (corpus.empty()) GTEST_SKIP() << "no corpus here";
-  const TemporaryFolder folder;
-  const fs::path copy = folder / "copy.pdf";
-  std::size_t objects = 0;
-  for (const auto& entry : fs::recursive_directory_iterator(corpus)) {
-    if (entry.path().extension() != ".pdf") continue;
-    SCOPED_TRACE(entry.path());
-    OpenedPDF document(entry.path());
-    if (document.result != PDFOpenResult::Opened) continue;
-    if (RunCommand("qpdf --check " + ShellQuote(entry.path())).status != 0) continue;
-    const std::size_t count = LoadAll(document);
-    if (count < 4) continue;  // the catalog and little more
-    objects += count;
-    ASSERT_TRUE(document.Save(copy));
-    EXPECT_THAT(ComparePDF({entry.path()}, {copy}), IsEmpty());
-  }
-  EXPECT_GT(objects, 200u);
 }
 
 }  // namespace

@@ -105,6 +105,9 @@ TEST(Open, GetsOverDamage) {
       {"none", [](std::string&) {}, 0},
       {"bytes before the header", [](std::string& pdf) { pdf.insert(0, 200, 'x'); },
        PDFDocumentWarning::HeaderNotAtStart},
+      {"no header", [](std::string& pdf) { pdf[1] = 'x'; }, PDFDocumentWarning::HeaderNotAtStart},
+      {"a header far behind the start", [](std::string& pdf) { pdf.insert(0, 2000, ' '); },
+       PDFDocumentWarning::HeaderNotAtStart | repaired},
       {"bytes behind the end", [](std::string& pdf) { pdf.append(20, 'x'); },
        PDFDocumentWarning::BytesBehindEnd},
       {"zeros behind the end", [](std::string& pdf) { pdf.append(5000, '\0'); }, 0},
@@ -222,7 +225,8 @@ TEST(Open, ReadsHybridFiles) {
 TEST(Open, TellsWhatIsWrong) {
   EXPECT_EQ(OpenedPDF(fs::path("no such file")).result, PDFOpenResult::CannotRead);
   EXPECT_EQ(OpenedPDF(std::string()).result, PDFOpenResult::NotPDF);
-  EXPECT_EQ(OpenedPDF(std::string(2000, ' ') + MakePDF(TwoPages())).result, PDFOpenResult::NotPDF);
+  EXPECT_EQ(OpenedPDF(std::string("%!PS-Adobe-3.0\nshowpage\n%%EOF\n")).result,
+            PDFOpenResult::NotPDF);
   EXPECT_EQ(OpenedPDF(std::string("%PDF-1.4\nnothing else")).result, PDFOpenResult::Damaged);
   OpenedPDF wrong_root(MakePDF({"<</Type/Pages/Kids[]/Count 0>>"}));
   EXPECT_EQ(wrong_root.result, PDFOpenResult::Damaged);

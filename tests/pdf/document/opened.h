@@ -4,7 +4,9 @@
 #include <filesystem>
 #include <string>
 
+#include "colorspace/classes.h"
 #include "core/stream.h"
+#include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
@@ -13,6 +15,8 @@
 inline const qvPDFClassTable& DocumentClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
+    qvAddFontClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

@@ -5,11 +5,7 @@
 #include "pdf/document/annot.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/coredocument.h"
-#include "pdf/document/corepage.h"
 #include "pdf/document/hyperlink.h"
-#include "pdf/document/pagelist.h"
-#include "pdf/syntax/source.h"
-#include "pdf/syntax/target.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
 
@@ -17,34 +13,12 @@ using testing::HasSubstr;
 
 namespace {
 
-// The document as a new file, written in the plainest way.
+// The document as a new file, in the plainest form.
 std::string Save(qvPDFDocument& document) {
-  StreamWrapper stream;
-  qvPDFTarget target(stream, XrefMode::Stream);
-  stream.WriteString("%PDF-1.7\n");
-  const std::uint32_t tree = target.AddObject();
-  for (const qvPDFPageList::Node& node : document.GetPageList().GetNodes()) {
-    if (node.source) target.SetNumber(*node.source, node.number, tree);
-  }
-  std::string kids;
-  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
-    const std::uint32_t page = target.AddObject();
-    target.SetNumber(*document.GetPagePtr(i), page);
-    kids += std::to_string(page) + " 0 R ";
-    EXPECT_TRUE(document.GetPagePtr(i)->Write(target, page, tree));
-  }
-  target.BeginObject(tree).WriteString("<</Type/Pages/Kids[" + kids + "]/Count " +
-                                       std::to_string(document.GetPageCount()) + ">>");
-  target.EndObject();
-  qvPDFCatalog& catalog = document.GetCatalog();
-  if (catalog.Pages.IsEmpty()) catalog.Pages = qvVariant::Reference(tree);
-  EXPECT_TRUE(target.WriteObject(catalog));
-  EXPECT_TRUE(target.WritePending());
-  qvPDFXrefSection section;
-  section.root = target.GetNumber(catalog);
-  EXPECT_TRUE(target.saveXRefStream(section));
-  const auto data = static_cast<qvBasicStream&>(stream.GetStream()).Data();
-  return {data.begin(), data.end()};
+  const auto stream = std::make_shared<qvBasicStream>();
+  document.GetSaveSettings().xref = XrefMode::Table;
+  EXPECT_TRUE(document.SaveToStream(stream));
+  return {stream->Data().begin(), stream->Data().end()};
 }
 
 std::string Sizes(qvPDFDocument& document) {
@@ -95,6 +69,10 @@ TEST(Pages, ComeInTheirOrderWithWhatTheyInherit) {
        {root, "<</Kids[3 0 R 4 0 R 5 0 R 3 0 R]/Count 4/MediaBox[0 0 10 20]>>", "<</Type/Page>>",
         "<</Kids[3 0 R 3 0 R]/Count 2/Rotate 90>>", "<</Kids[]/Count 0>>"},
        "10x20 20x10 20x10 10x20 10x20 "},
+      {"a node that is missing",
+       {root, "<</Kids[3 0 R 9 0 R 4 0 R]/Count 4/MediaBox[0 0 10 20]>>", "<</Type/Page>>",
+        "<</Type/Page/Rotate 90>>"},
+       "10x20 10x20 10x20 20x10 "},
       {"a page in place, and one that stands there twice",
        {root, "<</Kids[<</Type/Page/Rotate 90>> 3 0 R 3 0 R]/Count 3/MediaBox[0 0 10 20]>>",
         "<</Type/Page>>"},
@@ -146,14 +124,14 @@ TEST(Pages, AreFoundMovedAndRemoved) {
 TEST(Pages, KeepEverythingAndTakeChanges) {
   OpenedPDF pdf(
       MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-               "<</Kids[3 0 R]/Count 1/Resources<</Font<</F1<</BaseFont/Old>>>>>>>>",
+               "<</Kids[3 0 R]/Count 1/Resources<</Font<</F1<</Mark/Old>>>>>>>>",
                "<</Type/Page/MediaBox[0.25 0 99.999 50]/UserUnit 2/Private(\\001)/Annots 5 0 R"
                "/Contents[4 0 R]>>",
                MakeStream("old"), "[<</Subtype/Redact/Secret 1>>]"}));
   qvPDFPage& page = *pdf.GetPagePtr(0);
   const std::string same = Save(pdf);
   for (const char* part :
-       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/BaseFont /Old",
+       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/Mark /Old",
         "/Subtype /Redact", "/Secret 1", "stream\nold\nendstream"})
     EXPECT_THAT(same, HasSubstr(part));
 
@@ -164,9 +142,12 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   page.AddAnnot(note);
   std::string name;
   qvRef<qvPDFCoreObject> font = DocumentClasses().Create("Font");
-  font->Set("BaseFont", qvVariant::Name("New"));
+  font->Set("Mark", qvVariant::Name("New"));
   pdf.AddPageResource(qvRef<qvPDFResource>(static_cast<qvPDFResource*>(font.get())), name);
   EXPECT_EQ(name, "F2");
+  const qvRef<qvPDFResource> old(pdf.FindResource("F1", ResourceType::Font));
+  EXPECT_EQ(pdf.AddPageResource(old, name), old);
+  EXPECT_EQ(name, "F1");
 
   OpenedPDF saved(Save(pdf));
   qvPDFPage& copy = *saved.GetPagePtr(0);
@@ -176,9 +157,33 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   EXPECT_EQ(copy.GetAnnot(0)->Get("Secret").ToInteger(), 1);
   const qvRectF rect = copy.GetAnnot(1)->GetRect();
   EXPECT_EQ(rect, (qvRectF{1, 46, 3, 48}));
-  EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("BaseFont").IsName("Old"));
-  EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("BaseFont").IsName("New"));
+  EXPECT_TRUE(saved.FindResource("F1", ResourceType::Font)->Get("Mark").IsName("Old"));
+  EXPECT_TRUE(saved.FindResource("F2", ResourceType::Font)->Get("Mark").IsName("New"));
   EXPECT_EQ(saved.GetCoreDocument().Fonts.GetCount(), 2u);
+}
+
+TEST(Pages, ShareEqualResources) {
+  struct Pattern : qvPDFResource {
+    explicit Pattern(int value) : value(value) {}
+    ResourceType GetResourceType() const override { return ResourceType::Pattern; }
+    bool IsSameResource(const qvPDFResource& other) const override {
+      return value == static_cast<const Pattern&>(other).value;
+    }
+    int value;
+  };
+  qvPDFDocument document(DocumentClasses());
+  document.SetPageCount(2);
+  std::string name;
+  const auto first = document.AddPageResource(qvMakeRef<Pattern>(1), name);
+  EXPECT_EQ(name, "P1");
+  document.AddPageResource(qvMakeRef<Pattern>(2), name);
+  EXPECT_EQ(name, "P2");
+  document.SetCurrentPageIndex(1);
+  // This page knows something else by the first name.
+  document.GetCurrentPage()->GetResourceMap().SetAt("P1", qvMakeRef<Pattern>(3));
+  EXPECT_EQ(document.AddPageResource(qvMakeRef<Pattern>(1), name), first);
+  EXPECT_EQ(name, "P3");
+  EXPECT_EQ(document.CollectResources().size(), 3u);
 }
 
 TEST(Pages, EndWhereNamesLeadInACircle) {

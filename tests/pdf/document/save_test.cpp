@@ -1,10 +1,9 @@
 #include <gmock/gmock.h>
 
-#include <set>
-
-#include "pdf/document/annot.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/syntax/source.h"
+#include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/comparepdf.h"
@@ -60,42 +59,6 @@ std::string ReadNumbers(qvPDFDocument& document) {
   return numbers;
 }
 
-// Makes objects of everything that the engine has classes for, so that these write it.
-class Reader {
- public:
-  explicit Reader(qvPDFDocument& document) {
-    Read(&document.GetCatalog());
-    Read(&document.GetInfo());
-    for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
-      qvPDFPage& page = *document.GetPagePtr(i);
-      for (std::size_t annotation = 0; annotation < page.GetAnnotCount(); ++annotation)
-        Read(page.GetAnnot(annotation));
-      for (const auto& [key, link] : page.GetResourceMap().GetLinks())
-        Read(link.Get());
-    }
-  }
-
- private:
-  void Read(qvPDFCoreObject* object) {
-    if (!object || !known_.insert(object).second) return;
-    for (const DictionaryEntries& key : object->GetKeyTable()) {
-      if (key.type == KeyType::Object)
-        Follow(*object, key, key.Member<qvPDFLinkBase>(*object).GetValue());
-      if (key.type != KeyType::Objects) continue;
-      for (const qvVariant& value : key.Member<qvPDFObjArrayBase>(*object).GetValues())
-        Follow(*object, key, value);
-    }
-  }
-  void Follow(const qvPDFCoreObject& object, const DictionaryEntries& key, const qvVariant& value) {
-    qvPDFLink<qvPDFCoreObject> link;
-    link.SetOrigin(object.GetSource(), key.options.object_type);
-    link.SetValue(value);
-    Read(link.Get());
-  }
-
-  std::set<const qvPDFCoreObject*> known_;
-};
-
 TEST(Save, KeepsAllThatDocumentsHold) {
   const fs::path corpus = CorpusFile("");
   if (corpus.empty()) GTEST_SKIP() << "no corpus here";
@@ -109,7 +72,7 @@ TEST(Save, KeepsAllThatDocumentsHold) {
     if (document.result != PDFOpenResult::Opened) continue;
     qvPDFSaveSettings& settings = document.GetSaveSettings();
     settings.linearized = saved % 3 == 0;
-    if (saved % 4 != 0) Reader all(document);
+    if (saved % 4 != 0) LoadAll(document);
     settings.xref = saved++ % 2 ? XrefMode::Table : XrefMode::ObjectStreams;
     ASSERT_TRUE(document.Save(copy));
     EXPECT_EQ(Check(copy), "");
@@ -230,6 +193,38 @@ TEST(Save, LaysFilesOutForTheWeb) {
                   testing::EndsWith(": no linearization errors\n"));
       EXPECT_EQ(Check(copy), "");
       EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+    }
+  }
+}
+
+// A document with data of its own, as the report has it.
+struct ReportPDF : OpenedPDF {
+  bool WantsPrivateData() const override { return true; }
+  bool ReadPrivateData(const qvPDFPrivateData& read) override {
+    data = read;
+    return true;
+  }
+  std::optional<qvPDFPrivateData> MakePrivateData() override { return data; }
+  qvPDFPrivateData data;
+};
+
+TEST(Save, KeepsTheDataOfTheReport) {
+  const TemporaryFolder folder;
+  const auto file = folder / "report.pdf";
+  for (const int key_length : {0, 40, 128, 256}) {
+    for (const bool linearized : {false, true}) {
+      SCOPED_TRACE(key_length);
+      ReportPDF document;
+      document.SetPageCount(1);
+      document.data = {.version = 0x0302, .data = Bytes(1000, 'x')};
+      document.GetSaveSettings().linearized = linearized;
+      if (key_length) document.EncryptInit("owner", "", 0, key_length);
+      ASSERT_TRUE(document.Save(file));
+      EXPECT_EQ(Check(file), "");
+      ReportPDF saved;
+      ASSERT_EQ(saved.OpenFile(file), PDFOpenResult::Opened);
+      EXPECT_EQ(saved.data.version, 0x0302);
+      EXPECT_EQ(saved.data.data, document.data.data);
     }
   }
 }

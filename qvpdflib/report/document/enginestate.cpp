@@ -1,0 +1,6 @@
+#include "report/document/enginestate.h"
+
+EngineState& qvEngineState() {
+  static EngineState state;
+  return state;
+}

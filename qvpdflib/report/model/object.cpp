@@ -1,0 +1,336 @@
+#include "report/model/object.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "platform/text.h"
+#include "report/document/reportdoc.h"
+#include "report/model/automation.h"
+#include "report/model/dynamicattribute.h"
+#include "report/model/factory.h"
+#include "report/model/objectrows.h"
+#include "report/model/record.h"
+
+struct qvObject::Extras {
+  qvString name;
+  std::deque<DynamicAttribute> attributes;  // rows stay where they are
+  qvSharedObjectsManager* registry = nullptr;
+  std::string shared_name;
+};
+
+qvObject::qvObject(ObjectTypeConstants type, qvReportDoc* document)
+    : link_(document ? document->GetLink() : nullptr), type_(static_cast<std::int16_t>(type)) {}
+
+qvObject::~qvObject() {
+  ForgetMe();
+  Unregister();
+  if (qvReportDoc* const document = GetDocument()) document->NameChanged(GetName(), {});
+}
+
+void qvObject::SetDocument(qvReportDoc* document) {
+  qvReportDoc* const before = GetDocument();
+  if (before == document) return;
+  if (before) before->NameChanged(GetName(), {});
+  link_ = document ? document->GetLink() : nullptr;
+  if (document) document->NameChanged({}, GetName());
+}
+
+qvObject::Extras& qvObject::NeedExtras() {
+  if (!extras_) extras_ = std::make_unique<Extras>();
+  return *extras_;
+}
+
+const qvString& qvObject::GetName() const {
+  static const qvString none;
+  return extras_ ? extras_->name : none;
+}
+
+void qvObject::SetName(const qvString& name) {
+  if (name.IsEmpty() && !extras_) return;
+  qvString& own = NeedExtras().name;
+  if (qvReportDoc* const document = GetDocument()) document->NameChanged(own, name);
+  own = name;
+}
+
+// ---- Attributes ----
+
+const AttributeTable& qvObject::GetAttributeTable() const {
+  static constexpr Attribute rows[] = {qvObjectRows::Name, qvObjectRows::ObjectType};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+std::uint32_t qvObject::CountKeys() const {
+  return static_cast<std::uint32_t>(GetAttributeTable().Rows().size());
+}
+
+std::uint32_t qvObject::GetDynAttribCount() const {
+  return extras_ ? static_cast<std::uint32_t>(extras_->attributes.size()) : 0;
+}
+
+const Attribute* qvObject::GetAttributePtr(std::uint32_t index) const {
+  const auto rows = GetAttributeTable().Rows();
+  if (index < rows.size()) return &rows[index];
+  index -= static_cast<std::uint32_t>(rows.size());
+  return index < GetDynAttribCount() ? &extras_->attributes[index] : nullptr;
+}
+
+DynamicAttribute* qvObject::FindDynamicAttribute(std::uint16_t id) const {
+  if (!extras_) return nullptr;
+  for (DynamicAttribute& row : extras_->attributes) {
+    if (row.Id == id) return &row;
+  }
+  return nullptr;
+}
+
+HRESULT qvObject::GetAttribute(std::uint32_t index, IDispatch** attribute) {
+  const Attribute* const row = GetAttributePtr(index);
+  if (!attribute || !row) return attribute ? E_FAIL : E_POINTER;
+  *attribute = qvMakeRef<qvAttribute>(*this, *row).Detach();
+  return S_OK;
+}
+
+const Attribute* qvObject::FindAttribute(const AttributeKey& key) const {
+  if (key.row_) return key.row_;
+  const bool by_name = key.id_ == 0;
+  const AttributeTable& table = GetAttributeTable();
+  if (const Attribute* const row = by_name ? table.Find(key.name_) : table.Find(key.id_))
+    return row;
+  if (!extras_) return nullptr;
+  const auto& own = extras_->attributes;
+  const auto found = std::find_if(own.begin(), own.end(), [&](const DynamicAttribute& row) {
+    return by_name ? IsEqualIgnoringCase(row.Name, key.name_) : row.Id == key.id_;
+  });
+  return found == own.end() ? nullptr : &*found;
+}
+
+AttributeValue qvObject::ReadValue(const Attribute& row) {
+  if (!row.IsReference()) return row.Access.get(*this, row);
+  qvSharedReference* const reference = row.Access.reference(*this, false);
+  if (!reference) return qvRef<qvObject>();
+  qvResolve(*this, *reference);
+  return reference->object;
+}
+
+void qvObject::StoreValue(const Attribute& row, AttributeValue&& value) {
+  // An object that held itself would never go.
+  const auto* const object = value.As<qvRef<qvObject>>();
+  if (object && *object == this) value = qvRef<qvObject>();
+  if (!row.IsReference()) return row.Access.set(*this, row, std::move(value));
+
+  auto now = value.Take<qvRef<qvObject>>();
+  qvSharedReference* const reference = row.Access.reference(*this, now.get() != nullptr);
+  if (!reference) return;
+  reference->name = now ? now->GetSharedName() : std::string();
+  reference->object = std::move(now);
+}
+
+HRESULT qvObject::GetAttribute(const AttributeKey& key, AttributeValue& value) {
+  const Attribute* const row = FindAttribute(key);
+  if (!row) return E_FAIL;
+  const HRESULT allowed = OnGetAttribute(*row);
+  if (SUCCEEDED(allowed)) value = ReadValue(*row);
+  return allowed;
+}
+
+HRESULT qvObject::GetAttribute(const AttributeKey& key, VARIANT& value) {
+  const Attribute* const row = FindAttribute(key);
+  if (!row) return E_FAIL;
+  AttributeValue own;
+  const HRESULT result = GetAttribute(row, own);
+  if (SUCCEEDED(result)) value = own.ToVariant(row->Type);
+  return result;
+}
+
+HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
+  if (row.Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
+  // Hooks may run scripts, which may let go of the object.
+  const qvRef<qvObject> alive(this);
+  if (flags_.undo_enabled) RecordUndo();
+  if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
+  if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
+  qvReportDoc* const document = GetDocument();
+  if (document && !row.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {
+    document->ObjectChanged(*this);
+  }
+  const HRESULT result = OnAttributeChanged(row);
+  NotifyAttributeChanged(row);
+  return result;
+}
+
+HRESULT qvObject::SetAttribute(const AttributeKey& key, AttributeValue value) {
+  const Attribute* const row = FindAttribute(key);
+  return row ? Change(*row, std::move(value)) : E_FAIL;
+}
+
+HRESULT qvObject::SetAttribute(const AttributeKey& key, const VARIANT& value) {
+  const Attribute* const row = FindAttribute(key);
+  if (!row) return E_FAIL;
+  if (row->Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
+  auto own = AttributeValue::FromVariant(value, *row);
+  if (own) return Change(*row, std::move(*own));
+  // Hosts may offer names that the enumeration doesn't have.
+  return row->Type == AttributeType::Enum && value.Type() == VT_BSTR ? S_OK : DISP_E_TYPEMISMATCH;
+}
+
+HRESULT qvObject::SetAttributeText(const AttributeKey& key, std::u16string_view text) {
+  const Attribute* const row = FindAttribute(key);
+  if (!row) return E_FAIL;
+  if (row->Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
+  auto own = AttributeValue::FromText(text, *row);
+  return own ? Change(*row, std::move(*own)) : S_OK;
+}
+
+void qvObject::NotifyAttributeChanged(const Attribute& attribute) {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  qvReportDoc& top = document->topDocument();
+  if (top.RaisesAttributeEvents()) {
+    top.GetContainer()->Fire_ObjectAttributeChanged(this, attribute);
+  }
+}
+
+bool qvObject::CanAddType(AttributeType type) {
+  switch (type) {
+    case AttributeType::Int16:
+    case AttributeType::Int32:
+    case AttributeType::Single:
+    case AttributeType::Boolean:
+    case AttributeType::String:
+    case AttributeType::Format:
+    case AttributeType::Enum:
+    case AttributeType::Color:
+    case AttributeType::Font:
+    case AttributeType::File:
+      return true;
+    default:
+      return false;
+  }
+}
+
+const Attribute* qvObject::AddAttribute(std::u16string_view name, AttributeType type) {
+  if (!CanAddType(type)) return nullptr;
+  DynamicAttribute row;
+  row.Id = AttributeId::FirstDynamic;
+  while (FindAttribute(row.Id)) {
+    if (row.Id == AttributeId::LastDynamic) return nullptr;
+    ++row.Id;
+  }
+  row.Category = 'I';
+  row.Type = type;
+  row.SetTexts(std::u16string(name), {}, {});
+  row.value = qvDefaultValue(row);
+  return AddToDynamicAttributeList(std::move(row));
+}
+
+const Attribute* qvObject::AddToDynamicAttributeList(DynamicAttribute attribute) {
+  return &NeedExtras().attributes.emplace_back(std::move(attribute));
+}
+
+AttributeValue qvDefaultValue(const Attribute& row, qvReportDoc* document) {
+  AttributeValue value;
+  if (!row.Default.text.empty()) {
+    value = qvString::FromWide(row.Default.text);
+  } else if (row.Type == AttributeType::Object) {
+    if (row.Default.number != 0) {
+      value = qvCreateByType(ObjectTypeConstants{row.Default.number}, document);
+    }
+  } else if (row.Type == AttributeType::CLSID) {
+    value = GUID();
+  } else {
+    value = row.Default.number;
+    if (!value.FitTo(row.Type)) value = {};
+  }
+  value.FitTo(row.Type);
+  return value;
+}
+
+void qvObject::Init() {
+  if (extras_) extras_->attributes.clear();
+  for (const Attribute& row : GetAttributeTable().Rows()) {
+    if (row.Is(AttributeHasNoDefault | AttributeIsGlobal | AttributeIsReadOnly)) continue;
+    StoreValue(row, qvDefaultValue(row, GetDocument()));
+  }
+  flags_.modified = false;
+}
+
+bool qvObject::CopyFrom(qvObject& source) {
+  if (source.type_ != type_) return false;
+  if (&source == this) return true;
+  qvRecordWriter writer(qvRecordWriter::What::Everything);
+  source.Save(writer);
+  qvRecordReader reader(writer.Bytes(), GetDocument());
+  return Load(reader);
+}
+
+// ---- Sharing ----
+
+qvSharedObjectsManager* qvObject::GetSharedRegistry() const {
+  return extras_ ? extras_->registry : nullptr;
+}
+
+const std::string& qvObject::GetSharedName() const {
+  static const std::string none;
+  return extras_ ? extras_->shared_name : none;
+}
+
+void qvObject::Unregister() {
+  if (!extras_ || !extras_->registry) return;
+  auto& objects = std::exchange(extras_->registry, nullptr)->objects_;
+  // Somebody else may have taken the name since.
+  const auto entry = objects.find(extras_->shared_name);
+  if (entry != objects.end() && entry->second == this) objects.erase(entry);
+}
+
+void qvObject::SetSharedObjects(qvSharedObjectsManager* registry, std::string_view name) {
+  std::string new_name(name);
+  Unregister();
+  if (!registry) return;
+  if (new_name.empty()) new_name = registry->MakeName(GetTypeName());
+  Extras& extras = NeedExtras();
+  extras.registry = registry;
+  extras.shared_name = new_name;
+  qvObject*& entry = registry->objects_[new_name];
+  if (entry) entry->extras_->registry = nullptr;
+  entry = this;
+}
+
+void qvResolve(qvObject& user, qvSharedReference& reference) {
+  if (reference.object) {
+    // Renamed since, or another document's: the user's document has to know it as well.
+    if (reference.object->isShared()) reference.name = reference.object->GetSharedName();
+    return;
+  }
+  if (reference.name.empty() || !user.GetDocument()) return;
+  qvObject* const found = user.GetDocument()->GetSharedObjects().FindSharedObject(reference.name);
+  if (!found || found == &user) return;
+  reference.object = qvRef<qvObject>(found);
+  reference.name = found->GetSharedName();
+}
+
+void qvObject::ResolveSharedReferences() {
+  for (const Attribute& row : GetAttributeTable().Rows()) {
+    if (!row.IsReference() || row.Is(AttributeIsOutsideRecords)) continue;
+    if (qvSharedReference* const reference = row.Access.reference(*this, false)) {
+      qvResolve(*this, *reference);
+    }
+  }
+  postLoad();
+}
+
+void qvObject::ClearSharedReferences() {
+  for (const Attribute& row : GetAttributeTable().Rows()) {
+    if (!row.IsReference() || row.Is(AttributeIsOutsideRecords)) continue;
+    if (qvSharedReference* const reference = row.Access.reference(*this, false)) *reference = {};
+  }
+}
+
+// ---- Records ----
+
+void qvObject::Save(qvRecordWriter& writer) {
+  writer.WriteAttributes(*this);
+}
+
+bool qvObject::Load(qvRecordReader& reader) {
+  return reader.ReadAttributes(*this);
+}

@@ -1,0 +1,88 @@
+#include "report/model/factory.h"
+
+#include <algorithm>
+
+#include "report/document/reportdoc.h"
+#include "report/model/refid.h"
+#include "report/objects/line.h"
+
+namespace {
+
+using Maker = qvRef<qvObject> (*)(qvReportDoc*);
+
+template <class T>
+qvRef<qvObject> Make(qvReportDoc* document) {
+  return qvMakeRef<T>(document);
+}
+
+qvRef<qvObject> MakeDocument(qvReportDoc* document) {
+  if (!document) return nullptr;
+  return qvMakeRef<qvReportDoc>(document->topDocument(), DocumentUsage::Top);
+}
+
+struct Row {
+  ObjectTypeConstants type;
+  std::u16string_view prefix;
+  Maker make = nullptr;  // null: made by their owner
+};
+
+// By number. Types that don't stand here create nothing, and their names begin with "qvObject".
+constexpr Row rows[] = {
+    {qvObjectTypeSignatureFormField, u"qvSignature"},
+    {qvObjectTypePlainFormField, u"qvFieldEx"},
+    {qvObjectTypeButtonFormField, u"qvCheckBox"},
+    {qvObjectTypeChoiceFormField, u"qvSelection"},
+    {qvObjectTypeTextFormField, u"qvField"},
+    {qvObjectTypeLine, u"qvLine", Make<qvLine>},
+    {qvObjectTypeFrame, u"qvFrame"},
+    {qvObjectTypeRoundFrame, u"qvFrame"},
+    {qvObjectTypeEllipse, u"qvFrame"},
+    {qvObjectTypeText, u"qvText"},
+    {qvObjectTypeField, u"qvField"},
+    {qvObjectTypePicture, u"qvPicture"},
+    {qvObjectTypePolygon, u"qvPolygon"},
+    {qvObjectTypeFreehand, u"qvPolygon"},
+    {qvObjectTypeSection, u"qvSection"},
+    {qvObjectTypeTable, u"qvTable"},
+    {qvObjectTypeExcel, u"qvOLE"},
+    {qvObjectTypeWord, u"qvOLE"},
+    {qvObjectTypeGraph, u"qvOLE"},
+    {qvObjectTypeOLE, u"qvOLE"},
+    {qvObjectTypeCheckBox, u"qvCheckBox"},
+    {qvObjectTypeStickyNote, u"qvStickyNote"},
+    {qvObjectTypeHighlight, u"qvHighlight"},
+    {qvObjectTypeSelection, u"qvSelection"},
+    {qvObjectTypeGroup, u"qvGroup"},
+    {qvObjectTypeDocument, u"qvDocument", MakeDocument},
+    {qvObjectTypePage, u"qvPage"},
+    {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
+    {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes"},
+    {qvObjectTypeExternal, u"qvExternalObject"},
+    {qvObjectTypeSignature, u"qvSignature"},
+    {qvObjectTypeAnnotation, u"qvAnnot"},
+    {qvObjectTypeFormXObject, u"qvFormXObject"},
+    {qvObjectTypeBarcode, u"qvBarcode"},
+    {qvObjectTypeInternalField, u""},
+    {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
+};
+static_assert(std::is_sorted(std::begin(rows), std::end(rows),
+                             [](const Row& a, const Row& b) { return a.type < b.type; }));
+
+const Row* FindRow(ObjectTypeConstants type) {
+  const Row* const row =
+      std::lower_bound(std::begin(rows), std::end(rows), type,
+                       [](const Row& a, ObjectTypeConstants wanted) { return a.type < wanted; });
+  return row != std::end(rows) && row->type == type ? row : nullptr;
+}
+
+}  // namespace
+
+qvRef<qvObject> qvCreateByType(ObjectTypeConstants type, qvReportDoc* document) {
+  const Row* const row = FindRow(type);
+  return row && row->make ? row->make(document) : nullptr;
+}
+
+std::u16string_view qvTypeNamePrefix(ObjectTypeConstants type) {
+  const Row* const row = FindRow(type);
+  return row ? row->prefix : u"qvObject";
+}

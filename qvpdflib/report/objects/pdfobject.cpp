@@ -1,0 +1,765 @@
+#include "report/objects/pdfobject.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "pdf/document/annot.h"
+#include "report/document/enginestate.h"
+#include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/model/factory.h"
+#include "report/model/record.h"
+#include "report/objects/action.h"
+#include "report/objects/clipcodes.h"
+
+using enum Varkel::Folvane::qvRefreshEventReasons;
+
+namespace {
+
+constexpr std::int32_t handle_reach = 100;  // twips around a handle that hit it
+constexpr std::int32_t edge_reach = 40;     // around the object itself
+constexpr std::int32_t handle_size = 100;   // at 100 percent
+constexpr COLORREF mark_color = qvRGB(160, 160, 160);
+
+std::int32_t Rounded(float value) {
+  constexpr float most = 1 << 30;
+  return static_cast<std::int32_t>(std::lround(std::clamp(value, -most, most)));
+}
+
+bool IsNear(qvPoint a, qvPoint b) {
+  return std::abs(std::int64_t{a.x} - b.x) <= handle_reach &&
+         std::abs(std::int64_t{a.y} - b.y) <= handle_reach;
+}
+
+// Where the eight handles stand; the last four are those on the edges.
+std::array<qvPoint, 8> HandlePoints(const qvRect& r) {
+  const std::int32_t x = r.left + (r.right - r.left) / 2;
+  const std::int32_t y = r.top + (r.bottom - r.top) / 2;
+  return {{{r.left, r.top},
+           {r.right, r.top},
+           {r.left, r.bottom},
+           {r.right, r.bottom},
+           {r.left, y},
+           {r.right, y},
+           {x, r.top},
+           {x, r.bottom}}};
+}
+
+qvClipRef MovedClip(const qvClipRef& clip, float dx, float dy) {
+  std::vector<const qvClip*> parts;
+  for (const qvClip* part = clip.get(); part; part = part->GetParent().get())
+    parts.push_back(part);
+  qvClipRef moved;
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+    const qvRectF rectangle = (*part)->GetRectangle().Offset(dx, dy);
+    switch ((*part)->GetKind()) {
+      case qvClip::Kind::Rectangle:
+        moved = qvClip::Rectangle(std::move(moved), rectangle);
+        break;
+      case qvClip::Kind::Hole:
+        moved = qvClip::Hole(std::move(moved), rectangle);
+        break;
+      case qvClip::Kind::Path:
+        moved = qvClip::Path(std::move(moved),
+                             (*part)->GetPath()->Transformed(qvMatrix::Translation(dx, dy)),
+                             (*part)->GetRule());
+        break;
+    }
+  }
+  return moved;
+}
+
+}  // namespace
+
+struct qvPDFObject::Details {
+  qvTextStyle text;
+  qvObjectBorder border;
+  qvString hyperlink;
+  int opacity = 100;
+  std::vector<qvPoint> quad_points;
+  Forms forms[3];
+  qvRef<qvPDFAnnot> annotation;
+  std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
+  using Actions = std::array<qvSharedReference, qvObjectEventCount>;
+  std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
+};
+
+qvPDFObject::qvPDFObject(ObjectTypeConstants type, qvReportDoc* document)
+    : qvObject(type, document) {
+  flags_.visible = true;
+  flags_.can_activate = true;
+}
+
+qvPDFObject::~qvPDFObject() {
+  if (qvReportDoc* const document = flags_.selected ? GetDocument() : nullptr) {
+    document->SelectionChanged(*this, false);
+  }
+}
+
+const qvPDFObject::Details& qvPDFObject::GetDetails() const {
+  static const Details none;
+  return details_ ? *details_ : none;
+}
+
+qvPDFObject::Details& qvPDFObject::NeedDetails() {
+  if (!details_) details_ = std::make_unique<Details>();
+  return *details_;
+}
+
+void qvPDFObject::Init() {
+  rect_ = {};
+  path_ = nullptr;
+  fill_ = qvFill::None();
+  pen_ = qvPen();
+  clip_ = nullptr;
+  transparency_ = nullptr;
+  fill_color_ = stroke_color_ = nullptr;
+  layer_ = qvString();
+  source_ = {};
+  details_ = nullptr;
+  const bool locked = flags_.locked;
+  flags_ = {};
+  flags_.locked = locked;
+  flags_.visible = true;
+  flags_.can_activate = true;
+  qvObject::Init();
+}
+
+// ---- Members ----
+
+qvRect qvPDFObject::GetIntegerRect() const {
+  return {Rounded(rect_.left), Rounded(rect_.top), Rounded(rect_.right), Rounded(rect_.bottom)};
+}
+
+void qvPDFObject::SetBoundRect(const qvRect& rect) {
+  rect_ = {static_cast<float>(rect.left), static_cast<float>(rect.top),
+           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+}
+
+void qvPDFObject::SetPath(qvPathRef path, FillRule rule) {
+  path_ = std::move(path);
+  flags_.even_odd = rule == FillRule::EvenOdd;
+  if (path_) rect_ = path_->Bounds();
+}
+
+void qvPDFObject::SetClip(qvClipRef clip) {
+  clip_ = std::move(clip);
+  if (details_) details_->clip_codes = nullptr;
+}
+
+qvClipCodes qvPDFObject::GetClipCodes() const {
+  const qvRectF box = rect_.Normalized();
+  const auto& as_set = GetDetails().clip_codes;
+  return as_set ? *as_set : qvEncodeClip(clip_, {box.left, box.top});
+}
+
+// The lists come one by one, so each has to be kept until the others are there.
+void qvPDFObject::SetClipCodes(qvClipCodes codes) {
+  if (codes.points.empty() && codes.counts.empty() && codes.operations.empty()) {
+    return SetClip(nullptr);
+  }
+  const qvRectF box = rect_.Normalized();
+  clip_ = qvDecodeClip(codes, {box.left, box.top});
+  NeedDetails().clip_codes = std::make_unique<qvClipCodes>(std::move(codes));
+}
+
+void qvPDFObject::SetTransparency(std::shared_ptr<const qvTransparency> transparency) {
+  transparency_ = std::move(transparency);
+}
+
+void qvPDFObject::SetColors(qvDocumentColorRef fill, qvDocumentColorRef stroke) {
+  fill_color_ = std::move(fill);
+  stroke_color_ = std::move(stroke);
+}
+
+const qvTextStyle& qvPDFObject::GetTextStyle() const {
+  return GetDetails().text;
+}
+void qvPDFObject::SetTextStyle(const qvTextStyle& style) {
+  NeedDetails().text = style;
+}
+const qvObjectBorder& qvPDFObject::GetBorder() const {
+  return GetDetails().border;
+}
+void qvPDFObject::SetBorder(const qvObjectBorder& border) {
+  NeedDetails().border = border;
+}
+const qvString& qvPDFObject::GetHyperLink() const {
+  return GetDetails().hyperlink;
+}
+void qvPDFObject::SetHyperLink(const qvString& link) {
+  if (details_ || !link.IsEmpty()) NeedDetails().hyperlink = link;
+}
+int qvPDFObject::GetOpacity() const {
+  return GetDetails().opacity;
+}
+void qvPDFObject::SetOpacity(int percent) {
+  if (details_ || percent != 100) NeedDetails().opacity = percent;
+}
+const std::vector<qvPoint>& qvPDFObject::GetQuadPoints() const {
+  return GetDetails().quad_points;
+}
+void qvPDFObject::SetQuadPoints(std::vector<qvPoint> points) {
+  NeedDetails().quad_points = std::move(points);
+}
+const qvRef<qvPDFAnnot>& qvPDFObject::GetSourceAnnotation() const {
+  return GetDetails().annotation;
+}
+const qvPDFObject::Forms& qvPDFObject::GetForms(Appearance appearance) const {
+  return GetDetails().forms[static_cast<int>(appearance)];
+}
+void qvPDFObject::SetForms(Appearance appearance, Forms forms) {
+  NeedDetails().forms[static_cast<int>(appearance)] = std::move(forms);
+}
+
+// ---- Its document ----
+
+void qvPDFObject::SetDocument(qvReportDoc* document) {
+  if (flags_.selected && document != GetDocument()) SetSelected(false);
+  qvObject::SetDocument(document);
+  if (!details_) return;
+  for (const Forms& forms : details_->forms) {
+    for (const qvRef<qvPDFObject>& form : forms)
+      form->SetDocument(document);
+  }
+}
+
+qvPDFDocument* qvPDFObject::GetPdfDocument() const {
+  return GetDocument() ? GetDocument()->GetPdfDocument() : nullptr;
+}
+
+int qvPDFObject::GetPageHeight() const {
+  return GetDocument() ? GetDocument()->GetPageHeight() : 0;
+}
+
+qvReportView* qvPDFObject::GetView() const {
+  return GetDocument() ? GetDocument()->ResolveView() : nullptr;
+}
+
+bool qvPDFObject::CopyFrom(qvObject& source) {
+  if (!qvObject::CopyFrom(source)) return false;
+  // What records can't carry is shared.
+  const auto& other = static_cast<const qvPDFObject&>(source);
+  fill_ = other.fill_;
+  path_ = other.path_;
+  clip_ = other.clip_;
+  transparency_ = other.transparency_;
+  fill_color_ = other.fill_color_;
+  stroke_color_ = other.stroke_color_;
+  flags_.even_odd = other.flags_.even_odd;
+  return true;
+}
+
+void qvPDFObject::RecordUndo() {
+  if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
+}
+
+HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+  const std::uint16_t id = attribute.Id;
+  const bool is_edge = (id <= AttributeId::Left && id >= AttributeId::Bottom) ||
+                       (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
+  if (is_edge) NotifyState(qvRefreshObjectMoved);
+  return S_OK;
+}
+
+// ---- Drawing ----
+
+void qvPDFObject::Draw(qvDC& dc) {
+  const qvRef<qvPDFObject> alive(this);
+  if (dc.ExportObject(*this)) return;
+  IqvDrawingOwner* const former = dc.SetOwner(this);
+  const qvString& link = GetHyperLink();
+  dc.SetCurrentObject(link.IsEmpty() ? std::string() : link.ToUTF8());
+
+  qvClipRef clip = GetDrawnClip();
+  if (flags_.clips_to_boundaries) {
+    const auto& quads = GetQuadPoints();
+    if (quads.empty() || quads.size() % 4 != 0) {
+      clip = qvClip::Rectangle(std::move(clip), rect_.Normalized());
+    } else {
+      qvPathBuilder area;
+      for (std::size_t i = 0; i < quads.size(); i += 4) {
+        // Files give the corners line by line: the last two change places.
+        for (const std::size_t corner : {0, 1, 3, 2}) {
+          const qvPoint& point = quads[i + corner];
+          const qvPointF to{static_cast<float>(point.x), static_cast<float>(point.y)};
+          corner == 0 ? area.MoveTo(to) : area.LineTo(to);
+        }
+        area.Close();
+      }
+      clip = qvClip::Path(std::move(clip), area.Finish(), FillRule::Winding);
+    }
+  }
+  dc.SetClipPath(clip);
+
+  const bool keeps_colors = qvEngineState().keep_original_colors && !IsModified();
+  dc.SetColors(keeps_colors ? fill_color_ : nullptr, keeps_colors ? stroke_color_ : nullptr);
+  static const qvTransparency opaque;
+  dc.SetTransparency(transparency_ ? *transparency_ : opaque);
+  flags_.border_drawn = false;
+  DrawContent(dc);
+  dc.SetOwner(former);
+}
+
+void qvPDFObject::DrawContent(qvDC& dc) {
+  if (!path_) return;
+  dc.SelectPen(pen_);
+  dc.SelectBrush(fill_);
+  dc.DrawPath(path_, GetFillRule());
+}
+
+bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
+  return !dc.output && GetDocument() && GetDocument()->IsEditing();
+}
+
+void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
+  const qvObjectBorder& border = GetBorder();
+  const bool has_border = border.width != 0 && border.color != qvNoColor;
+  flags_.border_drawn = force || has_border || (flags_.selected && ShowsMarks(dc));
+  if (!flags_.border_drawn) return;
+  const COLORREF color = border.color == qvNoColor ? mark_color : border.color;
+  dc.SelectPen(qvPen(static_cast<float>(border.width) * 20, color));
+  dc.SelectBrush(qvFill::None());
+  if (border.style == qvObjectBorder::Style::Underline) {
+    dc.DrawLine(rect_.left, rect_.bottom, rect_.right, rect_.bottom);
+  } else {
+    dc.DrawRectangle(rect_);
+  }
+}
+
+void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
+  if (flags_.border_drawn || dc.output || !GetDocument()) return;
+  if (!force && !ShowsMarks(dc)) return;
+  dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
+  dc.SelectBrush(qvFill::None());
+  dc.DrawRectangle(rect_);
+}
+
+void qvPDFObject::DrawOutline(qvDC& dc) {
+  dc.SelectPen(qvPen(1, mark_color));
+  dc.SelectBrush(qvFill::None());
+  dc.DrawRectangle(rect_);
+}
+
+void qvPDFObject::DrawHandles(qvDC& dc) {
+  const auto points = HandlePoints(GetIntegerRect());
+  const std::size_t count = flags_.edge_handles ? 8 : 4;
+  for (std::size_t i = 0; i < count; ++i)
+    DrawHandle(dc, points[i]);
+}
+
+void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
+  const std::int32_t half = MulDiv(handle_size, 100, std::max(dc.zoom, 1)) / 2;
+  const qvReportDoc* const document = GetDocument();
+  const bool is_first = document && document->GetSelectedObjectCount() > 1 &&
+                        document->GetPrimarySelectedObject() == this;
+  dc.SelectPen(qvPen());
+  dc.SelectBrush(qvFill::Solid(is_first ? qvRGB(255, 255, 255) : 0));
+  const qvRect square{point.x - half, point.y - half, point.x + half, point.y + half};
+  dc.DrawRectangle({static_cast<float>(square.left), static_cast<float>(square.top),
+                    static_cast<float>(square.right), static_cast<float>(square.bottom)});
+}
+
+// ---- The mouse ----
+
+int qvPDFObject::HitTestHandle(qvPoint point) const {
+  const qvRect rect = GetIntegerRect().Normalized();
+  if (rect == qvRect()) return Nowhere;
+  if (flags_.selected) {
+    const auto points = HandlePoints(rect);
+    const std::size_t count = flags_.edge_handles ? 8 : 4;
+    for (std::size_t i = 0; i < count; ++i) {
+      if (IsNear(point, points[i])) return static_cast<int>(i) + 1;
+    }
+  }
+  const qvRect reach = rect.Inflated(edge_reach, edge_reach);
+  const bool hit = point.x >= reach.left && point.x <= reach.right && point.y >= reach.top &&
+                   point.y <= reach.bottom;
+  return hit ? Inside : Nowhere;
+}
+
+bool qvPDFObject::IsInsideRect(const qvRect& rect) const {
+  const qvRect own = GetIntegerRect().Normalized();
+  return own.left >= rect.left && own.right <= rect.right && own.top >= rect.top &&
+         own.bottom <= rect.bottom;
+}
+
+bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
+  qvRect own = GetIntegerRect().Normalized();
+  own.right = std::max(own.right, own.left + 1);
+  own.bottom = std::max(own.bottom, own.top + 1);
+  return !own.Intersected(rect).IsEmpty();
+}
+
+// ---- Moving ----
+
+void qvPDFObject::ConstrainRect(qvRectF& rect) const {
+  const qvString* const text = GetText();
+  if (text && !text->IsEmpty()) {
+    if (rect.left > rect.right) rect.right = rect.left + 1;
+    if (rect.top > rect.bottom) rect.bottom = rect.top + 1;
+  }
+  if (GetTracking() != Tracking::Constrained) return;
+  if (std::fabs(rect.Width()) > std::fabs(rect.Height())) {
+    rect.bottom = rect.top + rect.Width();
+  } else {
+    rect.right = rect.left + rect.Height();
+  }
+}
+
+void qvPDFObject::Move(float dx, float dy) {
+  Move(rect_.Offset(dx, dy));
+}
+
+void qvPDFObject::Move(const qvRectF& rect) {
+  const qvRectF old = rect_;
+  qvRectF now = rect;
+  ConstrainRect(now);
+  if (now == old) return;
+  rect_ = now;
+  MoveLook(rect_.left - old.left, rect_.top - old.top);
+
+  SetModified(true);
+  NotifyState(qvRefreshObjectMoved);
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  document->ObjectChanged(*this);
+  document->InvalidateArea(old, page_);
+  Invalidate(qvRefreshObjectMoved);
+}
+
+// What is drawn inside of the rectangle goes where that goes.
+void qvPDFObject::MoveLook(float dx, float dy) {
+  if (dx == 0 && dy == 0) return;
+  if (path_) path_ = path_->Transformed(qvMatrix::Translation(dx, dy));
+  if (clip_) clip_ = MovedClip(clip_, dx, dy);
+  if (!details_) return;
+  for (qvPoint& point : details_->quad_points) {
+    point.x += static_cast<std::int32_t>(dx);
+    point.y += static_cast<std::int32_t>(dy);
+  }
+}
+
+qvPoint qvPDFObject::ResizeByHandle(int handle, qvPoint by) {
+  const bool moves_left = handle == TopLeft || handle == BottomLeft || handle == LeftEdge;
+  const bool moves_right = handle == TopRight || handle == BottomRight || handle == RightEdge;
+  const bool moves_top = handle == TopLeft || handle == TopRight || handle == TopEdge;
+  const bool moves_bottom = handle == BottomLeft || handle == BottomRight || handle == BottomEdge;
+  const qvRect old = GetIntegerRect();
+  qvRectF rect{static_cast<float>(old.left), static_cast<float>(old.top),
+               static_cast<float>(old.right), static_cast<float>(old.bottom)};
+  if (moves_left) rect.left += static_cast<float>(by.x);
+  if (moves_right) rect.right += static_cast<float>(by.x);
+  if (moves_top) rect.top += static_cast<float>(by.y);
+  if (moves_bottom) rect.bottom += static_cast<float>(by.y);
+  Move(rect);
+  const qvRect now = GetIntegerRect();
+  return {moves_left    ? now.left - old.left
+          : moves_right ? now.right - old.right
+                        : 0,
+          moves_top      ? now.top - old.top
+          : moves_bottom ? now.bottom - old.bottom
+                         : 0};
+}
+
+void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page_height) {
+  const auto width = static_cast<float>(page_width);
+  const auto height = static_cast<float>(page_height);
+  const qvRectF r = rect_;
+  switch (degrees) {
+    case -90:
+      rect_ = {r.top, height - r.right, r.bottom, height - r.left};
+      break;
+    case 90:
+      rect_ = {width - r.bottom, r.left, width - r.top, r.right};
+      break;
+    case 180:
+      rect_ = {width - r.right, height - r.bottom, width - r.left, height - r.top};
+      break;
+    default: {
+      const qvMatrix turn = qvMatrix::Rotation(degrees);
+      const qvPointF from = turn.Apply({r.left, r.top});
+      const qvPointF to = turn.Apply({r.right, r.bottom});
+      rect_ = {from.x, from.y, to.x, to.y};
+    }
+  }
+}
+
+// ---- State ----
+
+void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
+  if (!flags_.notifies) return;
+  qvReportView* const view = GetView();
+  if (!view || !view->GetDocument() || !view->GetDocument()->GetNotifyContainer()) return;
+  if (IqvControlContainer* const container = view->GetContainer()) {
+    container->NotifyStateChange(reason, this, 0);
+  }
+}
+
+void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  document->InvalidateArea(rect_, page_);
+  qvReportView* const view = document->ResolveView();
+  IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
+  if (!container) return;
+  if (reason != qvRefreshReasonUnknown) container->SetRefreshEventReason(reason, true);
+  if (container->GetAutoRefresh()) {
+    container->Fire_Refresh();
+    container->SetRefreshEventReason(qvRefreshReasonUnknown, false);
+  }
+}
+
+void qvPDFObject::EnsureVisible() {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  const bool turns = page_ != no_page;
+  if (turns) document->Pdf().SetCurrentPageIndex(static_cast<std::size_t>(page_));
+  qvReportView* const view = document->ResolveView();
+  if (!view) return;
+  if (turns) view->Refresh(qvRefreshPageScrolledIntoView);
+  view->ScrollIntoView(GetIntegerRect());
+}
+
+void qvPDFObject::SetSelected(bool selected) {
+  if (flags_.selected == selected) return;
+  const qvRef<qvPDFObject> alive(this);
+  flags_.selected = selected;
+  qvReportDoc* const document = GetDocument();
+  if (document) document->SelectionChanged(*this, selected);
+  NotifyState(qvRefreshSelectedObjectChange);
+  Invalidate(qvRefreshReasonUnknown);
+  qvReportView* const view = GetView();
+  if (!view) return;
+  IqvControlContainer* const container = view->GetContainer();
+  if (container && !container->GetAutoRefresh()) return;
+  document->GetContainer()->Fire_SelectedObjectChange();
+}
+
+void qvPDFObject::SetLocked(bool locked) {
+  SetSelected(false);
+  flags_.locked = locked;
+}
+
+void qvPDFObject::SetActive(bool active) {
+  if (flags_.active == active) return;
+  const qvRef<qvPDFObject> alive(this);
+  flags_.active = active;
+  NotifyState(qvRefreshObjectActiveStateChange);
+  Invalidate(qvRefreshObjectActiveStateChange);
+
+  qvReportDoc* const document = GetDocument();
+  const bool is_running =
+      document && document->GetReportState() == qvReportDoc::ReportState::qvReportStateRun;
+  if (!is_running || !flags_.annotation || (GetAnnotationFlags() & 0xFF) == 0) return;
+  const qvObjectEvent event = active ? qvObjectEvent::Focus : qvObjectEvent::Blur;
+  if (document->GetContainer().CanContinuePDFAction(static_cast<int>(event), this)) {
+    RunScriptEvent(event);
+  }
+}
+
+// ---- Annotations ----
+
+namespace {
+
+enum AnnotationFlag { Invisible = 2, Printed = 4, NoView = 32, ReadOnly = 64 };
+
+std::vector<qvPointF> ReadPoints(const CVariantArray& numbers, const qvMatrix& to_page) {
+  std::vector<qvPointF> points;
+  for (std::size_t i = 0; i + 1 < numbers.GetCount(); i += 2) {
+    points.push_back(to_page.Apply({static_cast<float>(numbers[i].ToDouble()),
+                                    static_cast<float>(numbers[i + 1].ToDouble())}));
+  }
+  return points;
+}
+
+}  // namespace
+
+HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  Details& details = NeedDetails();
+  details.annotation = qvRef<qvPDFAnnot>(&annotation);
+  details.actions = nullptr;
+
+  if (const qvPDFAnnotBorder* const border = annotation.BS.Get()) {
+    details.border.width = Rounded(static_cast<float>(border->W));
+    const std::string_view style = border->S;
+    using Style = qvObjectBorder::Style;
+    details.border.style = style == "D" && !border->D.IsEmpty() ? Style::Dashed
+                           : style == "B"                       ? Style::Beveled
+                           : style == "I"                       ? Style::Inset
+                           : style == "U"                       ? Style::Underline
+                                                                : Style::Solid;
+  }
+  details.text.horizontal_alignment = static_cast<std::int16_t>(annotation.GetJustification() + 1);
+  flags_.visible = (annotation.F & Printed) != 0;
+  flags_.hidden = (annotation.F & (Invisible | NoView)) != 0 ? -1 : 0;
+  SetLocked((annotation.F & ReadOnly) != 0);
+
+  const qvMatrix to_page = GetDocument() ? GetDocument()->GetPageMatrix(page_) : qvMatrix();
+  rect_ = to_page.BoundsOf(annotation.GetRect());
+  details.quad_points.clear();
+  for (const qvPointF& point : ReadPoints(annotation.QuadPoints, to_page)) {
+    details.quad_points.push_back({Rounded(point.x), Rounded(point.y)});
+  }
+  flags_.annotation = GetAnnotationFlags() != 0;
+  if (GetName().IsEmpty()) {
+    SetName(annotation.NM.IsEmpty() ? qvString::FromBytes(annotation.Name) : annotation.NM);
+  }
+  SetModified(false);
+  return S_OK;
+}
+
+qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
+  const std::string_view subtype = GetAnnotationSubtype();
+  if (subtype.empty() || !GetDocument()) return nullptr;
+  qvRef<qvPDFAnnot> annotation = GetSourceAnnotation();
+  if (annotation && !IsModified()) return annotation;
+  if (!annotation) {
+    annotation = qvMakeRef<qvPDFAnnot>(subtype);
+    NeedDetails().annotation = annotation;
+  }
+  WriteAnnotation(*annotation);
+  return annotation;
+}
+
+void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
+  if (!GetName().IsEmpty()) annotation.NM = GetName();
+  const qvTextStyle& text = GetTextStyle();
+  if (text.horizontal_alignment != 0) annotation.Q = text.horizontal_alignment - 1;
+
+  const bool is_point = rect_.left == rect_.right && rect_.top == rect_.bottom;
+  annotation.F &= ~(Invisible | Printed | NoView | ReadOnly);
+  if (flags_.visible) annotation.F |= Printed;
+  if (flags_.hidden) annotation.F |= NoView;
+  if (flags_.locked || is_point) annotation.F |= ReadOnly;
+
+  const qvObjectBorder& border = GetBorder();
+  const bool is_usual = border.width == 1 && border.style == qvObjectBorder::Style::Solid;
+  if (annotation.BS.Get() || (border.width != 0 && !is_usual)) {
+    if (!annotation.BS.Get()) annotation.BS.Set(qvMakeRef<qvPDFAnnotBorder>());
+    annotation.BS.Get()->W = border.width;
+    constexpr const char* styles[] = {"S", "D", "B", "I", "U"};
+    annotation.BS.Get()->S = styles[static_cast<int>(border.style)];
+  }
+
+  const qvMatrix to_file = GetDocument()->GetPageMatrix(page_).Inverse().value_or(qvMatrix());
+  const auto& quads = GetQuadPoints();
+  if (!quads.empty() && quads.size() % 4 == 0) {
+    annotation.QuadPoints.RemoveAll();
+    for (const qvPoint& point : quads) {
+      const qvPointF in_file =
+          to_file.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+      annotation.QuadPoints.Add(qvVariant::Double(in_file.x));
+      annotation.QuadPoints.Add(qvVariant::Double(in_file.y));
+    }
+  }
+  WriteActions(annotation);
+}
+
+// ---- Events ----
+
+namespace {
+
+// Their names for scripts, and where annotations keep their actions.
+struct EventNames {
+  const char* name;
+  std::string_view key;
+};
+constexpr EventNames event_names[qvObjectEventCount] = {{"Mouse Enter", "E"},
+                                                        {"Mouse Leave", "X"},
+                                                        {"Mouse Down", "D"},
+                                                        {"Mouse Up", "U"},
+                                                        {"Focus", "Fo"},
+                                                        {"Blur", "Bl"},
+                                                        {"Annot Page Open", "PO"},
+                                                        {"Annot Page Close", "PC"},
+                                                        {"Annot Page Visible", "PV"},
+                                                        {"Annot Page Invisible", "PI"}};
+
+constexpr std::size_t IndexOf(qvObjectEvent event) {
+  return static_cast<std::size_t>(event) - 1;
+}
+
+}  // namespace
+
+void qvPDFObject::LoadActions() {
+  Details& details = *details_;
+  details.actions = std::make_unique<Details::Actions>();
+  qvPDFAnnot* const annotation = details.annotation.get();
+  if (!annotation) return;
+  const auto take = [&](std::size_t index, qvPDFAction* action) {
+    if (!action) return;
+    const auto own = qvMakeRef<qvAction>(GetDocument(), qvRef<qvPDFAction>(action));
+    if (GetDocument()) own->SetSharedObjects(&GetDocument()->GetSharedObjects());
+    (*details.actions)[index] = {own, own->GetSharedName()};
+  };
+  if (qvPDFAdditionalActions* const more = annotation->AA.Get()) {
+    for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
+      take(i, more->GetAction(event_names[i].key));
+    }
+  }
+  // A click does what the annotation itself says, if it says anything.
+  take(IndexOf(qvObjectEvent::MouseUp), annotation->A.Get());
+}
+
+void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
+  if (!details_ || !details_->actions) return;  // as they were
+  const auto action_of = [&](std::size_t index) {
+    auto* const action = dynamic_cast<qvAction*>((*details_->actions)[index].object.get());
+    return action ? action->GetPDFAction() : nullptr;
+  };
+  constexpr std::size_t click = IndexOf(qvObjectEvent::MouseUp);
+  const bool click_is_extra =
+      !annotation.A.Get() && annotation.AA.Get() && annotation.AA->GetAction("U");
+  if (!click_is_extra) {
+    if (auto action = action_of(click)) {
+      annotation.A.Set(std::move(action));
+    } else {
+      annotation.A.Clear();
+    }
+  }
+  for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
+    if (i == click && !click_is_extra) continue;
+    auto action = action_of(i);
+    if (!action && !annotation.AA.Get()) continue;
+    if (!annotation.AA.Get()) annotation.AA.Set(qvMakeRef<qvPDFAdditionalActions>());
+    annotation.AA->SetAction(event_names[i].key, std::move(action));
+  }
+}
+
+qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool make) {
+  const std::size_t index = IndexOf(event);
+  if (index >= qvObjectEventCount || (!make && !details_)) return nullptr;
+  Details& details = NeedDetails();
+  if (!details.actions) {
+    if (!make && !details.annotation) return nullptr;
+    LoadActions();
+  }
+  return &(*details.actions)[index];
+}
+
+qvAction* qvPDFObject::GetAction(qvObjectEvent event) {
+  qvSharedReference* const reference = GetActionReference(event, false);
+  if (!reference) return nullptr;
+  qvResolve(*this, *reference);
+  return dynamic_cast<qvAction*>(reference->object.get());
+}
+
+void qvPDFObject::SetAction(qvObjectEvent event, qvRef<qvAction> action) {
+  qvSharedReference* const reference = GetActionReference(event, action.get() != nullptr);
+  if (!reference) return;
+  *reference = {action, action ? action->GetSharedName() : std::string()};
+  SetModified(true);
+}
+
+bool qvPDFObject::RunScriptEvent(qvObjectEvent event) {
+  const qvRef<qvPDFObject> alive(this);
+  const qvRef<qvAction> action(GetAction(event));
+  if (!action || !action->Run(this, event_names[IndexOf(event)].name)) return false;
+  // What the action changed shows. (While the focus moves, the editor draws anyway.)
+  if (event != qvObjectEvent::Focus && event != qvObjectEvent::Blur && GetDocument()) {
+    GetDocument()->Invalidate(qvRefreshReasonUnknown);
+  }
+  return true;
+}

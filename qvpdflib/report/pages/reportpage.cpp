@@ -1,0 +1,48 @@
+#include "report/pages/reportpage.h"
+
+#include <algorithm>
+
+#include "report/document/reportdoc.h"
+
+qvReportPdfPage::~qvReportPdfPage() = default;
+
+qvReportPage& qvReportPdfPage::Report() {
+  if (!report_) {
+    const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
+    report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
+    report_->pdf_ = this;
+  }
+  return *report_;
+}
+
+qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
+
+qvReportPage::~qvReportPage() = default;
+
+void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
+  object->SetDocument(GetDocument());
+  place = std::min(place, objects_.size());
+  objects_.insert(objects_.begin() + static_cast<std::ptrdiff_t>(place), std::move(object));
+}
+
+qvRef<qvPDFObject> qvReportPage::RemoveObject(const qvPDFObject& object) {
+  const auto found = std::find(objects_.begin(), objects_.end(), &object);
+  if (found == objects_.end()) return nullptr;
+  qvRef<qvPDFObject> removed = std::move(*found);
+  objects_.erase(found);
+  return removed;
+}
+
+qvPoint qvReportPage::GetDisplayedSize() const {
+  if (!pdf_) return {};
+  const qvPageFormat& format = pdf_->GetPageFormat();
+  return {format.GetDisplayedWidth(), format.GetDisplayedLength()};
+}
+
+void qvReportPage::DrawContent(qvDC& dc) {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  // Drawing may run content that changes the list.
+  for (std::size_t i = 0; i < objects_.size(); ++i)
+    document->DrawObject(dc, *objects_[i]);
+}
