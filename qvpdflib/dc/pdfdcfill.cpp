@@ -1,10 +1,10 @@
 // Patterns, soft masks and groups: what PDF content holds in streams of their own.
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstring>
 
 #include "colorspace/extgstate.h"
+#include "dc/counted.h"
 #include "dc/drawingowner.h"
 #include "dc/pdfdc.h"
 #include "dc/pdfdcgradient.h"
@@ -12,24 +12,7 @@
 
 namespace {
 
-template <class Interface>
-class Counted : public Interface {
- public:
-  void AddRef() override { ++count_; }
-  int Release() override {
-    const int left = --count_;
-    if (left == 0) delete this;
-    return left;
-  }
-
- protected:
-  virtual ~Counted() = default;
-
- private:
-  std::atomic<int> count_{1};
-};
-
-class GradientBrush : public Counted<IqvFill> {
+class GradientBrush : public qvCounted<IqvFill> {
  public:
   explicit GradientBrush(qvGradient gradient) : gradient_(std::move(gradient)) {}
   FillStyle GetStyle() const override {
@@ -49,7 +32,7 @@ qvFill MakeFill(qvGradient gradient) {
 }
 
 // The opacities of a gradient as gray levels.
-class GradientMask : public Counted<IqvSoftMask> {
+class GradientMask : public qvCounted<IqvSoftMask> {
  public:
   GradientMask(qvGradient gradient, const qvRectF& box) : box_(box) {
     for (qvGradient::Stop& stop : gradient.stops) {

@@ -36,10 +36,6 @@ qvPDFImage::Encoding EncodingOf(int compression) {
   }
 }
 
-bool IsJpeg(Code code) {
-  return code == Code::JpegLow || code == Code::JpegMedium || code == Code::JpegHigh;
-}
-
 // The data as it is; null when it is no JPEG data after all.
 qvRef<qvPDFImage> MakeFromJpeg(const Bytes& data) {
   JpegImage header;
@@ -59,7 +55,7 @@ qvRef<qvPDFImage> MakeFromJpeg(const Bytes& data) {
 
 qvRef<qvPDFImage> MakeImage(const qvDrawnImage& drawn) {
   qvRef<qvPDFImage> image;
-  if (IsJpeg(drawn.encoded.code) && drawn.encoded.data) image = MakeFromJpeg(*drawn.encoded.data);
+  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data) image = MakeFromJpeg(*drawn.encoded.data);
   if (!image) {
     if (!drawn.rows) return {};
     qvPDFImage::Encoding encoding = EncodingOf(drawn.compression);
@@ -96,7 +92,7 @@ constexpr qvMatrix picture_to_square{1, 0, 0, -1, 0, 1};
 }  // namespace
 
 bool qvPdfDC::CanPassThroughImage(Code code) const {
-  return IsJpeg(code);
+  return qvIsJpeg(code);
 }
 
 void qvPdfDC::DrawImage(const qvDrawnImage& drawn) {
