@@ -225,6 +225,8 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   if (const CVariantArray* array = GetContent().GetArray()) {
     Details details;
     if (!array->IsEmpty()) ReadArray(*array, details);
+    // One that stands on itself must not hold itself.
+    if (details.base && !details.converter && !details.base->GetConverter()) details.base = {};
     details_ = std::move(details);
   } else {
     details_.family = FamilyOf(GetContent().Bytes());
@@ -359,20 +361,16 @@ std::vector<float> qvPDFColorSpace::GetInitialColor() const {
   return color;
 }
 
-static std::uint32_t ToCOLORREF(std::uint32_t pixel) {
-  return (pixel >> 16 & 0xFF) | (pixel & 0xFF00) | (pixel & 0xFF) << 16;
-}
-
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const float> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertColors(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }
 
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const std::uint8_t> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertBytes(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }

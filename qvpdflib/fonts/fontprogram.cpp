@@ -85,7 +85,9 @@ void qvPDFFont::SetToUnicode(const std::map<std::uint32_t, std::u16string>& text
 
 void qvPDFFont::BuildGlyphInfo() {
   if (GetKind() == FontKind::Type0) {
-    if (GetDescendant().W.IsEmpty()) SetCompositeWidths();
+    qvPDFFont& descendant = GetDescendant();
+    if (!descendant.SystemInfo) descendant.SystemInfo.Set(CIDSystemInfo::MakeIdentity());
+    if (descendant.W.IsEmpty()) SetCompositeWidths();
   } else if (Widths.IsEmpty() && GetKind() != FontKind::Type3) {
     SetSimpleWidths();
   }

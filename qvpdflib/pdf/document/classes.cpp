@@ -12,6 +12,7 @@
 #include "pdf/document/optionalcontent.h"
 #include "pdf/document/outputintent.h"
 #include "pdf/document/search.h"
+#include "pdf/document/structure.h"
 #include "pdf/document/tree.h"
 #include "pdf/document/userproperties.h"
 #include "pdf/syntax/classtable.h"
@@ -88,6 +89,8 @@ void qvAddDocumentClasses(qvPDFClassTable& classes) {
   AddNew<qvPDFIndex>(classes, "ExternalIndex");
   AddNew<qvPDFPieceInfo>(classes, "PieceInfo");
   AddNew<qvPDFSearchIndex>(classes, "SearchIndex");
+  AddNew<qvPDFStructTreeRoot>(classes, "StructTreeRoot");
+  AddNew<qvPDFStructTreeElement>(classes, "StructTreeElem");
   AddNew<qvPDFUserProperties>(classes, "UserProperties");
   AddNew<qvPDFUserProperty>(classes, "UserProperty");
 

@@ -198,15 +198,20 @@ qvRef<qvPDFResource> qvPDFDocument::AddPageResource(qvRef<qvPDFResource> resourc
   const ResourceType type = resource->GetResourceType();
   qvResourceMap& names = page->GetResourceMap();
   AddedResources& added = added_resources_[static_cast<std::size_t>(type)];
+  name.clear();
 
+  // What the page has keeps its name.
+  if (resource->GetSource()) name = FindNameOf(*resource, names);
+  if (!name.empty()) return resource;
   const auto known = std::find_if(added.list.begin(), added.list.end(), [&](const auto& other) {
     return other == resource || other->IsSameResource(*resource);
   });
   const bool is_added = known != added.list.end();
-  if (is_added) resource = *known;
-  name.clear();
-  if (is_added || resource->GetSource()) name = FindNameOf(*resource, names);
-  if (!name.empty()) return resource;
+  if (is_added) {
+    resource = *known;
+    name = FindNameOf(*resource, names);
+    if (!name.empty()) return resource;
+  }
 
   // The page may know something else by the name that the resource has.
   name = is_added ? resource->GetId() : std::string_view();

@@ -3,8 +3,8 @@
 //
 // The report document has one of these (a subclass whose hooks, at the end of the class, ask
 // their owner); tools and tests use it as it is. One thread at a time uses a document with all
-// that belongs to it. The bodies of the longer strands stand in files of their own: open.cpp,
-// pagelist.cpp, resources.cpp, encryption.cpp, save*.cpp, merge.cpp.
+// that belongs to it. The longer strands stand in files of their own: open.cpp, received.cpp,
+// pagelist.cpp, encryption.cpp, save*.cpp.
 #pragma once
 
 #include <array>
@@ -17,6 +17,7 @@
 #include "core/coder.h"
 #include "core/pageformat.h"
 #include "pdf/document/openresult.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/savesettings.h"
 #include "pdf/syntax/owner.h"
 #include "pdf/syntax/resource.h"
@@ -31,7 +32,6 @@ class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
 enum class PDFPermission : std::uint32_t;
-struct qvPDFPrivateData;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
  public:
@@ -68,6 +68,20 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // From the stream's position on.
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
   qvPDFSaveResult SaveToIStream(IStream& stream);
+
+  // ---- Joining documents (merge.cpp) ----
+  // What happens to the forms, when fields of both have the same name: nothing; the fields of this
+  // document, of the other one or of both get a common name in front (A and B); or those that
+  // clash get other names.
+  enum class FieldNames { Keep, PrefixOwn, PrefixOther, PrefixBoth, RenameOwn, RenameOther };
+  // Adds the pages of the other document with all that belongs to them: bookmarks, fields, layers,
+  // structure, named places, attachments. The other document is empty afterwards. False for the
+  // document itself.
+  bool AppendDocument(qvPDFDocument& other, FieldNames names = FieldNames::RenameOther);
+  // Draws the pages of this document on those of the other one, which take their place; see
+  // PDFMergeOption (pageoverlay.h). Of form data, the values go into the fields.
+  bool MergeDocument(qvPDFDocument& other, std::uint32_t options,
+                     FieldNames names = FieldNames::RenameOther);
 
   // ---- What went wrong ----
   std::uint32_t GetWarningLevel() const { return warning_level_; }
@@ -108,7 +122,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // GetEncryption gives belongs to it, and is never encrypted itself.
   std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
 
-  // ---- Pages (pagelist.cpp) ----
+  // ---- Pages ----
   std::size_t GetPageCount() const;
   // The page is read when somebody asks for it first. Null beyond the last one.
   qvPDFPage* GetPagePtr(std::size_t index);
@@ -145,7 +159,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // What new pages begin with.
   qvPageFormat& GetPageFormat() { return page_format_; }
 
-  // ---- Resources (resources.cpp) ----
+  // ---- Resources ----
   // By the names of the current page, then by those that AddPageResource gave.
   qvPDFResource* FindResource(std::string_view name, ResourceType type, bool only_page = false);
   qvRef<qvPDFCoreObject> FindNamedObject(std::string_view category, std::string_view name) override;
@@ -160,12 +174,19 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   enum class PageChoice { Save, LeaveOut, Stop };
   virtual PageChoice ChoosePage(std::size_t /*index*/) { return PageChoice::Save; }
   virtual qvRef<qvPDFPage> CreatePage();
+  // Called at the end of AppendDocument and MergeDocument.
+  virtual void OnAppended(qvPDFDocument& /*other*/) {}
+  virtual void OnMerged(qvPDFDocument& /*other*/) {}
   // Its own data from the file, when there is any and it wants it; false when it can't be read.
   virtual bool WantsPrivateData() const { return false; }
   virtual bool ReadPrivateData(const qvPDFPrivateData& /*data*/) { return true; }
+  // What a save writes beside the pages; nothing leaves it out.
+  virtual std::optional<qvPDFPrivateData> MakePrivateData() { return {}; }
 
  private:
   friend class qvPDFOpener;
+
+  void TakeSources(qvPDFDocument& other);
 
   qvPDFSaveSettings save_settings_;
   std::vector<std::shared_ptr<qvPDFSource>> sources_;

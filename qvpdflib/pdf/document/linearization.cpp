@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "pdf/document/privatedata.h"
 #include "pdf/document/xrefsection.h"
 
 namespace {
@@ -241,6 +242,12 @@ void qvPDFLinearizer::ListSharedUnits() {
 // ---- Writing -----------------------------------------------------------------------------
 
 void qvPDFLinearizer::WriteObject(qvPDFTarget& target, std::uint32_t old_number, bool in_stream) {
+  if (old_number == file_.section.private_data) {
+    // It is encrypted in a way of its own.
+    const auto data = qvReadPrivateData(file_.source, old_number);
+    if (data) qvWritePrivateData(*data, target, new_numbers_[old_number]);
+    return;
+  }
   qvPDFContent content;
   file_.source.ReadContent(old_number, content);
   if (old_number == file_.section.encrypt) target.SetCipher(nullptr);

@@ -2,6 +2,7 @@
 
 #include "core/filters.h"
 #include "pdf/syntax/source.h"
+#include "pdf/syntax/target.h"
 
 // The bytes as they stand in the file. The cipher must not see the version, so they are read
 // through a source without one.
@@ -35,4 +36,34 @@ std::optional<qvPDFPrivateData> qvReadPrivateData(qvPDFSource& source, std::uint
   if (!data) return {};
   result.data = std::move(*data);
   return result;
+}
+
+bool qvWritePrivateData(const qvPDFPrivateData& data, qvPDFTarget& target, std::uint32_t number) {
+  struct Sink final : ByteSink {
+    bool Write(ByteView part) override {
+      bytes.insert(bytes.end(), part.begin(), part.end());
+      return true;
+    }
+    Bytes bytes;
+  } sink;
+  sink.bytes = {static_cast<std::uint8_t>(data.version),
+                static_cast<std::uint8_t>(data.version >> 8)};
+  const Bytes deflated = qvFlateEncodeBuffer(data.data);
+  std::unique_ptr<Encoder> encoder;
+  if (IqvPDFCipher* const cipher = target.GetCipher())
+    encoder = cipher->MakeEncoder({.number = number});
+  if (!encoder)
+    sink.Write(deflated);
+  else if (!encoder->Encode(deflated, sink) || !encoder->Finish(sink))
+    return false;
+
+  // For other readers, the version makes these bytes nothing that could be decrypted or inflated.
+  StreamWrapper& stream = target.BeginObject(number);
+  stream.WriteString("<<\n");
+  if (encoder) stream.WriteString("/Filter /Crypt\n/DecodeParms <</Name /Identity>>\n");
+  stream.WriteString("/Length " + std::to_string(sink.bytes.size()) + "\n>>\nstream\n");
+  stream.GetStream().Write(sink.bytes.data(), sink.bytes.size());
+  stream.WriteString("\nendstream");
+  target.EndObject();
+  return !target.Failed();
 }

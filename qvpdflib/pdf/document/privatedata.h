@@ -8,6 +8,7 @@
 #include "core/coder.h"
 
 class qvPDFSource;
+class qvPDFTarget;
 
 struct qvPDFPrivateData {
   int version = 0;
@@ -16,3 +17,5 @@ struct qvPDFPrivateData {
 
 // Nothing when the stream isn't there or makes no sense.
 std::optional<qvPDFPrivateData> qvReadPrivateData(qvPDFSource& source, std::uint32_t number);
+// Writes it as an object of that number.
+bool qvWritePrivateData(const qvPDFPrivateData& data, qvPDFTarget& target, std::uint32_t number);

@@ -8,6 +8,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/encryption.h"
 #include "pdf/document/pagelist.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/document/xrefsection.h"
 #include "pdf/syntax/source.h"
 
@@ -38,8 +39,8 @@ PDFSaveError qvPDFSavePass::Run() {
   ChoosePages();
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
-  const bool is_written =
-      WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() && WriteEnd();
+  const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&
+                          WritePrivateData() && WriteEnd();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
@@ -184,6 +185,13 @@ bool qvPDFSavePass::WriteInfo() {
 }
 
 // ---- The end of the file ---------------------------------------------------------------
+
+bool qvPDFSavePass::WritePrivateData() {
+  const std::optional<qvPDFPrivateData> data = document_.MakePrivateData();
+  if (!data) return true;
+  section_.private_data = target_.AddObject();
+  return qvWritePrivateData(*data, target_, section_.private_data);
+}
 
 bool qvPDFSavePass::WriteEnd() {
   WritePageTree();

@@ -32,6 +32,7 @@ class qvPDFSavePass {
   bool WriteCatalog();
   bool WritePages();
   bool WriteInfo();
+  bool WritePrivateData();
   void WritePageTree();
   bool WriteEnd();
 

@@ -86,6 +86,7 @@ qvPDFSource::~qvPDFSource() {
 void qvPDFSource::SetOwner(IqvPDFOwner& owner) {
   ForgetObjectStreams();
   owner_ = &owner;
+  reader_.SetLimits(owner.GetLimits());
 }
 
 void qvPDFSource::ForgetObjectStreams() {

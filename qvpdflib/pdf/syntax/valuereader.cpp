@@ -29,7 +29,7 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
   items_.clear();
   open_.clear();
   had_problems_ = false;
-  const std::size_t most_items = limits_.Get().single / sizeof(qvVariant);
+  const std::size_t most_items = limits_->Get().single / sizeof(qvVariant);
   for (PDFToken token = lexer.GetToken();; token = lexer.NextToken()) {
     if (items_.size() > most_items) return false;
     switch (token) {
@@ -45,7 +45,7 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
         break;
       case PDFToken::DictionaryStart:
       case PDFToken::ArrayStart:
-        if (open_.size() >= static_cast<std::size_t>(limits_.Get().nesting)) return false;
+        if (open_.size() >= static_cast<std::size_t>(limits_->Get().nesting)) return false;
         open_.push_back({items_.size(), token == PDFToken::DictionaryStart});
         continue;
       case PDFToken::DictionaryEnd:

@@ -11,7 +11,8 @@
 
 class qvPDFValueReader {
  public:
-  explicit qvPDFValueReader(const Limits& limits) : limits_(limits) {}
+  explicit qvPDFValueReader(const Limits& limits) : limits_(&limits) {}
+  void SetLimits(const Limits& limits) { limits_ = &limits; }
 
   // Reads the value that begins with the lexer's last token. What has no sense inside a damaged
   // dictionary or array is passed over; one that is not closed ends before "endobj" or
@@ -39,7 +40,7 @@ class qvPDFValueReader {
   qvVariant MakeDictionary(std::size_t first);
   void ReadTopReference(qvPDFLexer& lexer);
 
-  const Limits& limits_;
+  const Limits* limits_;
   std::vector<qvVariant> items_;  // finished values of all brackets that are still open
   std::vector<Open> open_;
   bool had_problems_ = false;

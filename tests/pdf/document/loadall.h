@@ -10,6 +10,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "pdf/document/structure.h"
 #include "pdf/document/tree.h"
 
 // Stops after so many.
@@ -58,6 +59,9 @@ inline void LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
     } else if (auto* const tree = dynamic_cast<qvPDFTree*>(&object)) {
       for (const auto& [name, value] : tree->GetEntries())
         add(tree->Load(name).get());
+    } else if (auto* const node = dynamic_cast<qvPDFStructTreeNode*>(&object)) {
+      for (std::size_t kid = 0; kid < node->GetKidCount(); ++kid)
+        add(node->GetKid(kid));
     } else if (auto* const actions = dynamic_cast<qvPDFAdditionalActions*>(&object)) {
       for (const char* event : {"E", "O", "C", "K", "F", "V", "WC", "WP"})
         add(actions->GetAction(event));

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/privatedata.h"
 #include "pdf/syntax/source.h"
 #include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/makepdf.h"
@@ -192,6 +193,38 @@ TEST(Save, LaysFilesOutForTheWeb) {
                   testing::EndsWith(": no linearization errors\n"));
       EXPECT_EQ(Check(copy), "");
       EXPECT_THAT(ComparePDF({file}, {copy}), IsEmpty());
+    }
+  }
+}
+
+// A document with data of its own, as the report has it.
+struct ReportPDF : OpenedPDF {
+  bool WantsPrivateData() const override { return true; }
+  bool ReadPrivateData(const qvPDFPrivateData& read) override {
+    data = read;
+    return true;
+  }
+  std::optional<qvPDFPrivateData> MakePrivateData() override { return data; }
+  qvPDFPrivateData data;
+};
+
+TEST(Save, KeepsTheDataOfTheReport) {
+  const TemporaryFolder folder;
+  const auto file = folder / "report.pdf";
+  for (const int key_length : {0, 40, 128, 256}) {
+    for (const bool linearized : {false, true}) {
+      SCOPED_TRACE(key_length);
+      ReportPDF document;
+      document.SetPageCount(1);
+      document.data = {.version = 0x0302, .data = Bytes(1000, 'x')};
+      document.GetSaveSettings().linearized = linearized;
+      if (key_length) document.EncryptInit("owner", "", 0, key_length);
+      ASSERT_TRUE(document.Save(file));
+      EXPECT_EQ(Check(file), "");
+      ReportPDF saved;
+      ASSERT_EQ(saved.OpenFile(file), PDFOpenResult::Opened);
+      EXPECT_EQ(saved.data.version, 0x0302);
+      EXPECT_EQ(saved.data.data, document.data.data);
     }
   }
 }
