@@ -48,7 +48,8 @@ qvMatrix qvReportDoc::GetPageMatrix(std::int32_t page) const {
   const std::size_t index =
       page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page);
   const qvPDFPage* const pdf_page = Pdf().GetPagePtr(index);
-  return pdf_page ? qvPageToTwips(*pdf_page) : qvMatrix{20, 0, 0, -20, 0, 0};
+  if (!pdf_page) return {20, 0, 0, -20, 0, 0};
+  return qvPageToTwips(*pdf_page);
 }
 
 // ---- The documents around it ----
