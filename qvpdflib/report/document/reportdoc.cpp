@@ -5,6 +5,7 @@
 
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 qvReportDoc::qvReportDoc(const qvPDFClassTable& classes)
@@ -48,23 +49,7 @@ qvMatrix qvReportDoc::GetPageMatrix(std::int32_t page) const {
       page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page);
   const qvPDFPage* const pdf_page = Pdf().GetPagePtr(index);
   if (!pdf_page) return {20, 0, 0, -20, 0, 0};
-  const qvPageFormat& format = pdf_page->GetPageFormat();
-  const qvPageFormat::Box all{format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
-                              format.Origin.y + format.Length};
-  const auto [left, bottom, right, top] = format.CropBox.value_or(all);
-  const double width = right - left;
-  const double height = top - bottom;
-  const qvMatrix upright{20, 0, 0, -20, -double(left), double(top)};
-  switch (qvPageFormat::NormalizeRotation(format.Rotation)) {
-    case 90:
-      return upright.Then({0, 1, -1, 0, height, 0});
-    case 180:
-      return upright.Then({-1, 0, 0, -1, width, height});
-    case 270:
-      return upright.Then({0, -1, 1, 0, 0, width});
-    default:
-      return upright;
-  }
+  return qvPageToTwips(*pdf_page);
 }
 
 // ---- The documents around it ----

@@ -122,8 +122,7 @@ class SoftMask : public Counted<IqvSoftMask> {
     qvContentState state;
     state.ctm = ctm_;
     qvContentDrawing drawing(dc, context_);
-    qvContentInterpreter(context_, drawing, context_->GetPage().GetResourceMap(), state)
-        .DrawForm(*form_);
+    qvContentInterpreter(context_, drawing, context_->GetResources(), state).DrawForm(*form_);
   }
   qvPDFCoreObject* GetDictionary() const override { return mask_.get(); }
   qvMatrix GetMatrix() const override {

@@ -26,7 +26,7 @@ qvContentContext::Running::~Running() {
 
 std::shared_ptr<const Bytes> qvContentContext::GetContent(qvPDFCoreObject& content) {
   const auto known = decoded_.find(&content);
-  if (known != decoded_.end()) return known->second.bytes;
+  if (known != decoded_.end() && known->second.bytes) return known->second.bytes;
   const qvPDFStreamBody* const body = content.FindBody();
   std::optional<Bytes> data = body ? body->GetData() : std::nullopt;
   if (!data) {
@@ -35,10 +35,9 @@ std::shared_ptr<const Bytes> qvContentContext::GetContent(qvPDFCoreObject& conte
   }
   auto bytes = std::make_shared<const Bytes>(std::move(*data));
   constexpr std::size_t most_kept = std::size_t{64} << 20;
-  if (decoded_bytes_ + bytes->size() <= most_kept) {
-    decoded_bytes_ += bytes->size();
-    decoded_.emplace(&content, Decoded{qvRef<qvPDFCoreObject>(&content), bytes});
-  }
+  const bool is_kept = decoded_bytes_ + bytes->size() <= most_kept;
+  if (is_kept) decoded_bytes_ += bytes->size();
+  decoded_.emplace(&content, Decoded{qvRef<qvPDFCoreObject>(&content), is_kept ? bytes : nullptr});
   return bytes;
 }
 

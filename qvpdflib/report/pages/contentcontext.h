@@ -18,9 +18,13 @@ class qvContentContext {
  public:
   explicit qvContentContext(qvPDFPage& page) : page_(&page), document_(page.GetDocument()) {}
 
-  // Null once it was closed.
+  // Objects and brushes keep the context, and may outlive page and document: both are null then.
   qvPDFDocument* GetDocument() const { return document_.get(); }
-  qvPDFPage& GetPage() const { return *page_; }
+  qvPDFPage* GetPage() const { return page_.get(); }
+  // What the page's content calls by name.
+  const qvResourceMap& GetResources() const {
+    return page_ ? page_->GetResourceMap() : no_resources_;
+  }
 
   // A content that is being read. False for one that calls itself, that is nested too deeply, or
   // when the page has called more contents than any real one does.
@@ -37,7 +41,8 @@ class qvContentContext {
     bool allowed_;
   };
 
-  // The decoded stream; null when there is none.
+  // The decoded stream; null when there is none. The object, with its resources, then lives as long
+  // as the context.
   std::shared_ptr<const Bytes> GetContent(qvPDFCoreObject& content);
 
   // Whether a layer, or what several layers say together, is shown. The value is what stands
@@ -46,13 +51,14 @@ class qvContentContext {
   bool IsShown(const qvPDFProperties& layer);
 
  private:
-  qvRef<qvPDFPage> page_;
+  qvWeak<qvPDFPage> page_;
+  qvResourceMap no_resources_;
   qvWeak<qvPDFDocument> document_;
   std::vector<const qvPDFCoreObject*> running_;
   std::size_t contents_run_ = 0;
   struct Decoded {
-    qvRef<qvPDFCoreObject> object;  // so that its address stays its own
-    std::shared_ptr<const Bytes> bytes;
+    qvRef<qvPDFCoreObject> object;
+    std::shared_ptr<const Bytes> bytes;  // null when it was too much to keep
   };
   std::unordered_map<const qvPDFCoreObject*, Decoded> decoded_;
   std::size_t decoded_bytes_ = 0;

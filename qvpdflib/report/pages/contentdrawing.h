@@ -2,11 +2,19 @@
 // Type 3 fonts that the device meets.
 #pragma once
 
-#include <functional>
-
 #include "dc/drawingowner.h"
 #include "report/pages/contentcontext.h"
 #include "report/pages/contenttarget.h"
+
+// For the two below, clip and transparency are set already. The matrix leads from the picture's
+// unit square, y upwards, to the page.
+void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
+                 const qvMatrix& to_page);
+void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
+                const qvPen& pen);
+// Runs the glyph of a Type 3 font in the colour of the device's text.
+bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,
+                        qvPDFCoreObject* resources, const qvMatrix& matrix);
 
 class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
  public:
@@ -19,9 +27,8 @@ class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
   void DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule, bool fills,
                 bool strokes) override;
   void DrawText(const qvContentState& state, const qvContentText& text) override;
-  void DrawImage(const qvContentState& state, const qvPDFImage& image,
+  void DrawImage(const qvContentState& state, qvPDFImage& image,
                  const qvResourceMap& resources) override;
-  void DrawShading(const qvContentState& state, qvPDFShading& shading) override;
   void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
   void EndGroup() override;
 
@@ -32,9 +39,6 @@ class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
 
  private:
   void Prepare(const qvContentState& state);
-  // Fills what the drawing paints in the box.
-  void FillShape(const qvContentState& state, const qvFill& fill, float opacity, const qvRectF& box,
-                 std::function<void(qvDC&)> draw);
 
   qvDC& dc_;
   qvContentContextRef context_;

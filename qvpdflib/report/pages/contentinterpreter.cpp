@@ -8,6 +8,7 @@
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/valuereader.h"
 #include "report/pages/contentbrushes.h"
+#include "report/pages/contentdrawing.h"
 
 qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
                                            const qvResourceMap& resources, qvContentState state)
@@ -210,7 +211,21 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
   const bool clips = std::exchange(clips_, false);
   if (path_.IsEmpty()) return;
   const qvPathRef path = path_.Finish();
-  if ((fills || strokes) && !IsHidden()) target_.DrawPath(state_, path, rule, fills, strokes);
+  if ((fills || strokes) && !IsHidden()) {
+    const bool is_line = strokes && !state_.stroke.fill.brush;
+    if (fills || is_line) target_.DrawPath(state_, path, rule, fills, is_line);
+    if (strokes && !is_line) {
+      const qvPen pen = state_.GetPen();
+      constexpr float thinnest = 20;
+      const float reach = std::max(pen.GetWidth(), thinnest) * std::max(pen.GetMiterLimit(), 1.0f);
+      FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
+                path->Bounds().Inflated(reach, reach), [=](qvDC& dc) {
+                  dc.SelectBrush(qvFill::None());
+                  dc.SelectPen(pen);
+                  dc.DrawPath(path, FillRule::Winding);
+                });
+    }
+  }
   if (clips) state_.clip = qvClip::Path(state_.clip, path, clip_rule_);
 }
 
@@ -425,7 +440,7 @@ bool qvContentInterpreter::CallOther(std::uint32_t word) {
       return true;
     case Word("sh"):
       if (auto* const shading = Find<qvPDFShading>(LastName(), ResourceType::Shading)) {
-        if (!IsHidden()) target_.DrawShading(state_, *shading);
+        if (!IsHidden()) DrawShading(*shading);
       } else {
         ReportProblem();
       }
@@ -474,7 +489,7 @@ void qvContentInterpreter::DrawObject(std::string_view name) {
   if (object->IsForm()) {
     DrawForm(*object);
   } else {
-    target_.DrawImage(state_, *object, resources_);
+    DrawImage(*object);
   }
 }
 
@@ -504,9 +519,56 @@ void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) 
   }
   if (IsHidden()) return;
   const ByteView data = content.subspan(start, end - start);
+  const qvPDFPage* const page = context_->GetPage();
   const auto image = qvPDFImage::MakeInline(keys, Bytes(data.begin(), data.end()),
-                                            context_->GetPage().GetSource());
-  target_.DrawImage(state_, *image, resources_);
+                                            page ? page->GetSource() : nullptr);
+  DrawImage(*image);
+}
+
+void qvContentInterpreter::DrawImage(qvPDFImage& image) {
+  if (!image.IsStencil() || !state_.fill.fill.brush)
+    return target_.DrawImage(state_, image, resources_);
+  const qvMatrix ctm = state_.ctm;
+  FillShape(state_.fill.fill, state_.transparency.fill_alpha, ctm.BoundsOf({0, 0, 1, 1}),
+            [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc) {
+              dc.SelectBrush(qvFill::Solid(0));
+              qvDrawImage(dc, *stencil, {}, ctm);
+            });
+}
+
+void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
+  // The clip says how far it goes; without one, it covers the page.
+  constexpr float farthest = 1e6;
+  qvRectF all{-farthest, -farthest, farthest, farthest};
+  for (const qvClip* clip = state_.clip.get(); clip; clip = clip->GetParent().get()) {
+    if (clip->GetKind() != qvClip::Kind::Hole) all = all.Intersected(clip->GetRectangle());
+  }
+  if (all.IsEmpty()) return;
+  qvPathBuilder path;
+  path.AddRectangle(all.Inflated(20, 20));
+  qvContentState state = state_;
+  state.fill = {qvMakeShadingFill(shading, state_.ctm), nullptr, nullptr};
+  target_.DrawPath(state, path.Finish(), FillRule::Winding, true, false);
+}
+
+void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, const qvRectF& box,
+                                     std::function<void(qvDC&)> draw) {
+  qvContentState state = state_;
+  // A mask that is set already holds for a group around it all.
+  const bool is_masked = state.transparency.soft_mask.get() != nullptr;
+  if (is_masked) {
+    target_.BeginGroup(state, {.box = box, .transparency = state.transparency});
+    state.clip = nullptr;
+    state.transparency = {};
+  } else {
+    state.transparency.fill_alpha = opacity;
+  }
+  state.transparency.soft_mask = qvMakeShapeMask(box, std::move(draw));
+  state.fill = {fill, nullptr, nullptr};
+  qvPathBuilder path;
+  path.AddRectangle(box);
+  target_.DrawPath(state, path.Finish(), FillRule::Winding, true, false);
+  if (is_masked) target_.EndGroup();
 }
 
 void qvContentInterpreter::DrawForm(qvPDFImage& form) {

@@ -5,11 +5,13 @@
 
 #include <array>
 #include <deque>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "colorspace/extgstate.h"
+#include "colorspace/shading.h"
 #include "dc/glyphoutlines.h"
 #include "pdf/syntax/lexer.h"
 #include "report/pages/contentcontext.h"
@@ -97,7 +99,11 @@ class qvContentInterpreter {
   // ---- Other contents ----
   void DrawObject(std::string_view name);
   void ReadInlineImage(qvPDFLexer& lexer, ByteView content);
-  void DrawImage(const qvPDFImage& image);
+  void DrawImage(qvPDFImage& image);
+  void DrawShading(qvPDFShading& shading);
+  // Fills what the drawing paints in the box: for patterns on anything but areas.
+  void FillShape(const qvFill& fill, float opacity, const qvRectF& box,
+                 std::function<void(qvDC&)> draw);
   void BeginMarkedContent();
   void EndMarkedContent();
   bool IsHidden() const { return hidden_ != 0; }
@@ -146,6 +152,6 @@ bool qvContentInterpreter::Numbers(std::array<double, count>& numbers) const {
 template <class T>
 T* qvContentInterpreter::Find(std::string_view name, ResourceType type) const {
   qvPDFResource* resource = resources_.Lookup(name, type);
-  if (!resource) resource = context_->GetPage().GetResourceMap().Lookup(name, type);
+  if (!resource) resource = context_->GetResources().Lookup(name, type);
   return dynamic_cast<T*>(resource);
 }

@@ -8,7 +8,6 @@
 #include <span>
 
 #include "colorspace/image.h"
-#include "colorspace/shading.h"
 #include "dc/graphicsstate.h"
 #include "dc/qvdc.h"
 
@@ -61,11 +60,10 @@ class IqvContentTarget {
   virtual void DrawPath(const qvContentState& /*state*/, const qvPathRef& /*path*/,
                         FillRule /*rule*/, bool /*fills*/, bool /*strokes*/) {}
   virtual void DrawText(const qvContentState& /*state*/, const qvContentText& /*text*/) {}
-  // The picture lies on the unit square of user space. Its colour spaces may be called by name.
-  virtual void DrawImage(const qvContentState& /*state*/, const qvPDFImage& /*image*/,
+  // The picture lies on the unit square of user space. The resources, which live as long as the
+  // context, say what its colour spaces mean.
+  virtual void DrawImage(const qvContentState& /*state*/, qvPDFImage& /*image*/,
                          const qvResourceMap& /*resources*/) {}
-  // All that the clip leaves open.
-  virtual void DrawShading(const qvContentState& /*state*/, qvPDFShading& /*shading*/) {}
   // What comes until the end is one element. The group's transparency and clip are those of the
   // state; its elements begin without both.
   virtual void BeginGroup(const qvContentState& /*state*/, const qvDC::Group& /*group*/) {}

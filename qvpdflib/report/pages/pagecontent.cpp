@@ -5,6 +5,7 @@
 #include "pdf/document/page.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
+#include "report/pages/contentobjects.h"
 #include "report/pages/texttarget.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
@@ -35,7 +36,8 @@ static qvMatrix FitAppearance(const qvPDFImage& form, const qvRectF& place) {
 }
 
 static void ReadAnnotations(qvPDFPage& page, const qvContentContextRef& context,
-                            IqvContentTarget& target, const qvMatrix& to_page) {
+                            IqvContentTarget& target) {
+  const qvMatrix to_page = qvPageToTwips(page);
   constexpr std::int32_t hidden = 2;
   constexpr std::int32_t not_on_screen = 32;
   for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
@@ -53,19 +55,38 @@ static void ReadAnnotations(qvPDFPage& page, const qvContentContextRef& context,
   }
 }
 
-static void ReadPage(qvPDFPage& page, const qvContentContextRef& context,
-                     IqvContentTarget& target) {
+static void ReadContent(qvPDFPage& page, const qvContentContextRef& context,
+                        IqvContentTarget& target) {
   qvContentState state;
   state.ctm = qvPageToTwips(page);
   const Bytes content = page.GetContent();
   qvContentInterpreter(context, target, page.GetResourceMap(), state).Run(content);
-  ReadAnnotations(page, context, target, state.ctm);
+}
+
+static void ReadPage(qvPDFPage& page, const qvContentContextRef& context,
+                     IqvContentTarget& target) {
+  ReadContent(page, context, target);
+  ReadAnnotations(page, context, target);
 }
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
   ReadPage(page, context, drawing);
+}
+
+std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
+                                                  std::int32_t page_index) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentObjects objects(document, page_index, context);
+  ReadContent(page, context, objects);
+  return objects.TakeObjects();
+}
+
+void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentDrawing drawing(dc, context);
+  ReadAnnotations(page, context, drawing);
 }
 
 std::string qvReadPageText(qvPDFPage& page) {

@@ -1,6 +1,7 @@
 // Pages of other programs look as independent readers draw them.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "imaging/png.h"
@@ -39,7 +40,8 @@ TEST(PageContent, LooksAsOthersDrawIt) {
   int pages = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(corpus.parent_path())) {
     if (entry.path().extension() != ".pdf") continue;
-    qvPDFDocument document(PageClasses());
+    const auto report = qvMakeRef<qvReportDoc>(PageClasses());
+    qvPDFDocument& document = report->Pdf();
     const char* const password = "openpassword";
     if (document.OpenFile(entry.path(), password) != PDFOpenResult::Opened) continue;
     const std::string file = ShellQuote(entry.path());
@@ -49,11 +51,19 @@ TEST(PageContent, LooksAsOthersDrawIt) {
     std::filesystem::remove(second);
     RunCommand("mutool draw -q -r 72 -p " + std::string(password) + " -o " + ShellQuote(first) +
                " " + file + " 1");
-    if (!std::filesystem::exists(first)) continue;  // too damaged for others
+    std::error_code missing;
+    const auto length = std::filesystem::file_size(first, missing);
+    if (missing || length == 0) continue;  // too damaged for others
     const qvPDFPage::Size size = document.GetPagePtr(0)->GetShownSize();
     qvCanvas canvas(static_cast<int>(std::ceil(size.width - 0.001)),
                     static_cast<int>(std::ceil(size.height - 0.001)), 0xFFFFFFFF);
     DrawOnto(canvas, *document.GetPagePtr(0));
+    qvCanvas by_objects(canvas.Width(), canvas.Height(), 0xFFFFFFFF);
+    DrawObjectsOnto(by_objects, *report);
+    bool same = true;
+    for (int y = 0; y < canvas.Height(); ++y)
+      same &= std::ranges::equal(canvas.Row(y), by_objects.Row(y));
+    EXPECT_TRUE(same) << "its objects look different: " << entry.path();
     double difference = Difference(canvas, first);
     constexpr double small = 9;
     if (difference > small) {

@@ -3,6 +3,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
+#include "dc/windowsdc.h"
+#include "report/pages/group.h"
+#include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 
 namespace {
@@ -72,6 +77,10 @@ TEST(PageContent, Draws) {
     TestPage document(drawing.content);
     qvCanvas canvas(100, 100, 0xFFFFFFFF);
     DrawOnto(canvas, document.Page());
+    qvCanvas by_objects(100, 100, 0xFFFFFFFF);
+    DrawObjectsOnto(by_objects, *document.document);
+    for (int y = 0; y < 100; ++y)
+      ASSERT_TRUE(std::ranges::equal(canvas.Row(y), by_objects.Row(y))) << "row " << y;
     for (const Spot& spot : drawing.spots) {
       const std::uint32_t pixel = canvas.Row(99 - spot.y)[static_cast<std::size_t>(spot.x)];
       for (int shift = 0; shift < 24; shift += 8) {
@@ -80,6 +89,28 @@ TEST(PageContent, Draws) {
       }
     }
   }
+}
+
+TEST(PageContent, BecomesObjectsInTheirOrder) {
+  TestPage document("0 0 10 10 re f /Half gs /Group Do BT /Text 10 Tf 20 30 Td (Word) Tj ET");
+  qvReportPage& page = *document.document->GetPage(0);
+  const auto& objects = page.GetObjects();
+  ASSERT_EQ(objects.size(), 3u);
+  EXPECT_EQ(objects[0]->GetBoundRect(), (qvRectF{0, 1800, 200, 2000}));
+  const auto* const group = dynamic_cast<const qvGroup*>(objects[1].get());
+  ASSERT_TRUE(group);
+  EXPECT_EQ(group->GetMembers().size(), 2u);
+  EXPECT_EQ(group->GetTransparency()->fill_alpha, 0.5f);
+  ASSERT_TRUE(objects[2]->GetText());
+  EXPECT_EQ(objects[2]->GetText()->ToUTF8(), "Word");
+  EXPECT_TRUE(objects[2]->GetBoundRect().Contains(410, 1390));
+
+  // An object may outlive its page.
+  const qvRef<qvPDFObject> text = page.RemoveObject(*objects[2]);
+  document.document = nullptr;
+  qvCanvas canvas(100, 100);
+  qvGdiplusDC dc(canvas);
+  text->Draw(dc);
 }
 
 TEST(PageContent, SaysWhatItShows) {

@@ -60,14 +60,21 @@ static std::string MakeDocument(std::string_view content) {
          "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 
-TestPage::TestPage(std::string_view content) : qvPDFDocument(PageClasses()) {
+TestPage::TestPage(std::string_view content) : document(qvMakeRef<qvReportDoc>(PageClasses())) {
   const std::string text = MakeDocument(content);
-  Open(qvBasicStream::Owning({text.begin(), text.end()}));
+  document->Pdf().Open(qvBasicStream::Owning({text.begin(), text.end()}));
 }
 
+constexpr double pixels_per_twip = 0.05;
+
 void DrawOnto(qvCanvas& canvas, qvPDFPage& page) {
-  constexpr double pixels_per_twip = 0.05;
   canvas.SetMatrix(qvMatrix::Scale(pixels_per_twip, pixels_per_twip));
   qvGdiplusDC dc(canvas);
   qvDrawPage(page, dc);
+}
+
+void DrawObjectsOnto(qvCanvas& canvas, qvReportDoc& document) {
+  canvas.SetMatrix(qvMatrix::Scale(pixels_per_twip, pixels_per_twip));
+  qvGdiplusDC dc(canvas);
+  document.DrawPageObjects(dc, 0);
 }

@@ -7,18 +7,21 @@
 #include "colorspace/classes.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/document/document.h"
 #include "pdf/document/page.h"
 #include "pdf/syntax/classtable.h"
 #include "platform/canvas.h"
+#include "report/document/reportdoc.h"
 
 const qvPDFClassTable& PageClasses();
 
-struct TestPage : qvPDFDocument {
+struct TestPage {
   explicit TestPage(std::string_view content);
 
-  qvPDFPage& Page() { return *GetPagePtr(0); }
+  qvPDFPage& Page() { return *document->Pdf().GetPagePtr(0); }
+
+  qvRef<qvReportDoc> document;
 };
 
-// At 72 dots an inch, on white.
+// At 72 dots an inch: as the content says, and by its objects.
 void DrawOnto(qvCanvas& canvas, qvPDFPage& page);
+void DrawObjectsOnto(qvCanvas& canvas, qvReportDoc& document);
