@@ -15,6 +15,7 @@ inline const qvPDFClassTable& DocumentClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
     qvAddFontClasses(table);
+    qvAddFontClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();
