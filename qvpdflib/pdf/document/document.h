@@ -25,9 +25,11 @@
 struct IStream;
 class IqvPDFCipher;
 class qvIOBasic;
+class qvPDFBookmark;
 class qvPDFCatalog;
 class qvPDFCoreDocument;
 class qvPDFEncryptInfo;
+class qvPDFFileSpecification;
 class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
@@ -75,6 +77,16 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   void AddSignature(qvRef<qvPDFCoreObject> signature);
   void RemoveSignature(const qvPDFCoreObject* signature);
   const std::vector<qvRef<qvPDFCoreObject>>& GetSignatures() const { return signatures_; }
+
+  // ---- Before a save (embedfonts.cpp, conformance.cpp) ----
+  // The programs of all fonts of that name go with the document. Those that a file has stay as they
+  // are. False when there is no such font.
+  bool EmbedFont(const qvString& name);
+  // Prepares the document for archives; see conformance.h. The log gets a line for each change and
+  // each error.
+  std::uint32_t ConvertToPdfA(std::uint32_t options, std::string& log);
+  // For programs that know no newer version than 1.4.
+  void ConvertToPdf14(std::string& log);
 
   // ---- Joining documents (merge.cpp) ----
   // What happens to the forms, when fields of both have the same name: nothing; the fields of this
@@ -128,6 +140,36 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // For all passes of one save; null when the copy is not encrypted. The dictionary that
   // GetEncryption gives belongs to it, and is never encrypted itself.
   std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
+
+  // ---- Bookmarks and links (navigation.cpp) ----
+  // Pages are numbered from 1; places are in twips, counted from the upper left corner of the page.
+  // False for pages that aren't there.
+  void ClearBookmarks();
+  // The level counts from the last one that was added: 0 beside it, 1 below it, -1 beside the one
+  // above it, and so on.
+  bool AddBookmark(std::uint32_t page_number, const qvString& title, int level, std::int32_t x,
+                   std::int32_t y);
+  bool AddDestinationLink(std::uint32_t page_number, const qvRect& rect,
+                          std::uint32_t target_number, std::int32_t x, std::int32_t y);
+  bool AddURLLink(std::uint32_t page_number, const qvRect& rect, const qvString& url);
+  // Removes the links to addresses from all pages.
+  virtual void PurgeAnnotations();
+  // What viewers do with the document first: a place to show, or actions in their order.
+  std::vector<qvRef<qvPDFCoreObject>> CollectOpenActions();
+  // They show this page; null ends all that they would do.
+  void SetOpenActionPage(qvPDFPage* page);
+
+  // ---- Attachments (attachments.cpp) ----
+  // Puts a file into the document, in place of one of that name. Null when it can't be read.
+  qvRef<qvPDFFileSpecification> AddEmbeddedFile(const qvString& name,
+                                                const std::filesystem::path& path,
+                                                const qvString& description = {},
+                                                const qvString& file_name = {},
+                                                std::string_view mime_type = {});
+  qvRef<qvPDFFileSpecification> FindEmbeddedFile(const qvString& name);
+  bool RemoveNamedObject(const qvString& name);
+  // Writes it to the folder, under the last part of its name.
+  bool ExtractAttachment(const qvString& name, const std::filesystem::path& folder);
 
   // ---- Pages ----
   std::size_t GetPageCount() const;
@@ -220,4 +262,5 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   qvResourceMap resources_;
   std::array<AddedResources, 7> added_resources_;
   qvRef<qvPDFCoreDocument> core_document_;
+  qvWeak<qvPDFBookmark> last_bookmark_;
 };

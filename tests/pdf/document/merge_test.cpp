@@ -3,6 +3,7 @@
 #include "pdf/document/acroform.h"
 #include "pdf/document/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/contentsearch.h"
 #include "pdf/document/filespecification.h"
 #include "pdf/document/hyperlink.h"
 #include "pdf/document/optionalcontent.h"
@@ -204,6 +205,20 @@ TEST(Merge, FillsInFormData) {
   auto& field = dynamic_cast<qvPDFAcroFormField&>(*document.GetPagePtr(0)->GetAnnot(0));
   EXPECT_EQ(field.GetValue().Bytes(), "filled");
   EXPECT_EQ(ContentOf(document, 0), "one");
+}
+
+TEST(ContentSearch, FindsBlocksOfText) {
+  OpenedPDF document(MakePages({"BT (no) Tj ET BI /W 1 ID BT (Hello) Tj ET EI",
+                                "BT /F 9 Tf 1 0 0 1 72 700 Tm (Hel) Tj [(l) -9 (o)] TJ ET "
+                                "BT 1 0 0 1 5 6 Tm (Hello) ' ET"}));
+  qvPDFTextPlace place;
+  ASSERT_TRUE(qvFindText(document, "Hello", place));
+  EXPECT_EQ(place.page, 1u);
+  EXPECT_EQ(place.x, 72);
+  EXPECT_EQ(place.y, 700);
+  ASSERT_TRUE(qvFindText(document, "Hello", place));
+  EXPECT_EQ(place.x, 5);
+  EXPECT_FALSE(qvFindText(document, "Hello", place));
 }
 
 }  // namespace

@@ -17,6 +17,7 @@ inline const qvPDFClassTable& DocumentClasses() {
     qvPDFClassTable table;
     qvAddColorClasses(table);
     qvAddFontClasses(table);
+    qvAddFontClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

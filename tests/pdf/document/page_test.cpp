@@ -130,9 +130,8 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
                MakeStream("old"), "[<</Subtype/Redact/Secret 1>>]"}));
   qvPDFPage& page = *pdf.GetPagePtr(0);
   const std::string same = Save(pdf);
-  for (const char* part :
-       {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/Mark /Old",
-        "/Subtype /Redact", "/Secret 1", "stream\nold\nendstream"})
+  for (const char* part : {"/MediaBox [0.25 0 99.999 50]", "/UserUnit 2", "/Private", "/Mark /Old",
+                           "/Subtype /Redact", "/Secret 1", "stream\nold\nendstream"})
     EXPECT_THAT(same, HasSubstr(part));
 
   page.GetPageFormat().Rotation = 90;
