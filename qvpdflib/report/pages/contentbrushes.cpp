@@ -1,31 +1,12 @@
 #include "report/pages/contentbrushes.h"
 
-#include <atomic>
-
+#include "dc/counted.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
 
 namespace {
 
-// Counts the holders of a brush or mask, which devices share.
-template <class Interface>
-class Counted : public Interface {
- public:
-  void AddRef() override { ++count_; }
-  int Release() override {
-    const int left = --count_;
-    if (left == 0) delete this;
-    return left;
-  }
-
- protected:
-  virtual ~Counted() = default;
-
- private:
-  std::atomic<int> count_{1};
-};
-
-class ShadingBrush : public Counted<IqvFill> {
+class ShadingBrush : public qvCounted<IqvFill> {
  public:
   ShadingBrush(qvPDFShading& shading, const qvMatrix& to_page)
       : shading_(&shading), from_page_(to_page.Inverse()) {}
@@ -44,7 +25,7 @@ class ShadingBrush : public Counted<IqvFill> {
   std::optional<qvMatrix> from_page_;
 };
 
-class ShadingPatternBrush : public Counted<IqvFill> {
+class ShadingPatternBrush : public qvCounted<IqvFill> {
  public:
   ShadingPatternBrush(qvPDFPattern& pattern, const qvMatrix& base)
       : pattern_(&pattern), from_page_(base.Inverse()) {}
@@ -66,7 +47,7 @@ class ShadingPatternBrush : public Counted<IqvFill> {
 };
 
 // A cell's own space is that of the pattern in twips, y downwards.
-class TilingBrush : public Counted<IqvFill> {
+class TilingBrush : public qvCounted<IqvFill> {
  public:
   TilingBrush(qvContentContextRef context, qvPDFPattern& pattern, const qvMatrix& base,
               COLORREF color)
@@ -103,7 +84,7 @@ class TilingBrush : public Counted<IqvFill> {
   qvTiling tiling_;
 };
 
-class SoftMask : public Counted<IqvSoftMask> {
+class SoftMask : public qvCounted<IqvSoftMask> {
  public:
   SoftMask(qvContentContextRef context, qvPDFMask& mask, qvPDFImage& form, const qvMatrix& ctm)
       : context_(std::move(context)),
@@ -138,7 +119,7 @@ class SoftMask : public Counted<IqvSoftMask> {
   std::vector<std::uint8_t> transfer_;
 };
 
-class ShapeMask : public Counted<IqvSoftMask> {
+class ShapeMask : public qvCounted<IqvSoftMask> {
  public:
   ShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw)
       : box_(box), draw_(std::move(draw)) {}
