@@ -188,6 +188,10 @@ std::string IqvDocument::SaveErrorText() const {
       return "the document's own file cannot be read any more";
     case PDFSaveError::TooLong:
       return "too long for this form of file";
+    case PDFSaveError::NotSigned:
+      return "cannot be signed";
+    case PDFSaveError::NotSent:
+      return "the server did not take it";
   }
   return "";
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "colorspace/extgstate.h"
+#include "pdf/document/document.h"
 #include "pdf/syntax/streamwrapper.h"
 
 namespace {
@@ -31,6 +32,8 @@ float OpacityOf(const qvDocumentColorRef& color) {
 
 qvPdfDC::qvPdfDC(StreamWrapper& out, int page_height, qvPDFDocument& document)
     : page_height_(page_height),
+      page_area_{0, 0, static_cast<float>(document.GetCurrentPageWidth()),
+                 static_cast<float>(page_height)},
       page_content_(std::make_unique<qvPdfContent>(out, document)),
       content_(page_content_.get()) {
   output = exporting = true;

@@ -49,6 +49,9 @@ class qvPdfDC : public qvDC {
                   std::span<const qvPlacedGlyph> glyphs) override;
   void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
                           const qvMatrix& glyph_to_page) override;
+  // Glyphs without a font of the document bring one along, with those that are used. Pages whose
+  // devices share these fonts share them in the document.
+  void ShareFaceFonts(const qvPdfDC& other) { face_fonts_ = other.face_fonts_; }
   void ApplyTextClip() override;
   // Only the font and the colour of texts, as fields keep them to make their appearance later.
   void WriteDefaultAppearance();
@@ -137,6 +140,7 @@ class qvPdfDC : public qvDC {
   void DrawRules(const qvTextLine& line);
 
   int page_height_;
+  qvRectF page_area_;  // all that can be seen, without an origin; empty = not known
   std::unique_ptr<qvPdfContent> page_content_;
   std::vector<OpenGroup> groups_;
   qvPdfContent* content_;  // of the innermost group that is a form, or of the page

@@ -108,7 +108,10 @@ void qvPdfDC::DrawNested(qvPDFResource& resource, bool on_page,
     dc.nesting_ = nesting_ + 1;
     dc.face_fonts_ = face_fonts_;
     dc.SetOwner(GetOwner());
-    if (on_page) dc.SetViewportOrigin(origin_);
+    if (on_page) {
+      dc.SetViewportOrigin(origin_);
+      dc.page_area_ = page_area_;
+    }
     draw(dc);
   }
   SetContent(resource, stream);
@@ -362,6 +365,10 @@ void qvPdfDC::FillWithOpacities(const qvPathRef& path, FillRule rule, const qvGr
 
 void qvPdfDC::FillWithPixels(const qvPathRef& path, FillRule rule, const IqvFill& brush) {
   qvRectF box = path->Bounds();
+  if (!page_area_.IsEmpty()) {
+    box = box.Intersected(
+        page_area_.Offset(static_cast<float>(origin_.x), static_cast<float>(origin_.y)));
+  }
   for (const qvClip* part = State().clip.get(); part; part = part->GetParent().get()) {
     if (part->GetKind() != qvClip::Kind::Hole) {
       box = box.Intersected(part->GetRectangle().Normalized());

@@ -99,10 +99,13 @@ void qvPdfDC::DrawImage(const qvDrawnImage& drawn) {
   if (drawn.placement.Determinant() == 0) return;
   const qvRef<qvPDFImage> image = MakeImage(drawn);
   if (!image) return;
-  const qvPdfPaint fill{State().fill, State().fill_color};
   const float alpha = State().transparency.fill_alpha;
   if (drawn.stencil) {
     if (!State().fill.IsVisible()) return;
+    qvPdfPaint fill{State().fill, State().fill_color};
+    if (fill.fill.brush && !PatternOf(fill.fill)) {
+      fill = {qvFill::Solid(fill.fill.brush->GetColor()), nullptr};
+    }
     Prepare(&fill, alpha, nullptr, 1);
   } else {
     PrepareClip();

@@ -1,93 +1,20 @@
 #include "platform/http.h"
 
-#include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
-#include <cstdlib>
-#include <thread>
+#include "tests/support/httpserver.h"
 
 namespace {
-
-// A server on this machine that gives each connection the next answer and keeps the requests.
-class Server {
- public:
-  explicit Server(std::vector<std::string> answers) {
-    setenv("no_proxy", "127.0.0.1", 1);
-    listener_ = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t size = sizeof address;
-    EXPECT_EQ(bind(listener_, reinterpret_cast<sockaddr*>(&address), size), 0);
-    EXPECT_EQ(listen(listener_, 5), 0);
-    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
-    url_ = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-    thread_ = std::thread([this, answers = std::move(answers)] { Run(answers); });
-  }
-  ~Server() { Stop(); }
-
-  std::string Url(const std::string& path) const { return url_ + path; }
-  // All that was asked; nobody is served any more.
-  const std::vector<std::string>& Stop() {
-    shutdown(listener_, SHUT_RDWR);
-    if (thread_.joinable()) {
-      thread_.join();
-      close(listener_);
-    }
-    return requests_;
-  }
-
- private:
-  void Run(const std::vector<std::string>& answers) {
-    for (const std::string& answer : answers) {
-      const int connection = accept(listener_, nullptr, nullptr);
-      if (connection < 0) return;
-      requests_.push_back(ReadRequest(connection));
-      // An empty answer: silence until the client gives up.
-      if (answer.empty()) ReadRequest(connection);
-      EXPECT_EQ(send(connection, answer.data(), answer.size(), MSG_NOSIGNAL),
-                static_cast<ssize_t>(answer.size()));
-      close(connection);
-    }
-  }
-
-  static std::string ReadRequest(int connection) {
-    std::string request;
-    char buffer[4096];
-    while (true) {
-      const std::size_t head = request.find("\r\n\r\n");
-      const std::size_t field = request.find("Content-Length: ");
-      const int body = field < head ? std::atoi(request.c_str() + field + 16) : 0;
-      if (head != request.npos && request.size() >= head + 4 + static_cast<std::size_t>(body)) {
-        return request;
-      }
-      const ssize_t got = recv(connection, buffer, sizeof buffer, 0);
-      if (got <= 0) return request;
-      request.append(buffer, static_cast<std::size_t>(got));
-    }
-  }
-
-  int listener_ = -1;
-  std::string url_;
-  std::vector<std::string> requests_;
-  std::thread thread_;
-};
-
-std::string Answer(const std::string& status, const std::string& fields, const std::string& body) {
-  return "HTTP/1.1 " + status + "\r\nConnection: close\r\n" + fields +
-         "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
-}
 
 const std::vector<std::uint8_t> kBody = {'%', 'P', 'D', 'F', 0, 1};
 
 }  // namespace
 
 TEST(Http, PostsWithAPasswordWhereItIsSentTo) {
-  Server server({Answer("302 Found", "Location: /new\r\n", "moved"),
-                 Answer("401 Unauthorized", "WWW-Authenticate: Basic realm=\"r\"\r\n", "who?"),
-                 Answer("201 Created", "Content-Type: text/plain\r\n", "done")});
+  TestServer server(
+      {MakeAnswer("302 Found", "Location: /new\r\n", "moved"),
+       MakeAnswer("401 Unauthorized", "WWW-Authenticate: Basic realm=\"r\"\r\n", "who?"),
+       MakeAnswer("201 Created", "Content-Type: text/plain\r\n", "done")});
   qvHttpOptions options;
   options.user = "Aladdin";
   options.password = "open sesame";
@@ -108,9 +35,10 @@ TEST(Http, PostsWithAPasswordWhereItIsSentTo) {
 }
 
 TEST(Http, TellsWhatFailed) {
-  Server server({Answer("500 Internal Server Error", "", "sorry"), Answer("200 OK", "", "too long"),
-                 Answer("302 Found", "Location: file:///etc/passwd\r\n", ""),
-                 "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\ncut off", ""});
+  TestServer server({MakeAnswer("500 Internal TestServer Error", "", "sorry"),
+                     MakeAnswer("200 OK", "", "too long"),
+                     MakeAnswer("302 Found", "Location: file:///etc/passwd\r\n", ""),
+                     "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\ncut off", ""});
   qvHttpOptions options;
   options.largest_answer = 7;
   const auto refused = qvHttpGet(server.Url("/"), options);

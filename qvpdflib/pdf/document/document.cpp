@@ -38,6 +38,7 @@ void qvPDFDocument::ClearContent() {
   trailer_.RemoveAll();
   sources_.clear();
   save_settings_ = qvPDFSaveSettings();
+  signatures_.clear();
   received_.reset();
   received_page_ = 0;
   page_format_ = qvPageFormat();

@@ -65,9 +65,16 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Writes a file so that the one that was there stays until the new one is complete, also when
   // it is the document's own. Pipes and devices are written directly.
   qvPDFSaveResult Save(const std::filesystem::path& path);
-  // From the stream's position on.
+  // From the stream's position on. A host's stream that the document still reads from is refused.
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
   qvPDFSaveResult SaveToIStream(IStream& stream);
+  // Sends the file to a server, with a password when it asks for one.
+  qvPDFSaveResult Post(const std::string& url, const std::string& user = {},
+                       const std::string& password = {});
+  // Objects that are signatures (signature.h) and have to be made by the next saves.
+  void AddSignature(qvRef<qvPDFCoreObject> signature);
+  void RemoveSignature(const qvPDFCoreObject* signature);
+  const std::vector<qvRef<qvPDFCoreObject>>& GetSignatures() const { return signatures_; }
 
   // ---- Joining documents (merge.cpp) ----
   // What happens to the forms, when fields of both have the same name: nothing; the fields of this
@@ -189,6 +196,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   void TakeSources(qvPDFDocument& other);
 
   qvPDFSaveSettings save_settings_;
+  std::vector<qvRef<qvPDFCoreObject>> signatures_;
+  std::int64_t longest_in_stream_ = 0;  // of the files saved to a host's stream
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
   std::shared_ptr<qvPDFSource> received_;
   std::uint32_t received_page_ = 0;  // complete, but not in the list yet

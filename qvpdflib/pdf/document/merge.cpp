@@ -33,14 +33,10 @@ void KeepPrintSettings(qvPDFDocument& own, qvPDFDocument& other) {
     own_info->PrintSequence.Add(page);
 }
 
-qvPDFClaim ReadClaim(qvPDFCatalog& catalog) {
-  return catalog.Metadata.Get() ? catalog.Metadata->ReadClaim() : qvPDFClaim();
-}
-
 // The document as a whole keeps a standard only when both parts claim it.
 void JoinClaims(qvPDFDocument& document, const qvPDFClaim& other) {
   qvPDFCatalog& catalog = document.GetCatalog();
-  const qvPDFClaim own = ReadClaim(catalog);
+  const qvPDFClaim own = qvReadClaim(catalog);
   auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.GetInfo());
   if (own == qvPDFClaim() || own == other || !info) return;
   catalog.Metadata->MakePacket(*info);
@@ -114,7 +110,7 @@ bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names) {
   if (&other == this) return false;
   if (other.GetVersion() > GetVersion()) SetVersion(other.GetVersion());
   KeepPrintSettings(*this, other);
-  JoinClaims(*this, ReadClaim(other.GetCatalog()));
+  JoinClaims(*this, qvReadClaim(other.GetCatalog()));
 
   qvPDFCatalogJoin join(GetCatalog(), other.GetCatalog());
   join.JoinDestinations(other.GetPageList());
@@ -178,7 +174,7 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   join.JoinForms(ChangeSides(names));
   join.JoinLayers();
   if (layers[0]) ListLayers(GetCatalog(), layers, other_layers);
-  JoinClaims(*this, ReadClaim(*old_catalog));
+  JoinClaims(*this, qvReadClaim(*old_catalog));
   OnMerged(other);
   other.ClearContent();
   return true;

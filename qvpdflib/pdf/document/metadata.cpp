@@ -107,6 +107,10 @@ void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim
   SetPacket(packet);
 }
 
+qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog) {
+  return catalog.Metadata.Get() ? catalog.Metadata->ReadClaim() : qvPDFClaim();
+}
+
 void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim) {
   qvPDFCatalog& catalog = document.GetCatalog();
   if (mode == PDFConformance::External) return;
@@ -118,7 +122,7 @@ void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim 
                           (version == "1.4" || version == "1.7");
   if (!is_archive) claim = {};
   if (is_archive && claim.part == 0) claim.part = version == "1.4" ? 1 : 2;
-  if (is_archive && claim.level.empty()) claim.level = "B";
+  if (is_archive && claim.level.empty()) claim.level = std::string("B");
   claim.is_accessible = mode == PDFConformance::PDFUA;
   auto metadata = qvMakeRef<qvPDFMetadata>();
   if (const auto* info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo()))

@@ -4,6 +4,7 @@
 
 #include "pdf/document/docinfo.h"
 
+class qvPDFCatalog;
 class qvPDFDocument;
 
 // What a save does with the packet. Hosts see these numbers.
@@ -39,6 +40,8 @@ class qvPDFMetadata : public qvPDFCoreObject {
   void MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim = {});
 };
 
+// Of the document's metadata; empty without any.
+qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog);
 // Makes the document's metadata what the mode asks for. A save calls it when the information
 // dictionary is complete. The claim counts in the two modes for PDF/A, without a part it is the
 // oldest that the version allows; files of other versions than 1.4 and 1.7 claim nothing.

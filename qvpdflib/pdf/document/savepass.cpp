@@ -36,6 +36,7 @@ qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, Xre
     : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {}
 
 PDFSaveError qvPDFSavePass::Run() {
+  PrepareInfo();
   ChoosePages();
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
@@ -99,10 +100,9 @@ void qvPDFSavePass::NumberPages() {
   }
   // The catalog may have a root that no page was found under, or none.
   qvVariant& root = document_.GetCatalog().Pages;
-  if (root.IsReference() && document_.GetSource()) {
-    target_.SetNumber(*document_.GetSource(), root.GetNumber(), first_node_);
-    return;
-  }
+  qvPDFSource* const source = document_.GetCatalog().GetSource();
+  if (root.IsReference() && source)
+    return target_.SetNumber(*source, root.GetNumber(), first_node_);
   if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
   target_.SetNumber(*root.GetObject(), first_node_);
 }
@@ -173,14 +173,22 @@ bool qvPDFSavePass::WriteCatalog() {
   return true;
 }
 
-bool qvPDFSavePass::WriteInfo() {
+// Metadata that vouches for a standard says the same as the dates: where it stays, they do.
+void qvPDFSavePass::PrepareInfo() {
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  const bool is_kept = settings.conformance == PDFConformance::External;
+  if (is_kept && qvReadClaim(document_.GetCatalog()).part != 0) return;
   const std::int64_t now = std::chrono::duration_cast<std::chrono::seconds>(
                                std::chrono::system_clock::now().time_since_epoch())
                                .count();
   qvPDFCoreObject& info = document_.GetInfo();
   SetDate(info, "ModDate", now);
   if (!HasKey(info, "CreationDate")) SetDate(info, "CreationDate", now);
-  section_.info = target_.GetNumber(info);
+  qvPrepareMetadata(document_, settings.conformance, settings.claim);
+}
+
+bool qvPDFSavePass::WriteInfo() {
+  section_.info = target_.GetNumber(document_.GetInfo());
   return target_.WritePending();
 }
 

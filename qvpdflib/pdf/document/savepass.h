@@ -26,6 +26,7 @@ class qvPDFSavePass {
   std::string GetHeader() const;
 
  private:
+  void PrepareInfo();
   void ChoosePages();
   void NumberPages();
   bool WriteEncryption();

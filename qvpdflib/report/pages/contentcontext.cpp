@@ -11,7 +11,7 @@
 qvContentContext::Running::Running(qvContentContext& context, const qvPDFCoreObject& content)
     : context_(context) {
   constexpr std::size_t deepest = 40;
-  constexpr std::size_t most = 1'000'000;
+  constexpr std::size_t most = 250'000;
   std::vector<const qvPDFCoreObject*>& running = context.running_;
   allowed_ = running.size() < deepest && context.contents_run_ < most &&
              std::ranges::find(running, &content) == running.end();

@@ -26,6 +26,9 @@ class qvContentContext {
     return page_ ? page_->GetResourceMap() : no_resources_;
   }
 
+  // By the document's limits.
+  bool TimeIsOver() const { return document_ && document_->GetLimits().TimeIsOver(); }
+
   // A content that is being read. False for one that calls itself, that is nested too deeply, or
   // when the page has called more contents than any real one does.
   class Running {

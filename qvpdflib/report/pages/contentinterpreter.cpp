@@ -22,11 +22,12 @@ qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvConte
 
 void qvContentInterpreter::Run(ByteView content) {
   qvPDFLexer lexer(content);
-  for (;;) {
+  for (std::size_t operators = 1;;) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
         return;
       case PDFToken::Keyword:
+        if (operators++ % 1024 == 0 && context_->TimeIsOver()) return ReportProblem();
         if (lexer.IsKeyword("BI")) {
           ReadInlineImage(lexer, content);
         } else {

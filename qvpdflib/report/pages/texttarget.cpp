@@ -31,7 +31,7 @@ void qvTextTarget::BeginAt(qvPointF place, qvPointF direction, double size) {
     const double gap = x * direction.x + y * direction.y;
     const double off = std::fabs(y * direction.x - x * direction.y);
     constexpr double same_line = 0.1;
-    constexpr double widest_gap = 0.2;
+    constexpr double widest_gap = 0.199;  // a fifth, as rounded numbers have it
     const bool turned = direction.x * direction_.x + direction.y * direction_.y < 0.99;
     if (turned || off > same_line * size) {
       text_ += u'\n';

@@ -2,12 +2,15 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/privatedata.h"
+#include "pdf/document/signature.h"
 #include "pdf/syntax/source.h"
+#include "platform/com.h"
 #include "tests/pdf/document/loadall.h"
 #include "tests/pdf/document/makepdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/comparepdf.h"
 #include "tests/support/files.h"
+#include "tests/support/httpserver.h"
 
 namespace fs = std::filesystem;
 using testing::IsEmpty;
@@ -227,6 +230,76 @@ TEST(Save, KeepsTheDataOfTheReport) {
       EXPECT_EQ(saved.data.data, document.data.data);
     }
   }
+}
+
+TEST(Save, WritesToStreamsOfTheHost) {
+  const auto stream = qvRef<IStream>::Adopt(qvCreateMemoryStream());
+  const auto measure = [&] {
+    std::uint64_t end = 0;
+    stream->Seek(0, STREAM_SEEK_END, &end);
+    return end;
+  };
+  const auto rewind = [&] { stream->Seek(0, STREAM_SEEK_SET, nullptr); };
+  OpenedPDF document(MakePages(20));
+  ASSERT_TRUE(document.SaveToIStream(*stream));
+  const std::uint64_t longest = measure();
+  // What is left of the longer file is wiped out, and doesn't keep anybody from reading.
+  rewind();
+  document.GetSaveSettings().pages = {7};
+  ASSERT_TRUE(document.SaveToIStream(*stream));
+  EXPECT_EQ(measure(), longest);
+  rewind();
+  OpenedPDF saved;
+  ASSERT_EQ(saved.Open(std::make_shared<qvIStreamEx>(stream.get())), PDFOpenResult::Opened);
+  EXPECT_EQ(ReadNumbers(saved), "7 ");
+  // A document that still reads its pages from there would lose them.
+  EXPECT_EQ(saved.SaveToIStream(*stream).system_error, 32);
+  EXPECT_EQ(ReadNumbers(saved), "7 ");
+}
+
+TEST(Save, PostsToAServer) {
+  TestServer server({MakeAnswer("200 OK", "", ""), MakeAnswer("500 No", "", "")});
+  OpenedPDF document(MakePages(1));
+  EXPECT_TRUE(document.Post(server.Url("/put")));
+  EXPECT_EQ(document.Post(server.Url("/put")).error, PDFSaveError::NotSent);
+  EXPECT_THAT(server.Stop()[0], testing::HasSubstr("%PDF-1.4"));
+}
+
+// Leaves room, and fills it with the length of the file.
+class Signature : public qvPDFCoreObject, public IqvPDFSignature {
+ public:
+  bool WriteContent(StreamWrapper& stream) override {
+    stream.WriteString("<</Type/Sig/Contents ");
+    place_ = stream.GetTarget()->GetPos();
+    stream.WriteString("<000000>>>");
+    return true;
+  }
+  bool saveOnlyToMainStream() const override { return true; }
+  bool Sign(qvIOBasic& file) override {
+    file.SetPos(place_ + 1);
+    file.Write(std::to_string(100'000 + file.GetLength()));
+    return can_sign;
+  }
+  bool can_sign = true;
+
+ private:
+  std::int64_t place_ = 0;
+};
+
+TEST(Save, LetsSignaturesSeeTheWholeFile) {
+  const TemporaryFolder folder;
+  const auto file = folder / "signed.pdf";
+  OpenedPDF document(MakePages(3));
+  const auto signature = qvMakeRef<Signature>();
+  document.GetCatalog().Set("Signed", qvVariant::Object(signature));
+  document.AddSignature(signature);
+  ASSERT_TRUE(document.Save(file));
+  EXPECT_EQ(Check(file), "");
+  EXPECT_THAT(ReadText(file),
+              testing::HasSubstr("<" + std::to_string(100'000 + fs::file_size(file)) + ">"));
+  signature->can_sign = false;
+  EXPECT_EQ(document.Save(file).error, PDFSaveError::NotSigned);
+  EXPECT_EQ(Check(file), "");
 }
 
 TEST(Save, WritesNewDocuments) {

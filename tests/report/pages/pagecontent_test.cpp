@@ -30,6 +30,7 @@ const Drawing drawings[] = {
     {"state and matrix",
      "q 0 1 0 rg 2 0 0 2 10 10 cm 0 0 10 10 re f Q 50 50 10 10 re f",
      {{12, 12, green}, {28, 28, green}, {32, 32, white}, {55, 55, black}}},
+    {"annotations lie on top", "0 0 100 20 re f", {{95, 3, red}, {92, 3, black}}},
     {"a path counts where it is painted",
      "0 0 10 10 re 1 0 0 1 50 0 cm f",
      {{5, 5, white}, {55, 5, black}}},

@@ -1,0 +1,16 @@
+// What a save asks of a signature. It vouches for all bytes of the file but its own, so it can
+// only be made when everything else is written.
+#pragma once
+
+class qvIOBasic;
+
+class IqvPDFSignature {
+ public:
+  // The whole file stands in the stream, from position 0 on, with room for the signature where its
+  // object wrote itself. Fills that room, and what the object says about the signed bytes, in
+  // place. False when it can't be signed; the save fails then.
+  virtual bool Sign(qvIOBasic& file) = 0;
+
+ protected:
+  ~IqvPDFSignature() = default;
+};
