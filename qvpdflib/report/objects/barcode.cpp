@@ -47,6 +47,7 @@ std::string BytesToEncode(const qvString& text) {
 qvBarcode::qvBarcode(qvReportDoc* document)
     : qvPDFObject(qvObjectTypeBarcode, document), options_(dark_bars) {
   SetClipsToBoundaries(true);
+  SetBorder({.width = 0, .color = 0});
 }
 
 const AttributeTable& qvBarcode::GetAttributeTable() const {
@@ -175,30 +176,31 @@ int qvBarcode::GetQuarterTurns() const {
   return std::isfinite(turns) ? (static_cast<int>(turns) + 4) % 4 : 0;
 }
 
-// The edge at the symbol's top stays where it is. False when the rectangle fitted already.
+// The edge at the symbol's top stays where it is. False when the rectangle fitted.
 bool qvBarcode::FitRect(const vgl_bitmap& symbol) {
-  const float ratio =
-      static_cast<float>(symbol.height) * vertical_scale_ / static_cast<float>(symbol.width);
-  qvRectF rect = GetBoundRect();
-  float* const moving[] = {&rect.bottom, &rect.left, &rect.top, &rect.right};
   const int turns = GetQuarterTurns();
-  float& edge = *moving[turns];
-  const float former = edge;
+  const qvRectF& former = GetBoundRect();
+  const float length = turns % 2 == 0 ? former.Width() : former.Height();
+  const float height = length * static_cast<float>(symbol.height) * vertical_scale_ /
+                       static_cast<float>(symbol.width);
+  qvRectF rect = former;
   switch (turns) {
     case 0:
-      edge = rect.top + rect.Width() * ratio;
+      rect.bottom = rect.top + height;
       break;
     case 1:
-      edge = rect.right - rect.Height() * ratio;
+      rect.left = rect.right - height;
       break;
     case 2:
-      edge = rect.bottom - rect.Width() * ratio;
+      rect.top = rect.bottom - height;
       break;
     default:
-      edge = rect.left + rect.Height() * ratio;
+      rect.right = rect.left + height;
   }
-  // Never true for edges that are no numbers.
-  if (!(std::fabs(edge - former) > 0.01f)) return false;
+  const float change =
+      std::fabs(rect.Width() - former.Width()) + std::fabs(rect.Height() - former.Height());
+  // Never more for edges that are no numbers.
+  if (!(change > 0.01f)) return false;
   SetBoundRect(rect);
   return true;
 }
