@@ -1,5 +1,6 @@
 #include "managed/classes.h"
 
+#include "colorspace/classes.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/classtable.h"
@@ -7,7 +8,9 @@
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
     qvAddFontClasses(table);
+    qvAddColorClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

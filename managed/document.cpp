@@ -1,10 +1,15 @@
 #include "managed/document.h"
 
+#include <cmath>
+
 #include "core/stream.h"
 #include "core/vocabulary.h"
+#include "dc/canvaspng.h"
+#include "dc/windowsdc.h"
 #include "managed/classes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
+#include "report/pages/pagecontent.h"
 
 namespace Varkel::Folvane {
 
@@ -17,6 +22,9 @@ struct IqvDocument::State {
 
   bool Finish(PDFOpenResult result);
   void SetForm(IqvSaveForm form);
+  qvPDFPage* FindPage(int number) {
+    return number < 1 ? nullptr : document.GetPagePtr(static_cast<std::size_t>(number) - 1);
+  }
 };
 
 bool IqvDocument::State::Finish(PDFOpenResult result) {
@@ -195,12 +203,48 @@ int IqvDocument::PageCount() const {
 }
 
 IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
-  const qvPDFPage* page =
-      page_number < 1 ? nullptr
-                      : state_->document.GetPagePtr(static_cast<std::size_t>(page_number) - 1);
+  const qvPDFPage* const page = state_->FindPage(page_number);
   if (!page) throw IqvException(IqvException::OutOfRange);
   const qvPDFPage::Size size = page->GetShownSize();
   return {size.width, size.height};
+}
+
+bool IqvDocument::DrawPage(int page_number, std::ostream& png, double dots_per_inch) {
+  qvPDFPage* const page = state_->FindPage(page_number);
+  if (!page) return false;
+  const qvPDFPage::Size size = page->GetShownSize();
+  const auto pixels = [&](double points) {
+    constexpr double rounding = 0.001;
+    return std::max(std::ceil(points * dots_per_inch / 72 - rounding), 1.0);
+  };
+  const double width = pixels(size.width);
+  const double height = pixels(size.height);
+  constexpr double most = 1 << 15;
+  if (!(width <= most && height <= most)) return false;
+  try {
+    constexpr std::uint32_t white = 0xFFFFFFFF;
+    qvCanvas canvas(static_cast<int>(width), static_cast<int>(height), white);
+    constexpr double twips_per_inch = 1440;
+    const double scale = dots_per_inch / twips_per_inch;
+    canvas.SetMatrix(qvMatrix::Scale(scale, scale));
+    {
+      qvGdiplusDC dc(canvas);
+      qvDrawPage(*page, dc);
+    }
+    const auto write = [&](std::span<const std::uint8_t> bytes) {
+      return !!png.write(reinterpret_cast<const char*>(bytes.data()),
+                         static_cast<std::streamsize>(bytes.size()));
+    };
+    return qvWritePng(canvas, write, static_cast<int>(std::lround(dots_per_inch))) && !!png.flush();
+  } catch (const qvResultException&) {  // no memory for it
+    return false;
+  }
+}
+
+std::string IqvDocument::GetPageText(int page_number) {
+  qvPDFPage* const page = state_->FindPage(page_number);
+  if (!page) throw IqvException(IqvException::OutOfRange);
+  return qvReadPageText(*page);
 }
 
 std::string IqvDocument::Title() const {

@@ -70,6 +70,13 @@ class FOLVANE_API IqvDocument {
   // Throws IqvException for a page that isn't there.
   PageSize GetPageSize(int page_number) const;
 
+  // Draws a page as it is shown, annotations included, and writes the picture as a PNG file. False
+  // when the page isn't there, would be too large, or the stream takes no more.
+  bool DrawPage(int page_number, std::ostream& png, double dots_per_inch = 72);
+  // The text of a page as it is drawn, line by line. Throws IqvException for a page that isn't
+  // there.
+  std::string GetPageText(int page_number);
+
   std::string Title() const;
   std::string Version() const;  // "1.7"
   // Was it opened from an encrypted file?

@@ -1,6 +1,7 @@
 #include "apps/folvane/arguments.h"
 
 #include <algorithm>
+#include <charconv>
 #include <iostream>
 
 Arguments::Arguments(int argc, char** argv, std::initializer_list<std::string_view> options) {
@@ -19,6 +20,13 @@ Arguments::Arguments(int argc, char** argv, std::initializer_list<std::string_vi
 std::string Arguments::Option(std::string_view name, std::string_view otherwise) const {
   const auto found = options_.find(name);
   return found != options_.end() ? found->second : std::string(otherwise);
+}
+
+bool Arguments::ReadNumber(std::string_view name, int& number) const {
+  const std::string text = Option(name);
+  if (text.empty()) return !options_.contains(name);
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() && number > 0;
 }
 
 int Fail(std::string_view file, std::string_view reason) {

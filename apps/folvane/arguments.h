@@ -17,6 +17,8 @@ class Arguments {
   const std::vector<std::string>& Files() const { return files_; }
   // The value of an option, or the default.
   std::string Option(std::string_view name, std::string_view otherwise = "") const;
+  // A whole number above 0; without the option it stays as it is. False for anything else.
+  bool ReadNumber(std::string_view name, int& number) const;
 
  private:
   std::vector<std::string> files_;

@@ -4,9 +4,11 @@
 #include <string_view>
 
 #include "apps/folvane/arguments.h"
+#include "apps/folvane/draw.h"
 #include "apps/folvane/info.h"
 #include "apps/folvane/save.h"
 #include "apps/folvane/script.h"
+#include "apps/folvane/text.h"
 #include "managed/library.h"
 
 namespace {
@@ -14,6 +16,9 @@ namespace {
 constexpr std::string_view usage =
     "Usage:\n"
     "  folvane info FILE [--password P]\n"
+    "  folvane draw FILE OUT.png [--page N] [--dpi D] [--password P]\n"
+    "      (%d in OUT draws all pages)\n"
+    "  folvane text FILE [--page N] [--password P]\n"
     "  folvane save FILE OUT.pdf [--form classic|compressed|linearized]\n"
     "      [--encrypt 40|128|256 --user P --owner P] [--password P]\n"
     "  folvane script FILE.js\n"
@@ -30,6 +35,20 @@ int main(int argc, char** argv) {
   if (command == "info") {
     const Arguments arguments(argc, argv, {"--password"});
     if (arguments.IsValid() && arguments.Files().size() == 1) return ShowInfo(arguments);
+  }
+  if (command == "draw") {
+    const Arguments arguments(argc, argv, {"--page", "--dpi", "--password"});
+    DrawOptions options;
+    if (arguments.IsValid() && arguments.Files().size() == 2 && ReadDrawOptions(arguments, options))
+      return DrawPages(arguments, options);
+  }
+  if (command == "text") {
+    const Arguments arguments(argc, argv, {"--page", "--password"});
+    int page = 0;
+    if (arguments.IsValid() && arguments.Files().size() == 1 &&
+        arguments.ReadNumber("--page", page)) {
+      return ShowText(arguments, page);
+    }
   }
   if (command == "save") {
     const Arguments arguments(argc, argv,

@@ -35,6 +35,10 @@ using qvColorConverterRef = std::shared_ptr<const qvColorConverter>;
 constexpr std::uint32_t qvOpaquePixel(std::uint32_t red, std::uint32_t green, std::uint32_t blue) {
   return 0xFF000000 | red << 16 | green << 8 | blue;
 }
+// 0xFFRRGGBB as 0x00BBGGRR, and the other way round but for the top byte.
+constexpr std::uint32_t qvSwapRedAndBlue(std::uint32_t color) {
+  return (color >> 16 & 0xFF) | (color & 0xFF00) | (color & 0xFF) << 16;
+}
 // 0 to 1 as a byte.
 inline std::uint8_t qvByteOf(float value) {
   return static_cast<std::uint8_t>(qvInterval().Hold(value) * 255 + 0.5f);

@@ -225,6 +225,8 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   if (const CVariantArray* array = GetContent().GetArray()) {
     Details details;
     if (!array->IsEmpty()) ReadArray(*array, details);
+    // One that stands on itself must not hold itself.
+    if (details.base && !details.converter && !details.base->GetConverter()) details.base = {};
     details_ = std::move(details);
   } else {
     details_.family = FamilyOf(GetContent().Bytes());
@@ -235,31 +237,34 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   return details_;
 }
 
+qvColorConverterRef qvPDFColorSpace::MakeCalibrated(Family family, const qvVariant& value) const {
+  const qvVariant resolved = Resolve(value);
+  const qvDictionary* keys = resolved.GetDictionary();
+  if (!keys) return {};
+  const auto read = [&](std::string_view name, std::span<double> numbers) {
+    ReadNumbers(Resolve((*keys)[name]), numbers);
+  };
+  qvCalibration calibration;
+  read("WhitePoint", calibration.white);
+  read("Gamma", std::span(calibration.gamma, family == Family::CalGray ? 1 : 3));
+  read("Matrix", calibration.matrix);
+  if (family == Family::CalGray) return qvCalGrayConverter(calibration);
+  if (family == Family::CalRGB) return qvCalRGBConverter(calibration);
+  double ab[] = {-100, 100, -100, 100};
+  read("Range", ab);
+  return qvLabConverter(calibration, {static_cast<float>(ab[0]), static_cast<float>(ab[1])},
+                        {static_cast<float>(ab[2]), static_cast<float>(ab[3])});
+}
+
 void qvPDFColorSpace::ReadArray(const CVariantArray& array, Details& details) const {
   details.family = FamilyOf(Resolve(array[0]).Bytes());
-  const qvVariant second = array.GetCount() > 1 ? Resolve(array[1]) : qvVariant();
   switch (details.family) {
     case Family::CalRGB:
     case Family::CalGray:
-    case Family::Lab: {
-      const qvDictionary* dictionary = second.GetDictionary();
-      if (!dictionary) break;
-      qvCalibration calibration;
-      ReadNumbers(Resolve((*dictionary)["WhitePoint"]), calibration.white);
-      ReadNumbers(Resolve((*dictionary)["Gamma"]),
-                  std::span(calibration.gamma, details.family == Family::CalGray ? 1 : 3));
-      ReadNumbers(Resolve((*dictionary)["Matrix"]), calibration.matrix);
-      double range[] = {-100, 100, -100, 100};
-      ReadNumbers(Resolve((*dictionary)["Range"]), range);
-      const auto interval = [&](std::size_t first) {
-        return qvInterval{static_cast<float>(range[first]), static_cast<float>(range[first + 1])};
-      };
-      details.converter = details.family == Family::CalRGB ? qvCalRGBConverter(calibration)
-                          : details.family == Family::CalGray
-                              ? qvCalGrayConverter(calibration)
-                              : qvLabConverter(calibration, interval(0), interval(2));
-      return;
-    }
+    case Family::Lab:
+      if (array.GetCount() > 1) details.converter = MakeCalibrated(details.family, array[1]);
+      if (details.converter) return;
+      break;
     case Family::ICCBased:
       if (array.GetCount() > 1) ReadProfile(array[1], details);
       return;
@@ -359,20 +364,16 @@ std::vector<float> qvPDFColorSpace::GetInitialColor() const {
   return color;
 }
 
-static std::uint32_t ToCOLORREF(std::uint32_t pixel) {
-  return (pixel >> 16 & 0xFF) | (pixel & 0xFF00) | (pixel & 0xFF) << 16;
-}
-
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const float> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertColors(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }
 
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const std::uint8_t> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;
   GetConverter()->ConvertBytes(components.data(), {&pixel, 1});
-  return ToCOLORREF(pixel);
+  return qvSwapRedAndBlue(pixel);
 }

@@ -92,6 +92,7 @@ class qvPDFColorSpace : public qvPDFResource {
 
   const Details& Get() const;
   void ReadArray(const CVariantArray& array, Details& details) const;
+  qvColorConverterRef MakeCalibrated(Family family, const qvVariant& value) const;
   void ReadIndexed(const CVariantArray& array, Details& details) const;
   void ReadInks(const CVariantArray& array, Details& details) const;
   void ReadProfile(const qvVariant& stream, Details& details) const;

@@ -79,7 +79,9 @@ std::span<const DictionaryEntries> qvPDFExtGState::GetKeyTable() const {
 }
 
 bool qvPDFExtGState::IsSameResource(const qvPDFResource& other) const {
-  return qvIsSameContent(*this, other);
+  const auto* state = dynamic_cast<const qvPDFExtGState*>(&other);
+  return state && state->ca == ca && state->CA == CA && state->GetBlendMode() == GetBlendMode() &&
+         qvIsSameContent(*this, other);
 }
 
 void qvPDFExtGState::SetOpacity(double stroke, double fill) {

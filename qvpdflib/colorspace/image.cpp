@@ -184,7 +184,7 @@ std::optional<std::uint32_t> qvPDFImage::GetMatte(const qvResourceMap* resources
   if (!converter || color.size() != converter->GetCount()) return {};
   std::uint32_t pixel = 0;
   converter->ConvertColors(color.data(), {&pixel, 1});
-  return pixel & 0xFFFFFF;
+  return qvSwapRedAndBlue(pixel);
 }
 
 std::optional<Bytes> qvPDFImage::GetPlainJpeg(const qvResourceMap* resources) const {

@@ -65,7 +65,7 @@ class qvPDFImage : public qvPDFResource {
   // The data as a JPEG file that shows the same as the picture does: of gray and of red, green and
   // blue only, without masks.
   std::optional<Bytes> GetPlainJpeg(const qvResourceMap* resources = nullptr) const;
-  // 0xRRGGBB: into this the colours were mixed where the mask is not opaque.
+  // 0x00BBGGRR: into this the colours were mixed where the mask is not opaque.
   std::optional<std::uint32_t> GetMatte(const qvResourceMap* resources = nullptr) const;
 
   std::int32_t Width = 0;

@@ -74,7 +74,7 @@ class ImageWriter {
   }
 
  private:
-  static constexpr int flate_level = 6;
+  static constexpr int flate_level = 4;
 
   PngImage Header() const {
     PngImage header;

@@ -28,7 +28,10 @@ std::span<const DictionaryEntries> qvPDFPattern::GetKeyTable() const {
 }
 
 bool qvPDFPattern::IsSameResource(const qvPDFResource& other) const {
-  return qvIsSameContent(*this, other);
+  const auto* pattern = dynamic_cast<const qvPDFPattern*>(&other);
+  return pattern && pattern->PatternType == PatternType && pattern->XStep == XStep &&
+         pattern->YStep == YStep && pattern->GetMatrix() == GetMatrix() &&
+         qvIsSameContent(*this, other);
 }
 
 qvMatrix qvPDFPattern::GetMatrix() const {

@@ -10,8 +10,7 @@
 #include "platform/canvas.h"
 
 // Null when the samples and the colour space don't fit together. Few decode pairs = the usual
-// ones. The samples of an Indexed space are no
-// shares of a range.
+// ones. The samples of an Indexed space are no shares of a range.
 std::shared_ptr<qvPictureRows> qvMakeColorRows(qvSamples samples, qvColorConverterRef converter,
                                                std::vector<qvInterval> decode, bool is_indexed);
 

@@ -148,10 +148,6 @@ qvShadingRef qvPDFShading::MakeMesh(const qvColorConverterRef& converter) const 
 
 // ---- Colours -------------------------------------------------------------------------
 
-static std::uint32_t ToCOLORREF(std::uint32_t pixel) {
-  return (pixel >> 16 & 0xFF) | (pixel & 0xFF00) | (pixel & 0xFF) << 16;
-}
-
 void qvPDFShading::Paint(const qvMatrix& pixel_to_shading, int width, int height,
                          std::span<std::uint32_t> pixels, bool with_background) const {
   std::ranges::fill(pixels, 0);
@@ -182,7 +178,7 @@ void qvPDFShading::Paint(const qvMatrix& pixel_to_shading, int width, int height
 std::uint32_t qvPDFShading::GetColorAt(qvPointF point) const {
   std::uint32_t pixel = 0;
   Paint(qvMatrix::Translation(point.x - 0.5, point.y - 0.5), 1, 1, {&pixel, 1});
-  return pixel != 0 ? ToCOLORREF(pixel) : no_color;
+  return pixel != 0 ? qvSwapRedAndBlue(pixel) : no_color;
 }
 
 std::uint32_t qvPDFShading::GetAverageColor() const {
@@ -219,7 +215,8 @@ std::vector<qvPDFShading::Stop> qvPDFShading::GetStops() const {
   const std::span<const std::uint32_t> pixels = ramp_->Pixels();
   const auto last = pixels.size() - 1;
   const auto add = [&](std::size_t at) {
-    stops.push_back({static_cast<float>(at) / static_cast<float>(last), ToCOLORREF(pixels[at])});
+    stops.push_back(
+        {static_cast<float>(at) / static_cast<float>(last), qvSwapRedAndBlue(pixels[at])});
   };
   // Is everything between the two places as a straight mixture shows it?
   const auto is_straight = [&](std::size_t from, std::size_t to) {

@@ -37,6 +37,11 @@ struct qvEncodedPicture {
   int predictor = 0;  // of PNG-predicted Flate data
 };
 
+constexpr bool qvIsJpeg(qvEncodedPicture::Code code) {
+  using enum qvEncodedPicture::Code;
+  return code == JpegLow || code == JpegMedium || code == JpegHigh;
+}
+
 struct qvDrawnImage {
   // Where the picture's unit square lies, in twips: its top left corner is (0, 0).
   qvMatrix placement;

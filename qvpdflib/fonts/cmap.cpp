@@ -147,13 +147,18 @@ void CMapReader::AddText(std::uint32_t low, std::uint32_t high, std::string_view
     map_.texts_.push_back({low, high, first});
     return;
   }
-  const std::size_t place = map_.long_texts_.size();
+  // Several characters: each code of the range has an entry of its own.
   text.resize(std::min(text.size(), max_text_length));
-  if (place + text.size() >= std::size_t{1} << text_length_shift) return;
-  map_.long_texts_ += text;
-  map_.texts_.push_back(
-      {low, high,
-       is_long_text | static_cast<std::uint32_t>(text.size() << text_length_shift | place)});
+  const std::uint32_t last = std::min(high, low | 0xFF);  // only the last byte may count up
+  for (std::uint32_t code = low;; ++code, ++text.back()) {
+    const std::size_t place = map_.long_texts_.size();
+    if (place + text.size() >= std::size_t{1} << text_length_shift) return;
+    map_.long_texts_ += text;
+    map_.texts_.push_back(
+        {code, code,
+         is_long_text | static_cast<std::uint32_t>(text.size() << text_length_shift | place)});
+    if (code == last) return;
+  }
 }
 
 // ---- Maps ----------------------------------------------------------------------
@@ -166,36 +171,27 @@ bool qvCMap::CodeSpace::Contains(std::uint32_t code) const {
   return true;
 }
 
-// By code; where ranges overlap, the later ones of the text hold.
+// By code. Where ranges overlap, the one that begins last holds; of two that begin together, the
+// later one of the text.
 void qvCMap::Sort(Ranges& ranges) {
   const auto by_low = [](const Range& a, const Range& b) { return a.low < b.low; };
-  if (!std::ranges::is_sorted(ranges, by_low)) {
-    std::ranges::stable_sort(ranges, by_low);
-  }
+  if (!std::ranges::is_sorted(ranges, by_low)) std::ranges::stable_sort(ranges, by_low);
   const auto overlap = [](const Range& a, const Range& b) { return b.low <= a.high; };
   if (std::ranges::adjacent_find(ranges, overlap) == ranges.end()) return;
+
   Ranges apart;
-  Ranges open;  // what a narrower range has interrupted, with its rest
+  Ranges open;  // those that reach beyond the place, the one that holds there last
   const auto close = [&](std::uint64_t before) {
     while (!open.empty() && open.back().low < before) {
-      Range& top = open.back();
-      const std::uint32_t high =
-          static_cast<std::uint32_t>(std::min<std::uint64_t>(top.high, before - 1));
-      apart.push_back({top.low, high, top.value});
-      const Range rest{high + 1, top.high, top.value + (high + 1 - top.low)};
-      const bool ended = high == top.high;
-      if (!ended) {
-        top = rest;
-        return;
-      }
-      open.pop_back();
-      // The one below goes on behind it.
-      while (!open.empty() && open.back().high <= high)
+      const Range top = open.back();
+      const auto last = static_cast<std::uint32_t>(std::min<std::uint64_t>(top.high, before - 1));
+      apart.push_back({top.low, last, top.value});
+      while (!open.empty() && open.back().high <= last)
         open.pop_back();
-      if (!open.empty() && open.back().low <= high) {
-        Range& below = open.back();
-        below.value += high + 1 - below.low;
-        below.low = high + 1;
+      if (!open.empty() && open.back().low <= last) {
+        Range& next = open.back();
+        next.value += last + 1 - next.low;
+        next.low = last + 1;
       }
     }
   };
@@ -271,16 +267,14 @@ std::uint32_t qvCMap::GetCID(std::uint32_t code) const {
 }
 
 void qvCMap::AppendRange(const Range& range, std::uint32_t code, std::u16string& text) const {
-  const std::uint32_t step = code - range.low;
   if (!(range.value & is_long_text)) {
-    const std::uint32_t character = range.value + std::min(step, 0xFFFFu);
+    const std::uint32_t character = range.value + std::min(code - range.low, 0xFFFFu);
     if (character <= 0x10FFFF) AppendWide(text, character);
     return;
   }
   const std::size_t length = range.value >> text_length_shift & max_text_length;
   const std::size_t place = range.value & ((1u << text_length_shift) - 1);
   text.append(long_texts_, place, length);
-  text.back() = static_cast<char16_t>(text.back() + step);
 }
 
 bool qvCMap::AppendText(std::uint32_t code, std::u16string& text) const {

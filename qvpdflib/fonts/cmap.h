@@ -42,7 +42,6 @@ class qvCMap {
   std::uint32_t GetCID(std::uint32_t code) const;
   // Appends the text of a code; false when the map doesn't know it.
   bool AppendText(std::uint32_t code, std::u16string& text) const;
-  bool HasText() const { return !texts_.empty() || (base_ && base_->HasText()); }
 
   bool IsVertical() const { return vertical_; }
   // "Japan1"; empty when it isn't said.

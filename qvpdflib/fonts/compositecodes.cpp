@@ -75,9 +75,8 @@ CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
   if (!map_) map_ = qvCMap::Identity(false);
 
   qvPDFFont& descendant = font.GetDescendant();
-  if (const CIDSystemInfo* info = descendant.SystemInfo.Get()) {
-    collection_ = info->Registry + "-" + info->Ordering;
-  }
+  const CIDSystemInfo* const info = descendant.SystemInfo.Get();
+  collection_ = info ? info->Registry + "-" + info->Ordering : "Adobe-" + map_->GetOrdering();
   ReadWidths(descendant);
   ReadUpright(descendant);
   ReadGlyphNumbers(descendant);

@@ -123,10 +123,7 @@ qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
   auto descendant = qvMakeRef<qvPDFFont>();
   descendant->Subtype = qvPDFFontSubtypeName(FontKind::CIDFontType0);
   descendant->BaseFont = BaseFont;
-  auto collection = qvMakeRef<CIDSystemInfo>();
-  collection->Registry = "Adobe";
-  collection->Ordering = "Identity";
-  descendant->SystemInfo.Set(std::move(collection));
+  descendant->SystemInfo.Set(CIDSystemInfo::MakeIdentity());
   descendant->FontDescriptor.Set(std::move(descriptor));
   DescendantFonts.Add(std::move(descendant));
 }

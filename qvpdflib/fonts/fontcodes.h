@@ -1,6 +1,7 @@
 // What stands behind the codes of a font: glyphs, widths and text. It is made once, when a font is
 // first drawn or measured, and looks each code up when that is first met. Simple fonts have codes
-// of one byte and go by names of glyphs, composite ones go by a character map.
+// of one byte and go by names of glyphs, composite ones go by a character map, and fonts that the
+// program makes itself have characters as their codes (facefont.cpp).
 #pragma once
 
 #include <cstdint>

@@ -14,6 +14,13 @@ std::span<const DictionaryEntries> CIDSystemInfo::GetKeyTable() const {
   return keys;
 }
 
+qvRef<CIDSystemInfo> CIDSystemInfo::MakeIdentity() {
+  auto info = qvMakeRef<CIDSystemInfo>();
+  info->Registry = "Adobe";
+  info->Ordering = "Identity";
+  return info;
+}
+
 std::span<const DictionaryEntries> qvPDFFontEncoding::GetKeyTable() const {
   using enum KeyType;
   static constexpr DictionaryEntries keys[] = {

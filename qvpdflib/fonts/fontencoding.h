@@ -13,6 +13,8 @@ class CIDSystemInfo : public qvPDFCoreObject {
  public:
   CIDSystemInfo() { SetDefaults(); }
   std::span<const DictionaryEntries> GetKeyTable() const override;
+  // For fonts whose numbers are those of their own glyphs.
+  static qvRef<CIDSystemInfo> MakeIdentity();
 
   std::string Registry;
   std::string Ordering;

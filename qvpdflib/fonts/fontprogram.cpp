@@ -85,7 +85,9 @@ void qvPDFFont::SetToUnicode(const std::map<std::uint32_t, std::u16string>& text
 
 void qvPDFFont::BuildGlyphInfo() {
   if (GetKind() == FontKind::Type0) {
-    if (GetDescendant().W.IsEmpty()) SetCompositeWidths();
+    qvPDFFont& descendant = GetDescendant();
+    if (!descendant.SystemInfo) descendant.SystemInfo.Set(CIDSystemInfo::MakeIdentity());
+    if (descendant.W.IsEmpty()) SetCompositeWidths();
   } else if (Widths.IsEmpty() && GetKind() != FontKind::Type3) {
     SetSimpleWidths();
   }
@@ -250,6 +252,7 @@ bool qvPDFFont::IsSameResource(const qvPDFResource& resource) const {
          inner_a.DW == inner_b.DW && inner_a.W == inner_b.W && inner_a.DW2 == inner_b.DW2 &&
          inner_a.W2 == inner_b.W2 && IsSameEncoding(a.Encoding, b.Encoding) &&
          IsSameEncoding(a.ToUnicode, b.ToUnicode) &&
+         a.GetContent() == b.GetContent() &&  // keys that only others understand
          const_cast<qvPDFFont&>(inner_a).ReadGlyphNumbers() ==
              const_cast<qvPDFFont&>(inner_b).ReadGlyphNumbers() &&
          IsSameProgram(a, b);

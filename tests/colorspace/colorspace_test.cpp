@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <lcms2.h>
 
+#include "colorspace/classes.h"
 #include "tests/colorspace/bothpages.h"
 
 namespace {
@@ -27,10 +28,6 @@ struct Patch {
   std::vector<float> color;
   int tolerance = 2;
 };
-
-std::uint32_t ToRGB(std::uint32_t color) {
-  return (color & 0xFF) << 16 | (color & 0xFF00) | color >> 16;
-}
 
 TEST(ColorSpace, ColorsLookAsElsewhere) {
   const std::string white = "/WhitePoint[0.9505 1 1.089]";
@@ -77,11 +74,23 @@ TEST(ColorSpace, ColorsLookAsElsewhere) {
     const auto* space =
         page.Find<qvPDFColorSpace>("S" + std::to_string(i), ResourceType::ColorSpace);
     ASSERT_TRUE(space) << patch.space;
-    const std::uint32_t color = ToRGB(space->ToColorRef(patch.color));
+    const std::uint32_t color = qvSwapRedAndBlue(space->ToColorRef(patch.color));
     if (!has_other) continue;
     const std::uint32_t other = page.DrawnElsewhere().At(10 * i + 5, 5);
     EXPECT_LE(Difference(color, other), patch.tolerance)
         << patch.space << std::hex << ' ' << color << ' ' << other;
+  }
+}
+
+TEST(ColorSpace, CannotStandOnItself) {
+  TestPDF pdf;
+  qvAddColorClasses(TestOwner::Classes());
+  pdf.OpenObjects({"[/Indexed 2 0 R 1<0001>]", "[/Indexed 1 0 R 1<0001>]", "[/Pattern 3 0 R]"});
+  for (std::uint32_t number = 1; number <= 3; ++number) {
+    const auto space = pdf.source->Load<qvPDFColorSpace>(number, "ColorSpace");
+    ASSERT_TRUE(space);
+    EXPECT_EQ(space->GetNumComponents(), -1);
+    EXPECT_EQ(space->ToColorRef(std::vector<float>{0}), qvPDFColorSpace::no_color);
   }
 }
 

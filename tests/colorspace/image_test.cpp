@@ -110,11 +110,12 @@ std::vector<std::uint32_t> Draw(const qvPDFImage& image, const qvResourceMap& re
   qvCanvas canvas(size, size, 0xFFFFFFFF);
   const auto rows = image.OpenRows(&resources);
   const auto mask = image.OpenMask(&resources);
+  const auto matte = image.GetMatte(&resources);
   canvas.DrawPicture({.rows = rows.get(),
                       .mask = mask.get(),
                       .placement = qvMatrix::Scale(size, size),
                       .stencil = image.IsStencil(),
-                      .matte = image.GetMatte(&resources)},
+                      .matte = matte ? std::optional(qvSwapRedAndBlue(*matte)) : std::nullopt},
                      {.color = 0xFF2060A0});
   std::vector<std::uint32_t> pixels;
   for (int y = 0; y < size; ++y)
@@ -138,8 +139,8 @@ TEST(Image, PicturesLookAsElsewhere) {
       HexStream("/Subtype/Image/Width 8/Height 8/ImageMask true" + b1, Samples(8));
   const std::string opacity =
       HexStream("/Subtype/Image/Width 8/Height 8" + gray + b8, SmoothSamples(1));
-  const std::string matted = HexStream("/Subtype/Image/Width 8/Height 8/Matte[0 0 0]" + gray + b8,
-                                       std::string(64, '\x80'));
+  const std::string matted = HexStream(
+      "/Subtype/Image/Width 8/Height 8/Matte[0.1 0 0.2]" + gray + b8, std::string(64, '\x80'));
   const std::string inks =
       HexStream("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{1 index}");
   const Case cases[] = {

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "dc/counted.h"
 #include "dc/qvdc.h"
 
 constexpr qvRect test_page{0, 0, 8400, 11900};  // A5, twips
@@ -10,24 +11,8 @@ constexpr qvRect test_page{0, 0, 8400, 11900};  // A5, twips
 void DrawTestPage(qvDC& dc);
 
 // Brushes and masks made of what a test gives them.
-template <class Base>
-class Counted : public Base {
- public:
-  void AddRef() override { ++references_; }
-  int Release() override {
-    const int left = --references_;
-    if (left == 0) delete this;
-    return left;
-  }
 
- protected:
-  virtual ~Counted() = default;
-
- private:
-  int references_ = 1;
-};
-
-class TestGradient : public Counted<IqvFill> {
+class TestGradient : public qvCounted<IqvFill> {
  public:
   explicit TestGradient(qvGradient gradient) : gradient_(std::move(gradient)) {}
   FillStyle GetStyle() const override {
@@ -40,7 +25,7 @@ class TestGradient : public Counted<IqvFill> {
   qvGradient gradient_;
 };
 
-class TestTiles : public Counted<IqvFill> {
+class TestTiles : public qvCounted<IqvFill> {
  public:
   using Draw = std::function<void(qvDC&)>;
   TestTiles(const qvTiling& tiling, Draw draw) : tiling_(tiling), draw_(std::move(draw)) {}
@@ -54,7 +39,7 @@ class TestTiles : public Counted<IqvFill> {
   Draw draw_;
 };
 
-class TestShading : public Counted<IqvFill> {
+class TestShading : public qvCounted<IqvFill> {
  public:
   FillStyle GetStyle() const override { return FillStyle::Shading; }
   COLORREF GetColor() const override { return 0; }
@@ -62,7 +47,7 @@ class TestShading : public Counted<IqvFill> {
                    std::span<std::uint32_t> pixels) const override;
 };
 
-class TestMask : public Counted<IqvSoftMask> {
+class TestMask : public qvCounted<IqvSoftMask> {
  public:
   using Draw = std::function<void(qvDC&)>;
   TestMask(const qvRectF& box, bool luminosity, Draw draw)

@@ -21,7 +21,8 @@ TEST(CMap, ReadsRangesWhereLaterOnesHold) {
       2 begincodespacerange <00> <80> <8140> <9ffc> endcodespacerange
       2 begincidrange <00> <7f> 100 <8140> <817e> 500 endcidrange
       1 begincidchar <41> 7 endcidchar
-      2 beginbfrange <00> <7f> <0000> <8140> <8141> [<00660069> <d83ddE00>] endbfrange
+      3 beginbfrange <00> <7f> <0000> <8140> <8141> [<00660069> <d83ddE00>]
+                     <8150> <8152> <00610062> endbfrange
       1 beginbfchar <42> <0062> endbfchar)");
   EXPECT_TRUE(map->IsVertical());
 
@@ -44,6 +45,7 @@ TEST(CMap, ReadsRangesWhereLaterOnesHold) {
   EXPECT_EQ(TextOf(*map, 0x43), "C");
   EXPECT_EQ(TextOf(*map, 0x8140), "fi");
   EXPECT_EQ(TextOf(*map, 0x8141), "\U0001F600");
+  EXPECT_EQ(TextOf(*map, 0x8152), "ad");
 }
 
 TEST(CMap, ReadsMapsOfTheMachineAndThoseBelowThem) {

@@ -37,28 +37,37 @@ TEST(FaceFont, CanBeReadInDocuments) {
   const auto page = qvMakeRef<qvPDFCoreObject>();
   qvDictionary fonts;
   std::string content;
-  const auto show = [&](const qvRef<qvPDFFont>& font, const qvString& text) {
+  const auto show = [&](const qvRef<qvPDFFont>& font, std::u16string_view text) {
     const std::string name = "F" + std::to_string(fonts.GetCount());
-    const std::string shown = font->GetBytes(font->ReadCodes(text));
+    std::string shown;
+    EXPECT_TRUE(font->EncodeText(text, shown)) << name;
     StreamWrapper line;
     line.WriteHex({reinterpret_cast<const std::uint8_t*>(shown.data()), shown.size()});
     const auto hex = static_cast<qvBasicStream&>(line.GetStream()).Data();
-    content += "BT /" + name + " 20 Tf 9 " + std::to_string(200 - 40 * fonts.GetCount()) + " Td <" +
+    content += "BT /" + name + " 20 Tf 9 " + std::to_string(290 - 40 * fonts.GetCount()) + " Td <" +
                std::string(hex.begin(), hex.end()) + "> Tj ET\n";
     fonts.Set(name, qvVariant::Object(font));
   };
   for (const Face& face : faces) {
     const qvFaceFont::Options options{.slant = face.slant, .thickened = face.thickened};
     show(qvMakeRef<qvFaceFont>(face.Open(), options),
-         qvString::FromUTF8("Äffin 5 ♞"));  // a sign of another face
+         u"Äffin 5 ♞");  // a sign of another face
   }
   // A font of a document that had no program until now.
   const auto standard = qvMakeRef<qvPDFFont>();
   standard->ReadText("<</Subtype/TrueType/BaseFont/Verdana/Encoding/WinAnsiEncoding>>");
   EXPECT_TRUE(standard->EmbedSubstitute());
   standard->BuildGlyphInfo();
-  show(standard, qvString::FromBytes("\xc4"
-                                     "ffin 5 \xbd"));
+  show(standard, u"Äffin 5 ½");
+  // A whole program, whose glyphs are called by their numbers.
+  const auto whole = qvMakeRef<qvPDFFont>();
+  whole->ReadText("<</Subtype/Type0/BaseFont/Whole/Encoding/Identity-H>>");
+  const auto descendant = qvMakeRef<qvPDFFont>();
+  descendant->ReadText("<</Subtype/CIDFontType2/BaseFont/Whole/CIDToGIDMap/Identity>>");
+  whole->DescendantFonts.Add(descendant);
+  whole->SetInnermostProgram(*faces[0].Open()->GetProgram());
+  whole->BuildGlyphInfo();
+  show(whole, u"Äffin 5 ½");
   const auto body = qvMakeRef<qvPDFCoreObject>();
   body->GetBody().SetData({content.begin(), content.end()});
   page->ReadText("<</Type/Page/MediaBox[0 0 300 300]>>");
@@ -83,7 +92,7 @@ TEST(FaceFont, CanBeReadInDocuments) {
   const auto data = static_cast<qvBasicStream&>(stream.GetStream()).Data();
   WriteFileBytes(file, {reinterpret_cast<const char*>(data.data()), data.size()});
   EXPECT_EQ(RunCommand("pdftotext -raw " + ShellQuote(file) + " -").output,
-            "Äffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ½\n\f");
+            "Äffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ½\nÄffin 5 ½\n\f");
   // Embedded, whole, with its text.
   EXPECT_THAT(RunCommand("pdffonts " + ShellQuote(file)).output,
               testing::ContainsRegex("Verdana .* yes no  yes"));

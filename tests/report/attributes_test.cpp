@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "report/document/enginestate.h"
 #include "report/model/attributevalue.h"
 #include "report/model/factory.h"
+#include "report/model/record.h"
 #include "report/objects/line.h"
 #include "tests/report/testdocument.h"
 
@@ -153,6 +155,44 @@ TEST(Attributes, ObjectsOutliveTheirDocument) {
   EXPECT_EQ(line->GetDocument(), nullptr);
   EXPECT_EQ(line->SetAttribute(u"Left", 4), S_OK);
   line->SetSelected(false);
+}
+
+TEST(DocumentAttributes, AreKeptByTheDocumentTheFileOrTheEngine) {
+  const auto document = MakeTestDocument();
+  const auto other = MakeTestDocument();
+  const auto text_of = [](qvReportDoc& from, const AttributeKey& key) {
+    AttributeValue value;
+    EXPECT_EQ(from.GetAttribute(key, value), S_OK);
+    return value.ToString().ToUTF8();
+  };
+  const auto number_of = [](qvReportDoc& from, const AttributeKey& key) {
+    AttributeValue value;
+    EXPECT_EQ(from.GetAttribute(key, value), S_OK);
+    return value.ToInteger();
+  };
+  EXPECT_EQ(document->CountKeys(), 176u);
+  EXPECT_EQ(text_of(*document, u"Creator"), "Varkel Folvane");
+  EXPECT_EQ(document->SetAttribute(u"Producer", u"me"), E_ACCESSDENIED);
+  EXPECT_EQ(document->SetAttribute(u"Title", u"Größe"), S_OK);
+  EXPECT_EQ(text_of(*document, u"title"), "Größe");
+  EXPECT_EQ(text_of(*other, u"Title"), "");
+  EXPECT_EQ(number_of(*document, u"PageCount"), 1);
+  EXPECT_EQ(number_of(*document, u"ZoomFactor"), 140);
+
+  // Two names for one value, in every document.
+  EXPECT_EQ(document->SetAttribute(u"UseGdiPlus", 2), S_OK);
+  EXPECT_EQ(number_of(*other, u"ScreenRenderer"), 2);
+  EXPECT_EQ(document->SetAttribute(321, 0), S_OK);
+  EXPECT_EQ(number_of(*document, u"BlackAndWhiteImageInterpolation"), 0);
+  EXPECT_EQ(number_of(*other, 921), 1);
+  qvEngineState() = {};
+  EXPECT_EQ(number_of(*other, u"ScreenRenderer"), 1);
+
+  // Passwords are no part of what is stored.
+  document->SetAttribute(u"OwnerPassword", u"secret");
+  qvRecordWriter writer(qvRecordWriter::What::Everything);
+  document->Save(writer);
+  EXPECT_EQ(writer.Bytes().find("secret"), std::string::npos);
 }
 
 }  // namespace

@@ -169,6 +169,22 @@ TEST(Moving, TellsViewAndHost) {
   document->SetView(nullptr);
 }
 
+TEST(Annotations, StandWhereTurnedPagesShowThem) {
+  const auto document = MakeTestDocument();
+  qvPageFormat& format = document->Pdf().GetPagePtr(0)->GetPageFormat();
+  format.SetMediaBox(0, 0, 500, 300);
+  format.SetCropBox(100, 50, 500, 300);
+  struct Case {
+    int rotation;
+    qvPointF place;  // of the point (110, 70): 10 from the left, 20 from the bottom
+  };
+  for (const Case& c :
+       {Case{0, {200, 4600}}, {90, {400, 200}}, {180, {7800, 400}}, {270, {4600, 7800}}}) {
+    format.Rotation = c.rotation;
+    EXPECT_EQ(document->GetPageMatrix(0).Apply({110, 70}), c.place) << c.rotation;
+  }
+}
+
 TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   const auto document = MakeTestDocument();
   const auto source = qvMakeRef<qvPDFAnnot>("Line");
@@ -180,6 +196,7 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
     source->C.AddFloat(number);
   source->Contents = qvString::FromWide(u"Länge");
   source->F = 4 | 128;
+  source->AP = qvVariant::Dictionary({{"N", qvVariant::Dictionary({})}});
 
   const auto line = qvMakeRef<qvLine>(document.get());
   line->SetPage(0);
@@ -189,6 +206,7 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   EXPECT_TRUE(line->IsAnnotation());
   EXPECT_EQ(line->WriteToPDFAnnotation().get(), source.get());
   EXPECT_EQ(source->NM.GetLength(), 0);
+  EXPECT_FALSE(source->AP.IsEmpty());
 
   line->SetAttribute(u"Top", 1000);
   const auto written = line->WriteToPDFAnnotation();
@@ -197,6 +215,7 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   EXPECT_EQ(written->L.GetFloat(3), 400);
   EXPECT_EQ(written->Contents.ToUTF8(), "Länge");
   EXPECT_EQ(written->F, 4 | 128);
+  EXPECT_TRUE(written->AP.IsEmpty());  // shows the old line
 
   // A flat line of its own still has a box.
   const auto flat = qvMakeRef<qvLine>(document.get());

@@ -121,6 +121,18 @@ TEST(Records, HoldTextsListsAndObjects) {
   EXPECT_EQ(copy->last, 0);
 }
 
+TEST(Records, GoOnAfterObjectsThatNobodyKnows) {
+  const auto item = qvMakeRef<Item>();
+  item->child = qvMakeRef<Item>();  // only the test can make these
+  item->children = {qvMakeRef<Item>(), qvMakeRef<qvLine>()};
+  item->last = 5;
+  const auto copy = qvMakeRef<Item>();
+  ASSERT_TRUE(LoadFrom(Record(*item), *copy));
+  EXPECT_FALSE(copy->child);
+  EXPECT_EQ(copy->children.size(), 1u);
+  EXPECT_EQ(copy->last, 5);
+}
+
 TEST(Records, AreReadFromOlderEngines) {
   // Version 2: no sizes, no types, 8-bit texts, whole numbers for the pen's width.
   qvRecordWriter writer;

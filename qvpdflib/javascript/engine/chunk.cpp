@@ -11,7 +11,7 @@ std::string_view JSCodeChunk::Keep(std::string_view text) {
   return {copy, text.size()};
 }
 
-JSCode* JSCodeChunk::Code(JSCodeUse use, JSLocalRoots& roots, std::string& error) {
+JSCode* JSCodeChunk::Code(JSCodeUse use, JSLocalRoots& roots, JSSyntaxError& error) {
   JSHeap& heap = roots.Heap();
   if (!compiled_ || compiled_->heap != &heap) {
     compiled_ = std::make_shared<JSCompiledCode>();

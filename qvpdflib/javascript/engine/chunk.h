@@ -49,9 +49,9 @@ class JSCodeChunk {
   // The statements; null until a parse succeeds.
   ASTNodeList* Program() const { return program_; }
 
-  // The parsed script compiled for a heap, the first time; later the same code. Null, with a
-  // message, when it has a break, continue or return out of place.
-  JSCode* Code(JSCodeUse use, JSLocalRoots& roots, std::string& error);
+  // The parsed script compiled for a heap, the first time; later the same code. Null, with an
+  // error, when it has a break, continue or return out of place.
+  JSCode* Code(JSCodeUse use, JSLocalRoots& roots, JSSyntaxError& error);
 
   // ---- For the parser and the passes after it ----
   // Makes a part of the tree. It is never destroyed, only forgotten with the chunk.

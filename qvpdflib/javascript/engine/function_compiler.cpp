@@ -190,12 +190,9 @@ void JSFunctionCompiler::TooBig() {
   JSThrowError(JSErrorKind::RangeError, "function too complex", roots_);
 }
 
-JSCode* JSCompile(JSCodeChunk& chunk, JSCodeUse use, JSLocalRoots& roots, std::string& error) {
+JSCode* JSCompile(JSCodeChunk& chunk, JSCodeUse use, JSLocalRoots& roots, JSSyntaxError& error) {
   JSProgramScope program;
   const bool inside_function = use == JSCodeUse::EvalInFunction;
-  if (const auto failure = JSResolve(chunk, inside_function, program, roots)) {
-    error = *failure;
-    return nullptr;
-  }
+  if (!JSResolve(chunk, inside_function, program, error, roots)) return nullptr;
   return JSFunctionCompiler(chunk, roots).CompileProgram(program, *chunk.Program(), use);
 }

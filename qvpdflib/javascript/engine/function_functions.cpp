@@ -59,18 +59,17 @@ JSValue RunText(std::string source, const char* name, const char* parse_error, b
   JSParsedCodeStorage& storage = roots.Heap().ParsedCode();
   JSCodeChunk* chunk = storage.FindParsedCode(source);
   std::unique_ptr<JSCodeChunk> parsed;
+  JSSyntaxError error;
   if (chunk == nullptr) {
     parsed = std::make_unique<JSCodeChunk>(std::move(source), name);
     chunk = parsed.get();
-    JSSyntaxError error;
     if (!chunk->Parse(error) || (one_statement && chunk->Program()->size() != 1)) {
       JSThrowError(JSErrorKind::SyntaxError, parse_error, roots);
     }
   }
-  std::string error;
   const JSCodeUse use = environment.Scope() ? JSCodeUse::EvalInFunction : JSCodeUse::Eval;
   JSCode* code = chunk->Code(use, roots, error);
-  if (code == nullptr) JSThrowError(JSErrorKind::SyntaxError, error, roots);
+  if (code == nullptr) JSThrowError(JSErrorKind::SyntaxError, error.text, roots);
   if (parsed) storage.StoreParsedCode(std::move(parsed));
   return roots.Heap().Interpreter().Run(code, environment.Scope(), environment.CallerThis(), roots);
 }

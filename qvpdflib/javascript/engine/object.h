@@ -88,7 +88,8 @@ class JSObject : public JSCell {
  protected:
   // ---- Computed properties, for classes that have some ----
   // A class that overrides these calls HasComputedProperties() in its constructor. They are
-  // asked after the object's ordinary properties and before its prototype.
+  // asked after the object's ordinary properties and before its prototype. Scripts remember
+  // which names have no flags here; when that changes, call Heap().ForgetLookups().
 
   void HasComputedProperties();
   // Fills in the value; false when it isn't one of them.

@@ -2,15 +2,14 @@
 
 #include "javascript/engine/names.h"
 
-namespace {
-
-// May this object answer the name with a value that doesn't stand in a slot?
-bool MayCompute(JSClass object_class, JSName name, const JSNames& names) {
-  if (object_class != JSClass::Array && object_class != JSClass::Arguments) return true;
-  return name.IsIndex() || name == names.length;
+// May this object answer the name one day with a value that doesn't stand in a slot?
+bool JSPropertyCache::MayCompute(JSObject* object) const {
+  if (!object->computed_) return false;
+  const bool has_elements =
+      object->class_ == JSClass::Array || object->class_ == JSClass::Arguments;
+  if (has_elements) return name.IsIndex() || name == object->Heap().Names().length;
+  return object->ComputedFlags(name) >= 0;
 }
-
-}  // namespace
 
 bool JSPropertyCache::Get(JSObject* object, JSValue& value, JSLocalRoots& roots) {
   JSHeap& heap = roots.Heap();
@@ -27,10 +26,8 @@ bool JSPropertyCache::Get(JSObject* object, JSValue& value, JSLocalRoots& roots)
       if (holder && !shape->IsShared()) shape->RememberAbsence();
       return true;
     }
-    if (place->computed_) {
-      if (place->GetComputed(name, value, roots)) return true;
-      if (MayCompute(place->class_, name, heap.Names())) certain = false;
-    }
+    if (place->computed_ && place->GetComputed(name, value, roots)) return true;
+    if (MayCompute(place)) certain = false;
   }
   return false;
 }

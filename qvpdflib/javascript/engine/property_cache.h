@@ -30,6 +30,7 @@ struct JSPropertyCache {
   void Put(JSObject* object, JSValue value, JSLocalRoots& roots);
 
   void Forget() const { shape = nullptr; }
+  bool MayCompute(JSObject* object) const;
 
   JSName name;
   mutable JSShape* shape = nullptr;  // of the objects this holds for

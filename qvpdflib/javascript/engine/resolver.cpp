@@ -16,6 +16,7 @@ using Labels = std::vector<std::string_view>;
 
 struct CheckFailed {
   std::string_view message;
+  const ASTNode* node;
 };
 
 bool Contains(const Labels& labels, std::string_view label) {
@@ -222,7 +223,7 @@ class Resolver {
         CheckJump(static_cast<ASTJump*>(node));
         break;
       case ASTKind::Return:
-        if (function_->scope == nullptr) throw CheckFailed{"return not in function"};
+        if (function_->scope == nullptr) throw CheckFailed{"return not in function", node};
         Visit(static_cast<ASTReturn*>(node)->expression);
         break;
       case ASTKind::Throw:
@@ -273,7 +274,7 @@ class Resolver {
   void VisitLabeled(ASTLabeledStatement* labeled) {
     Labels& labels = function_->labels;
     if (Contains(labels, labeled->label)) {
-      throw CheckFailed{"nested labeled statement with an already defined label"};
+      throw CheckFailed{"nested labeled statement with an already defined label", labeled};
     }
     labels.push_back(labeled->label);
     own_labels_.push_back(labeled->label);
@@ -321,17 +322,17 @@ class Resolver {
 
   void CheckJump(ASTJump* jump) {
     if (jump->kind == ASTKind::Continue) {
-      if (!function_->in_loop) throw CheckFailed{"continue not in a loop"};
+      if (!function_->in_loop) throw CheckFailed{"continue not in a loop", jump};
       if (!jump->label.empty() && !Contains(function_->loop_labels, jump->label)) {
-        throw CheckFailed{"continue with label not corresponding to a loop"};
+        throw CheckFailed{"continue with label not corresponding to a loop", jump};
       }
       return;
     }
     if (!function_->in_loop && !function_->in_switch) {
-      throw CheckFailed{"break not in a loop or switch"};
+      throw CheckFailed{"break not in a loop or switch", jump};
     }
     if (!jump->label.empty() && !Contains(function_->labels, jump->label)) {
-      throw CheckFailed{"break with undefined label"};
+      throw CheckFailed{"break with undefined label", jump};
     }
   }
 
@@ -531,12 +532,13 @@ class Resolver {
 
 }  // namespace
 
-std::optional<std::string_view> JSResolve(JSCodeChunk& chunk, bool inside_function,
-                                          JSProgramScope& program, JSLocalRoots& roots) {
+bool JSResolve(JSCodeChunk& chunk, bool inside_function, JSProgramScope& program,
+               JSSyntaxError& error, JSLocalRoots& roots) {
   try {
     Resolver(program, roots).ResolveProgram(*chunk.Program(), inside_function);
-    return std::nullopt;
+    return true;
   } catch (const CheckFailed& failure) {
-    return failure.message;
+    error = {std::string(failure.message), failure.node->line, failure.node->column};
+    return false;
   }
 }

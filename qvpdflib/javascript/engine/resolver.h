@@ -5,7 +5,6 @@
 #pragma once
 
 #include <deque>
-#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -62,7 +61,7 @@ struct JSProgramScope {
 
 // Resolves a parsed script. Names that it doesn't declare itself belong to the global scope
 // object, or are looked for at run time when the script is to run inside a function (eval).
-// Answers what is wrong with the script, if anything. Throws a RangeError for one that is nested
-// too deeply.
-std::optional<std::string_view> JSResolve(JSCodeChunk& chunk, bool inside_function,
-                                          JSProgramScope& program, JSLocalRoots& roots);
+// False when something is wrong with the script. Throws a RangeError for one that is nested too
+// deeply.
+bool JSResolve(JSCodeChunk& chunk, bool inside_function, JSProgramScope& program,
+               JSSyntaxError& error, JSLocalRoots& roots);

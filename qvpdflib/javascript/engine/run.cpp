@@ -20,7 +20,7 @@ std::string TextOf(JSValue thrown, JSLocalRoots& roots) {
   roots.Heap().Collect();
   try {
     return std::string(thrown.ToString(roots)->Text());
-  } catch (const JSThrow&) {
+  } catch (...) {
     return "(no specific error message available, because error.toString() failed)";
   }
 }
@@ -30,15 +30,15 @@ std::optional<JSScriptFailure> Run(JSHeap& heap, std::string source, std::string
   JSParsedCodeStorage& storage = heap.ParsedCode();
   JSCodeChunk* chunk = storage.FindParsedCode(source);
   std::unique_ptr<JSCodeChunk> parsed;
+  JSSyntaxError error;
   if (chunk == nullptr) {
     parsed = std::make_unique<JSCodeChunk>(std::move(source), std::move(name));
     chunk = parsed.get();
-    JSSyntaxError error;
     if (!chunk->Parse(error)) return At(error);
   }
-  std::string message;
-  JSCode* code = chunk->Code(JSCodeUse::Script, roots, message);
-  if (code == nullptr) return JSScriptFailure{message, {}};
+  JSCode* code = chunk->Code(JSCodeUse::Script, roots, error);
+  if (code == nullptr)
+    return JSScriptFailure{error.text, {error.line, error.column, chunk->Name()}};
   if (parsed) storage.StoreParsedCode(std::move(parsed));
   heap.Interpreter().Run(code, nullptr, heap.GetGlobalScopeObject(), roots);
   return std::nullopt;

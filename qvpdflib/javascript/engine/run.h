@@ -14,7 +14,7 @@
 
 struct JSScriptFailure {
   std::string text;
-  // Where a value was thrown that doesn't tell it itself; errors have it in their text.
+  // Where it happened, unless the text tells.
   JSPosition position;
 };
 

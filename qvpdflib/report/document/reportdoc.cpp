@@ -5,6 +5,7 @@
 
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 qvReportDoc::qvReportDoc(const qvPDFClassTable& classes)
@@ -44,11 +45,11 @@ int qvReportDoc::GetPageHeight() const {
 }
 
 qvMatrix qvReportDoc::GetPageMatrix(std::int32_t page) const {
-  const std::size_t current = Pdf().GetCurrentPageIndex();
-  if (page != no_page) Pdf().SetCurrentPageIndex(static_cast<std::size_t>(page));
-  const qvMatrix matrix{20, 0, 0, -20, 0, static_cast<double>(Pdf().GetCurrentPageHeight())};
-  Pdf().SetCurrentPageIndex(current);
-  return matrix;
+  const std::size_t index =
+      page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page);
+  const qvPDFPage* const pdf_page = Pdf().GetPagePtr(index);
+  if (!pdf_page) return {20, 0, 0, -20, 0, 0};
+  return qvPageToTwips(*pdf_page);
 }
 
 // ---- The documents around it ----

@@ -8,7 +8,9 @@
 // The bodies of the longer strands stand in files of their own.
 #pragma once
 
+#include <array>
 #include <cstddef>
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -152,6 +154,25 @@ class qvReportDoc : public qvPDFObject {
     return false;
   }
 
+  // ---- Attributes (documentattributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // Those that are only kept, by id.
+  std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
+  const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
+  // What the document does: before it closes; before and after it is saved, and printed; when it
+  // opens; and the scripts that are there from the start.
+  enum ActionIndex {
+    WillClose,
+    WillSave,
+    DidSave,
+    WillPrint,
+    DidPrint,
+    Open,
+    NamedScripts,
+    ActionCount
+  };
+  qvSharedReference& GetActionReference(std::size_t index) { return actions_[index]; }
+
   qvPDFDocument* GetPdfDocument() const override;
   int GetPageHeight() const override;
 
@@ -179,6 +200,8 @@ class qvReportDoc : public qvPDFObject {
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
   std::uint32_t changes_ = 0;
+  std::map<std::uint16_t, AttributeValue> settings_;
+  std::array<qvSharedReference, ActionCount> actions_;
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
   bool raises_attribute_events_ = false;
 };

@@ -1,6 +1,7 @@
 #include "report/model/record.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
@@ -461,10 +462,11 @@ bool qvRecordReader::ReadPayload(qvObject& object, const Attribute& row, int ver
       value = qvRef<qvObject>();
       if (size == 0) return true;
       const std::size_t after = position_ + size;
-      qvRef<qvObject> child = ReadObject();
-      if (!child) return false;
-      value = qvRefID::Replace(std::move(child), document_);
-      position_ = std::max(position_, after);
+      // It has these bytes and no others; one that this engine can't make is passed over.
+      const std::size_t end = std::exchange(end_, after);
+      value = qvRefID::Replace(ReadObject(), document_);
+      end_ = end;
+      position_ = after;
       return true;
     }
     case AttributeType::ObjArray: {
@@ -472,6 +474,7 @@ bool qvRecordReader::ReadPayload(qvObject& object, const Attribute& row, int ver
       if (!Read(count) || nesting_ >= most_nesting) return false;
       AttributeValue::Objects objects;
       for (; count > 0; --count) {
+        const std::size_t left = BytesLeft();
         qvRef<qvObject> child;
         if (row.NewElement) {
           child = qvRef<qvObject>::Adopt(row.NewElement(object));
@@ -482,6 +485,7 @@ bool qvRecordReader::ReadPayload(qvObject& object, const Attribute& row, int ver
         } else {
           child = ReadObject();
         }
+        if (!child && BytesLeft() != left && !row.NewElement) continue;  // passed over
         if (!child) break;
         objects.push_back(qvRefID::Replace(std::move(child), document_));
       }

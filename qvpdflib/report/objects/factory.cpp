@@ -4,6 +4,7 @@
 
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/barcode.h"
 #include "report/objects/line.h"
 
 namespace {
@@ -61,7 +62,7 @@ constexpr Row rows[] = {
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot"},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
-    {qvObjectTypeBarcode, u"qvBarcode"},
+    {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
 };

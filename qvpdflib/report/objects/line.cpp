@@ -227,6 +227,8 @@ void qvLine::WriteAnnotation(qvPDFAnnot& annotation) {
   for (const float number : {start.x, start.y, end.x, end.y})
     annotation.L.AddFloat(number);
   annotation.C = qvCOLORREFToColor(GetPen().GetColor());
+  // The old picture shows the old line; without one, readers draw it from these keys.
+  annotation.AP = {};
 
   SetBorder(
       {static_cast<std::int32_t>(std::lround(width)), GetPen().GetColor(), GetBorder().style});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/pages/pagecontent.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
@@ -19,8 +20,23 @@ qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage
 
 qvReportPage::~qvReportPage() = default;
 
+// What was put on the page before lies on top of its content.
+void qvReportPage::Interpret() {
+  if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
+  const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
+  Objects content = qvMakePageObjects(*pdf_.get(), GetDocument(), static_cast<std::int32_t>(index));
+  objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
+                  std::make_move_iterator(content.end()));
+}
+
+const qvReportPage::Objects& qvReportPage::GetObjects() {
+  Interpret();
+  return objects_;
+}
+
 void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
   object->SetDocument(GetDocument());
+  if (place != on_top) Interpret();
   place = std::min(place, objects_.size());
   objects_.insert(objects_.begin() + static_cast<std::ptrdiff_t>(place), std::move(object));
 }
@@ -42,7 +58,9 @@ qvPoint qvReportPage::GetDisplayedSize() const {
 void qvReportPage::DrawContent(qvDC& dc) {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
+  Interpret();
   // Drawing may run content that changes the list.
   for (std::size_t i = 0; i < objects_.size(); ++i)
     document->DrawObject(dc, *objects_[i]);
+  if (pdf_) qvDrawAnnotations(*pdf_.get(), dc);
 }

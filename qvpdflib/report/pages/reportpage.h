@@ -35,9 +35,10 @@ class qvReportPage : public qvPDFObject {
   // Null once the page has left its document.
   qvReportPdfPage* Pdf() const { return pdf_.get(); }
 
-  // In the order in which they are drawn.
-  const Objects& GetObjects() const { return objects_; }
+  // In the order in which they are drawn. The first call reads the page's content.
+  const Objects& GetObjects();
   bool IsInterpreted() const { return interpreted_; }
+  // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
 
   // On top of the others, or below the one that has that place now. The object gets the page's
@@ -59,6 +60,7 @@ class qvReportPage : public qvPDFObject {
 
  private:
   friend class qvReportPdfPage;
+  void Interpret();
 
   qvWeak<qvReportPdfPage> pdf_;
   Objects objects_;

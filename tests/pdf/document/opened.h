@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <string>
 
+#include "colorspace/classes.h"
 #include "core/stream.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
@@ -14,6 +15,7 @@
 inline const qvPDFClassTable& DocumentClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
     qvAddFontClasses(table);
     qvAddFontClasses(table);
     qvAddDocumentClasses(table);

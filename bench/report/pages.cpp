@@ -1,0 +1,68 @@
+// How long a page takes from its content to pixels, and to objects.
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+#include "colorspace/classes.h"
+#include "core/stream.h"
+#include "dc/windowsdc.h"
+#include "fonts/classes.h"
+#include "pdf/document/classes.h"
+#include "pdf/syntax/classtable.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/pagecontent.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+// A map of 100,000 short lines.
+struct Map {
+  Map() {
+    qvAddFontClasses(classes);
+    qvAddColorClasses(classes);
+    qvAddDocumentClasses(classes);
+    document = qvMakeRef<qvReportDoc>(classes);
+    document->Pdf().SetPageCount(1);
+    std::mt19937 random;
+    std::string content;
+    for (int i = 0; i < 100'000; ++i) {
+      const unsigned x = random() % 500;
+      const unsigned y = random() % 700;
+      for (const unsigned number : {x, y}) {
+        content += std::to_string(number);
+        content += ".5 ";
+      }
+      content += "m ";
+      for (const unsigned number : {x + 9, y + 7}) {
+        content += std::to_string(number);
+        content += ".25 ";
+      }
+      content += "l S\n";
+    }
+    document->Pdf().GetPagePtr(0)->SetContent({content.begin(), content.end()});
+  }
+  qvPDFPage& Page() { return *document->Pdf().GetPagePtr(0); }
+
+  qvPDFClassTable classes;
+  qvRef<qvReportDoc> document;
+};
+
+void DrawMap(benchmark::State& state) {
+  Map map;
+  for (auto _ : state) {
+    qvCanvas canvas(612, 792, 0xFFFFFFFF);
+    canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
+    qvGdiplusDC dc(canvas);
+    qvDrawPage(map.Page(), dc);
+  }
+}
+BENCHMARK(DrawMap)->Unit(benchmark::kMillisecond);
+
+void MakeObjectsOfMap(benchmark::State& state) {
+  Map map;
+  for (auto _ : state)
+    benchmark::DoNotOptimize(qvMakePageObjects(map.Page(), map.document.get(), 0));
+}
+BENCHMARK(MakeObjectsOfMap)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,174 @@
+// Pictures and forms.
+#include <algorithm>
+#include <cmath>
+
+#include "colorspace/image.h"
+#include "dc/pdfdc.h"
+#include "imaging/jpeg.h"
+
+namespace {
+
+using Code = qvEncodedPicture::Code;
+
+// Each number stands for the encoding of that name; others are qualities of JPEG data.
+qvPDFImage::Encoding EncodingOf(int compression) {
+  using Kind = qvPDFImage::Encoding::Kind;
+  switch (compression) {
+    case 0:
+    case 1:
+    case static_cast<int>(Code::Flate):
+      return {Kind::Flate};
+    case static_cast<int>(Code::Fax):
+      return {Kind::Fax};
+    case static_cast<int>(Code::Jbig2):
+    case static_cast<int>(Code::Jbig2Huffman):
+      return {Kind::Jbig2};
+    case static_cast<int>(Code::Jpeg2000):
+      return {Kind::Jpeg2000};
+    case static_cast<int>(Code::JpegLow):
+      return {Kind::Jpeg, 40};
+    case static_cast<int>(Code::JpegMedium):
+      return {Kind::Jpeg, 75};
+    case static_cast<int>(Code::JpegHigh):
+      return {Kind::Jpeg, 90};
+    default:
+      return {Kind::Jpeg, std::clamp(compression, 1, 100)};
+  }
+}
+
+// The data as it is; null when it is no JPEG data after all.
+qvRef<qvPDFImage> MakeFromJpeg(const Bytes& data) {
+  JpegImage header;
+  if (img_jpeg_read_header(data, header) != IMG_OK) return {};
+  auto image = qvMakeRef<qvPDFImage>();
+  image->Subtype = "Image";
+  image->Width = header.width;
+  image->Height = header.height;
+  image->BitsPerComponent = 8;
+  image->ColorSpace = qvVariant::Name(header.components == 1   ? "DeviceGray"
+                                      : header.components == 3 ? "DeviceRGB"
+                                                               : "DeviceCMYK");
+  if (header.components == 4 && header.inverted) image->Decode = {1, 0, 1, 0, 1, 0, 1, 0};
+  image->GetBody().SetEncodedData(data, qvVariant::Name("DCTDecode"));
+  return image;
+}
+
+qvRef<qvPDFImage> MakeImage(const qvDrawnImage& drawn) {
+  qvRef<qvPDFImage> image;
+  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data) image = MakeFromJpeg(*drawn.encoded.data);
+  if (!image) {
+    if (!drawn.rows) return {};
+    qvPDFImage::Encoding encoding = EncodingOf(drawn.compression);
+    encoding.stencil = drawn.stencil;
+    image = qvPDFImage::MakeFromRows(*drawn.rows, encoding);
+  }
+  if (!image) return {};
+  image->Interpolate = drawn.interpolate;
+  if (!drawn.mask) return image;
+  const qvRef<qvPDFImage> mask = qvPDFImage::MakeFromRows(*drawn.mask, {});
+  if (!mask) return image;
+  image->SMask.Set(mask);
+  // Only masks of the same size can say so.
+  if (drawn.matte && mask->Width == image->Width && mask->Height == image->Height) {
+    for (int shift = 0; shift < 24; shift += 8) {
+      mask->Matte.Add((*drawn.matte >> shift & 255) / 255.0);
+    }
+  }
+  return image;
+}
+
+// The short names of pictures between BI and EI; empty for filters that can't stand there.
+std::string_view ShortFilter(const qvVariant& filter) {
+  const std::string_view name = filter.Bytes();
+  return name == "FlateDecode"      ? "/Fl"
+         : name == "DCTDecode"      ? "/DCT"
+         : name == "CCITTFaxDecode" ? "/CCF"
+                                    : "";
+}
+
+// Pictures lie upright in a square whose bottom left corner is at 0.
+constexpr qvMatrix picture_to_square{1, 0, 0, -1, 0, 1};
+
+}  // namespace
+
+bool qvPdfDC::CanPassThroughImage(Code code) const {
+  return qvIsJpeg(code);
+}
+
+void qvPdfDC::DrawImage(const qvDrawnImage& drawn) {
+  if (drawn.placement.Determinant() == 0) return;
+  const qvRef<qvPDFImage> image = MakeImage(drawn);
+  if (!image) return;
+  const float alpha = State().transparency.fill_alpha;
+  if (drawn.stencil) {
+    if (!State().fill.IsVisible()) return;
+    qvPdfPaint fill{State().fill, State().fill_color};
+    if (fill.fill.brush && !PatternOf(fill.fill)) {
+      fill = {qvFill::Solid(fill.fill.brush->GetColor()), nullptr};
+    }
+    Prepare(&fill, alpha, nullptr, 1);
+  } else {
+    PrepareClip();
+    PrepareTransparency(content_->now.transparency.stroke_alpha, alpha);
+  }
+  const qvMatrix to_page = picture_to_square.Then(drawn.placement);
+  if (!PlaceInline(*image, to_page)) Place(image, to_page);
+}
+
+bool qvPdfDC::DrawXObject(const qvXObjectPlacement& placement) {
+  if (!placement.object || placement.object->GetResourceType() != ResourceType::XObject) {
+    return false;
+  }
+  PrepareClip();
+  PrepareTransparency(State().transparency.stroke_alpha, State().transparency.fill_alpha);
+  Place(qvRef<qvPDFResource>(placement.object), placement.placement);
+  return true;
+}
+
+void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page) {
+  SetContentMode(ContentMode::None);
+  const std::string& name = content_->NameOf(object);
+  content_->Operator("q");
+  content_->Numbers(to_page.Then(GetPageMatrix())).Operator("cm");
+  content_->Name(name).Operator("Do");
+  content_->Operator("Q");
+  content_->Flush();
+}
+
+// Small pictures cost less where they stand. False for those that must be objects.
+bool qvPdfDC::PlaceInline(qvPDFImage& image, const qvMatrix& to_page) {
+  constexpr std::size_t longest = 512;
+  if (image.SMask || !image.Decode.IsEmpty()) return false;
+  const std::string_view filter = ShortFilter(image.GetBody().GetFilter());
+  if (filter.empty()) return false;
+  const auto data = image.GetBody().GetEncodedData();
+  if (!data || data->size() > longest) return false;
+  const std::string_view bytes(reinterpret_cast<const char*>(data->data()), data->size());
+  if (bytes.find("EI") != std::string_view::npos) return false;  // readers look for that
+
+  SetContentMode(ContentMode::None);
+  content_->Operator("q");
+  content_->Numbers(to_page.Then(GetPageMatrix())).Operator("cm");
+  content_->Bytes("BI/W");
+  content_->Number(image.Width).Bytes("/H");
+  content_->Number(image.Height);
+  if (image.ImageMask) {
+    content_->Bytes("/IM true");
+  } else {
+    content_->Bytes(image.ColorSpace.IsName("DeviceGray") ? "/CS/G" : "/CS/RGB");
+    content_->Bytes("/BPC");
+    content_->Number(image.BitsPerComponent);
+  }
+  if (image.Interpolate) content_->Bytes("/I true");
+  content_->Bytes("/F");
+  content_->Bytes(filter);
+  if (const qvVariant& parameters = image.GetBody().GetDecodeParms(); !parameters.IsEmpty()) {
+    content_->Bytes("/DP");
+    content_->Value(parameters);
+  }
+  content_->Bytes("\nID ");
+  content_->Bytes(bytes);
+  content_->Bytes("\nEI\nQ\n");
+  content_->Flush();
+  return true;
+}

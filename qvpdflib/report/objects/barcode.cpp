@@ -1,0 +1,226 @@
+#include "report/objects/barcode.h"
+
+#include <cmath>
+
+#include "imaging/pdf417.h"
+#include "platform/text.h"
+#include "report/objects/pdfobjectrows.h"
+
+namespace {
+
+// The only option that means anything here: the others fix sizes that a barcode object never says.
+constexpr std::int32_t dark_bars = 128;
+
+class SymbolRows : public qvPictureRows {
+ public:
+  SymbolRows(std::shared_ptr<const vgl_bitmap> symbol, bool has_dark_bars)
+      : symbol_(std::move(symbol)), flip_(has_dark_bars ? 0xFF : 0) {}
+  int Width() const override { return symbol_->width; }
+  int Height() const override { return symbol_->height; }
+  Format GetFormat() const override { return Format::Bits; }
+  bool Rewind() override {
+    y_ = 0;
+    return true;
+  }
+  bool ReadRow(std::span<std::uint8_t> row) override {
+    if (y_ == symbol_->height || row.size() < symbol_->Stride()) return false;
+    const std::uint8_t* const bars = symbol_->Row(y_++);
+    for (std::size_t i = 0; i < symbol_->Stride(); ++i)
+      row[i] = bars[i] ^ flip_;
+    return true;
+  }
+
+ private:
+  std::shared_ptr<const vgl_bitmap> symbol_;
+  std::uint8_t flip_;
+  int y_ = 0;
+};
+
+// Readers take bytes for Windows-1252, or for UTF-8 where they are that.
+std::string BytesToEncode(const qvString& text) {
+  if (!text.IsUnicode()) return std::string(text.Bytes());
+  return FitsWindows1252(text.Wide()) ? WideToWindows1252(text.Wide()) : text.ToUTF8();
+}
+
+}  // namespace
+
+qvBarcode::qvBarcode(qvReportDoc* document)
+    : qvPDFObject(qvObjectTypeBarcode, document), options_(dark_bars) {
+  SetClipsToBoundaries(true);
+  SetBorder({.width = 0, .color = 0});
+}
+
+const AttributeTable& qvBarcode::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::Locked,
+      Rows::ObjectTypeOf(qvObjectTypeBarcode),
+      {.Id = 1,
+       .Category = '*',
+       .Name = u"BorderColor",
+       .Type = AttributeType::Color,
+       .HelpString = u"Border color",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.GetBorder().color; },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 qvObjectBorder border = barcode.GetBorder();
+                                 border.color = static_cast<COLORREF>(value.ToInteger());
+                                 barcode.SetBorder(border);
+                               })},
+      {.Id = 2,
+       .Category = '*',
+       .Name = u"BorderWidth",
+       .Type = AttributeType::Enum,
+       .HelpString = u"Border width",
+       .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.GetBorder().width; },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 qvObjectBorder border = barcode.GetBorder();
+                                 border.width = value.ToInteger();
+                                 barcode.SetBorder(border);
+                               })},
+      {.Id = 3,
+       .Category = '*',
+       .Name = u"BarcodeType",
+       .Type = AttributeType::Enum,
+       .HelpString = u"Barcode type",
+       .Values = u"/0Unknown/1PDF417",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.type_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.type_ = Type(value.ToInteger());
+                                       barcode.symbol_is_current_ = false;
+                                     })},
+      {.Id = 4,
+       .Category = '*',
+       .Name = u"Text",
+       .Type = AttributeType::QVString,
+       .HelpString = u"Text to encode",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.text_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.text_ = value.ToString();
+                                       barcode.symbol_is_current_ = false;
+                                     })},
+      {.Id = 5,
+       .Category = '*',
+       .Name = u"Options",
+       .Type = AttributeType::Int16,
+       .Default = dark_bars,
+       .HelpString = u"Encoder options",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.options_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.options_ = value.ToInteger();
+                                     })},
+      {.Id = 6,
+       .Category = '*',
+       .Name = u"VerticalScale",
+       .Type = AttributeType::Single,
+       .Default = 1,
+       .HelpString = u"Height of a row in modules",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.vertical_scale_; },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 barcode.vertical_scale_ = value.ToFloat();
+                               })},
+      {.Id = 63,
+       .Category = 'A',
+       .Name = u"ClipToBoundaries",
+       .Type = AttributeType::Boolean,
+       .Default = 1,
+       .HelpString = u"Clip to boundaries",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.ClipsToBoundaries(); },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 barcode.SetClipsToBoundaries(value.ToInteger() != 0);
+                               })},
+      {.Id = 119,
+       .Category = 'A',
+       .Name = u"Rotation",
+       .Type = AttributeType::Single,
+       .HelpString = u"Barcode image rotation",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.rotation_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.rotation_ = value.ToFloat();
+                                     })}};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+std::shared_ptr<const vgl_bitmap> qvBarcode::GetSymbol() {
+  if (symbol_is_current_) return symbol_;
+  symbol_is_current_ = true;
+  symbol_ = nullptr;
+  if (type_ != Type::PDF417 || text_.IsEmpty()) return nullptr;
+  const std::string bytes = BytesToEncode(text_);
+  vgl_bitmap symbol;
+  const auto result = qvBarcodePDF417().Encode(
+      {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, symbol);
+  if (result == qvBarcodePDF417::Result::Ok) {
+    symbol_ = std::make_shared<const vgl_bitmap>(std::move(symbol));
+  }
+  return symbol_;
+}
+
+int qvBarcode::GetQuarterTurns() const {
+  const float turns = std::round(std::fmod(rotation_, 360.0f) / 90);
+  return std::isfinite(turns) ? (static_cast<int>(turns) + 4) % 4 : 0;
+}
+
+// The edge at the symbol's top stays where it is. False when the rectangle fitted.
+bool qvBarcode::FitRect(const vgl_bitmap& symbol) {
+  const int turns = GetQuarterTurns();
+  const qvRectF& former = GetBoundRect();
+  const float length = turns % 2 == 0 ? former.Width() : former.Height();
+  const float height = length * static_cast<float>(symbol.height) * vertical_scale_ /
+                       static_cast<float>(symbol.width);
+  qvRectF rect = former;
+  switch (turns) {
+    case 0:
+      rect.bottom = rect.top + height;
+      break;
+    case 1:
+      rect.left = rect.right - height;
+      break;
+    case 2:
+      rect.top = rect.bottom - height;
+      break;
+    default:
+      rect.right = rect.left + height;
+  }
+  const float change =
+      std::fabs(rect.Width() - former.Width()) + std::fabs(rect.Height() - former.Height());
+  // Never more for edges that are no numbers.
+  if (!(change > 0.01f)) return false;
+  SetBoundRect(rect);
+  return true;
+}
+
+void qvBarcode::DrawContent(qvDC& dc) {
+  const std::shared_ptr<const vgl_bitmap> symbol = GetSymbol();
+  if (!symbol) return;
+  // The device has the clip of the former rectangle.
+  if (FitRect(*symbol)) return Draw(dc);
+
+  const qvRectF rect = GetBoundRect().Normalized();
+  const double width = rect.Width();
+  const double height = rect.Height();
+  // Where the symbol's top left corner comes to lie, and the ways along its top and left edges.
+  const qvMatrix turned[] = {{width, 0, 0, height, rect.left, rect.top},
+                             {0, height, -width, 0, rect.right, rect.top},
+                             {-width, 0, 0, -height, rect.right, rect.bottom},
+                             {0, -height, width, 0, rect.left, rect.bottom}};
+  qvDrawnImage image;
+  image.placement = turned[GetQuarterTurns()];
+  image.rows = std::make_shared<SymbolRows>(symbol, (options_ & dark_bars) != 0);
+  dc.DrawImage(image);
+}

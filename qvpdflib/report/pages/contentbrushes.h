@@ -1,0 +1,25 @@
+// Patterns, shadings and soft masks of a content stream in the form in which devices take them.
+// They read their own contents when they are drawn.
+#pragma once
+
+#include <functional>
+
+#include "colorspace/extgstate.h"
+#include "colorspace/pattern.h"
+#include "dc/fill.h"
+#include "dc/softmask.h"
+#include "report/pages/contentcontext.h"
+
+// The matrix is that of the content's beginning, from user space to the page; the colour is for
+// patterns without colours of their own.
+qvFill qvMakePatternFill(const qvContentContextRef& context, qvPDFPattern& pattern,
+                         const qvMatrix& base, COLORREF color);
+// Without its background.
+qvFill qvMakeShadingFill(qvPDFShading& shading, const qvMatrix& to_page);
+// The matrix is that in force where the mask was set.
+qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask& mask,
+                                  const qvMatrix& ctm);
+
+// Lets a fill show only where something else would be painted: lines and stencils with a pattern.
+// The drawing gets a device and paints there in any opaque colour.
+qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw);

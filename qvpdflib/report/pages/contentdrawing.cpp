@@ -1,0 +1,112 @@
+#include "report/pages/contentdrawing.h"
+
+#include "dc/glyphoutlines.h"
+#include "report/pages/contentinterpreter.h"
+
+qvContentDrawing::qvContentDrawing(qvDC& dc, qvContentContextRef context)
+    : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {}
+
+qvContentDrawing::~qvContentDrawing() {
+  dc_.SetOwner(former_owner_);
+}
+
+int qvContentDrawing::GetPageHeight() const {
+  const qvPDFPage* const page = context_->GetPage();
+  return page ? page->GetPageFormat().GetCropAdjustedRect().bottom : 0;
+}
+
+void qvContentDrawing::Prepare(const qvContentState& state) {
+  if (dc_.State().clip != state.clip) dc_.SetClipPath(state.clip);
+  dc_.SetTransparency(state.transparency);
+  dc_.SetColors(state.fill.color, state.stroke.color);
+}
+
+// ---- Elements --------------------------------------------------------------------------
+
+void qvContentDrawing::DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule,
+                                bool fills, bool strokes) {
+  Prepare(state);
+  dc_.SelectBrush(fills ? state.fill.fill : qvFill::None());
+  dc_.SelectPen(strokes ? state.GetPen() : qvPen::None());
+  dc_.DrawPath(path, rule);
+}
+
+void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
+                                 const qvResourceMap& resources) {
+  Prepare(state);
+  dc_.SelectBrush(state.fill.fill);
+  qvDrawImage(dc_, image, resources, state.ctm);
+}
+
+void qvContentDrawing::DrawText(const qvContentState& state, const qvContentText& text) {
+  Prepare(state);
+  qvDrawText(dc_, text, state.text_mode, state.fill.fill, state.GetPen());
+}
+
+bool qvContentDrawing::InterpretContent(qvDC& dc, qvPDFCoreObject& stream,
+                                        qvPDFCoreObject* resources, const qvMatrix& matrix) {
+  return qvDrawGlyphContent(context_, dc, stream, resources, matrix);
+}
+
+void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
+                 const qvMatrix& to_page) {
+  qvDrawnImage drawn;
+  drawn.rows = image.OpenRows(&resources);
+  if (!drawn.rows) return;
+  drawn.mask = image.OpenMask(&resources);
+  drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
+  drawn.stencil = image.IsStencil();
+  drawn.interpolate = image.Interpolate;
+  if (const auto matte = image.GetMatte(&resources))
+    drawn.matte = qvRGB(*matte >> 16 & 255, *matte >> 8 & 255, *matte & 255);
+  dc.DrawImage(drawn);
+}
+
+void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
+                const qvPen& pen) {
+  // What clips is kept by the interpreter.
+  mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
+  if (mode == TextRenderMode::Invisible) return;
+  if (fill.brush && qvFillsText(mode) && text.font.GetFace()) {
+    qvGlyphOutlines outlines;
+    text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
+    if (outlines.IsEmpty()) return;
+    dc.SelectBrush(fill);
+    dc.SelectPen(qvStrokesText(mode) ? pen : qvPen::None());
+    return dc.DrawPath(outlines.TakePath(), FillRule::Winding);
+  }
+  dc.SetTextRenderMode(mode);
+  dc.SetTextColor(fill.color);
+  if (qvStrokesText(mode)) dc.SelectPen(pen);
+  text.font.LayoutGlyphRun(dc, text.em_to_page, text.codes, text.places);
+}
+
+bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,
+                        qvPDFCoreObject* resources, const qvMatrix& matrix) {
+  const qvContentContext::Running running(*context, stream);
+  const auto content = running ? context->GetContent(stream) : nullptr;
+  if (!content) return false;
+  qvContentState state;
+  state.ctm = matrix;
+  state.clip = dc.State().clip;
+  state.transparency = dc.State().transparency;
+  state.fill.fill = state.stroke.fill = qvFill::Solid(dc.State().text_color);
+  const auto* const font = dynamic_cast<qvPDFResource*>(resources);
+  const bool has_resources = font && font->GetResources().HasValue();
+  qvContentDrawing drawing(dc, context);
+  qvContentInterpreter(context, drawing,
+                       has_resources ? font->GetResources() : context->GetResources(), state)
+      .Run(*content);
+  return true;
+}
+
+// ---- Groups ----------------------------------------------------------------------------
+
+void qvContentDrawing::BeginGroup(const qvContentState& state, const qvDC::Group& group) {
+  Prepare(state);
+  dc_.BeginGroup(group);
+}
+
+void qvContentDrawing::EndGroup() {
+  dc_.EndGroup();
+}

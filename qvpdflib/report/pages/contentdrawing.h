@@ -1,0 +1,46 @@
+// Draws what a content stream shows onto a device, element by element, and runs the glyphs of
+// Type 3 fonts that the device meets.
+#pragma once
+
+#include "dc/drawingowner.h"
+#include "report/pages/contentcontext.h"
+#include "report/pages/contenttarget.h"
+
+// For the two below, clip and transparency are set already. The matrix leads from the picture's
+// unit square, y upwards, to the page.
+void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
+                 const qvMatrix& to_page);
+void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
+                const qvPen& pen);
+// Runs the glyph of a Type 3 font in the colour of the device's text.
+bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,
+                        qvPDFCoreObject* resources, const qvMatrix& matrix);
+
+class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
+ public:
+  // The device is for this drawing until that ends.
+  qvContentDrawing(qvDC& dc, qvContentContextRef context);
+  ~qvContentDrawing();
+  qvContentDrawing(const qvContentDrawing&) = delete;
+  qvContentDrawing& operator=(const qvContentDrawing&) = delete;
+
+  void DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule, bool fills,
+                bool strokes) override;
+  void DrawText(const qvContentState& state, const qvContentText& text) override;
+  void DrawImage(const qvContentState& state, qvPDFImage& image,
+                 const qvResourceMap& resources) override;
+  void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
+  void EndGroup() override;
+
+  qvPDFDocument* GetPdfDocument() const override { return context_->GetDocument(); }
+  int GetPageHeight() const override;
+  bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
+                        const qvMatrix& matrix) override;
+
+ private:
+  void Prepare(const qvContentState& state);
+
+  qvDC& dc_;
+  qvContentContextRef context_;
+  IqvDrawingOwner* former_owner_;
+};

@@ -1,0 +1,40 @@
+// Makes page objects of what a content stream shows, one for each element. Neighbours share their
+// clips, colours and transparency.
+#pragma once
+
+#include <vector>
+
+#include "report/pages/contentcontext.h"
+#include "report/pages/contenttarget.h"
+#include "report/pages/group.h"
+
+class qvContentObjects : public IqvContentTarget {
+ public:
+  qvContentObjects(qvReportDoc* document, std::int32_t page, qvContentContextRef context)
+      : document_(document), page_(page), context_(std::move(context)) {}
+
+  void DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule, bool fills,
+                bool strokes) override;
+  void DrawText(const qvContentState& state, const qvContentText& text) override;
+  void DrawImage(const qvContentState& state, qvPDFImage& image,
+                 const qvResourceMap& resources) override;
+  void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
+  void EndGroup() override;
+
+  // In the order in which they are drawn.
+  qvGroup::Members TakeObjects() { return std::exchange(objects_, {}); }
+
+ private:
+  void Add(const qvContentState& state, qvRef<qvPDFObject> object);
+
+  qvReportDoc* document_;
+  std::int32_t page_;
+  qvContentContextRef context_;
+  qvGroup::Members objects_;  // of the innermost group
+  struct Open {
+    qvRef<qvGroup> group;
+    qvGroup::Members before;  // what lies below it
+  };
+  std::vector<Open> open_;
+  std::shared_ptr<const qvTransparency> transparency_;  // of the last object that had any
+};

@@ -1,0 +1,74 @@
+// What a content stream shows, element by element, with the graphics state of each. The
+// interpreter finds out what is to be seen and where; a target draws it, collects its text, or
+// makes objects of it. All places are twips of the page, y downwards.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "colorspace/image.h"
+#include "dc/graphicsstate.h"
+#include "dc/qvdc.h"
+
+// What is painted with: a plain colour, or a pattern as a brush.
+struct qvContentPaint {
+  qvFill fill = qvFill::Solid(0);
+  qvRef<qvPDFColorSpace> space;  // null = DeviceGray
+  qvDocumentColorRef color;      // as the document gives it; null = black, and for patterns
+};
+
+struct qvContentState {
+  qvMatrix ctm;  // from user space to the page
+  qvClipRef clip;
+  qvTransparency transparency;
+
+  qvContentPaint fill;
+  qvContentPaint stroke;
+
+  float line_width = 1;  // in user space, like the dashes
+  LineCap line_cap = LineCap::Butt;
+  LineJoin line_join = LineJoin::Miter;
+  float miter_limit = 10;
+  float dash_phase = 0;
+  std::shared_ptr<const std::vector<float>> dashes;  // null = a solid line
+
+  qvRef<qvPDFFont> font;
+  double font_size = 0;
+  double character_spacing = 0;
+  double word_spacing = 0;
+  double horizontal_scale = 1;
+  double leading = 0;
+  double rise = 0;
+  TextRenderMode text_mode = TextRenderMode::Fill;
+
+  // The line as it comes out on the page.
+  qvPen GetPen() const;
+};
+
+// Characters that one operator shows, each at its place on the baseline.
+struct qvContentText {
+  const qvPDFFont& font;
+  std::span<const IqvLineFont::Code> codes;
+  std::span<const qvPointF> places;
+  qvPointF end;         // where the next character would stand
+  qvMatrix em_to_page;  // an em is 1, y upwards; without translation
+};
+
+class IqvContentTarget {
+ public:
+  virtual void DrawPath(const qvContentState& /*state*/, const qvPathRef& /*path*/,
+                        FillRule /*rule*/, bool /*fills*/, bool /*strokes*/) {}
+  virtual void DrawText(const qvContentState& /*state*/, const qvContentText& /*text*/) {}
+  // The picture lies on the unit square of user space. The resources, which live as long as the
+  // context, say what its colour spaces mean.
+  virtual void DrawImage(const qvContentState& /*state*/, qvPDFImage& /*image*/,
+                         const qvResourceMap& /*resources*/) {}
+  // What comes until the end is one element. The group's transparency and clip are those of the
+  // state; its elements begin without both.
+  virtual void BeginGroup(const qvContentState& /*state*/, const qvDC::Group& /*group*/) {}
+  virtual void EndGroup() {}
+
+ protected:
+  ~IqvContentTarget() = default;
+};

@@ -1,0 +1,27 @@
+// Pages as readers see them: content with the annotations on top of it, drawn onto a device or as
+// plain text.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/base.h"
+#include "platform/geometry.h"
+
+class qvDC;
+class qvReportDoc;
+class qvPDFObject;
+class qvPDFPage;
+
+// From the page's user space to twips below the top left corner of what is shown of it.
+qvMatrix qvPageToTwips(const qvPDFPage& page);
+
+void qvDrawPage(qvPDFPage& page, qvDC& dc);
+// The page's content as objects of a document, in the order in which they are drawn.
+std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
+                                                  std::int32_t page_index);
+// What annotations look like, as drawn by whoever made them.
+void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
+// UTF-8, in the order in which it is drawn.
+std::string qvReadPageText(qvPDFPage& page);

@@ -1,0 +1,60 @@
+// Pages of other programs that went through the PDF device look as before.
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "dc/pdfdc.h"
+#include "imaging/png.h"
+#include "pdf/syntax/streamwrapper.h"
+#include "report/pages/pagecontent.h"
+#include "tests/report/pages/testpage.h"
+#include "tests/support/files.h"
+
+namespace {
+
+PngImage Draw(const std::filesystem::path& file, const std::filesystem::path& picture) {
+  RunCommand("mutool draw -q -r 72 -c rgb -o " + ShellQuote(picture) + " " + ShellQuote(file) +
+             " 1");
+  PngImage image;
+  EXPECT_EQ(img_png_decode(ReadFileBytes(picture), image, Limits()), IMG_OK) << file;
+  return image;
+}
+
+TEST(PageContent, StaysTheSameAsPdfContent) {
+  const auto corpus = CorpusFile("features");
+  if (corpus.empty()) GTEST_SKIP() << "no corpus here";
+  const TemporaryFolder folder;
+  for (const char* const name :
+       {"clip", "complex", "pattern-type1-rot", "rotate-fonts", "shade-radial", "text", "type1"}) {
+    const auto file = corpus / (std::string(name) + ".pdf");
+    qvPDFDocument document(PageClasses());
+    ASSERT_EQ(document.OpenFile(file), PDFOpenResult::Opened) << name;
+    const qvPDFPage::Size size = document.GetPagePtr(0)->GetShownSize();
+
+    qvPDFDocument copy(PageClasses());
+    copy.SetPageCount(1);
+    qvPDFPage& page = *copy.GetPagePtr(0);
+    page.GetPageFormat().Width = static_cast<int>(std::lround(size.width * 20));
+    page.GetPageFormat().Length = static_cast<int>(std::lround(size.height * 20));
+    StreamWrapper stream;
+    {
+      qvPdfDC dc(stream, page.GetPageFormat().Length, copy);
+      qvDrawPage(*document.GetPagePtr(0), dc);
+    }
+    stream.Rewind(StreamAccess::Read);
+    page.SetContent(stream.GetStream().ReadAll(1 << 30));
+    ASSERT_TRUE(copy.Save(folder / "copy.pdf")) << name;
+
+    const PngImage before = Draw(file, folder / "before.png");
+    const PngImage after = Draw(folder / "copy.pdf", folder / "after.png");
+    ASSERT_EQ(before.samples.size(), after.samples.size()) << name;
+    double sum = 0;
+    for (std::size_t i = 0; i < before.samples.size(); ++i) {
+      const double off = before.samples[i] - after.samples[i];
+      sum += off * off;
+    }
+    EXPECT_LT(std::sqrt(sum / static_cast<double>(before.samples.size())), 13) << name;
+  }
+}
+
+}  // namespace
