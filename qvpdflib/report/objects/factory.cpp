@@ -5,6 +5,7 @@
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
 #include "report/objects/barcode.h"
+#include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
@@ -17,6 +18,11 @@ using Maker = qvRef<qvObject> (*)(qvReportDoc*);
 template <class T>
 qvRef<qvObject> Make(qvReportDoc* document) {
   return qvMakeRef<T>(document);
+}
+
+template <qvFrame::Shape shape>
+qvRef<qvObject> MakeFrame(qvReportDoc* document) {
+  return qvMakeRef<qvFrame>(document, shape);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -38,9 +44,9 @@ constexpr Row rows[] = {
     {qvObjectTypeChoiceFormField, u"qvSelection"},
     {qvObjectTypeTextFormField, u"qvField"},
     {qvObjectTypeLine, u"qvLine", Make<qvLine>},
-    {qvObjectTypeFrame, u"qvFrame"},
-    {qvObjectTypeRoundFrame, u"qvFrame"},
-    {qvObjectTypeEllipse, u"qvFrame"},
+    {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
+    {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
+    {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture"},
