@@ -10,6 +10,7 @@
 #include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
 #include "report/objects/patternbrush.h"
+#include "report/objects/polygon.h"
 
 namespace {
 
@@ -23,6 +24,11 @@ qvRef<qvObject> Make(qvReportDoc* document) {
 template <qvFrame::Shape shape>
 qvRef<qvObject> MakeFrame(qvReportDoc* document) {
   return qvMakeRef<qvFrame>(document, shape);
+}
+
+template <qvPolygon::Kind kind>
+qvRef<qvObject> MakePolygon(qvReportDoc* document) {
+  return qvMakeRef<qvPolygon>(document, kind);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -50,8 +56,8 @@ constexpr Row rows[] = {
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture"},
-    {qvObjectTypePolygon, u"qvPolygon"},
-    {qvObjectTypeFreehand, u"qvPolygon"},
+    {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
+    {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection"},
     {qvObjectTypeTable, u"qvTable"},
     {qvObjectTypeExcel, u"qvOLE"},
