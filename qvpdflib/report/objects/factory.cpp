@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
 #include "report/objects/barcode.h"
@@ -76,6 +77,7 @@ constexpr Row rows[] = {
     {qvObjectTypeExternal, u"qvExternalObject"},
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot"},
+    {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeInternalField, u""},
