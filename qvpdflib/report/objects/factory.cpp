@@ -6,10 +6,12 @@
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
 #include "report/objects/barcode.h"
+#include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
 #include "report/objects/patternbrush.h"
+#include "report/objects/polygon.h"
 
 namespace {
 
@@ -18,6 +20,16 @@ using Maker = qvRef<qvObject> (*)(qvReportDoc*);
 template <class T>
 qvRef<qvObject> Make(qvReportDoc* document) {
   return qvMakeRef<T>(document);
+}
+
+template <qvFrame::Shape shape>
+qvRef<qvObject> MakeFrame(qvReportDoc* document) {
+  return qvMakeRef<qvFrame>(document, shape);
+}
+
+template <qvPolygon::Kind kind>
+qvRef<qvObject> MakePolygon(qvReportDoc* document) {
+  return qvMakeRef<qvPolygon>(document, kind);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -39,14 +51,14 @@ constexpr Row rows[] = {
     {qvObjectTypeChoiceFormField, u"qvSelection"},
     {qvObjectTypeTextFormField, u"qvField"},
     {qvObjectTypeLine, u"qvLine", Make<qvLine>},
-    {qvObjectTypeFrame, u"qvFrame"},
-    {qvObjectTypeRoundFrame, u"qvFrame"},
-    {qvObjectTypeEllipse, u"qvFrame"},
+    {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
+    {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
+    {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture"},
-    {qvObjectTypePolygon, u"qvPolygon"},
-    {qvObjectTypeFreehand, u"qvPolygon"},
+    {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
+    {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection"},
     {qvObjectTypeTable, u"qvTable"},
     {qvObjectTypeExcel, u"qvOLE"},
