@@ -6,7 +6,9 @@
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
 #include "report/objects/barcode.h"
+#include "report/objects/highlight.h"
 #include "report/objects/line.h"
+#include "report/objects/stickynote.h"
 
 namespace {
 
@@ -51,8 +53,8 @@ constexpr Row rows[] = {
     {qvObjectTypeGraph, u"qvOLE"},
     {qvObjectTypeOLE, u"qvOLE"},
     {qvObjectTypeCheckBox, u"qvCheckBox"},
-    {qvObjectTypeStickyNote, u"qvStickyNote"},
-    {qvObjectTypeHighlight, u"qvHighlight"},
+    {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
+    {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
     {qvObjectTypeSelection, u"qvSelection"},
     {qvObjectTypeGroup, u"qvGroup"},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
