@@ -8,7 +8,7 @@
 #include "pdf/syntax/streamwrapper.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
-#include "report/text/formattext.h"
+#include "report/text/boxtext.h"
 
 namespace {
 
@@ -111,25 +111,17 @@ void qvComment::DrawNoteIn(qvDC& dc, const NoteColors& colors) {
   layout.horizontal = qvTextLayout::Across::Center;
   layout.vertical = qvTextLayout::Down::Center;
   layout.single_line = true;
-  DrawText(dc, author_, title_font_, u"DefaultTitleFont", colors.title_text, layout);
+  DrawText(dc, {author_, title_font_, u"DefaultTitleFont", colors.title_text}, layout);
 
   layout = {};
   layout.box = qvRectF{note.left, title.bottom, note.right, note.bottom}.Inflated(-margin, -margin);
-  DrawText(dc, text_, GetTextStyle().font, u"DefaultFont", text_color, layout);
+  DrawText(dc, {text_, GetTextStyle().font, u"DefaultFont", text_color}, layout);
 }
 
-void qvComment::DrawText(qvDC& dc, const qvString& text, const qvString& font_key,
-                         std::u16string_view default_font, COLORREF color,
-                         const qvTextLayout& layout) {
-  qvReportDoc* const document = GetDocument();
-  if (text.IsEmpty() || !document || layout.box.IsEmpty()) return;
-  AttributeValue key = font_key;
-  if (font_key.IsEmpty()) document->topDocument().GetAttribute(default_font, key);
-  const qvRef<qvPDFFont> font = document->CreateAppearanceFont(key.ToString());
-  if (!font) return;
-  const std::u16string wide = text.ToWide();
+void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout) {
+  if (!GetDocument()) return;
   dc.SetClipPath(qvClip::Rectangle(GetDrawnClip(), layout.box));
-  qvFormatText(wide, {{.length = wide.size(), .font = font, .color = color}}, layout).Draw(dc);
+  qvDrawBoxText(dc, *GetDocument(), text, layout);
   dc.SetClipPath(GetDrawnClip());
 }
 

@@ -5,6 +5,7 @@
 
 #include "report/objects/pdfobject.h"
 
+struct qvBoxText;
 struct qvTextLayout;
 
 class qvComment : public qvPDFObject {
@@ -63,7 +64,6 @@ class qvComment : public qvPDFObject {
  private:
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
-  void DrawText(qvDC& dc, const qvString& text, const qvString& font_key,
-                std::u16string_view default_font, COLORREF color, const qvTextLayout& layout);
+  void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
   void WriteAppearance(qvPDFAnnot& annotation, const qvRect& area, void (qvComment::*draw)(qvDC&));
 };

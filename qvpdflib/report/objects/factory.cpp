@@ -8,6 +8,8 @@
 #include "report/objects/barcode.h"
 #include "report/objects/highlight.h"
 #include "report/objects/line.h"
+#include "report/objects/pagenumbers.h"
+#include "report/objects/section.h"
 #include "report/objects/stickynote.h"
 
 namespace {
@@ -46,7 +48,7 @@ constexpr Row rows[] = {
     {qvObjectTypePicture, u"qvPicture"},
     {qvObjectTypePolygon, u"qvPolygon"},
     {qvObjectTypeFreehand, u"qvPolygon"},
-    {qvObjectTypeSection, u"qvSection"},
+    {qvObjectTypeSection, u"qvSection", Make<qvSection>},
     {qvObjectTypeTable, u"qvTable"},
     {qvObjectTypeExcel, u"qvOLE"},
     {qvObjectTypeWord, u"qvOLE"},
@@ -59,6 +61,7 @@ constexpr Row rows[] = {
     {qvObjectTypeGroup, u"qvGroup"},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
+    {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
     {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
     {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes"},
     {qvObjectTypeExternal, u"qvExternalObject"},
