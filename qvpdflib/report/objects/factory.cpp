@@ -5,6 +5,7 @@
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/highlight.h"
 #include "report/objects/line.h"
@@ -66,7 +67,7 @@ constexpr Row rows[] = {
     {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes"},
     {qvObjectTypeExternal, u"qvExternalObject"},
     {qvObjectTypeSignature, u"qvSignature"},
-    {qvObjectTypeAnnotation, u"qvAnnot"},
+    {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
