@@ -1,9 +1,18 @@
 #include "fonts/appearancefonts.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/pagenumbers.h"
 #include "report/pages/reportpage.h"
 
 void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page) {
-  if (qvReportPage* const drawn = GetPage(page)) drawn->Draw(dc);
+  qvReportPage* const drawn = GetPage(page);
+  if (!drawn) return;
+  drawn->Draw(dc);
+  AttributeValue value;
+  GetAttribute(u"PageNumbers", value);
+  const auto numbers = value.Take<qvRef<qvObject>>();
+  if (auto* const shown = dynamic_cast<qvPageNumbers*>(numbers.get())) {
+    shown->DrawForPage(dc, page);
+  }
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {

@@ -21,8 +21,8 @@
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
 
-class qvPDFAction;
 class qvAppearanceFonts;
+class qvPDFAction;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
@@ -196,7 +196,7 @@ class qvReportDoc : public qvPDFObject {
   qvContainerRef container_;
   IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
-  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document, for all others
+  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
   // How many objects have a name, and where the search for a free number goes on.
   std::unordered_map<std::u16string, int> names_;
   std::unordered_map<std::u16string_view, int> next_number_;

@@ -65,31 +65,8 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
       Rows::Page,
       Rows::Locked,
       Rows::ObjectTypeOf(qvObjectTypeBarcode),
-      {.Id = 1,
-       .Category = '*',
-       .Name = u"BorderColor",
-       .Type = AttributeType::Color,
-       .HelpString = u"Border color",
-       .Access =
-           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.GetBorder().color; },
-                               [](qvBarcode& barcode, AttributeValue&& value) {
-                                 qvObjectBorder border = barcode.GetBorder();
-                                 border.color = static_cast<COLORREF>(value.ToInteger());
-                                 barcode.SetBorder(border);
-                               })},
-      {.Id = 2,
-       .Category = '*',
-       .Name = u"BorderWidth",
-       .Type = AttributeType::Enum,
-       .HelpString = u"Border width",
-       .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple",
-       .Access =
-           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.GetBorder().width; },
-                               [](qvBarcode& barcode, AttributeValue&& value) {
-                                 qvObjectBorder border = barcode.GetBorder();
-                                 border.width = value.ToInteger();
-                                 barcode.SetBorder(border);
-                               })},
+      Rows::InCategory(Rows::BorderColor, '*'),
+      Rows::InCategory(Rows::BorderWidth, '*'),
       {.Id = 3,
        .Category = '*',
        .Name = u"BarcodeType",

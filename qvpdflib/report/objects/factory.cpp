@@ -5,13 +5,18 @@
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
+#include "report/objects/highlight.h"
 #include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
+#include "report/objects/pagenumbers.h"
 #include "report/objects/patternbrush.h"
 #include "report/objects/polygon.h"
+#include "report/objects/section.h"
+#include "report/objects/stickynote.h"
 
 namespace {
 
@@ -59,24 +64,25 @@ constexpr Row rows[] = {
     {qvObjectTypePicture, u"qvPicture"},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
-    {qvObjectTypeSection, u"qvSection"},
+    {qvObjectTypeSection, u"qvSection", Make<qvSection>},
     {qvObjectTypeTable, u"qvTable"},
     {qvObjectTypeExcel, u"qvOLE"},
     {qvObjectTypeWord, u"qvOLE"},
     {qvObjectTypeGraph, u"qvOLE"},
     {qvObjectTypeOLE, u"qvOLE"},
     {qvObjectTypeCheckBox, u"qvCheckBox"},
-    {qvObjectTypeStickyNote, u"qvStickyNote"},
-    {qvObjectTypeHighlight, u"qvHighlight"},
+    {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
+    {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
     {qvObjectTypeSelection, u"qvSelection"},
     {qvObjectTypeGroup, u"qvGroup"},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
+    {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
     {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
     {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes"},
     {qvObjectTypeExternal, u"qvExternalObject"},
     {qvObjectTypeSignature, u"qvSignature"},
-    {qvObjectTypeAnnotation, u"qvAnnot"},
+    {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},

@@ -163,15 +163,7 @@ qvClipRef qvLine::GetDrawnClip() const {
 }
 
 void qvLine::DrawContent(qvDC& dc) {
-  const Forms& forms = GetForms(Appearance::Normal);
-  if (!IsModified() && !forms.empty()) {
-    // As whoever made the annotation drew it.
-    for (const qvRef<qvPDFObject>& form : forms) {
-      form->SetBoundRect(GetBoundRect());
-      form->Draw(dc);
-    }
-    return;
-  }
+  if (DrawForms(dc)) return;
   qvPen pen = GetPen();
   pen.SetWidthInPoints(pen.GetWidth() / 20, GetDrawnColor());
   dc.SelectPen(pen);

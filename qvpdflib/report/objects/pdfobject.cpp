@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "pdf/document/annot.h"
+#include "pdf/document/annotex.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
@@ -265,6 +265,18 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
 
 // ---- Drawing ----
 
+void qvAddQuads(qvPathBuilder& path, std::span<const qvPoint> quads) {
+  for (std::size_t i = 0; i + 4 <= quads.size(); i += 4) {
+    // Files give the corners line by line: the last two change places.
+    for (const std::size_t corner : {0, 1, 3, 2}) {
+      const qvPoint& point = quads[i + corner];
+      const qvPointF to{static_cast<float>(point.x), static_cast<float>(point.y)};
+      corner == 0 ? path.MoveTo(to) : path.LineTo(to);
+    }
+    path.Close();
+  }
+}
+
 void qvPDFObject::Draw(qvDC& dc) {
   const qvRef<qvPDFObject> alive(this);
   if (dc.ExportObject(*this)) return;
@@ -279,15 +291,7 @@ void qvPDFObject::Draw(qvDC& dc) {
       clip = qvClip::Rectangle(std::move(clip), rect_.Normalized());
     } else {
       qvPathBuilder area;
-      for (std::size_t i = 0; i < quads.size(); i += 4) {
-        // Files give the corners line by line: the last two change places.
-        for (const std::size_t corner : {0, 1, 3, 2}) {
-          const qvPoint& point = quads[i + corner];
-          const qvPointF to{static_cast<float>(point.x), static_cast<float>(point.y)};
-          corner == 0 ? area.MoveTo(to) : area.LineTo(to);
-        }
-        area.Close();
-      }
+      qvAddQuads(area, quads);
       clip = qvClip::Path(std::move(clip), area.Finish(), FillRule::Winding);
     }
   }
@@ -307,6 +311,16 @@ void qvPDFObject::DrawContent(qvDC& dc) {
   dc.SelectPen(pen_);
   dc.SelectBrush(fill_);
   dc.DrawPath(path_, GetFillRule());
+}
+
+bool qvPDFObject::DrawForms(qvDC& dc) {
+  const Forms& forms = GetForms(Appearance::Normal);
+  if (IsModified() || forms.empty()) return false;
+  for (const qvRef<qvPDFObject>& form : forms) {
+    form->SetBoundRect(rect_);
+    form->Draw(dc);
+  }
+  return true;
 }
 
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
@@ -616,7 +630,7 @@ qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
   qvRef<qvPDFAnnot> annotation = GetSourceAnnotation();
   if (annotation && !IsModified()) return annotation;
   if (!annotation) {
-    annotation = qvMakeRef<qvPDFAnnot>(subtype);
+    annotation = qvMakeRef<qvPDFAnnotEx>(subtype);
     NeedDetails().annotation = annotation;
   }
   WriteAnnotation(*annotation);

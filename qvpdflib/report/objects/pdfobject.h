@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "dc/drawingowner.h"
@@ -239,6 +240,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void DrawContent(qvDC& dc);
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
+  // As whoever made the annotation drew it; false when the object was changed since, or there is
+  // no such picture.
+  bool DrawForms(qvDC& dc);
   // Called with the new rectangle before it is taken.
   virtual void ConstrainRect(qvRectF& rect) const;
   void DrawHandle(qvDC& dc, qvPoint point) const;
@@ -294,3 +298,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   } flags_ = {};
 };
 static_assert(sizeof(qvPDFObject) <= 256, "a page can hold 100,000 of them");
+
+// Areas of four points each, in the order in which annotations give them.
+void qvAddQuads(qvPathBuilder& path, std::span<const qvPoint> quads);

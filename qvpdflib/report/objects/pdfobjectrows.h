@@ -16,6 +16,10 @@ struct qvPDFObjectRowMakers {
     row.Id = id;
     return row;
   }
+  static constexpr Attribute InCategory(Attribute row, char category) {
+    row.Category = category;
+    return row;
+  }
   // An object type with the number that its objects have.
   static constexpr Attribute ObjectTypeOf(ObjectTypeConstants type) {
     Attribute row = qvObjectRows::ObjectType;
@@ -163,6 +167,18 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
                                       [](qvPDFObject& object, AttributeValue&& value) {
                                         object.SetVisible(value.ToInteger() != 0);
                                       })};
+  static constexpr Attribute CanActivate{
+      .Id = 108,
+      .Category = 'A',
+      .Name = u"CanActivate",
+      .Type = AttributeType::Boolean,
+      .Default = 1,
+      .HelpString = u"Indicates if this object can be activated or not",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.CanActivate(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetCanActivate(value.ToInteger() != 0);
+                                })};
   static constexpr Attribute Annotation{
       .Id = AttributeId::Annotation,
       .Category = 'A',
@@ -294,6 +310,61 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
           Pen([](const qvPen& pen) { return pen.GetMiterLimit(); },
               [](qvPen& pen, AttributeValue&& value) { pen.SetMiterLimit(value.ToFloat()); })};
 
+  // ---- Border and text: the ids differ here as well ----
+  static constexpr Attribute BorderColor{
+      .Id = 1,
+      .Category = 'B',
+      .Name = u"BorderColor",
+      .Type = AttributeType::Color,
+      .HelpString = u"Border color",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetBorder().color; },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  qvObjectBorder border = object.GetBorder();
+                                  border.color = static_cast<COLORREF>(value.ToInteger());
+                                  object.SetBorder(border);
+                                })};
+  static constexpr Attribute BorderWidth{
+      .Id = 2,
+      .Category = 'B',
+      .Name = u"BorderWidth",
+      .Type = AttributeType::Enum,
+      .HelpString = u"Border width",
+      .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetBorder().width; },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  qvObjectBorder border = object.GetBorder();
+                                  border.width = value.ToInteger();
+                                  object.SetBorder(border);
+                                })};
+  static constexpr Attribute TextFont{
+      .Id = 16,
+      .Category = 'E',
+      .Name = u"TextFont",
+      .Type = AttributeType::Font,
+      .HelpString = u"Text font",
+      .Access = qvAccess<qvPDFObject>(
+          [](const qvPDFObject& object) { return object.GetTextStyle().font; },
+          [](qvPDFObject& object, AttributeValue&& value) {
+            qvTextStyle style = object.GetTextStyle();
+            style.font = value.ToString();
+            object.SetTextStyle(style);
+          })};
+  static constexpr Attribute TextColor{
+      .Id = 15,
+      .Category = 'E',
+      .Name = u"TextColor",
+      .Type = AttributeType::Color,
+      .HelpString = u"Text color",
+      .Access = qvAccess<qvPDFObject>(
+          [](const qvPDFObject& object) { return object.GetTextStyle().color; },
+          [](qvPDFObject& object, AttributeValue&& value) {
+            qvTextStyle style = object.GetTextStyle();
+            style.color = static_cast<COLORREF>(value.ToInteger());
+            object.SetTextStyle(style);
+          })};
+
   // ---- Colours as the document gives them: components of a space that stays ----
   static constexpr Attribute StrokeColorArray{
       .Id = AttributeId::StrokeColorArray,
@@ -317,6 +388,26 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
             object.SetColors(WithComponents(object.GetFillColor(), std::move(value)),
                              object.GetStrokeColor());
           })};
+
+  static constexpr Attribute Opacity{
+      .Id = AttributeId::Opacity,
+      .Name = u"Opacity",
+      .Type = AttributeType::Int32,
+      .Default = 100,
+      .HelpString = u"Opacity",
+      .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetOpacity(); },
+                                      [](qvPDFObject& object, AttributeValue&& value) {
+                                        object.SetOpacity(value.ToInteger());
+                                      })};
+  static constexpr Attribute QuadPoints{
+      .Id = 206,
+      .Name = u"QuadPoints",
+      .Type = AttributeType::Points,
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetQuadPoints(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetQuadPoints(value.Take<AttributeValue::Points>());
+                                })};
 
   // ---- Clip ----
   static constexpr Attribute ClipPoints = ClipList<&qvClipCodes::points, AttributeValue::Points>(

@@ -35,9 +35,18 @@ static qvMatrix FitAppearance(const qvPDFImage& form, const qvRectF& place) {
   return {x, 0, 0, y, place.left - box.left * x, place.top - box.top * y};
 }
 
+static void ReadAppearance(qvPDFPage& page, const qvContentContextRef& context,
+                           IqvContentTarget& target, qvPDFResource* appearance,
+                           const qvRectF& place) {
+  auto* const form = dynamic_cast<qvPDFImage*>(appearance);
+  if (!form) return;
+  qvContentState state;
+  state.ctm = FitAppearance(*form, place).Then(qvPageToTwips(page));
+  qvContentInterpreter(context, target, page.GetResourceMap(), state).DrawForm(*form);
+}
+
 static void ReadAnnotations(qvPDFPage& page, const qvContentContextRef& context,
                             IqvContentTarget& target) {
-  const qvMatrix to_page = qvPageToTwips(page);
   constexpr std::int32_t hidden = 2;
   constexpr std::int32_t not_on_screen = 32;
   for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
@@ -47,11 +56,7 @@ static void ReadAnnotations(qvPDFPage& page, const qvContentContextRef& context,
       continue;
     }
     const qvRef<qvPDFResource> appearance = annotation->FindAppearanceByState();
-    auto* const form = dynamic_cast<qvPDFImage*>(appearance.get());
-    if (!form) continue;
-    qvContentState state;
-    state.ctm = FitAppearance(*form, annotation->GetRect()).Then(to_page);
-    qvContentInterpreter(context, target, page.GetResourceMap(), state).DrawForm(*form);
+    ReadAppearance(page, context, target, appearance.get(), annotation->GetRect());
   }
 }
 
@@ -87,6 +92,13 @@ void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
   ReadAnnotations(page, context, drawing);
+}
+
+void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF& place, qvDC& dc) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentDrawing drawing(dc, context);
+  const qvMatrix to_file = qvPageToTwips(page).Inverse().value_or(qvMatrix());
+  ReadAppearance(page, context, drawing, &appearance, to_file.BoundsOf(place));
 }
 
 std::string qvReadPageText(qvPDFPage& page) {

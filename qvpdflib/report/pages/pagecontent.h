@@ -13,6 +13,7 @@ class qvDC;
 class qvReportDoc;
 class qvPDFObject;
 class qvPDFPage;
+class qvPDFResource;
 
 // From the page's user space to twips below the top left corner of what is shown of it.
 qvMatrix qvPageToTwips(const qvPDFPage& page);
@@ -23,5 +24,7 @@ std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* 
                                                   std::int32_t page_index);
 // What annotations look like, as drawn by whoever made them.
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
+// One such picture, fitted into a place on the page (twips).
+void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF& place, qvDC& dc);
 // UTF-8, in the order in which it is drawn.
 std::string qvReadPageText(qvPDFPage& page);

@@ -1,0 +1,146 @@
+#include "report/objects/stickynote.h"
+
+#include <algorithm>
+
+#include "colorspace/colorvalues.h"
+#include "pdf/document/annotex.h"
+#include "report/objects/commentrows.h"
+
+namespace {
+
+constexpr std::int32_t icon_width = 320;
+constexpr std::int32_t icon_height = 380;
+// From the corner of the icon to that of the note.
+constexpr qvPoint note_offset{160, 190};
+
+// What stands on the sheet of an icon, which is 16 wide and 19 high: strokes between two points.
+struct Stroke {
+  float x1, y1, x2, y2;
+};
+constexpr Stroke lines[] = {{3, 7, 13, 7}, {3, 10, 13, 10}, {3, 13, 10, 13}};
+constexpr Stroke tick[] = {{4, 11, 7, 14}, {7, 14, 12, 7}};
+constexpr Stroke cross[] = {{4, 7, 12, 15}, {12, 7, 4, 15}};
+constexpr Stroke plus[] = {{8, 7, 8, 15}, {4, 11, 12, 11}};
+constexpr Stroke arrow[] = {{3, 11, 12, 11}, {9, 8, 12, 11}, {9, 14, 12, 11}};
+constexpr std::span<const Stroke> icons[] = {lines, tick, cross, plus, arrow};
+
+}  // namespace
+
+qvStickyNote::qvStickyNote(qvReportDoc* document) : qvComment(qvObjectTypeStickyNote, document) {
+  qvStickyNote::Init();
+}
+
+const AttributeTable& qvStickyNote::GetAttributeTable() const {
+  using This = qvStickyNote;
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::Locked,
+      Rows::EdgeOf<&This::note_, &qvRect::left>(100, u"Note Left", Rows::left),
+      Rows::EdgeOf<&This::note_, &qvRect::top>(101, u"Note Top", Rows::top),
+      Rows::EdgeOf<&This::note_, &qvRect::right>(102, u"Note Right", Rows::right),
+      Rows::EdgeOf<&This::note_, &qvRect::bottom>(103, u"Note Bottom", Rows::bottom),
+      Rows::EdgeOf<&This::mark_, &qvRect::left>(104, u"Icon Left", Rows::left),
+      Rows::EdgeOf<&This::mark_, &qvRect::top>(105, u"Icon Top", Rows::top),
+      Rows::EdgeOf<&This::mark_, &qvRect::right>(106, u"Icon Right", Rows::right, icon_width),
+      Rows::EdgeOf<&This::mark_, &qvRect::bottom>(107, u"Icon Bottom", Rows::bottom, icon_height),
+      Rows::CanActivate,
+      Rows::WithId(Rows::Visible, 22),
+      Rows::Editable,
+      Rows::Author(17),
+      Rows::Open(24, true),
+      {.Id = 25,
+       .Category = '*',
+       .Name = u"Bitmap",
+       .Type = AttributeType::Enum,
+       .HelpString = u"Bitmap to use when note is not opened",
+       .Values = u"/0Default/1Bitmap 1/2Bitmap 2/3Bitmap 3/4Bitmap 4",
+       .Access = qvAccessMember<&This::icon_>()},
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Text,
+      Rows::TextFont,
+      Rows::TextColor,
+      Rows::BackColor(qvRGB(255, 255, 255)),
+      Rows::Color(7, u"TitleBackColor", qvRGB(255, 255, 0), qvAccessMember<&This::title_color_>()),
+      Rows::TitleFont(8),
+      Rows::TitleHeight(9, 0),
+      Rows::ObjectTypeOf(qvObjectTypeStickyNote),
+      Rows::Hidden,
+      Rows::WithDefault(Rows::Annotation, 1),
+      {.Id = 26,
+       .Category = '*',
+       .Name = u"TitleTextColor",
+       .Type = AttributeType::Color,
+       .HelpString = u"Title text color",
+       .Access = qvAccessMember<&This::title_text_color_>()},
+      Rows::WithId(Rows::LayerID, 110)};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+void qvStickyNote::PlaceOther(qvPoint) {
+  if (open_) {
+    mark_ = mark_.Offset(note_.left - note_offset.x - mark_.left,
+                         note_.top - note_offset.y - mark_.top);
+  } else {
+    note_ = note_.Offset(mark_.left + note_offset.x - note_.left,
+                         mark_.top + note_offset.y - note_.top);
+  }
+}
+
+void qvStickyNote::DrawMark(qvDC& dc) {
+  const qvMatrix place{(mark_.right - mark_.left) / 16.0,
+                       0,
+                       0,
+                       (mark_.bottom - mark_.top) / 19.0,
+                       static_cast<double>(mark_.left),
+                       static_cast<double>(mark_.top)};
+  // A sheet with a folded corner.
+  qvPathBuilder sheet;
+  sheet.MoveTo(place.Apply({1, 1}));
+  for (const qvPointF corner : {qvPointF{11, 1}, {15, 5}, {15, 18}, {1, 18}})
+    sheet.LineTo(place.Apply(corner));
+  sheet.Close();
+  dc.SelectPen(qvPen(15, title_text_color_));
+  dc.SelectBrush(qvFill::Solid(title_color_));
+  dc.DrawPath(sheet.Finish(), FillRule::Winding);
+
+  qvPathBuilder strokes;
+  for (const Stroke& stroke : icons[std::clamp(icon_, 0, 4)]) {
+    strokes.MoveTo(place.Apply({stroke.x1, stroke.y1}));
+    strokes.LineTo(place.Apply({stroke.x2, stroke.y2}));
+  }
+  dc.SelectBrush(qvFill::None());
+  dc.DrawPath(strokes.Finish(), FillRule::Winding);
+}
+
+void qvStickyNote::DrawNote(qvDC& dc) {
+  DrawNoteIn(dc, {title_color_, title_text_color_, back_color_});
+}
+
+HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  const HRESULT result = qvComment::ReadFromPDFAnnotation(annotation);
+  if (FAILED(result)) return result;
+  if (annotation.C.GetCount() > 0) title_color_ = qvColorToCOLORREF(annotation.C);
+  mark_.right = mark_.left + icon_width;
+  mark_.bottom = mark_.top + icon_height;
+  note_ =
+      note_.Offset(mark_.left + note_offset.x - note_.left, mark_.top + note_offset.y - note_.top);
+  ApplyRect();
+  SetModified(false);
+  return result;
+}
+
+void qvStickyNote::WriteAnnotation(qvPDFAnnot& annotation) {
+  annotation.C = qvCOLORREFToColor(title_color_);
+  qvComment::WriteAnnotation(annotation);
+}

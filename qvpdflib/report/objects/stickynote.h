@@ -1,0 +1,25 @@
+// A note on the page: a small icon, beside which author and text open.
+#pragma once
+
+#include "report/objects/comment.h"
+
+class qvStickyNote : public qvComment {
+ public:
+  explicit qvStickyNote(qvReportDoc* document = nullptr);
+
+  const AttributeTable& GetAttributeTable() const override;
+  std::uint32_t GetAnnotationFlags() const override { return 1; }
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+
+ protected:
+  void PlaceOther(qvPoint by) override;
+  void DrawMark(qvDC& dc) override;
+  void DrawNote(qvDC& dc) override;
+  std::string_view GetAnnotationSubtype() const override { return "Text"; }
+  void WriteAnnotation(qvPDFAnnot& annotation) override;
+
+ private:
+  std::int32_t icon_ = 0;
+  COLORREF title_color_ = 0;
+  COLORREF title_text_color_ = 0;
+};
