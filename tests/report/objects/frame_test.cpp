@@ -2,6 +2,7 @@
 
 #include "colorspace/image.h"
 #include "pdf/document/annotex.h"
+#include "report/model/record.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "tests/report/testdocument.h"
@@ -71,6 +72,12 @@ TEST(Frames, AreFilledAsTheirAttributesSay) {
   AttributeValue name;
   frame->GetAttribute(u"FillBrushRefID", name);
   EXPECT_EQ(name.ToString().ToUTF8(), "gradbrush0");
+  qvRecordWriter writer;
+  frame->Save(writer);
+  const auto loaded = qvRecordReader(writer.Bytes(), document.get()).ReadObject();
+  auto* const copy = dynamic_cast<qvFrame*>(loaded.get());
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->GetFill().brush.get(), brush.get());
 
   // Moved with the frame; whoever else has the brush keeps it where it is.
   static_cast<qvPDFObject&>(*frame).Move(50, 70);
