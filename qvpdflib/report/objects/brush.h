@@ -29,6 +29,10 @@ class qvBrush : public qvObject, public IqvFill {
   float GetOpacity() const override { return opacity_; }
   void SetOpacity(float opacity) { opacity_ = opacity; }
 
+  // The same, so much further on the page: others may hold this one. Null when that makes no
+  // difference.
+  virtual qvRef<qvBrush> MakeMoved(float /*dx*/, float /*dy*/) const { return nullptr; }
+
   std::string_view GetTypeName() const override { return "brush"; }
   void Init() override;
   void Save(qvRecordWriter& writer) override;

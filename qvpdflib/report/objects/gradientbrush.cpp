@@ -113,6 +113,22 @@ bool qvGradientBrush::ApplyToPdfDC(qvPdfDC& dc) const {
   return true;
 }
 
+qvRef<qvBrush> qvGradientBrush::MakeMoved(float dx, float dy) const {
+  const qvMatrix move = qvMatrix::Translation(dx, dy);
+  const auto moved = qvMakeRef<qvGradientBrush>(GetDocument());
+  if (pattern_) {
+    moved->SetPattern(*pattern_, base_.Then(move));
+  } else if (shading_) {
+    moved->SetShading(*shading_, base_.Then(move));
+  } else {
+    qvGradient gradient = gradient_;
+    gradient.matrix = gradient.matrix.Then(move);
+    moved->SetGradient(std::move(gradient));
+  }
+  moved->SetOpacity(GetOpacity());
+  return moved;
+}
+
 void qvGradientBrush::Init() {
   gradient_ = {};
   shading_ = nullptr;

@@ -24,6 +24,8 @@ class qvGradientBrush : public qvBrush {
                    std::span<std::uint32_t> pixels) const override;
   bool ApplyToPdfDC(qvPdfDC& dc) const override;
 
+  qvRef<qvBrush> MakeMoved(float dx, float dy) const override;
+
   std::string_view GetTypeName() const override { return "gradbrush"; }
   void Init() override;
   void Save(qvRecordWriter& writer) override;

@@ -37,6 +37,13 @@ void qvImageBrush::DrawCell(qvDC& dc) const {
   }
 }
 
+qvRef<qvBrush> qvImageBrush::MakeMoved(float dx, float dy) const {
+  const auto moved = qvMakeRef<qvImageBrush>(GetDocument());
+  moved->SetPicture(picture_, area_, mode_, tiling_.matrix.Then(qvMatrix::Translation(dx, dy)));
+  moved->SetOpacity(GetOpacity());
+  return moved;
+}
+
 void qvImageBrush::Init() {
   picture_ = {};
   area_ = {};

@@ -64,6 +64,21 @@ bool qvPatternBrush::ApplyToPdfDC(qvPdfDC& dc) const {
   return true;
 }
 
+qvRef<qvBrush> qvPatternBrush::MakeMoved(float dx, float dy) const {
+  const qvMatrix move = qvMatrix::Translation(dx, dy);
+  const auto moved = qvMakeRef<qvPatternBrush>(GetDocument());
+  moved->context_ = context_;
+  moved->pattern_ = pattern_;
+  moved->cell_ = cell_;
+  moved->base_ = base_.Then(move);
+  moved->tiling_ = tiling_;
+  moved->tiling_.matrix = tiling_.matrix.Then(move);
+  moved->SetKind(GetStyle());
+  moved->SetColor(GetColor());
+  moved->SetOpacity(GetOpacity());
+  return moved;
+}
+
 void qvPatternBrush::Init() {
   tiling_ = {};
   cell_ = nullptr;

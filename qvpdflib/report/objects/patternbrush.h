@@ -25,6 +25,8 @@ class qvPatternBrush : public qvBrush {
   void DrawCell(qvDC& dc) const override;
   bool ApplyToPdfDC(qvPdfDC& dc) const override;
 
+  qvRef<qvBrush> MakeMoved(float dx, float dy) const override;
+
   std::string_view GetTypeName() const override { return "patbrush"; }
   void Init() override;
 

@@ -11,6 +11,7 @@
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
+#include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
@@ -448,6 +449,11 @@ void qvPDFObject::MoveLook(float dx, float dy) {
   if (dx == 0 && dy == 0) return;
   if (path_) path_ = path_->Transformed(qvMatrix::Translation(dx, dy));
   if (clip_) clip_ = MovedClip(clip_, dx, dy);
+  if (const auto* const brush = dynamic_cast<const qvBrush*>(fill_.brush.get())) {
+    if (const qvRef<qvBrush> moved = brush->MakeMoved(dx, dy)) {
+      fill_.brush = qvRef<IqvFill>(moved.get());
+    }
+  }
   if (!details_) return;
   for (qvPoint& point : details_->quad_points) {
     point.x += static_cast<std::int32_t>(dx);

@@ -2,6 +2,7 @@
 
 #include "colorspace/image.h"
 #include "pdf/document/annotex.h"
+#include "report/model/record.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "tests/report/testdocument.h"
@@ -60,6 +61,10 @@ TEST(Frames, AreFilledAsTheirAttributesSay) {
   EXPECT_FALSE(DrawFigure(*frame).fill.IsVisible());
 
   const auto brush = qvMakeRef<qvGradientBrush>(document.get());
+  qvGradient gradient;
+  gradient.end = {100, 0};
+  gradient.stops = {{0, red}, {1, 0}};
+  brush->SetGradient(gradient);
   frame->SetFill(qvFill::Brush(brush.get()));
   frame->SetAttribute(u"FillStyle", 5);
   EXPECT_EQ(DrawFigure(*frame).fill.brush.get(), brush.get());
@@ -67,6 +72,19 @@ TEST(Frames, AreFilledAsTheirAttributesSay) {
   AttributeValue name;
   frame->GetAttribute(u"FillBrushRefID", name);
   EXPECT_EQ(name.ToString().ToUTF8(), "gradbrush0");
+  qvRecordWriter writer;
+  frame->Save(writer);
+  const auto loaded = qvRecordReader(writer.Bytes(), document.get()).ReadObject();
+  auto* const copy = dynamic_cast<qvFrame*>(loaded.get());
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->GetFill().brush.get(), brush.get());
+
+  // Moved with the frame; whoever else has the brush keeps it where it is.
+  static_cast<qvPDFObject&>(*frame).Move(50, 70);
+  const qvRef<IqvFill> moved = DrawFigure(*frame).fill.brush;
+  ASSERT_TRUE(moved && moved->GetGradient());
+  EXPECT_EQ(moved->GetGradient()->matrix, qvMatrix::Translation(50, 70));
+  EXPECT_EQ(brush->GetGradient()->matrix, qvMatrix());
 
   frame->SetAttribute(u"PrintWhen", 1);
   EXPECT_EQ(DrawFigure(*frame).pen.GetColor(), 0u);
