@@ -2,6 +2,7 @@
 // others are kept here for whoever asks, in the document or, where one value counts for all
 // documents, in the engine's state.
 #include "pdf/document/docinfo.h"
+#include "report/document/attachment.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/model/factory.h"
@@ -50,6 +51,9 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
     all.emplace_back(const_cast<qvReportDoc&>(document).GetPage(i));
   }
   return all;
+});
+constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
 constexpr AttributeAccess allowed_actions = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return document.GetAllowedActions(); },
@@ -225,7 +229,7 @@ constexpr Attribute rows[] = {
     Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0},
     Row{207, 'A', u"IgnoreDesignInformationOnOpen", Type::Boolean, 1, 0x8d},
     Row{208, 'A', u"CMapWebLocation", Type::QVString, {}, 0x8d},
-    Row{209, 0, u"Attachments", Type::ObjArray, {}, 0x9},
+    At(attachments, {209, 0, u"Attachments", Type::ObjArray, {}, 0x9}),
     Row{210, 'A', u"SetMostlyVisiblePageAsCurrentPage", Type::Boolean, 1, 0},
     Row{211, 0, u"NoResourceOptimization", Type::Boolean, 0, 0},
     At(minimum_fit_size, {212, 'A', u"AutoAdjustFontMinimumSize", Type::Single, 9, 0}),

@@ -1,3 +1,4 @@
+#include "fonts/appearancefonts.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/reportpage.h"
 
@@ -13,4 +14,16 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
   if (dc.output || !object.GetSelected()) return;
   dc.ResetClip();
   object.DrawHandles(dc);
+}
+
+qvRef<qvPDFFont> qvReportDoc::CreateAppearanceFont(const qvString& font_key, int angle,
+                                                   int horizontal_scale) {
+  qvReportDoc& top = topDocument();
+  if (!top.fonts_) top.fonts_ = std::make_unique<qvAppearanceFonts>();
+  std::u16string key = font_key.ToWide();
+  AttributeValue usual;
+  if (key.empty() && SUCCEEDED(top.GetAttribute(u"DefaultFont", usual))) {
+    key = usual.ToString().ToWide();
+  }
+  return top.fonts_->Get(key, angle, horizontal_scale);
 }

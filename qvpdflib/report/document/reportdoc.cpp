@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "fonts/appearancefonts.h"
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
 #include "report/pages/pagecontent.h"

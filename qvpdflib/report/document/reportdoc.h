@@ -22,6 +22,7 @@
 #include "report/objects/pdfobject.h"
 
 class qvPDFAction;
+class qvAppearanceFonts;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
@@ -108,7 +109,8 @@ class qvReportDoc : public qvPDFObject {
   void DrawPageObjects(qvDC& dc, std::size_t page);
   // As the state of the document wants it.
   void DrawObject(qvDC& dc, qvPDFObject& object);
-  // A font for the text of objects, made by a font key or shared; null when there is none.
+  // A font for the text of objects, made by a font key or shared; null when there is none. An
+  // empty key stands for the document's default font.
   qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,
                                         int horizontal_scale = 100);
 
@@ -194,6 +196,7 @@ class qvReportDoc : public qvPDFObject {
   qvContainerRef container_;
   IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
+  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document, for all others
   // How many objects have a name, and where the search for a free number goes on.
   std::unordered_map<std::u16string, int> names_;
   std::unordered_map<std::u16string_view, int> next_number_;

@@ -31,3 +31,25 @@ constexpr AttributeAccess qvAccessReference(Find) {
             return Find{}(static_cast<C&>(object), make);
           }};
 }
+
+// Values that are a member, with nothing else to do when they change:
+// qvAccessMember<&qvLayer::x_>().
+template <auto Member, class C, class T>
+constexpr AttributeAccess qvAccessMemberOf(T C::*) {
+  return qvAccess<C>([](const C& object) { return AttributeValue(object.*Member); },
+                     [](C& object, AttributeValue&& value) {
+                       if constexpr (std::is_same_v<T, qvString>) {
+                         object.*Member = value.ToString();
+                       } else if constexpr (std::is_floating_point_v<T>) {
+                         object.*Member = value.ToFloat();
+                       } else if constexpr (std::is_same_v<T, bool>) {
+                         object.*Member = value.ToInteger() != 0;
+                       } else {
+                         object.*Member = static_cast<T>(value.ToInteger());
+                       }
+                     });
+}
+template <auto Member>
+constexpr AttributeAccess qvAccessMember() {
+  return qvAccessMemberOf<Member>(Member);
+}

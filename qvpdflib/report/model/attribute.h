@@ -12,6 +12,7 @@
 
 class AttributeValue;
 class qvObject;
+class FString;
 struct qvSharedReference;
 
 // Numbers as files and hosts know them.
@@ -74,6 +75,8 @@ struct AttributeAccess {
   // In place of both, for references to shared objects. Null when there is none and none is to
   // be made.
   qvSharedReference* (*reference)(qvObject&, bool make) = nullptr;
+  // Beside both, for rich text: records hold it with its formats.
+  FString* (*text)(qvObject&) = nullptr;
 };
 
 struct Attribute {

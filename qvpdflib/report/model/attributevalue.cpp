@@ -18,6 +18,8 @@ bool IsText(AttributeType type) {
     case AttributeType::QVString:
     case AttributeType::QVText:
     case AttributeType::NarrowString:
+    case AttributeType::FString:
+    case AttributeType::TaggedFString:
       return true;
     default:
       return false;

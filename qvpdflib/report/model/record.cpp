@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/stream.h"
+#include "fonts/richtext.h"
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
 #include "report/model/dynamicattribute.h"
@@ -87,6 +89,11 @@ void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool eve
                              : reference->name);
     return;
   }
+  if (row.Access.text) {
+    const FString& text = *row.Access.text(object);
+    if (everything || !text.IsEmpty()) WriteRichText(text, row);
+    return;
+  }
   AttributeValue value = row.Access.get(object, row);
   if (!value.FitTo(row.Type)) return;
   if (row.IsDynamic()) {
@@ -124,6 +131,15 @@ void qvRecordWriter::WriteObject(qvObject& object) {
   } else {
     object.Save(*this);
   }
+}
+
+void qvRecordWriter::WriteRichText(const FString& text, const Attribute& row) {
+  Write(row.Id);
+  Write(row.Type);
+  qvBasicStream stream;
+  text.Save(stream, text_names);
+  const auto data = stream.Data();
+  WriteBytes({reinterpret_cast<const char*>(data.data()), data.size()});
 }
 
 bool qvRecordWriter::WritePayload(const Attribute& row, AttributeValue value) {
@@ -383,9 +399,33 @@ bool qvRecordReader::ReadValue(qvObject& object, const Attribute& row, int versi
   AttributeType stored = row.Type;
   if (version >= first_sized_version && !Read(stored)) return false;
   if (row.IsReference()) return ReadReference(object, row);
+  if (row.Access.text) return ReadRichText(*row.Access.text(object), row, version);
   AttributeValue value;
   if (!ReadPayload(object, row, version, stored, value) || !value.FitTo(row.Type)) return false;
   object.StoreValue(row, std::move(value));
+  return true;
+}
+
+bool qvRecordReader::ReadRichText(FString& text, const Attribute& row, int version) {
+  if (version >= 7) {
+    const auto stream = qvBasicStream::Over(bytes_.subspan(position_, BytesLeft()));
+    const bool complete = text.Load(*stream, version, text_names);
+    position_ += static_cast<std::size_t>(stream->GetPos());
+    return complete;
+  }
+  if (version < 4 && row.Name == u"TextW") {
+    std::u16string wide;
+    if (!ReadWide(wide)) return false;
+    text.SetPlainText(qvString::FromWide(wide));
+    return true;
+  }
+  std::string_view bytes;
+  if (!ReadNarrow(bytes)) return false;
+  if (version < 4) {
+    text.SetPlainText(qvString::FromBytes(bytes));
+  } else {
+    text.ParseFormattedText(qvString::FromBytes(bytes), true, true);
+  }
   return true;
 }
 

@@ -13,10 +13,12 @@
 #include <string_view>
 
 #include "core/string.h"
+#include "fonts/richtextnames.h"
 #include "platform/base.h"
 #include "report/model/attribute.h"
 
 class AttributeValue;
+class FString;
 class qvObject;
 class qvReportDoc;
 struct DynamicAttribute;
@@ -44,11 +46,16 @@ class qvRecordWriter {
   // In the width that the text has, which a prefix tells.
   void WriteText(const qvString& text);
 
+  // The targets of links in rich text: records hold only their numbers. Who stores the records
+  // stores these too, and gives them to the reader.
+  qvStoredTextNames text_names;
+
   // What qvObject::Save does: the record with the attributes.
   void WriteAttributes(qvObject& object);
 
  private:
   void WriteValue(qvObject& object, const Attribute& row, bool everything);
+  void WriteRichText(const FString& text, const Attribute& row);
   bool WritePayload(const Attribute& row, AttributeValue value);
   void WriteDescription(const Attribute& row);
   void WriteObject(qvObject& object);
@@ -85,6 +92,8 @@ class qvRecordReader {
   bool ReadNarrow(std::string_view& text);
   bool ReadText(qvString& text);
 
+  qvStoredTextNames text_names;
+
   // The object that the next record describes. Null when there is none that can be made; the
   // record is passed over then, if it says how long it is.
   qvRef<qvObject> ReadObject();
@@ -107,6 +116,7 @@ class qvRecordReader {
   bool ReadPayload(qvObject& object, const Attribute& row, int version, AttributeType stored,
                    AttributeValue& value);
   bool ReadReference(qvObject& object, const Attribute& row);
+  bool ReadRichText(FString& text, const Attribute& row, int version);
   bool ReadMarkedText(int version, AttributeType stored, std::u16string& text);
   bool ReadOldText(qvString& text);
   template <class T>

@@ -2,10 +2,16 @@
 
 #include <algorithm>
 
+#include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
 #include "report/objects/barcode.h"
+#include "report/objects/frame.h"
+#include "report/objects/gradientbrush.h"
+#include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
+#include "report/objects/patternbrush.h"
+#include "report/objects/polygon.h"
 
 namespace {
 
@@ -14,6 +20,16 @@ using Maker = qvRef<qvObject> (*)(qvReportDoc*);
 template <class T>
 qvRef<qvObject> Make(qvReportDoc* document) {
   return qvMakeRef<T>(document);
+}
+
+template <qvFrame::Shape shape>
+qvRef<qvObject> MakeFrame(qvReportDoc* document) {
+  return qvMakeRef<qvFrame>(document, shape);
+}
+
+template <qvPolygon::Kind kind>
+qvRef<qvObject> MakePolygon(qvReportDoc* document) {
+  return qvMakeRef<qvPolygon>(document, kind);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -35,14 +51,14 @@ constexpr Row rows[] = {
     {qvObjectTypeChoiceFormField, u"qvSelection"},
     {qvObjectTypeTextFormField, u"qvField"},
     {qvObjectTypeLine, u"qvLine", Make<qvLine>},
-    {qvObjectTypeFrame, u"qvFrame"},
-    {qvObjectTypeRoundFrame, u"qvFrame"},
-    {qvObjectTypeEllipse, u"qvFrame"},
+    {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
+    {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
+    {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture"},
-    {qvObjectTypePolygon, u"qvPolygon"},
-    {qvObjectTypeFreehand, u"qvPolygon"},
+    {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
+    {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection"},
     {qvObjectTypeTable, u"qvTable"},
     {qvObjectTypeExcel, u"qvOLE"},
@@ -61,10 +77,15 @@ constexpr Row rows[] = {
     {qvObjectTypeExternal, u"qvExternalObject"},
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot"},
+    {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
+    {qvObjectTypeBrush, u"", Make<qvBrush>},
+    {qvObjectTypeGradientBrush, u"", Make<qvGradientBrush>},
+    {qvObjectTypeImageBrush, u"", Make<qvImageBrush>},
+    {qvObjectTypePatternBrush, u"", Make<qvPatternBrush>},
 };
 static_assert(std::is_sorted(std::begin(rows), std::end(rows),
                              [](const Row& a, const Row& b) { return a.type < b.type; }));

@@ -187,6 +187,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
   bool CanActivate() const { return flags_.can_activate; }
+  void SetCanActivate(bool can) { flags_.can_activate = can; }
+  bool HasEdgeHandles() const { return flags_.edge_handles; }
+  void SetEdgeHandles(bool has) { flags_.edge_handles = has; }
   bool GetNotifyContainer() const { return flags_.notifies; }
   void SetNotifyContainer(bool notifies) { flags_.notifies = notifies; }
   bool GetEvaluated() const { return flags_.evaluated; }

@@ -1,0 +1,211 @@
+#include "report/objects/frame.h"
+
+#include "pdf/document/annotex.h"
+#include "report/document/reportdoc.h"
+#include "report/objects/shaperows.h"
+
+struct qvFrame::Rows : qvShapeRows {
+  static constexpr Attribute FrameType{
+      .Id = 2,
+      .Category = '*',
+      .Name = u"FrameType",
+      .Type = AttributeType::Enum,
+      .HelpString = u"Frame type",
+      .Values = u"/0None/1Rectangular/2Oval/3Rounded corners",
+      .Access = qvAccess<qvFrame>([](const qvFrame& frame) { return frame.shape_; },
+                                  [](qvFrame& frame, AttributeValue&& value) {
+                                    frame.shape_ = Shape{std::clamp(value.ToInteger(), 0, 3)};
+                                  })};
+  static constexpr Attribute PrintWhen{
+      .Id = 22,
+      .Name = u"PrintWhen",
+      .Type = AttributeType::Enum,
+      .Options = AttributeIsHidden,
+      .HelpString = u"Printing option when in a section",
+      .Values = u"/0Always/1Start of page/2End of page",
+      .Access = qvAccess<qvFrame>([](const qvFrame& frame) { return frame.print_when_; },
+                                  [](qvFrame& frame, AttributeValue&& value) {
+                                    frame.print_when_ = qvPrintWhen(value.ToInteger());
+                                  })};
+  template <auto Member>
+  static constexpr Attribute ShadingRow(std::uint16_t id, std::u16string_view name,
+                                        AttributeType type, std::int32_t usual,
+                                        std::u16string_view help, std::u16string_view values = {}) {
+    return {.Id = id,
+            .Category = 'F',
+            .Name = name,
+            .Type = type,
+            .Default = usual,
+            .Options = AttributeIsHidden,
+            .HelpString = help,
+            .Values = values,
+            .Access = qvAccess<qvFrame>(
+                [](const qvFrame& frame) { return frame.shading_.*Member; },
+                [](qvFrame& frame, AttributeValue&& value) {
+                  using Value = std::remove_reference_t<decltype(frame.shading_.*Member)>;
+                  frame.shading_.*Member = static_cast<Value>(value.ToInteger());
+                })};
+  }
+  static constexpr Attribute HyperLink{
+      .Id = AttributeId::HyperLink,
+      .Category = 'A',
+      .Name = u"HyperLink",
+      .Type = AttributeType::QVString,
+      .HelpString = u"Hyperlink to external URL or internal bookmark",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetHyperLink(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetHyperLink(value.ToString());
+                                })};
+  static constexpr Attribute SizingGripsOnEdgeCenters{
+      .Id = 123,
+      .Category = 'A',
+      .Name = u"SizingGripsOnEdgeCenters",
+      .Type = AttributeType::Boolean,
+      .Options = AttributeIsHidden,
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.HasEdgeHandles(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetEdgeHandles(value.ToInteger() != 0);
+                                })};
+};
+
+const AttributeTable& qvFrame::GetAttributeTable() const {
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::FrameType,
+      Rows::WithId(Rows::StrokeColor, 3),
+      Rows::WithId(Rows::StrokeWidth, 4),
+      Rows::WithId(Rows::StrokeStyle, 5),
+      Rows::BackColor,
+      Rows::FillStyle,
+      Rows::HatchStyle,
+      Rows::Text,
+      Rows::TextColor,
+      Rows::TextFont,
+      Rows::HorzAlign,
+      Rows::VertAlign,
+      Rows::Vertical,
+      Rows::TextGap,
+      Rows::ShadingRow<&Shading::on>(10, u"Shading", AttributeType::Boolean, 0, u"Shading"),
+      Rows::ShadingRow<&Shading::color>(11, u"ShadeColor", AttributeType::Color,
+                                        qvRGB(160, 160, 160), u"Shading color"),
+      Rows::ShadingRow<&Shading::direction>(
+          12, u"ShadeDirection", AttributeType::Enum, 1, u"Shading direction",
+          u"/1Bottom-Right/0/2Bottom-Left/3Upper-Right/4Upper-Left"),
+      Rows::ShadingRow<&Shading::width>(13, u"ShadeWidth", AttributeType::Enum, 1, u"Shading width",
+                                        u"/1Light/2Medium/3Heavy"),
+      Rows::HyperLink,
+      Rows::Locked,
+      Rows::CharSpacing,
+      Rows::WordSpacing,
+      Rows::PrintWhen,
+      Rows::ClipPoints,
+      Rows::ClipVertices,
+      Rows::ClipOps,
+      Rows::WithId(Rows::Styles, 25),
+      Rows::WithId(Rows::StylesF, 26),
+      Rows::ObjectTypeOf(qvObjectTypeFrame),
+      Rows::CanHaveText,
+      Rows::FormattedText,
+      Rows::Hidden,
+      Rows::Annotation,
+      Rows::LineCap,
+      Rows::LineJoin,
+      Rows::MiterLimit,
+      Rows::FillPattern,
+      Rows::CanActivate,
+      Rows::LayerID,
+      Rows::Opacity,
+      Rows::Visible,
+      Rows::StartOffset,
+      Rows::EndOffset,
+      Rows::StrokeColorArray,
+      Rows::FillColorArray,
+      Rows::FillBrushRefID,
+      Rows::SizingGripsOnEdgeCenters};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+// New frames have a shape; records leave "none" out.
+bool qvFrame::Load(qvRecordReader& reader) {
+  const Shape former = std::exchange(shape_, Shape::None);
+  if (qvShape::Load(reader)) return true;
+  shape_ = former;
+  return false;
+}
+
+COLORREF qvFrame::GetDrawnColor() const {
+  const bool is_marked =
+      print_when_ != qvPrintWhen::Always && GetDocument() &&
+      GetDocument()->GetReportState() == qvReportDoc::ReportState::qvReportStateDesign;
+  return is_marked ? qvRGB(0, 255, 0) : GetPen().GetColor();
+}
+
+qvPathRef qvFrame::MakeFigure() const {
+  constexpr float smallest = 10;  // twips, so that flat rectangles can be seen
+  qvRectF rect = GetBoundRect().Normalized();
+  qvPathBuilder figure;
+  switch (shape_) {
+    case Shape::None:
+      return nullptr;
+    case Shape::Rectangle:
+      if (GetTracking() == Tracking::None) {
+        rect.right = std::max(rect.right, rect.left + smallest);
+        rect.bottom = std::max(rect.bottom, rect.top + smallest);
+      }
+      figure.AddRectangle(rect);
+      break;
+    case Shape::Oval:
+      figure.AddEllipse(rect);
+      break;
+    case Shape::Rounded:
+      figure.AddRoundRectangle(rect, rect.Width() / 10, rect.Height() / 10);
+      break;
+  }
+  return figure.Finish();
+}
+
+// Its outline is border enough.
+void qvFrame::DrawBorder(qvDC& dc, bool force) {
+  if (force) qvPDFObject::DrawBorder(dc, force);
+}
+
+// ---- Annotations: their rectangle holds the whole line, RD says where the figure itself ends ----
+
+HRESULT qvFrame::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  shape_ = annotation.Subtype == "Circle" ? Shape::Oval : Shape::Rectangle;
+  const HRESULT result = qvShape::ReadFromPDFAnnotation(annotation);
+  if (FAILED(result) || !GetDocument()) return result;
+  qvRectF rect = annotation.GetRect();
+  const CVariantArray inset = GetNumbers(annotation, "RD", &qvPDFAnnotEx::RD);
+  const auto part = [&](std::size_t side) {
+    const double given = inset.GetCount() == 4 ? inset[side].ToDouble() : GetPen().GetWidth() / 40;
+    return static_cast<float>(given);
+  };
+  rect = {rect.left + part(0), rect.top + part(3), rect.right - part(2), rect.bottom - part(1)};
+  if (!rect.IsEmpty()) SetBoundRect(GetDocument()->GetPageMatrix(GetPage()).BoundsOf(rect));
+  return result;
+}
+
+void qvFrame::WriteAnnotation(qvPDFAnnot& annotation) {
+  qvShape::WriteAnnotation(annotation);
+  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
+  const qvRectF inner = to_file.BoundsOf(GetBoundRect().Normalized());
+  const qvRectF outer = annotation.GetRect();
+  CVariantArray inset;
+  for (const float part : {inner.left - outer.left, outer.bottom - inner.bottom,
+                           outer.right - inner.right, inner.top - outer.top})
+    inset.AddFloat(part);
+  SetNumbers(annotation, "RD", &qvPDFAnnotEx::RD, inset);
+}

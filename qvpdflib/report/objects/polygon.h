@@ -1,0 +1,73 @@
+// A figure of lines and curves: drawn point by point or freehand, or regular with so many corners.
+//
+// Its points are relative to the rectangle, from 0 at the left (top) to 10000 at the right
+// (bottom), so the figure grows with that. While somebody draws it, they are twips on the page.
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "report/objects/shape.h"
+
+class qvPolygon : public qvShape {
+ public:
+  // Numbers as files know them.
+  enum class Kind : std::int32_t { PointByPoint = 0, Freehand = 1 };
+  // What leads to a point; a closing bit may come with it.
+  enum Operation : std::int32_t { CloseFigure = 1, LineTo = 2, BezierTo = 4, MoveTo = 6 };
+
+  explicit qvPolygon(qvReportDoc* document = nullptr, Kind kind = Kind::PointByPoint)
+      : qvShape(qvObjectTypePolygon, document), kind_(kind) {}
+
+  // On the page, in twips. The same point and operation again is left out, unless asked for.
+  void AddPoint(qvPointF point, std::int32_t operation, bool even_if_same = false);
+  std::size_t GetPointCount() const { return std::min(x_.size(), y_.size()); }
+  qvPointF GetPoint(std::size_t index) const;  // on the page, as it is drawn
+  // So many corners on the ellipse in the rectangle, the first in the middle of the left side.
+  void MakeRegularPolygon(int corners);
+
+  // ---- Drawing with the mouse ----
+  enum class MouseEvent { Down = 0, Move = 1, Up = 2, DoubleClick = 3, Other = 4, Cancel = 5 };
+  // False when the drawing has come to its end.
+  bool OnMouseEvent(MouseEvent event, qvPointF point);
+  // The rectangle becomes that of the points.
+  void FinishDrawing();
+
+  const AttributeTable& GetAttributeTable() const override;
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  void DrawBorder(qvDC& dc, bool force = false) override;
+  void DrawOutline(qvDC& dc) override;
+  void DrawHandles(qvDC& dc) override;
+  // On a point of the figure, that point is what Move moves.
+  int HitTestHandle(qvPoint point) const override;
+  using qvShape::Move;
+  void Move(const qvRectF& rect) override;
+
+ protected:
+  qvPathRef MakeFigure() const override;
+  FillRule GetFigureRule() const override { return fill_rule_; }
+  std::string_view GetAnnotationSubtype() const override;
+  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+
+ private:
+  struct RowMakers;
+  struct Rows;
+  static constexpr float whole = 10000;
+
+  qvPointF ToRelative(qvPointF point) const;
+  void SetPoints(std::span<const qvPointF> relative);  // joined by lines
+
+  Kind kind_;
+  FillRule fill_rule_ = FillRule::EvenOdd;
+  bool being_drawn_ = false;
+  std::int32_t rotation_ = 0;               // tenths of a degree, counter-clockwise
+  mutable std::int32_t sizing_point_ = -1;  // that the mouse took
+  std::int32_t points_ = 0;                 // as hosts see it: of regular ones the corners
+  // Hosts set the lists one by one.
+  std::vector<float> x_;
+  std::vector<float> y_;
+  std::vector<std::int32_t> operations_;
+};

@@ -1,0 +1,63 @@
+// What frames and polygons have in common: a figure that is filled and outlined, with rich text in
+// it. The classes say which figure; all else, from the text's attributes to the picture that an
+// annotation gets, is here.
+#pragma once
+
+#include "fonts/richtext.h"
+#include "report/objects/pdfobject.h"
+
+class qvPDFAnnotEx;
+
+class qvShape : public qvPDFObject {
+ public:
+  FString* GetFormattedText() override { return &text_; }
+  const FString& GetRichText() const { return text_; }
+  // In one format, that of the attributes.
+  void SetPlainText(const qvString& text);
+  // With tags as hosts write them: "<b>bold</b>", and "\<" for a plain "<".
+  qvString GetTaggedText() const;
+  void SetTaggedText(const qvString& text);
+  // Whether an editor opens when the object is activated.
+  bool CanHaveText() const { return can_have_text_; }
+  void SetCanHaveText(bool can) { can_have_text_ = can; }
+
+  std::uint32_t GetAnnotationFlags() const override { return 9; }
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  // While it is dragged, the figure itself shows where it goes.
+  void DrawOutline(qvDC& dc) override { Draw(dc); }
+  bool CopyFrom(qvObject& source) override;
+
+ protected:
+  qvShape(ObjectTypeConstants type, qvReportDoc* document);
+
+  // On the page; null draws none.
+  virtual qvPathRef MakeFigure() const = 0;
+  virtual FillRule GetFigureRule() const { return FillRule::EvenOdd; }
+  virtual COLORREF GetDrawnColor() const { return GetPen().GetColor(); }
+
+  void DrawContent(qvDC& dc) override;
+  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  // Colours and distances of markup: annotations from files have members for them, new ones are
+  // plain. No numbers take the key away.
+  using MarkupNumbers = qvArray<double> qvPDFAnnotEx::*;
+  static CVariantArray GetNumbers(const qvPDFAnnot& annotation, std::string_view key,
+                                  MarkupNumbers member);
+  static void SetNumbers(qvPDFAnnot& annotation, std::string_view key, MarkupNumbers member,
+                         const CVariantArray& numbers);
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+
+ private:
+  friend struct qvShapeRows;
+
+  qvPen GetDrawnPen() const;
+  qvFill GetDrawnFill() const;
+  void DrawRichText(qvDC& dc);
+  void WriteAppearance(qvPDFAnnot& annotation);
+  void ApplyHyperLink();
+  void ApplyFont();
+
+  FString text_;
+  bool can_have_text_ = true;
+  bool vertical_ = false;                  // kept for hosts
+  AttributeValue::Integers fill_pattern_;  // the same
+};
