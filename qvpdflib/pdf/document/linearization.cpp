@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "pdf/document/copybytes.h"
 #include "pdf/document/privatedata.h"
 #include "pdf/document/xrefsection.h"
 
@@ -12,6 +13,8 @@ namespace {
 constexpr std::uint64_t most_steps = 200'000'000;
 
 constexpr std::size_t most_in_object_stream = 200;
+// Objects that are much longer go into no object stream.
+constexpr std::int64_t longest_in_stream = 1 << 15;
 
 }  // namespace
 
@@ -45,7 +48,7 @@ void qvPDFLinearizer::AddReferences(const qvVariant& value, Numbers& references)
 
 void qvPDFLinearizer::ReadObjects() {
   const std::uint32_t size = file_.source.GetXref().GetXrefSize();
-  is_stream_.resize(size);
+  is_alone_.resize(size);
   is_page_.resize(size);
   places_.assign(size, elsewhere);
   visited_.assign(size, 0);
@@ -64,8 +67,10 @@ void qvPDFLinearizer::ReadObjects() {
       keys->Remove("Thumb");
     }
     AddReferences(content.value, references_);
+    const std::int64_t length =
+        file_.source.GetMainStream().GetPos() - file_.source.GetXref().Get(number).offset;
+    is_alone_[number] = content.body || length > longest_in_stream;
     if (!content.body) continue;
-    is_stream_[number] = true;
     AddReferences(content.body->GetFilter(), references_);
     AddReferences(content.body->GetDecodeParms(), references_);
   }
@@ -139,7 +144,7 @@ qvPDFLinearizer::Range qvPDFLinearizer::AddUnits(const Numbers& objects) {
   const Range range{units_.size(), 0};
   Numbers small;
   for (const std::uint32_t number : objects) {
-    const bool is_alone = mode_ != XrefMode::ObjectStreams || is_stream_[number] ||
+    const bool is_alone = mode_ != XrefMode::ObjectStreams || is_alone_[number] ||
                           is_page_[number] || number == file_.section.root ||
                           number == file_.section.encrypt;
     if (!is_alone) {
@@ -277,8 +282,8 @@ void qvPDFLinearizer::WriteUnits(qvPDFTarget& target, std::size_t begin, std::si
 // The objects lie where they were measured, behind what comes first; those behind the first page
 // make room for the hint stream.
 void qvPDFLinearizer::SetPositions(XrefManager& xref, const Layout& layout) const {
-  for (std::uint32_t number = 0; number < measured_.GetXrefSize(); ++number) {
-    XREF_ELEMENT place = measured_.Get(number);
+  for (std::uint32_t number = 0; number < places_in_objects_.GetXrefSize(); ++number) {
+    XREF_ELEMENT place = places_in_objects_.Get(number);
     if (place.type == XREF_ELEMENT::Type::InFile) {
       place.offset += layout.objects;
       if (number < parameters_number_) place.offset += layout.hint_length;
@@ -303,11 +308,11 @@ void qvPDFLinearizer::WriteParameters(qvPDFTarget& target, const Layout& layout)
 
 void qvPDFLinearizer::WriteHints(qvPDFTarget& target, const Layout& layout) {
   const auto position_of = [&](const Unit& unit) {
-    return static_cast<std::uint32_t>(measured_.Get(unit.number).offset + layout.objects);
+    return static_cast<std::uint32_t>(places_in_objects_.Get(unit.number).offset + layout.objects);
   };
   const auto end_of = [&](std::size_t unit) {
     return unit + 1 < units_.size() ? position_of(units_[unit + 1])
-                                    : static_cast<std::uint32_t>(measured_end_ + layout.objects);
+                                    : static_cast<std::uint32_t>(whole_length_ + layout.objects);
   };
   const auto length_of = [&](std::size_t unit) { return end_of(unit) - position_of(units_[unit]); };
 
@@ -344,12 +349,15 @@ void qvPDFLinearizer::WriteHints(qvPDFTarget& target, const Layout& layout) {
 // it came to stand. Without `is_real` the objects are only passed over.
 qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const Layout& known,
                                                    bool is_real) {
-  StreamWrapper& stream = target.GetMainStream();
-  const auto write_units = [&](std::size_t begin, std::size_t end, std::int64_t length) {
-    if (is_real) return WriteUnits(target, begin, end);
-    const std::int64_t position = stream.GetPos() + length;
-    stream.GetStream().SetLength(position);
-    stream.GetStream().SetPos(position);
+  qvIOBasic& stream = target.GetMainStream().GetStream();
+  const auto take_objects = [&](std::int64_t begin, std::int64_t end) {
+    if (is_real) {
+      if (!qvCopyBytes(*objects_, begin, end - begin, stream)) stream.SetFailed();
+      return;
+    }
+    const std::int64_t position = stream.GetPos() + end - begin;
+    stream.SetLength(position);
+    stream.SetPos(position);
   };
   SetPositions(target.GetXref(), known);
   target.SetCipher(file_.cipher);
@@ -359,7 +367,7 @@ qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const La
     *number = new_numbers_[*number];
   Layout layout;
 
-  stream.WriteString(file_.header);
+  stream.Write(file_.header);
   WriteParameters(target, known);
   layout.table = target.GetPos();
   target.GetXref().SetXRef(hint_number_, known.first_end);
@@ -370,13 +378,13 @@ qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const La
   qvWriteXrefSection(target, section);
   // It may have become shorter than it was.
   if (target.GetPos() < known.objects)
-    stream.WriteString(std::string(static_cast<std::size_t>(known.objects - target.GetPos()), ' '));
+    stream.Write(std::string(static_cast<std::size_t>(known.objects - target.GetPos()), ' '));
   layout.objects = target.GetPos();
-  write_units(0, page_units_[0].end, measured_first_);
+  take_objects(0, first_length_);
   layout.first_end = target.GetPos();
   WriteHints(target, layout);
   layout.hint_length = target.GetPos() - layout.first_end;
-  write_units(page_units_[0].end, units_.size(), measured_end_ - measured_first_);
+  take_objects(first_length_, whole_length_);
 
   layout.main_table = target.GetPos();
   section.first = 0;
@@ -393,42 +401,39 @@ qvPDFLinearizer::Layout qvPDFLinearizer::WriteFile(qvPDFTarget& target, const La
   return layout;
 }
 
-void qvPDFLinearizer::PrepareTarget(qvPDFTarget& target) {
+// All objects in their new order, with nothing before and between them.
+PDFSaveError qvPDFLinearizer::WriteAllObjects() {
+  StreamWrapper stream(objects_);
+  qvPDFTarget target(stream, mode_);
   target.SetCipher(file_.cipher);
   for (std::uint32_t number = 1; number < new_numbers_.size(); ++number) {
     if (new_numbers_[number]) target.SetNumber(file_.source, number, new_numbers_[number]);
   }
+  WriteUnits(target, 0, page_units_[0].end);
+  first_length_ = target.GetPos();
+  WriteUnits(target, page_units_[0].end, units_.size());
+  whole_length_ = target.GetPos();
+  places_in_objects_ = std::move(target.GetXref());
+  if (!objects_->Flush()) return PDFSaveError::CannotWrite;
+  return target.Failed() || file_.source.GetMainStream().Failed() ? PDFSaveError::CannotRead
+                                                                  : PDFSaveError::None;
 }
 
-PDFSaveError qvPDFLinearizer::Write(StreamWrapper& stream) {
-  const auto count = [&](const auto& write) {
-    StreamWrapper counter(qvBasicStream::Counting());
-    qvPDFTarget target(counter, mode_);
-    write(target);
-    return !target.Failed() && !file_.source.GetMainStream().Failed();
-  };
-  const bool is_measured = count([&](qvPDFTarget& target) {
-    PrepareTarget(target);
-    WriteUnits(target, 0, page_units_[0].end);
-    measured_first_ = target.GetPos();
-    WriteUnits(target, page_units_[0].end, units_.size());
-    measured_end_ = target.GetPos();
-    measured_ = std::move(target.GetXref());
-  });
-  if (!is_measured) return PDFSaveError::CannotRead;
-
+PDFSaveError qvPDFLinearizer::Write(StreamWrapper& stream, std::shared_ptr<qvIOBasic> room) {
+  objects_ = std::move(room);
+  if (const PDFSaveError error = WriteAllObjects(); error != PDFSaveError::None) return error;
   Layout known;
   for (bool is_settled = false; !is_settled;) {
-    Layout found;
-    count([&](qvPDFTarget& target) { found = WriteFile(target, known, false); });
+    StreamWrapper counter(qvBasicStream::Counting());
+    qvPDFTarget target(counter, mode_);
+    const Layout found = WriteFile(target, known, false);
     is_settled = found == known;
     known = found;
   }
   // The hint stream has room for this much.
   if (known.end > std::numeric_limits<std::uint32_t>::max()) return PDFSaveError::TooLong;
   qvPDFTarget target(stream, mode_);
-  PrepareTarget(target);
   const bool is_as_planned = WriteFile(target, known, true) == known;
-  if (stream.Failed()) return PDFSaveError::CannotWrite;
-  return is_as_planned && !target.Failed() ? PDFSaveError::None : PDFSaveError::CannotRead;
+  if (objects_->Failed()) return PDFSaveError::CannotRead;
+  return is_as_planned && !target.Failed() ? PDFSaveError::None : PDFSaveError::CannotWrite;
 }

@@ -3,8 +3,8 @@
 // draws, then the other pages one by one.
 //
 // The objects go from file to file and only their numbers change, so the plain file must hold
-// no object streams. They are written twice: once to measure them, because the beginning of the
-// new file speaks of its end.
+// no object streams. They are put aside in their new order first, because the beginning of the new
+// file speaks of its end.
 #pragma once
 
 #include <cstdint>
@@ -30,7 +30,8 @@ class qvPDFLinearizer {
   // Finds out which page needs what. False when the pages hang together so much that the tables
   // would grow out of all proportion; such a file is better left plain.
   bool Plan();
-  PDFSaveError Write(StreamWrapper& stream);
+  // The room is an empty stream for both reading and writing.
+  PDFSaveError Write(StreamWrapper& stream, std::shared_ptr<qvIOBasic> room);
 
  private:
   using Numbers = std::vector<std::uint32_t>;
@@ -68,9 +69,9 @@ class qvPDFLinearizer {
   void MakeUnits();
   void ListSharedUnits();
 
-  void PrepareTarget(qvPDFTarget& target);
   void WriteObject(qvPDFTarget& target, std::uint32_t old_number, bool in_stream);
   void WriteUnits(qvPDFTarget& target, std::size_t begin, std::size_t end);
+  PDFSaveError WriteAllObjects();
   void SetPositions(XrefManager& xref, const Layout& layout) const;
   void WriteParameters(qvPDFTarget& target, const Layout& layout) const;
   void WriteHints(qvPDFTarget& target, const Layout& layout);
@@ -82,7 +83,7 @@ class qvPDFLinearizer {
   // ---- The plain file, by object number ----
   Numbers first_reference_;  // where the references of the object begin in the next list
   Numbers references_;
-  std::vector<bool> is_stream_;
+  std::vector<bool> is_alone_;  // a stream, or long
   std::vector<bool> is_page_;
   Numbers visited_;  // by which walk
   std::uint32_t walks_ = 0;
@@ -109,8 +110,9 @@ class qvPDFLinearizer {
   std::uint32_t end_number_ = 0;
   qvPDFHintTables hints_;
 
-  // ---- Positions of the objects when there is nothing but them ----
-  XrefManager measured_;
-  std::int64_t measured_first_ = 0;  // where the first page ends
-  std::int64_t measured_end_ = 0;
+  // ---- The objects alone ----
+  std::shared_ptr<qvIOBasic> objects_;
+  XrefManager places_in_objects_;
+  std::int64_t first_length_ = 0;  // up to the end of the first page
+  std::int64_t whole_length_ = 0;
 };

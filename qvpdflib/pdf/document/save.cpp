@@ -5,6 +5,7 @@
 #include "core/stream.h"
 #include "pdf/document/acroform.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/copybytes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/linearization.h"
 #include "pdf/document/savepass.h"
@@ -74,7 +75,9 @@ class Saver {
     qvPDFLinearizer linearizer(
         {source, cipher, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()}, mode_);
     if (!linearizer.Plan()) return SavePlain(stream);
-    return {linearizer.Write(stream)};
+    const auto room = std::make_shared<TargetFile>();
+    if (const int no_room = room->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
+    return {linearizer.Write(stream, room), room->Error()};
   }
 
   // Signatures are made over the finished file, so that has to stand somewhere.
@@ -89,14 +92,8 @@ class Saver {
       if (!signature || !signature->Sign(*file)) return {PDFSaveError::NotSigned};
     }
     if (!file->Flush()) return {PDFSaveError::CannotWrite, file->Error()};
-    file->SetPos(0);
-    for (ByteView part = file->Window(); !part.empty(); part = file->Window()) {
-      stream.GetStream().Write(part.data(), part.size());
-      file->Advance(part.size());
-    }
-    return {stream.Failed()  ? PDFSaveError::CannotWrite
-            : file->Failed() ? PDFSaveError::CannotRead
-                             : PDFSaveError::None};
+    if (qvCopyBytes(*file, 0, file->GetLength(), stream.GetStream())) return {};
+    return {file->Failed() ? PDFSaveError::CannotRead : PDFSaveError::CannotWrite};
   }
 
   qvPDFDocument& document_;

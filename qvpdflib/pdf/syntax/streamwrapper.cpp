@@ -1,5 +1,6 @@
 #include "pdf/syntax/streamwrapper.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 
@@ -76,29 +77,40 @@ void AppendHexString(std::string& out, std::string_view bytes) {
   out += '>';
 }
 
+// How much longer each byte of a literal string becomes.
+constexpr auto bytes_of_escape = [] {
+  std::array<std::uint8_t, 256> bytes{};
+  for (std::size_t control = 0; control < 32; ++control)
+    bytes[control] = 3;
+  for (const char c : {'(', ')', '\\'})
+    bytes[static_cast<std::size_t>(c)] = 1;
+  return bytes;
+}();
+
 // Literal, unless its escapes would make it longer than the hexadecimal form.
 void AppendString(std::string& out, std::string_view bytes) {
   std::size_t escapes = 0;
-  for (const char c : bytes) {
-    const auto byte = static_cast<std::uint8_t>(c);
-    if (byte < 32)
-      escapes += 3;
-    else if (c == '(' || c == ')' || c == '\\')
-      ++escapes;
-  }
+  for (const char c : bytes)
+    escapes += bytes_of_escape[static_cast<std::uint8_t>(c)];
   if (escapes > bytes.size()) return AppendHexString(out, bytes);
+  out.reserve(out.size() + bytes.size() + escapes + 2);
   out += '(';
-  for (const char c : bytes) {
-    const auto byte = static_cast<std::uint8_t>(c);
+  while (!bytes.empty()) {
+    const auto special = std::find_if(bytes.begin(), bytes.end(), [](char c) {
+      return bytes_of_escape[static_cast<std::uint8_t>(c)] != 0;
+    });
+    out.append(bytes.begin(), special);
+    if (special == bytes.end()) break;
+    out += '\\';
+    const auto byte = static_cast<std::uint8_t>(*special);
     if (byte < 32) {
-      out += '\\';
       out += '0';
       out += static_cast<char>('0' + (byte >> 3));
       out += static_cast<char>('0' + (byte & 7));
-      continue;
+    } else {
+      out += *special;
     }
-    if (c == '(' || c == ')' || c == '\\') out += '\\';
-    out += c;
+    bytes.remove_prefix(static_cast<std::size_t>(special - bytes.begin()) + 1);
   }
   out += ')';
 }

@@ -2,11 +2,15 @@
 
 #include <algorithm>
 
+#include "core/filters.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/xrefstream.h"
 
 namespace {
 constexpr std::size_t most_in_object_stream = 256;
+constexpr std::int64_t longest_in_object_stream = 1 << 16;  // of one object
+// Of compression. The usual one takes twice the time to make object streams 3 % smaller.
+constexpr int quick_level = 2;
 constexpr int core_object = 2;  // what qvPDFCoreObject answers as its type
 }  // namespace
 
@@ -113,6 +117,19 @@ StreamWrapper& qvPDFTarget::BeginObject(std::uint32_t number, bool only_main_str
 }
 
 void qvPDFTarget::EndObject() {
+  // What turned out to be long is no matter for an object stream: mostly data that compression
+  // only delays.
+  if (current_ != &main_ && !cipher_) {
+    auto& stream = static_cast<qvBasicStream&>(current_->GetStream());
+    const auto [number, start] = object_stream_->entries.back();
+    if (stream.GetPos() - start > longest_in_object_stream) {
+      const auto object = stream.Data().subspan(static_cast<std::size_t>(start));
+      BeginObject(number).GetStream().Write(object.data(), object.size());
+      stream.SetPos(start);
+      stream.SetLength(start);
+      object_stream_->entries.pop_back();
+    }
+  }
   current_->WriteString(current_ == &main_ ? "\nendobj\n" : "\n");
   main_.object_number_ = 0;
 }
@@ -172,19 +189,23 @@ bool qvPDFTarget::WritePending() {
 bool qvPDFTarget::saveContainerObjects() {
   if (!object_stream_) return !Failed();
   const std::unique_ptr<ObjectStream> stream = std::move(object_stream_);
+  if (stream->entries.empty()) return !Failed();
   std::string header;
   for (const ObjectStream::Entry& entry : stream->entries)
     header += std::to_string(entry.number) + ' ' + std::to_string(entry.offset) + ' ';
 
-  Bytes data(header.begin(), header.end());
   const auto text = static_cast<qvBasicStream&>(stream->text.GetStream()).Data();
+  Bytes data;
+  data.reserve(header.size() + text.size());
+  data.assign(header.begin(), header.end());
   data.insert(data.end(), text.begin(), text.end());
 
   qvPDFCoreObject object;
   object.Set("Type", qvVariant::Name("ObjStm"));
   object.Set("N", qvVariant::Integer(static_cast<std::int64_t>(stream->entries.size())));
   object.Set("First", qvVariant::Integer(static_cast<std::int64_t>(header.size())));
-  object.GetBody().SetData(std::move(data));
+  object.GetBody().SetEncodedData(qvFlateEncodeBuffer(data, quick_level),
+                                  qvVariant::Name("FlateDecode"));
   return WriteNumbered(object, stream->number);
 }
 
