@@ -220,15 +220,19 @@ class Comparison {
 
   void CompareMembers(const Value& a, const Value& b, const std::string& way) {
     if (a["/Type"].text == "/Pages" && b["/Type"].text == "/Pages") return;
-    static const std::set<std::string, std::less<>> written_anew = {
-        "/CreationDate", "/ModDate", "/Producer", "/Length", "/ProcSet", "/Perms"};
+    using Names = std::set<std::string, std::less<>>;
+    static const Names everywhere = {"/Length", "/ProcSet", "/Perms"};
+    static const Names of_info = {"/CreationDate", "/ModDate", "/Producer"};
+    const auto is_written_anew = [&](const std::string& name) {
+      return everywhere.contains(name) || (way == "/Info" && of_info.contains(name));
+    };
     std::set<std::string> names;
     for (const Value* side : {&a, &b}) {
       for (const auto& [name, value] : side->members)
         names.insert(name);
     }
     for (const std::string& name : names) {
-      if (!written_anew.contains(name)) Add(a[name], b[name], way + name);
+      if (!is_written_anew(name)) Add(a[name], b[name], way + name);
     }
   }
 

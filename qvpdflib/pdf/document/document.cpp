@@ -60,13 +60,13 @@ void qvPDFDocument::SetFileIdentifier(std::string_view first, std::string_view s
   identifier_[1] = second.substr(0, longest);
 }
 
+// An object of its own, whoever else the file leads to it: some have one object for this dictionary
+// and the form.
 qvPDFCoreObject& qvPDFDocument::GetInfo() {
-  if (!info_) {
-    const std::string_view type = GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject";
-    const std::uint32_t number = trailer_["Info"].GetNumber();
-    if (number && GetSource()) info_ = GetSource()->Load<qvPDFCoreObject>(number, type);
-    if (!info_) info_ = GetClassTable().Create(type);
-  }
+  if (info_) return *info_;
+  info_ = GetClassTable().Create(GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject");
+  const std::uint32_t number = trailer_["Info"].GetNumber();
+  if (number && GetSource()) info_->Read(*GetSource(), number);
   return *info_;
 }
 

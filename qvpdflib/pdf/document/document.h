@@ -4,7 +4,7 @@
 // The report document has one of these (a subclass whose hooks, at the end of the class, ask
 // their owner); tools and tests use it as it is. One thread at a time uses a document with all
 // that belongs to it. The longer strands stand in files of their own: open.cpp, received.cpp,
-// pagelist.cpp, encryption.cpp, save*.cpp.
+// pagelist.cpp, encryption.cpp, save*.cpp, merge.cpp, navigation.cpp, attachments.cpp.
 #pragma once
 
 #include <array>
@@ -73,6 +73,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Sends the file to a server, with a password when it asks for one.
   qvPDFSaveResult Post(const std::string& url, const std::string& user = {},
                        const std::string& password = {});
+  // When the save that is going on began, or the last one: seconds since 1970.
+  std::int64_t GetSaveTime() const { return save_time_; }
   // Objects that are signatures (signature.h) and have to be made by the next saves.
   void AddSignature(qvRef<qvPDFCoreObject> signature);
   void RemoveSignature(const qvPDFCoreObject* signature);
@@ -239,6 +241,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
 
   qvPDFSaveSettings save_settings_;
   std::vector<qvRef<qvPDFCoreObject>> signatures_;
+  std::int64_t save_time_ = 0;
   std::int64_t longest_in_stream_ = 0;  // of the files saved to a host's stream
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
   std::shared_ptr<qvPDFSource> received_;
@@ -264,3 +267,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   qvRef<qvPDFCoreDocument> core_document_;
   qvWeak<qvPDFBookmark> last_bookmark_;
 };
+
+// Saves the pages of both files as one document; false when one of them can't be opened or written.
+bool qvPDFConcatenateFiles(const qvPDFClassTable& classes, const std::filesystem::path& first,
+                           const std::filesystem::path& second,
+                           const std::filesystem::path& output);

@@ -179,3 +179,13 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   other.ClearContent();
   return true;
 }
+
+bool qvPDFConcatenateFiles(const qvPDFClassTable& classes, const std::filesystem::path& first,
+                           const std::filesystem::path& second,
+                           const std::filesystem::path& output) {
+  qvPDFDocument document(classes);
+  qvPDFDocument other(classes);
+  return document.OpenFile(first) == PDFOpenResult::Opened &&
+         other.OpenFile(second) == PDFOpenResult::Opened && document.AppendDocument(other) &&
+         document.Save(output);
+}

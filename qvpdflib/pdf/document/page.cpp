@@ -27,6 +27,7 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
   keys_ = std::move(keys);
   keys_.Remove("Type");
   keys_.Remove("Parent");
+  keys_.Remove("Kids");  // some readers would take it for a node
   format_ = ReadFormat();
   if (keys_["Resources"].IsEmpty())
     source.GetOwner().SetParseErrorFlags(PDFDocumentWarning::NoResources);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 
 #include "core/stream.h"
 #include "pdf/document/acroform.h"
@@ -119,6 +120,9 @@ qvPDFSaveResult qvPDFDocument::Save(const std::filesystem::path& path) {
 }
 
 qvPDFSaveResult qvPDFDocument::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
+  save_time_ = std::chrono::duration_cast<std::chrono::seconds>(
+                   std::chrono::system_clock::now().time_since_epoch())
+                   .count();
   qvPDFSaveResult result;
   try {
     StreamWrapper wrapper(stream);

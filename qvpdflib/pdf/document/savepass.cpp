@@ -1,7 +1,6 @@
 #include "pdf/document/savepass.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "core/dates.h"
 #include "pdf/document/catalog.h"
@@ -178,9 +177,7 @@ void qvPDFSavePass::PrepareInfo() {
   const qvPDFSaveSettings& settings = document_.GetSaveSettings();
   const bool is_kept = settings.conformance == PDFConformance::External;
   if (is_kept && qvReadClaim(document_.GetCatalog()).part != 0) return;
-  const std::int64_t now = std::chrono::duration_cast<std::chrono::seconds>(
-                               std::chrono::system_clock::now().time_since_epoch())
-                               .count();
+  const std::int64_t now = document_.GetSaveTime();
   qvPDFCoreObject& info = document_.GetInfo();
   SetDate(info, "ModDate", now);
   if (!HasKey(info, "CreationDate")) SetDate(info, "CreationDate", now);

@@ -7,9 +7,12 @@
 #include "report/model/refid.h"
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
+#include "report/objects/gradientbrush.h"
 #include "report/objects/highlight.h"
+#include "report/objects/imagebrush.h"
 #include "report/objects/line.h"
 #include "report/objects/pagenumbers.h"
+#include "report/objects/patternbrush.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
 
@@ -73,6 +76,10 @@ constexpr Row rows[] = {
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
+    {qvObjectTypeBrush, u"", Make<qvBrush>},
+    {qvObjectTypeGradientBrush, u"", Make<qvGradientBrush>},
+    {qvObjectTypeImageBrush, u"", Make<qvImageBrush>},
+    {qvObjectTypePatternBrush, u"", Make<qvPatternBrush>},
 };
 static_assert(std::is_sorted(std::begin(rows), std::end(rows),
                              [](const Row& a, const Row& b) { return a.type < b.type; }));

@@ -1,88 +1,12 @@
 #include "report/pages/contentbrushes.h"
 
 #include "dc/counted.h"
+#include "report/objects/gradientbrush.h"
+#include "report/objects/patternbrush.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
 
 namespace {
-
-class ShadingBrush : public qvCounted<IqvFill> {
- public:
-  ShadingBrush(qvPDFShading& shading, const qvMatrix& to_page)
-      : shading_(&shading), from_page_(to_page.Inverse()) {}
-
-  FillStyle GetStyle() const override { return FillStyle::Shading; }
-  COLORREF GetColor() const override { return shading_->GetAverageColor(); }
-  bool PaintPixels(const qvMatrix& pixel_to_page, int width, int height,
-                   std::span<std::uint32_t> pixels) const override {
-    if (!from_page_ || !shading_->Prepare()) return false;
-    shading_->Paint(pixel_to_page.Then(*from_page_), width, height, pixels);
-    return true;
-  }
-
- private:
-  qvRef<qvPDFShading> shading_;
-  std::optional<qvMatrix> from_page_;
-};
-
-class ShadingPatternBrush : public qvCounted<IqvFill> {
- public:
-  ShadingPatternBrush(qvPDFPattern& pattern, const qvMatrix& base)
-      : pattern_(&pattern), from_page_(base.Inverse()) {}
-
-  FillStyle GetStyle() const override { return FillStyle::ShadingPattern; }
-  COLORREF GetColor() const override {
-    const qvPDFShading* const shading = pattern_->Shading.Get();
-    return shading ? shading->GetAverageColor() : 0;
-  }
-  bool PaintPixels(const qvMatrix& pixel_to_page, int width, int height,
-                   std::span<std::uint32_t> pixels) const override {
-    return from_page_ && pattern_->PrepareShading() &&
-           pattern_->Paint(pixel_to_page.Then(*from_page_), width, height, pixels);
-  }
-
- private:
-  qvRef<qvPDFPattern> pattern_;
-  std::optional<qvMatrix> from_page_;
-};
-
-// A cell's own space is that of the pattern in twips, y downwards.
-class TilingBrush : public qvCounted<IqvFill> {
- public:
-  TilingBrush(qvContentContextRef context, qvPDFPattern& pattern, const qvMatrix& base,
-              COLORREF color)
-      : context_(std::move(context)), pattern_(&pattern), color_(color) {
-    tiling_.cell = to_cell.BoundsOf(pattern.GetBBox());
-    tiling_.step =
-        to_cell.ApplyVector({static_cast<float>(pattern.XStep), static_cast<float>(pattern.YStep)});
-    tiling_.matrix = to_cell.Inverse()->Then(pattern.GetMatrix()).Then(base);
-  }
-
-  FillStyle GetStyle() const override { return FillStyle::Pattern; }
-  COLORREF GetColor() const override { return color_; }
-  const qvTiling* GetTiling() const override { return &tiling_; }
-
-  void DrawCell(qvDC& dc) const override {
-    const qvContentContext::Running running(*context_, *pattern_);
-    const auto content = running ? context_->GetContent(*pattern_) : nullptr;
-    if (!content) return;
-    qvContentState state;
-    state.ctm = to_cell;
-    state.fill.fill = state.stroke.fill = qvFill::Solid(color_);
-    qvContentDrawing drawing(dc, context_);
-    qvContentInterpreter interpreter(context_, drawing, pattern_->GetResources(), state);
-    if (pattern_->TakesFillColor()) interpreter.KeepColors();
-    interpreter.Run(*content);
-  }
-
- private:
-  static constexpr qvMatrix to_cell{20, 0, 0, -20, 0, 0};
-
-  qvContentContextRef context_;
-  qvRef<qvPDFPattern> pattern_;
-  COLORREF color_;
-  qvTiling tiling_;
-};
 
 class SoftMask : public qvCounted<IqvSoftMask> {
  public:
@@ -133,22 +57,24 @@ class ShapeMask : public qvCounted<IqvSoftMask> {
   std::function<void(qvDC&)> draw_;
 };
 
-template <class Brush, class... Arguments>
-qvFill MakeFill(Arguments&&... arguments) {
-  const auto brush = qvRef<IqvFill>::Adopt(new Brush(std::forward<Arguments>(arguments)...));
-  return qvFill::Brush(brush.get());
-}
-
 }  // namespace
 
 qvFill qvMakePatternFill(const qvContentContextRef& context, qvPDFPattern& pattern,
                          const qvMatrix& base, COLORREF color) {
-  if (pattern.IsShading()) return MakeFill<ShadingPatternBrush>(pattern, base);
-  return MakeFill<TilingBrush>(context, pattern, base, color);
+  if (pattern.IsShading()) {
+    const auto brush = qvMakeRef<qvGradientBrush>();
+    brush->SetPattern(pattern, base);
+    return qvFill::Brush(brush.get());
+  }
+  const auto brush = qvMakeRef<qvPatternBrush>();
+  brush->SetPattern(context, pattern, base, color);
+  return qvFill::Brush(brush.get());
 }
 
 qvFill qvMakeShadingFill(qvPDFShading& shading, const qvMatrix& to_page) {
-  return MakeFill<ShadingBrush>(shading, to_page);
+  const auto brush = qvMakeRef<qvGradientBrush>();
+  brush->SetShading(shading, to_page);
+  return qvFill::Brush(brush.get());
 }
 
 qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask& mask,

@@ -104,6 +104,18 @@ TEST(Merge, AppendsPagesWithAllThatBelongsToThem) {
   EXPECT_THAT(fields, ElementsAre("name", "name1/F1 9 Tf", "name2/F2 9 Tf"));
 }
 
+TEST(Merge, JoinsFiles) {
+  const TemporaryFolder folder;
+  const auto first = folder / "1.pdf";
+  WriteFileBytes(first, MakeRich("one", "F"));
+  // Also onto one of them.
+  ASSERT_TRUE(qvPDFConcatenateFiles(DocumentClasses(), first, first, first));
+  OpenedPDF joined(first);
+  EXPECT_EQ(joined.GetPageCount(), 2u);
+  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, folder / "2.pdf", first));
+  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, first, folder / "no/3.pdf"));
+}
+
 TEST(Merge, TreatsFieldsOfTheSameNameAsAsked) {
   using enum qvPDFDocument::FieldNames;
   const struct {

@@ -1,0 +1,46 @@
+#include "report/objects/imagebrush.h"
+
+#include "dc/qvdc.h"
+
+void qvImageBrush::SetPicture(qvDrawnImage picture, const qvRectF& area, TileMode mode,
+                              const qvMatrix& matrix) {
+  picture_ = std::move(picture);
+  area_ = area.Normalized();
+  mode_ = mode;
+  // Mirrored tiles belong to the cell.
+  tiling_.cell = area_;
+  if (FlipsX()) tiling_.cell.right += area_.Width();
+  if (FlipsY()) tiling_.cell.bottom += area_.Height();
+  tiling_.step =
+      mode == TileMode::None ? qvPointF() : qvPointF{tiling_.cell.Width(), tiling_.cell.Height()};
+  tiling_.matrix = matrix;
+  SetColor(0);
+  SetKind(FillStyle::Image);
+}
+
+void qvImageBrush::DrawCell(qvDC& dc) const {
+  if (!picture_.rows || area_.IsEmpty()) return;
+  for (int row = 0; row <= int{FlipsY()}; ++row) {
+    for (int column = 0; column <= int{FlipsX()}; ++column) {
+      // Mirrored at the edge between both.
+      const qvMatrix place{
+          column ? -1.0 : 1.0,         0, 0, row ? -1.0 : 1.0, column ? 2.0 * area_.right : 0,
+          row ? 2.0 * area_.bottom : 0};
+      qvDrawnImage image = picture_;
+      image.placement = picture_.placement.Then(place);
+      // A picture that is larger than its tile would cover the others.
+      dc.SaveState();
+      dc.SetClipPath(qvClip::Rectangle(dc.State().clip, place.BoundsOf(area_)));
+      dc.DrawImage(image);
+      dc.RestoreState();
+    }
+  }
+}
+
+void qvImageBrush::Init() {
+  picture_ = {};
+  area_ = {};
+  mode_ = TileMode::None;
+  tiling_ = {};
+  qvBrush::Init();
+}

@@ -1,0 +1,42 @@
+// A cell that is repeated: what the tiling pattern of a document draws, or the first page of a
+// small document of the brush's own.
+#pragma once
+
+#include "colorspace/pattern.h"
+#include "report/objects/brush.h"
+#include "report/pages/contentcontext.h"
+
+class qvPatternBrush : public qvBrush {
+ public:
+  explicit qvPatternBrush(qvReportDoc* document = nullptr)
+      : qvBrush(qvObjectTypePatternBrush, document) {}
+  ~qvPatternBrush() override;
+
+  // The matrix leads to the page from where the pattern's own one ends; the colour is for
+  // patterns that have none of their own.
+  void SetPattern(qvContentContextRef context, qvPDFPattern& pattern, const qvMatrix& base,
+                  COLORREF color);
+  // Empty, with one page, for whoever makes the brush to draw on. The tiling says how much of that
+  // page is repeated, and where.
+  qvReportDoc& CreateCellDocument(qvReportDoc& parent, const qvTiling& tiling);
+  qvReportDoc* GetCellDocument() const { return cell_.get(); }
+
+  const qvTiling* GetTiling() const override { return &tiling_; }
+  void DrawCell(qvDC& dc) const override;
+  bool ApplyToPdfDC(qvPdfDC& dc) const override;
+
+  std::string_view GetTypeName() const override { return "patbrush"; }
+  void Init() override;
+
+ protected:
+  FillStyle GetStoredStyle() const override { return FillStyle::Solid; }
+
+ private:
+  void DrawPattern(qvDC& dc) const;
+
+  qvTiling tiling_;
+  qvRef<qvReportDoc> cell_;
+  qvContentContextRef context_;
+  qvRef<qvPDFPattern> pattern_;
+  qvMatrix base_;
+};
