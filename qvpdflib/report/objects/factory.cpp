@@ -7,6 +7,7 @@
 #include "report/model/refid.h"
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
+#include "report/objects/defaultattributes.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/highlight.h"
@@ -79,7 +80,7 @@ constexpr Row rows[] = {
     {qvObjectTypePage, u"qvPage"},
     {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
     {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
-    {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes"},
+    {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes", Make<qvDefaultAttributes>},
     {qvObjectTypeExternal, u"qvExternalObject"},
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
