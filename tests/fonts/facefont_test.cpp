@@ -51,7 +51,7 @@ TEST(FaceFont, CanBeReadInDocuments) {
   for (const Face& face : faces) {
     const qvFaceFont::Options options{.slant = face.slant, .thickened = face.thickened};
     show(qvMakeRef<qvFaceFont>(face.Open(), options),
-         u"Äffin 5 ♞");  // a sign of another face
+         u"Äffin 5 ✈");  // a sign of another face
   }
   // A font of a document that had no program until now.
   const auto standard = qvMakeRef<qvPDFFont>();
@@ -92,7 +92,7 @@ TEST(FaceFont, CanBeReadInDocuments) {
   const auto data = static_cast<qvBasicStream&>(stream.GetStream()).Data();
   WriteFileBytes(file, {reinterpret_cast<const char*>(data.data()), data.size()});
   EXPECT_EQ(RunCommand("pdftotext -raw " + ShellQuote(file) + " -").output,
-            "Äffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ♞\nÄffin 5 ½\nÄffin 5 ½\n\f");
+            "Äffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ½\nÄffin 5 ½\n\f");
   // Embedded, whole, with its text.
   EXPECT_THAT(RunCommand("pdffonts " + ShellQuote(file)).output,
               testing::ContainsRegex("Verdana .* yes no  yes"));
