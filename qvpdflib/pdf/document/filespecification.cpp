@@ -100,7 +100,7 @@ void qvPDFEmbeddedFile::SetFile(Bytes data, std::string_view mime_type) {
   GetBody().SetData(std::move(data));
 }
 
-// ---- The specification -----------------------------------------------------------------
+// ---- The file in a document ------------------------------------------------------------
 
 qvString qvPDFFileSpecification::GetFileName() const {
   if (!UF.IsEmpty()) return UF;
