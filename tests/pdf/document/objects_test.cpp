@@ -196,9 +196,9 @@ TEST(Attachments, AreEmbeddedAndTakenOut) {
   EXPECT_THAT(RunCommand("qpdf --list-attachments --verbose " + ShellQuote(saved.path)).output,
               testing::AllOf(testing::HasSubstr("A note"), testing::HasSubstr("text/plain")));
   const auto found = saved.copy.GetCatalog().Names->GetEmbeddedFiles().Load("note");
-  auto* const specification = dynamic_cast<qvPDFFileSpecification*>(found.get());
-  ASSERT_TRUE(specification && specification->HasEmbeddedFile());
-  EXPECT_TRUE(specification->SaveEmbeddedFile(folder / "out.txt"));
+  auto* const attached = dynamic_cast<qvPDFFileSpecification*>(found.get());
+  ASSERT_TRUE(attached && attached->HasEmbeddedFile());
+  EXPECT_TRUE(attached->SaveEmbeddedFile(folder / "out.txt"));
   EXPECT_EQ(ReadFileBytes(folder / "out.txt").size(), 9u);
 }
 
