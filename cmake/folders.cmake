@@ -5,11 +5,11 @@ set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
 # folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [PARTS SUBFOLDER...])
 #
 # Builds all sources that stand in this folder itself, and in the subfolders that PARTS names:
-# they divide one library and may use each other. PATH is the folder's name
-# as #include lines write it ("core", "pdf/syntax"). USES names the folders whose
-# headers it may include (what those use is allowed too, and checked by the test
-# "layers"). LINK names outside libraries. The tests in tests/PATH and the
-# benchmarks in bench/PATH come along: a source bench/PATH/NAME.cpp makes one program.
+# they divide one library and may use each other. PATH is the folder's name as #include lines
+# write it ("core", "pdf/syntax"). USES names the folders whose headers it may include (what
+# those use is allowed too, and checked by the test "layers"). LINK names outside libraries. The
+# tests in tests/PATH and the benchmarks in bench/PATH come along: a source bench/PATH/NAME.cpp
+# makes one program.
 function(folvane_folder path)
   cmake_parse_arguments(ARG "" "" "USES;LINK;PARTS" ${ARGN})
   string(REPLACE "/" "_" name "${path}")
@@ -18,12 +18,7 @@ function(folvane_folder path)
     list(APPEND patterns "${CMAKE_CURRENT_SOURCE_DIR}/${part}/*.cpp")
   endforeach()
   file(GLOB sources CONFIGURE_DEPENDS ${patterns})
-  if(NOT sources)  # headers only, so far
-    file(CONFIGURE OUTPUT "${CMAKE_CURRENT_BINARY_DIR}/none.cpp" CONTENT "")
-    set(sources "${CMAKE_CURRENT_BINARY_DIR}/none.cpp")
-  endif()
   add_library(fv_${name} STATIC ${sources})
-  set_target_properties(fv_${name} PROPERTIES LINKER_LANGUAGE CXX)
   target_include_directories(fv_${name} PUBLIC
     "${CMAKE_SOURCE_DIR}" "${CMAKE_SOURCE_DIR}/qvpdflib")
   set(below "")
