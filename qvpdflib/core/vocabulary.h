@@ -647,16 +647,14 @@ constexpr bool Has(E set, E flag) {
   return (set & flag) == flag;
 }
 
-// The error that the host API throws.
-class IqvException : public std::runtime_error {
+// The error that the host API throws. Visible, so that a host can catch what the library threw.
+class __attribute__((visibility("default"))) IqvException : public std::runtime_error {
  public:
   static constexpr const char* AccessDenied = "Access denied";
   static constexpr const char* InvalidObject = "Invalid object";
   static constexpr const char* OutOfRange = "Value out of range";
 
   explicit IqvException(const std::string& message) : std::runtime_error(message) {}
-  // The message with this number in the engine's own table; empty when there is none.
-  explicit IqvException(int id);
 
   std::string Message() const { return what(); }
 };
