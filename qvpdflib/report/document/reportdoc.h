@@ -22,6 +22,7 @@
 #include "report/objects/pdfobject.h"
 
 class qvAppearanceFonts;
+class qvFieldEx;
 class qvPDFAction;
 class qvPDFClassTable;
 class qvReportDoc;
@@ -85,13 +86,42 @@ class qvReportDoc : public qvPDFObject {
   qvContainerRef& GetContainer() { return container_; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
-  // ---- Pages and objects (pages.cpp) ----
+  // ---- Opening and saving (files.cpp) ----
+  // Takes the place of what the document held; it is empty when that fails.
+  PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {});
+  PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
+  // One empty page.
+  void InitBlank();
+  // In the form that the document's attributes ask for.
+  qvPDFSaveResult SaveFile(const std::filesystem::path& path);
+  qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
+
+  // ---- What went wrong (errors.cpp) ----
+  // Joins the attribute "Errors", and sets bits of the warning level.
+  void AddError(std::int32_t object_id, const qvString& object_name, const qvString& attribute_name,
+                std::int32_t code, const qvString& information, std::int64_t position);
+
+  // ---- Pages (pages.cpp) ----
   // Pages count from 0; null beyond the last one.
   std::size_t GetPageCount() const;
   qvReportPage* GetPage(std::size_t index);
   qvReportPage* GetCurrentPage();
-  void SetCurrentPage(std::size_t index);
+  // Whether others hear of a change: the host, and the actions of the pages.
+  enum class Tell { Nobody, All };
+  void SetCurrentPage(std::size_t index, Tell tell = Tell::All);
+  // At that index, or at the end; in the format of the current page. Answers where it stands.
+  std::size_t AddPage(std::size_t index);
+  // The copy stands behind the page.
+  HRESULT DuplicatePage(std::size_t index);
+  enum class Undoable { No, Yes };
+  // False for the only page, and for one that isn't there.
+  bool DeletePage(std::size_t index, Undoable undoable);
+  HRESULT MovePages(std::size_t first, std::size_t count, std::size_t destination);
+  HRESULT RotatePage(std::size_t index, int degrees);
 
+  // ---- Objects (objects.cpp) ----
+  // "Document", "Pages[2]", the name of an object or of a field. Null when there is none.
+  qvObject* FindObject(const qvString& name);
   // The object joins the top of the page, and gets a name when it has none.
   void AddObject(qvRef<qvPDFObject> object, std::size_t page);
   // Gives the object to the caller; null when it doesn't lie on a page.
@@ -104,6 +134,21 @@ class qvReportDoc : public qvPDFObject {
 
   // From a page's user space, in points, to the twips in which its objects stand.
   qvMatrix GetPageMatrix(std::int32_t page) const;
+
+  // ---- Contents of pages (contents.cpp) ----
+  HRESULT ScalePageContents(std::size_t index, int percent,
+                            Varkel::Folvane::IqvScalePageOption option);
+
+  // ---- Form fields (form.cpp) ----
+  // "order.address.street"; null when there is none.
+  qvFieldEx* FindFieldByFullName(const qvString& name);
+
+  // ---- Layers (layers.cpp) ----
+  // Answers the id of the new layer.
+  qvString AddLayer(const qvString& name);
+
+  // ---- Bookmarks and links (navigation.cpp) ----
+  HRESULT ReachBookmark(const qvString& title);
 
   // ---- Drawing (drawing.cpp) ----
   void DrawPageObjects(qvDC& dc, std::size_t page);
@@ -169,7 +214,7 @@ class qvReportDoc : public qvPDFObject {
     DidSave,
     WillPrint,
     DidPrint,
-    Open,
+    DidOpen,
     NamedScripts,
     ActionCount
   };
@@ -196,7 +241,6 @@ class qvReportDoc : public qvPDFObject {
   qvContainerRef container_;
   IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
-  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
   // How many objects have a name, and where the search for a free number goes on.
   std::unordered_map<std::u16string, int> names_;
   std::unordered_map<std::u16string_view, int> next_number_;
@@ -204,7 +248,18 @@ class qvReportDoc : public qvPDFObject {
   int selected_count_ = 0;
   std::uint32_t changes_ = 0;
   std::map<std::uint16_t, AttributeValue> settings_;
+  bool raises_attribute_events_ = false;
+
+  // ---- Files and errors ----
+
+  // ---- Form fields ----
+
+  // ---- Layers ----
+
+  // ---- Actions ----
   std::array<qvSharedReference, ActionCount> actions_;
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
-  bool raises_attribute_events_ = false;
+
+  // ---- Fonts ----
+  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
 };

@@ -16,6 +16,12 @@ qvReportPage& qvReportPdfPage::Report() {
   return *report_;
 }
 
+void qvReportPdfPage::PrepareContent() {
+  if (!report_) return;
+  report_->WriteContent();
+  report_->WriteAnnotations();
+}
+
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
 
 qvReportPage::~qvReportPage() = default;
@@ -31,6 +37,11 @@ void qvReportPage::Interpret() {
 
 const qvReportPage::Objects& qvReportPage::GetObjects() {
   Interpret();
+  return GetKnownObjects();
+}
+
+const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
+  ReadAnnotations();
   return objects_;
 }
 

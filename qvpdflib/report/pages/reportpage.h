@@ -22,6 +22,8 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
+  void PrepareContent() override;
+
  private:
   qvRef<qvReportPage> report_;
 };
@@ -35,8 +37,11 @@ class qvReportPage : public qvPDFObject {
   // Null once the page has left its document.
   qvReportPdfPage* Pdf() const { return pdf_.get(); }
 
-  // In the order in which they are drawn. The first call reads the page's content.
+  // In the order in which they are drawn, but that annotations lie above all others. The first
+  // call reads the page's content and its annotations.
   const Objects& GetObjects();
+  // The same without reading the content: at least the annotations, and what was put on the page.
+  const Objects& GetKnownObjects();
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
@@ -62,7 +67,18 @@ class qvReportPage : public qvPDFObject {
   friend class qvReportPdfPage;
   void Interpret();
 
+  // ---- Content (pagewriter.cpp) ----
+  // What happened to the objects that are no annotations goes into the page's content.
+  void WriteContent();
+
+  // ---- Annotations (pageannotations.cpp) ----
+  // Makes an object of each, once.
+  void ReadAnnotations();
+  // The page's list of annotations follows what happened to their objects.
+  void WriteAnnotations();
+
   qvWeak<qvReportPdfPage> pdf_;
   Objects objects_;
   bool interpreted_ = false;
+  bool annotations_read_ = false;
 };

@@ -1,0 +1,5 @@
+#include "report/pages/reportpage.h"
+
+void qvReportPage::ReadAnnotations() {}
+
+void qvReportPage::WriteAnnotations() {}

@@ -1,0 +1,3 @@
+#include "report/pages/reportpage.h"
+
+void qvReportPage::WriteContent() {}
