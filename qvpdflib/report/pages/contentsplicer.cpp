@@ -185,7 +185,7 @@ void qvContentSplicer::InsertWhatIsDue(std::size_t position) {
     const bool is_good_place = position >= next.earliest && marks_.empty() && !in_text_;
     if (!is_good_place && position < next.latest) return;
     Insert(next, position);
-    const qvPDFDocument* const document = context_->GetDocument();
+    qvPDFDocument* const document = context_->GetDocument();
     is_too_long_ = document && !document->GetLimits().Allows(GetAddedLength());
   }
 }

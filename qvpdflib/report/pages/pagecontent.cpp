@@ -79,6 +79,12 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   ReadPage(page, context, drawing);
 }
 
+void qvDrawContent(qvPDFPage& page, qvDC& dc) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentDrawing drawing(dc, context);
+  ReadContent(page, context, drawing);
+}
+
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
@@ -94,6 +100,6 @@ void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF&
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
-  ReadPage(page, std::make_shared<qvContentContext>(page), text);
-  return text.TakeText();
+  qvDrawPage(page, text);
+  return text.Finish();
 }

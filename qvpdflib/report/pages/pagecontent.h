@@ -19,6 +19,8 @@ class qvPDFResource;
 qvMatrix qvPageToTwips(const qvPDFPage& page);
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
+// Without the annotations, and without making objects.
+void qvDrawContent(qvPDFPage& page, qvDC& dc);
 // What annotations look like, as drawn by whoever made them.
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
 // One such picture, fitted into a place on the page (twips).

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "core/stream.h"
+#include "dc/windowsdc.h"
 #include "report/objects/frame.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
@@ -29,17 +30,17 @@ std::string SavedContent(qvReportDoc& document) {
 
 // How many pixels of the saved page clearly differ from what the objects show.
 int CountDifferences(qvReportDoc& document) {
-  qvCanvas shown(100, 100), saved(100, 100);
-  shown.Clear(0xFFFFFFFF);
-  saved.Clear(0xFFFFFFFF);
-  DrawObjectsOnto(shown, document);
+  qvCanvas shown(100, 100, 0xFFFFFFFF), saved(100, 100, 0xFFFFFFFF);
+  shown.SetMatrix(qvMatrix::Scale(0.05, 0.05));
+  qvGdiplusDC dc(shown);
+  document.DrawPageObjects(dc, 0);
   DrawOnto(saved, *SaveAndOpen(document)->Pdf().GetPagePtr(0));
   int count = 0;
   for (int y = 0; y < 100; ++y) {
     for (int x = 0; x < 100; ++x) {
       const auto off = [&](int shift) {
-        return std::abs(int(shown.Pixel(x, y) >> shift & 255) -
-                        int(saved.Pixel(x, y) >> shift & 255));
+        return std::abs(int(shown.Row(y)[x] >> shift & 255) -
+                        int(saved.Row(y)[x] >> shift & 255));
       };
       count += std::max({off(0), off(8), off(16)}) > 12;
     }
