@@ -116,7 +116,8 @@ qvRef<qvPDFImage> qvPDFImage::AsXObject(const qvResourceMap* resources) {
   if (!data || !image->CopyFrom(*this)) return {};
   image->ColorSpace = std::move(space);
   if (!filter.IsEmpty()) {
-    image->GetBody().SetEncodedData(std::move(*data), std::move(filter), FindBody()->GetDecodeParms());
+    image->GetBody().SetEncodedData(std::move(*data), std::move(filter),
+                                    FindBody()->GetDecodeParms());
   }
   return image;
 }

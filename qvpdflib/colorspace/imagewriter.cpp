@@ -93,7 +93,7 @@ class ImageWriter {
   }
   static FilterId FilterOf(Kind kind) {
     return kind == Kind::Fax        ? FilterId::CCITT
-           : IsJbig2(kind) ? FilterId::JBIG2
+           : IsJbig2(kind)          ? FilterId::JBIG2
            : kind == Kind::Jpeg     ? FilterId::DCT
            : kind == Kind::Jpeg2000 ? FilterId::JPX
                                     : FilterId::Flate;

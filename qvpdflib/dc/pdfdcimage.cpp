@@ -37,7 +37,8 @@ namespace {
 
 qvRef<qvPDFImage> MakeImage(const qvDrawnImage& drawn) {
   qvRef<qvPDFImage> image;
-  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data) image = qvPDFImage::MakeFromJpeg(*drawn.encoded.data);
+  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data)
+    image = qvPDFImage::MakeFromJpeg(*drawn.encoded.data);
   if (!image) {
     if (!drawn.rows) return {};
     qvPDFImage::Encoding encoding = qvEncodingOf(drawn.compression);

@@ -72,7 +72,7 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
        .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.options_; },
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.options_ = value.ToInteger();
-barcode.symbol_is_current_ = false;
+                                       barcode.symbol_is_current_ = false;
                                      })},
       {.Id = 6,
        .Category = '*',

@@ -55,7 +55,8 @@ struct qvPicture::Rows {
     return qvAccess<qvPicture>([](const qvPicture& picture) { return picture.settings_.*Member; },
                                [](qvPicture& picture, AttributeValue&& value) {
                                  auto& member = picture.settings_.*Member;
-                                 member = Take<std::remove_cvref_t<decltype(member)>>(std::move(value));
+                                 member =
+                                     Take<std::remove_cvref_t<decltype(member)>>(std::move(value));
                                });
   }
 
@@ -65,7 +66,8 @@ struct qvPicture::Rows {
     return qvAccess<qvPicture>(
         [](const qvPicture& picture) { return picture.Describe().*Member; },
         [](qvPicture& picture, AttributeValue&& value) {
-          auto now = Take<std::remove_cvref_t<decltype(picture.Describe().*Member)>>(std::move(value));
+          auto now =
+              Take<std::remove_cvref_t<decltype(picture.Describe().*Member)>>(std::move(value));
           if (now == picture.Describe().*Member) return;
           qvPictureBitmap bitmap = picture.GetOwnBitmap();
           bitmap.*Member = std::move(now);
@@ -78,7 +80,8 @@ struct qvPicture::Rows {
     return qvAccess<qvPicture>(
         [](const qvPicture& picture) { return qvRef<qvObject>(picture.GetMaskPicture(Kind)); },
         [](qvPicture& picture, AttributeValue&& value) {
-          picture.SetMaskPicture(Kind, dynamic_cast<qvPicture*>(value.Take<qvRef<qvObject>>().get()));
+          picture.SetMaskPicture(Kind,
+                                 dynamic_cast<qvPicture*>(value.Take<qvRef<qvObject>>().get()));
         });
   }
 
@@ -86,11 +89,14 @@ struct qvPicture::Rows {
   static constexpr AttributeAccess Functions() {
     return qvAccess<qvPicture>([](const qvPicture& picture) { return Get(picture); },
                                [](qvPicture& picture, AttributeValue&& value) {
-                                 if constexpr (!std::is_null_pointer_v<decltype(Set)>) Set(picture, std::move(value));
+                                 if constexpr (!std::is_null_pointer_v<decltype(Set)>)
+                                   Set(picture, std::move(value));
                                });
   }
 
-  static AttributeValue GetRows(const qvPicture& picture) { return ValueOf(picture.Describe().rows); }
+  static AttributeValue GetRows(const qvPicture& picture) {
+    return ValueOf(picture.Describe().rows);
+  }
   // The rows come before what describes them, so the former ones needn't be decoded.
   static void SetRows(qvPicture& picture, AttributeValue&& value) {
     Bytes rows = value.Take<Bytes>();
@@ -103,7 +109,9 @@ struct qvPicture::Rows {
   static const Shared& FindEncoded(const qvPicture& picture) {
     return picture.pixels_.file ? picture.pixels_.file : picture.Describe().encoded;
   }
-  static AttributeValue GetEncoded(const qvPicture& picture) { return ValueOf(FindEncoded(picture)); }
+  static AttributeValue GetEncoded(const qvPicture& picture) {
+    return ValueOf(FindEncoded(picture));
+  }
   static AttributeValue GetEncodedLength(const qvPicture& picture) {
     return static_cast<std::uint32_t>(FindEncoded(picture) ? FindEncoded(picture)->size() : 0);
   }
@@ -123,7 +131,9 @@ struct qvPicture::Rows {
     if (value.ToInteger() == 0 && picture.Describe().encoded)
       picture.SetBitmap(picture.GetDecodedBitmap());
   }
-  static AttributeValue GetEncodedAs(const qvPicture& picture) { return picture.pixels_.encoded_as; }
+  static AttributeValue GetEncodedAs(const qvPicture& picture) {
+    return picture.pixels_.encoded_as;
+  }
 
   static AttributeValue GetMaskColor(const qvPicture& picture) {
     return picture.Describe().GetMaskColor();
@@ -142,8 +152,11 @@ struct qvPicture::Rows {
   static void SetForm(qvPicture& picture, AttributeValue&& value) {
     const auto form = value.Take<qvRef<qvObject>>();
     const bool is_form = form && form->GetType() == qvObjectTypeFormXObject;
-    picture.settings_.form = qvRef<qvPDFObject>(is_form ? static_cast<qvPDFObject*>(form.get()) : nullptr);
+    picture.settings_.form =
+        qvRef<qvPDFObject>(is_form ? static_cast<qvPDFObject*>(form.get()) : nullptr);
   }
+
+  static AttributeValue GetMarkup(const qvPicture&) { return qvString(); }
 
   static AttributeValue GetRotation(const qvPicture& picture) { return picture.GetRotation(); }
   static void SetRotation(qvPicture& picture, AttributeValue&& value) {
@@ -160,7 +173,7 @@ struct qvPicture::Rows {
     const bool is_given = m.size() == 4;
     m.resize(4);
     const qvMatrix shape = qvMatrix{m[0], m[1], m[2], m[3], 0, 0}.Then(qvMatrix::Scale(20, -20));
-    is_given && shape.Inverse() ? picture.SetShape(shape) : picture.ResetShape();
+    is_given&& shape.Inverse() ? picture.SetShape(shape) : picture.ResetShape();
   }
 };
 
@@ -223,7 +236,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {131, 0, u"PredictorBitsPerComponent", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_bits>()},
       {132, 0, u"PredictorColumns", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_columns>()},
       {133, 0, u"PredictorColors", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_colors>()},
-      Common::XAML,
+      {AttributeId::XAML, 'A', u"XAML", QVString, {}, passing, {}, {}, Rows::Functions<Rows::GetMarkup>()},
       Common::StartOffset, Common::EndOffset,
       Common::Opacity,
       {65510, 0, u"XForm", FloatArray, {}, hidden, {}, {}, Rows::Functions<Rows::GetXForm, Rows::SetXForm>()},
@@ -254,7 +267,9 @@ void qvPicture::SetMaskPicture(MaskKind kind, qvPicture* mask) {
   if (!rows && !(Describe().*member)) return;
   qvRef<qvPicture> known = masks_[kind] == mask ? masks_[kind] : nullptr;
   qvPictureBitmap bitmap = GetOwnBitmap();
-  bitmap.*member = !rows ? nullptr : kind == SoftMask ? qvMakeSoftMask(*rows) : qvMakeStencil(*rows);
+  bitmap.*member = !rows              ? nullptr
+                   : kind == SoftMask ? qvMakeSoftMask(*rows)
+                                      : qvMakeStencil(*rows);
   if (bitmap.mask < 0)
     bitmap.mask = bitmap.soft_mask ? qvPictureBitmap::has_soft_mask : qvPictureBitmap::no_mask;
   SetBitmap(std::move(bitmap));
@@ -265,6 +280,7 @@ void qvPicture::SetMaskPicture(MaskKind kind, qvPicture* mask) {
 
 HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == BitmapData) return GetBitmap().rows ? S_OK : E_FAIL;
+  if (attribute.Id == AttributeId::XAML) return E_NOTIMPL;  // an exporter's work
   if (attribute.Id != EncodedData) return qvPDFObject::OnGetAttribute(attribute);
   if (Rows::FindEncoded(*this)) return S_OK;
   std::optional<Bytes> file = GetPictureFile();
@@ -348,7 +364,8 @@ HRESULT qvPicture::OnAttributeChanged(const Attribute& attribute) {
   Invalidate(Varkel::Folvane::qvRefreshEventReasons::qvRefreshReasonUnknown);
   if (qvPicture* const masked = masked_.get()) {
     if (masked->masks_[SoftMask] == this) masked->SetAttribute(u"SoftMask", qvRef<qvObject>(this));
-    if (masked->masks_[ImageMask] == this) masked->SetAttribute(u"ImageMask", qvRef<qvObject>(this));
+    if (masked->masks_[ImageMask] == this)
+      masked->SetAttribute(u"ImageMask", qvRef<qvObject>(this));
   }
   return result;
 }

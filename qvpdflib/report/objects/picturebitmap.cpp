@@ -130,7 +130,8 @@ bool qvPictureBitmap::ConvertToBlackAndWhite() {
     const std::uint8_t* const from = colors.rows->data() + y / 2 * colors.Stride();
     std::uint8_t* const to = bits.data() + y * Stride();
     for (std::size_t x = 0; x < static_cast<std::size_t>(colors.width); ++x)
-      to[x / 4] |= static_cast<std::uint8_t>(cells[qvGrayOf(ColorAt(from + 3 * x)) / 64][y % 2] << (6 - x % 4 * 2));
+      to[x / 4] |= static_cast<std::uint8_t>(cells[qvGrayOf(ColorAt(from + 3 * x)) / 64][y % 2]
+                                             << (6 - x % 4 * 2));
   }
   rows = std::make_shared<const Bytes>(std::move(bits));
   return true;
@@ -172,7 +173,8 @@ bool qvPictureBitmap::SwapRedAndBlue() {
 
 bool qvPictureBitmap::AppendBelow(const qvPictureBitmap& lower) {
   if (!HasRows() || !lower.HasRows() || width != lower.width || color_depth != lower.color_depth ||
-      mask != lower.mask || soft_mask || lower.soft_mask || image_mask || lower.image_mask || palette != lower.palette || height > INT32_MAX - lower.height) {
+      mask != lower.mask || soft_mask || lower.soft_mask || image_mask || lower.image_mask ||
+      palette != lower.palette || height > INT32_MAX - lower.height) {
     return false;
   }
   Bytes joined;
@@ -223,8 +225,9 @@ void qvPictureBitmap::MergeTransparentIndices() {
   };
   std::array<std::uint8_t, 256> table;
   for (std::size_t byte = 0; byte < table.size(); ++byte) {
-    table[byte] = static_cast<std::uint8_t>(
-        color_depth == 8 ? merged_index(byte) : merged_index(byte / 16) * 16 + merged_index(byte % 16));
+    table[byte] = static_cast<std::uint8_t>(color_depth == 8 ? merged_index(byte)
+                                                             : merged_index(byte / 16) * 16 +
+                                                                   merged_index(byte % 16));
   }
   Bytes merged = *rows;
   for (std::uint8_t& byte : merged)

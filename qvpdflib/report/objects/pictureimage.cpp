@@ -39,13 +39,17 @@ qvRef<qvPDFImage> MakeGrayImage(qvPictureRows& rows, int bits) {
 // ---- Describing ----
 
 Model ModelOf(Family family) {
-  constexpr std::pair<Family, Model> models[] = {
-      {Family::DeviceRGB, Model::RGB},         {Family::DeviceCMYK, Model::CMYK},
-      {Family::CalCMYK, Model::CMYK},          {Family::DeviceGray, Model::Gray},
-      {Family::CalRGB, Model::CalRGB},         {Family::CalGray, Model::CalGray},
-      {Family::Lab, Model::Lab},               {Family::ICCBased, Model::ICCBased},
-      {Family::Separation, Model::Separation}, {Family::Indexed, Model::Indexed},
-      {Family::DeviceN, Model::DeviceN}};
+  constexpr std::pair<Family, Model> models[] = {{Family::DeviceRGB, Model::RGB},
+                                                 {Family::DeviceCMYK, Model::CMYK},
+                                                 {Family::CalCMYK, Model::CMYK},
+                                                 {Family::DeviceGray, Model::Gray},
+                                                 {Family::CalRGB, Model::CalRGB},
+                                                 {Family::CalGray, Model::CalGray},
+                                                 {Family::Lab, Model::Lab},
+                                                 {Family::ICCBased, Model::ICCBased},
+                                                 {Family::Separation, Model::Separation},
+                                                 {Family::Indexed, Model::Indexed},
+                                                 {Family::DeviceN, Model::DeviceN}};
   const auto* const found = std::ranges::find(models, family, &std::pair<Family, Model>::first);
   return found != std::end(models) ? found->second : Model::None;
 }
@@ -58,7 +62,8 @@ std::vector<std::int32_t> ReadPalette(const qvPDFImage& image, qvPDFColorSpace& 
     count = std::clamp(space.GetHighestIndex() + 1, 1, count);
   Bytes values(PackedRowBytes(count, bits));
   for (int i = 0; i < count; ++i)
-    values[static_cast<std::size_t>(i * bits / 8)] |= static_cast<std::uint8_t>(i << (8 - bits - i * bits % 8));
+    values[static_cast<std::size_t>(i * bits / 8)] |=
+        static_cast<std::uint8_t>(i << (8 - bits - i * bits % 8));
   const auto all = qvMakeImage(count, 1, bits, space.AsValue());
   all->Decode = image.Decode;
   all->GetBody().SetData(std::move(values));
@@ -176,14 +181,15 @@ bool DecodeIndices(qvSamples& samples, qvPictureBitmap& bitmap) {
 }
 
 // Colours that were mixed with a matte get their own values back.
-void RemoveMatte(std::span<std::uint8_t> row, std::size_t step, std::span<const std::int32_t> opacity,
-                 std::uint32_t matte) {
+void RemoveMatte(std::span<std::uint8_t> row, std::size_t step,
+                 std::span<const std::int32_t> opacity, std::uint32_t matte) {
   for (std::size_t x = 0; x < opacity.size(); ++x) {
     const int alpha = opacity[x] & 255;
     for (std::size_t i = 0; alpha != 0 && i < step; ++i) {
       const int ground = matte >> (16 - 8 * i) & 255;
       std::uint8_t& value = row[x * step + i];
-      value = static_cast<std::uint8_t>(std::clamp(ground + (value - ground) * 255 / alpha, 0, 255));
+      value =
+          static_cast<std::uint8_t>(std::clamp(ground + (value - ground) * 255 / alpha, 0, 255));
     }
   }
 }
@@ -283,9 +289,10 @@ std::span<const std::int32_t> qvPixelReader::Read() {
   if (!rows_.ReadRow(row_)) return {};
   const Format format = rows_.GetFormat();
   for (std::size_t x = 0; x < pixels_.size(); ++x) {
-    pixels_[x] = format == Format::Bits   ? (row_[x / 8] >> (7 - x % 8) & 1) * 0xFFFFFF
-                 : format == Format::Gray ? row_[x] * 0x010101
-                                          : row_[4 * x + 2] << 16 | row_[4 * x + 1] << 8 | row_[4 * x];
+    pixels_[x] = format == Format::Bits ? (row_[x / 8] >> (7 - x % 8) & 1) * 0xFFFFFF
+                 : format == Format::Gray
+                     ? row_[x] * 0x010101
+                     : row_[4 * x + 2] << 16 | row_[4 * x + 1] << 8 | row_[4 * x];
   }
   return pixels_;
 }
