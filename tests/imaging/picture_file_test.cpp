@@ -188,7 +188,7 @@ TEST(PictureFile, WhatIsNoPictureSaysSo) {
   };
   EXPECT_EQ(status({}), IMG_UNSUPPORTED);
   EXPECT_EQ(status(Bytes(100, 'x')), IMG_UNSUPPORTED);
-  EXPECT_EQ(status(Data("quad24.bmp"), 14, {108}), IMG_UNSUPPORTED);           // a later header
+  EXPECT_EQ(status(Data("quad24.bmp"), 14, {100}), IMG_UNSUPPORTED);           // nobody's header
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 1, 0}), IMG_OUT_OF_MEMORY);  // width
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 1}), IMG_END_OF_FILE);
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 0, 0x80}), IMG_UNSUPPORTED);
