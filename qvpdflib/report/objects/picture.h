@@ -65,6 +65,8 @@ class qvPicture : public qvPDFObject {
   HRESULT Activate(bool activate) override;
   bool CanActivate() const override;
 
+  // Only the pixels, on the unit square of another placement.
+  void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
   void DrawBorder(qvDC& dc, bool force = false) override;
   std::uint32_t GetAnnotationFlags() const override { return 1; }
 
