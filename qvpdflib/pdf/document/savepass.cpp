@@ -57,6 +57,9 @@ void qvPDFSavePass::ChoosePages() {
   qvPDFPageList& list = document_.GetPageList();
   // From here on the list stays as it is.
   if (list.LookThrough("VP") && document_.GetVersion() < "1.7") document_.SetVersion("1.7");
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
+    pages_.push_back(list.Find(copy.original.get()));
+  if (!pages_.empty()) return;
   using enum qvPDFDocument::PageChoice;
   const auto add = [&](std::size_t index) {
     if (index >= list.GetCount()) return true;
@@ -85,14 +88,16 @@ void qvPDFSavePass::NumberPages() {
   first_page_ = first_node_ + nodes;
   target_.SetCurrentXrefID(first_page_ + count - 1);
 
-  if (count < list.GetCount() || !document_.GetSaveSettings().pages.empty()) {
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  if (count < list.GetCount() || !settings.pages.empty() || !settings.copies.empty()) {
     missing_page_ = target_.AddObject();
     for (std::size_t index = 0; index < list.GetCount(); ++index)
       list.SetNumber(index, target_, missing_page_);
   }
   // Of a page that is saved twice, references mean the first copy.
-  for (std::size_t place = pages_.size(); place-- > 0;)
-    list.SetNumber(pages_[place], target_, PageNumber(place));
+  for (std::size_t place = pages_.size(); place-- > 0;) {
+    if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, PageNumber(place));
+  }
 
   for (const qvPDFPageList::Node& node : list.GetNodes()) {
     if (node.number) target_.SetNumber(*node.source, node.number, first_node_);
@@ -117,8 +122,11 @@ bool qvPDFSavePass::WritePages() {
   qvPDFPageList& list = document_.GetPageList();
   for (std::size_t place = 0; place < pages_.size(); ++place) {
     const auto node = first_node_ + static_cast<std::uint32_t>(place / pages_per_node);
-    if (!list.Write(pages_[place], target_, PageNumber(place), node) || !target_.WritePending())
-      return false;
+    const auto& copies = document_.GetSaveSettings().copies;
+    const bool is_written = copies.empty()
+                                ? list.Write(pages_[place], target_, PageNumber(place), node)
+                                : copies[place].page->Write(target_, PageNumber(place), node);
+    if (!is_written || !target_.WritePending()) return false;
   }
   if (missing_page_) {
     target_.BeginObject(missing_page_, false).WriteString("null");
