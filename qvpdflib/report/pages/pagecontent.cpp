@@ -5,7 +5,6 @@
 #include "pdf/document/page.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
-#include "report/pages/contentobjects.h"
 #include "report/pages/texttarget.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
@@ -80,12 +79,10 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   ReadPage(page, context, drawing);
 }
 
-std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
-                                                  std::int32_t page_index) {
+void qvDrawContent(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
-  qvContentObjects objects(document, page_index, context);
-  ReadContent(page, context, objects);
-  return objects.TakeObjects();
+  qvContentDrawing drawing(dc, context);
+  ReadContent(page, context, drawing);
 }
 
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {
@@ -103,6 +100,6 @@ void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF&
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
-  ReadPage(page, std::make_shared<qvContentContext>(page), text);
-  return text.TakeText();
+  qvDrawPage(page, text);
+  return text.Finish();
 }

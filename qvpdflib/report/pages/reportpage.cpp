@@ -4,6 +4,8 @@
 
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+
+#include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
@@ -18,10 +20,11 @@ qvReportPage& qvReportPdfPage::Report() {
   return *report_;
 }
 
-void qvReportPdfPage::PrepareContent() {
-  if (!report_) return;
-  report_->WriteContent();
+bool qvReportPdfPage::PrepareContent() {
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent();
   report_->WriteAnnotations();
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
@@ -32,7 +35,7 @@ qvReportPage::~qvReportPage() = default;
 void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
   const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
-  Objects content = qvMakePageObjects(*pdf_.get(), GetDocument(), static_cast<std::int32_t>(index));
+  Objects content = ReadContent(static_cast<std::int32_t>(index));
   objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
                   std::make_move_iterator(content.end()));
 }
@@ -109,10 +112,6 @@ qvPoint qvReportPage::GetDisplayedSize() const {
 
 void qvReportPage::DrawContent(qvDC& dc) {
   qvReportDoc* const document = GetDocument();
-  if (!document) return;
-  Interpret();
-  // Drawing may run content that changes the list.
-  for (std::size_t i = 0; i < objects_.size(); ++i)
-    document->DrawObject(dc, *objects_[i]);
-  if (pdf_) qvDrawAnnotations(*pdf_.get(), dc);
+  if (!document || !pdf_) return;
+  document->DrawPageObjects(dc, document->Pdf().GetPageIndex(pdf_.get()));
 }
