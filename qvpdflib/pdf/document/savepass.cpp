@@ -37,9 +37,7 @@ qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, Xre
 PDFSaveError qvPDFSavePass::Run() {
   PrepareInfo();
   ChoosePages();
-  for (const std::size_t index : pages_) {
-    if (!document_.GetPageList().PrepareContent(index)) return PDFSaveError::CannotRead;
-  }
+  if (!PreparePages()) return PDFSaveError::CannotRead;
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
   const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&
@@ -78,6 +76,14 @@ void qvPDFSavePass::ChoosePages() {
   for (std::size_t index = 0; index < list.GetCount(); ++index) {
     if (!add(index)) return;
   }
+}
+
+bool qvPDFSavePass::PreparePages() {
+  const auto& copies = document_.GetSaveSettings().copies;
+  if (!copies.empty())
+    return std::ranges::all_of(copies, [](const auto& copy) { return copy.page->PrepareContent(); });
+  return std::ranges::all_of(
+      pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
 }
 
 // Links, fields and structure refer to pages, so these have their numbers before anything is

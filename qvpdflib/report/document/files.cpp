@@ -4,6 +4,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/copybytes.h"
 #include "report/document/documentfile.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
@@ -55,6 +56,7 @@ void qvReportDoc::ForgetContent() {
     page->ForgetObjects();
     page->SetNumber(no_page);
   }
+  layers_.reset();
   ForgetStrands();
   loose_objects_.clear();
   shared_objects_.RemoveAll();

@@ -4,6 +4,7 @@
 #include "core/stream.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/savepass.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/pages/reportpage.h"
@@ -27,7 +28,9 @@ std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
 qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream) {
   auto other = qvMakeRef<qvReportDoc>(classes_);
   if (other->Read(std::move(stream), {}) != PDFOpenResult::Opened) return nullptr;
-  other->PreparePages();
+  for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
+    if (!page->Pdf()->PrepareContent() || !page->CommitContent()) return nullptr;
+  }
   other->ForgetContent();
   return other;
 }
@@ -35,6 +38,7 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream) {
 void qvReportDoc::Joined() {
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   ForgetStrands();
+  if (layers_) layers_->Read();
   PagesChanged(Reason::qvRefreshPageAdded);
 }
 
@@ -63,7 +67,9 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   PreparePages();
   // Form data leaves the pages where they are; else those of the other document take their place.
   if (!other->Pdf().GetCatalog().FDF.Get()) {
-    for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
+    if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
+    for (const qvRef<qvReportPage>& page : pages) {
       page->ForgetObjects();
       page->SetNumber(no_page);
     }

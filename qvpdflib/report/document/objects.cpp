@@ -1,6 +1,7 @@
 // How objects come onto pages, and leave them.
 #include <algorithm>
 
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/model/factory.h"
@@ -127,6 +128,8 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
   made->SetName(request.name);
 
   if (!page || !drawable) {
+    if (auto* const layer = dynamic_cast<qvLayer*>(made.get()))
+      GetLayers().Add(qvRef<qvLayer>(layer));
     loose_objects_.push_back(made);
     MakeUniqueObjectName(*made);
     object = made;

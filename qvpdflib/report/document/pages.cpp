@@ -123,6 +123,7 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
   const qvRef<qvReportPdfPage> copy = original->MakeCopy();
+  if (!copy) return E_FAIL;
   qvReportPage& page = copy->Report();
   InsertPage(index + 1, page);
   // Widgets are more than their annotations: they join their fields themselves.

@@ -5,6 +5,7 @@
 
 #include "fonts/appearancefonts.h"
 #include "report/document/documentfile.h"
+#include "report/document/layers.h"
 #include "report/document/reportview.h"
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"

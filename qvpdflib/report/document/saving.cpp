@@ -7,6 +7,7 @@
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
 #include "pdf/document/encryption.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/savejob.h"
 #include "report/document/webaddress.h"
@@ -86,6 +87,7 @@ void qvReportDoc::SetCopies(int copies) {
 
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
+  if (layers_) layers_->Write();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();
@@ -199,6 +201,7 @@ bool qvSaveJob::SavePage(int number) {
   if (!page) return false;
   document->PrepareSave();
   const qvRef<qvReportPdfPage> copy = page->MakeCopy();
+  if (!copy) return false;
   qvPDFPage& original = *page->Pdf();
   for (std::size_t i = 0; i < original.GetAnnotCount(); ++i) {
     qvPDFAnnot* const widget = original.GetAnnot(i);

@@ -4,7 +4,6 @@
 
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
-
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
@@ -33,9 +32,9 @@ qvReportPage::~qvReportPage() = default;
 
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
-  if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
-  const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
-  Objects content = ReadContent(static_cast<std::int32_t>(index));
+  if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
+  Objects content = ReadContent(GetPage());
   objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
                   std::make_move_iterator(content.end()));
 }
@@ -78,6 +77,8 @@ void qvReportPage::ForgetObjects() {
     object->SetSelected(false);
     object->SetPage(no_page);
   }
+  content_ = nullptr;
+  if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;
   annotations_read_ = false;
 }
@@ -97,10 +98,10 @@ void qvReportPage::Clear() {
 }
 
 qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
-  if (!pdf_ || !pdf_->GetDocument()) return nullptr;
-  pdf_->PrepareContent();
+  if (!pdf_ || !pdf_->GetDocument() || !pdf_->PrepareContent()) return nullptr;
   auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
   copy->CopyFrom(*pdf_.get());
+  copy->TakePreparedContent(*pdf_.get());
   return copy;
 }
 
