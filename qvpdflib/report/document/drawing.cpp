@@ -71,6 +71,7 @@ class PageDrawing {
  public:
   struct Parts {
     bool annotations = true;
+    bool page_number = true;
     bool marks = true;
   };
 
@@ -93,7 +94,7 @@ class PageDrawing {
     document.GetAttribute(u"PageNumbers", numbers);
     const auto object = numbers.Take<qvRef<qvObject>>();
     if (auto* const shown = dynamic_cast<qvPageNumbers*>(object.get()))
-      shown->DrawForPage(dc_, index);
+      if (parts_.page_number) shown->DrawForPage(dc_, index);
     DrawMarks();
   }
 
@@ -240,7 +241,7 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   const qvRectF whole{0, 0, static_cast<float>(size.width * twips_per_point),
                       static_cast<float>(size.height * twips_per_point)};
   return Render(rendering.area.IsEmpty() ? whole : rendering.area, rendering, [&](qvDC& dc) {
-    PageDrawing(*this, dc, {.annotations = rendering.annotations, .marks = false})
+    PageDrawing(*this, dc, {.annotations = rendering.annotations, .page_number = rendering.page_number, .marks = false})
         .Draw(*this, page);
   });
 }

@@ -271,6 +271,8 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
+  // Into one picture in full colour (pages/rasterize.cpp).
+  HRESULT FlattenPageContents(std::size_t index, int resolution);
 
   // ---- Form fields (form.cpp) ----
   // "order.address.street"; null when there is none.

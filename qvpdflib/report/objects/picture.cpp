@@ -54,9 +54,7 @@ bool Suits(std::int32_t wanted, std::int32_t present) {
 }
 
 std::int32_t ReadSetting(qvReportDoc* document, const char16_t* name) {
-  AttributeValue value;
-  if (document) document->topDocument().GetAttribute(name, value);
-  return value.ToInteger();
+  return document ? document->GetSetting(name).ToInteger() : 0;
 }
 
 bool HasScreenColors(const qvPDFImage& image, const qvResourceMap& resources) {
@@ -201,6 +199,15 @@ qvPDFImage* qvPicture::GetStoredImage() const {
   return pixels_.stored.get();
 }
 
+bool qvPicture::Compress(std::int32_t compression) {
+  settings_.compression = compression;
+  qvRef<qvPDFImage> image = Encode(GetWantedCompression());
+  if (!image) return false;
+  SetImage(std::move(image));
+  if (Suits(compression, pixels_.encoded_as)) settings_.compression = pixels_.encoded_as = compression;
+  return true;
+}
+
 HRESULT qvPicture::ApplyCompression() {
   std::int32_t& compression = settings_.compression;
   if (!GetImage()) return E_FAIL;
@@ -295,6 +302,18 @@ qvMatrix qvPicture::GetPlacement() const {
 void qvPicture::SetPlacement(const qvMatrix& to_page) {
   SetShape(to_page);
   SetBoundRect(placed_in_);
+}
+
+void qvPicture::Rotate(int degrees, std::int32_t page_width, std::int32_t page_height) {
+  SetShape(GetShape().Then(qvMatrix::Rotation(degrees)));
+  qvPDFObject::Rotate(degrees, page_width, page_height);
+}
+
+void qvPicture::Transform(const qvMatrix& matrix) {
+  const qvMatrix shape = GetShape().Then(matrix);
+  const bool is_empty = GetBoundRect().Normalized().IsEmpty();
+  qvPDFObject::Transform(matrix);
+  is_empty ? SetShape(shape) : SetPlacement(shape);
 }
 
 // The placement, as far as an empty rectangle doesn't make it forget how the picture lies.

@@ -415,7 +415,7 @@ bool qvPicture::CopyFrom(qvObject& source) {
   if (&source == this) return true;
   auto& other = static_cast<qvPicture&>(source);
   // Another document may be closed, or used by another thread: its pixels come by the record.
-  const bool shares = !GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
+  const bool shares = !GetDocument() || !other.GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
   const Pixels pixels = other.pixels_;
   const Settings settings = other.settings_;
   if (shares) {

@@ -90,7 +90,8 @@ std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, con
                          .coding = picture.coding,
                          .x_density = picture.x_density,
                          .y_density = picture.y_density,
-                         .more_frames = picture.more_frames};
+                         .size = picture.samples.size() + picture.encoded.size(),
+.more_frames = picture.more_frames};
   read.image = MakeImage(picture);
   if (!read.image) return std::nullopt;
   return read;

@@ -35,9 +35,7 @@ bool qvReportPage::WriteContent() {
   return true;
 }
 
-bool qvReportPage::CommitContent() {
-  if (!WriteContent()) return false;
-  pdf_->TakePreparedContent(*pdf_.get());
+void qvReportPage::ForgetContentObjects() {
   std::erase_if(objects_, [](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
     object->SetSelected(false);
@@ -46,5 +44,11 @@ bool qvReportPage::CommitContent() {
   });
   content_ = nullptr;
   interpreted_ = false;
+}
+
+bool qvReportPage::CommitContent() {
+  if (!WriteContent()) return false;
+  pdf_->TakePreparedContent(*pdf_.get());
+  ForgetContentObjects();
   return true;
 }

@@ -72,6 +72,9 @@ class qvReportPage : public qvPDFObject {
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+  // One picture of so many dots an inch takes the place of all but the annotations, for good:
+  // nothing can be undone any more (rasterize.cpp).
+  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors, int compression);
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
@@ -97,6 +100,8 @@ class qvReportPage : public qvPDFObject {
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
   bool WriteContent();
+  // Those that are no annotations leave the page, whose content counts as not yet read.
+  void ForgetContentObjects();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;

@@ -1,4 +1,4 @@
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 #include "core/stream.h"
 #include "imaging/picture_file.h"
@@ -55,7 +55,7 @@ std::string ExpectEverywhere(qvReportDoc& document, const Quarters& wanted, int 
   const auto right = LooksLike(wanted, tolerance);
   EXPECT_THAT(Shown(document), right);
   const TemporaryFolder folder;
-  EXPECT_TRUE(document.Pdf().Save(folder / "saved.pdf"));
+  EXPECT_TRUE(document.SaveFile(folder / "saved.pdf"));
   const auto saved = qvMakeRef<qvReportDoc>(PageClasses());
   saved->Pdf().Open(qvBasicStream::Owning(ReadFileBytes(folder / "saved.pdf")));
   EXPECT_THAT(Shown(*saved), right) << "saved";

@@ -2,7 +2,7 @@
 #include "core/stream.h"
 #include "report/model/record.h"
 #include "report/pages/reportpage.h"
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "platform/settings.h"
 #include "report/document/enginestate.h"
 #include "report/model/record.h"
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 namespace {
 
@@ -64,7 +64,7 @@ TEST(Picture, EncodedDataStaysAsItIs) {
   EXPECT_EQ(ValueOf(*page.picture, u"EncodedData").Take<Bytes>(), file);
   const auto saved_has_file = [&] {
     const TemporaryFolder folder;
-    EXPECT_TRUE(page.document->Pdf().Save(folder / "a.pdf"));
+    EXPECT_TRUE(page.document->SaveFile(folder / "a.pdf"));
     return !std::ranges::search(static_cast<const Bytes&>(ReadFileBytes(folder / "a.pdf")), file).empty();
   };
   EXPECT_TRUE(saved_has_file());
