@@ -6,6 +6,7 @@
 #include "dc/windowsdc.h"
 #include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/pagenumbers.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "report/pages/texttarget.h"
@@ -87,7 +88,7 @@ class PageDrawing {
 
   void Draw(qvReportDoc& document, std::size_t index) {
     DrawPage(document, index);
-    document.DrawPageNumber(dc_, index);
+    if (document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
     DrawMarks();
   }
 

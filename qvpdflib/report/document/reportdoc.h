@@ -213,8 +213,9 @@ class qvReportDoc : public qvPDFObject {
                            const qvString& format);
   qvPageNumbers& GetPageNumbers();
   void SetPageNumbers(qvRef<qvObject> numbers);  // any other object: none are shown
-  bool HasPageNumber(std::size_t page);
-  void DrawPageNumber(qvDC& dc, std::size_t page);
+  bool HasPageNumbers() const;
+  // What draws the number of that page, until the next call; null when the page has none.
+  qvRef<qvPDFObject> GetPageNumber(std::size_t page);
 
   // ---- Names ----
   // The name stays when no other object has it. Otherwise, and without one, the first free number

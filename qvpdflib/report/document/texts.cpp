@@ -95,10 +95,14 @@ HRESULT qvReportDoc::SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition po
   return S_OK;
 }
 
-bool qvReportDoc::HasPageNumber(std::size_t page) {
-  return page_numbers_ && !GetPageNumbers().GetTextForPage(page, GetPageCount()).empty();
+bool qvReportDoc::HasPageNumbers() const {
+  return page_numbers_ && static_cast<const qvPageNumbers&>(*page_numbers_).IsShown();
 }
 
-void qvReportDoc::DrawPageNumber(qvDC& dc, std::size_t page) {
-  if (HasPageNumber(page)) GetPageNumbers().DrawForPage(dc, page);
+qvRef<qvPDFObject> qvReportDoc::GetPageNumber(std::size_t page) {
+  if (!HasPageNumbers()) return nullptr;
+  qvPageNumbers& numbers = GetPageNumbers();
+  if (numbers.GetTextForPage(page, GetPageCount()).empty()) return nullptr;
+  numbers.SetPage(static_cast<std::int32_t>(page));
+  return qvRef<qvPDFObject>(&numbers);
 }

@@ -151,6 +151,7 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.indentation = static_cast<float>(settings.indentation);
   layout.horizontal_scale = settings.horizontal_scale;
   layout.angle = static_cast<float>(GetTextStyle().angle);
+  layout.turns_with_box = true;
   layout.single_line = settings.single_line;
   layout.breaks_words = settings.breaks_words;
   layout.limited_to_box = !settings.auto_resize;

@@ -325,7 +325,9 @@ void qvFormatText::PlaceOnPage() {
       qvMatrix::Scale(layout_.flip_horizontal ? -1 : 1, layout_.flip_vertical ? -1 : 1);
   const int quarters = layout_.quarter_turns & 3;
   const qvMatrix in_box = mirror.Then(QuarterTurns(quarters));
-  const qvPointF origin{given_box_.left, given_box_.top + ascent_};
+  const bool is_of_box = layout_.turns_with_box || lines_.empty();
+  qvPointF origin = is_of_box ? qvPointF{given_box_.left, given_box_.top} : lines_[0].origin;
+  origin.y += ascent_;
   to_page_ =
       About(CenterOf(given_box_), in_box).Then(qvTurnText(origin, layout_.angle, layout_.shape));
   glyph_shape_ = in_box.Then(layout_.shape).Then(QuarterTurns(-quarters));

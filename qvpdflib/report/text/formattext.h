@@ -28,9 +28,9 @@ struct qvTextLayout {
   float character_spacing = 0;  // twips * 10
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
-  // Tenths of a degree, counter-clockwise. The box turns about the place on its left edge that is
-  // the text's ascent below the top.
+  // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
+  bool turns_with_box = false;   // ... or about where that would be without alignment and gap
   bool single_line = false;      // never broken
   bool breaks_words = false;     // also after ; ( ) + - * { } [ ] and the like
   bool masked = false;           // a password: each character shows as "*"

@@ -33,7 +33,7 @@ struct qvTextRowMakers {
   }
 };
 
-// TextFont and TextColor stand in qvPDFObjectRows.
+// TextFont, TextColor and HyperLink stand in qvPDFObjectRows.
 struct qvTextRows : qvTextRowMakers {
   static constexpr Attribute Text{.Id = 14,
                                   .Category = 'E',
@@ -100,15 +100,4 @@ struct qvTextRows : qvTextRowMakers {
                                        .Name = u"TextAngle",
                                        .HelpString = u"Text angle in tenths of a degree",
                                        .Access = TextStyle<&qvTextStyle::angle>()};
-  static constexpr Attribute HyperLink{
-      .Id = AttributeId::HyperLink,
-      .Category = 'A',
-      .Name = u"HyperLink",
-      .Type = AttributeType::QVString,
-      .HelpString = u"Hyperlink to external URL or internal bookmark",
-      .Access =
-          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetHyperLink(); },
-                                [](qvPDFObject& object, AttributeValue&& value) {
-                                  object.SetHyperLink(value.ToString());
-                                })};
 };
