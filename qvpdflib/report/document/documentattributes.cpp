@@ -196,7 +196,7 @@ constexpr Attribute rows[] = {
     At(pages, {44, 0, u"Pages", Type::ObjArray, {}, 0x4f}),
     At(fonts, {45, 0, u"Fonts", Type::ObjArray, {}, 0x9}),
     Row{46, 'A', u"MeasurementUnit", Type::Int16, 0, 0x8d},
-    At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 0, 0x1, {}, u"qvPageNumbers object"}),
+    At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 35, 0x1, {}, u"qvPageNumbers object"}),
     Row{48, 0, u"TraySelection", Type::Int32, 0, 0},
     Row{49, 0, u"FormToBinMap", Type::String, {}, 0},
     Row{50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"},
