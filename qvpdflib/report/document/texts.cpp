@@ -90,8 +90,13 @@ HRESULT qvReportDoc::SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition po
       {u"Color", color},
       {u"StartWithPage", first_page},
       {u"FormatW", format}};
+  // One step of undo.
+  RecordUndo(*numbers);
+  const bool records = numbers->GetUndoEnabled();
+  numbers->SetUndoEnabled(false);
   for (const auto& [name, value] : values)
     numbers->SetAttribute(name, value);
+  numbers->SetUndoEnabled(records);
   return S_OK;
 }
 

@@ -1,6 +1,9 @@
 // The text of drawable objects: how it is kept in step with their font, colour and link, and how
 // it is laid out in their rectangle.
+#include <numbers>
+
 #include "fonts/richtextnames.h"
+#include "platform/rounding.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/objects/pdfobject.h"
@@ -11,6 +14,26 @@ namespace {
 
 void SetEverywhere(FString& text, TextAttribute attribute, std::int32_t value, bool on = true) {
   text.SetAttribute(0, text.GetLength() - 1, attribute, value, on);
+}
+
+void Scale(FString& text, qvTextStyle& style, const qvString& font_key, float scale) {
+  const auto scaled = [=](std::int32_t value) {
+    return qvRounded(static_cast<float>(value) * scale);
+  };
+  const FString before = text;
+  for (int i = 0; i < before.GetRunCount(); ++i) {
+    const FormatInfo run = before.GetRun(i);
+    if (!run.format.Has(TextAttribute::Size)) continue;
+    text.SetAttribute(run.first, run.last, TextAttribute::Size,
+                      scaled(run.format.Get(TextAttribute::Size)));
+  }
+  if (std::optional<qvFontRecord> font = qvParseFontKey(font_key.ToWide());
+      font && !font_key.IsEmpty()) {
+    font->size = scaled(font->size);
+    style.font = qvString::FromWide(qvMakeFontKey(*font));
+  }
+  style.character_spacing = scaled(style.character_spacing);
+  style.word_spacing = scaled(style.word_spacing);
 }
 
 }  // namespace
@@ -114,6 +137,21 @@ void qvPDFObject::OnTextAttributeChanged(const Attribute& attribute) {
   } else if (attribute.Name == u"TextFont" || attribute.Name == u"Font") {
     RefreshBoundText();
   }
+}
+
+void qvPDFObject::TransformText(const qvMatrix& matrix) {
+  FString* const text = GetFormattedText();
+  if (!text) return;
+  qvTextStyle style = GetTextStyle();
+  // Texts count their angle against the clock.
+  constexpr int full_turn = 3600;
+  const double turn = std::atan2(matrix.b, matrix.a) * 1800 / std::numbers::pi;
+  style.angle =
+      (style.angle % full_turn - qvRounded(static_cast<float>(turn)) + 2 * full_turn) % full_turn;
+  if (const auto scale = static_cast<float>(matrix.MeanScale()); std::fabs(scale - 1) > 1e-5f) {
+    Scale(*text, style, GetTextFont().GetKey(), scale);
+  }
+  SetTextStyle(style);
 }
 
 void qvPDFObject::NotifyView() {

@@ -231,6 +231,29 @@ qvMatrix qvText::GetGlyphMove() const {
       .Then(qvMatrix::Translation(now.left - then.left, now.top - then.top));
 }
 
+// The rectangle stays unturned: its origin goes along, and the angle does the rest.
+void qvText::Transform(const qvMatrix& matrix) {
+  const qvPointF origin = GetOrigin();
+  const qvRectF from_origin = GetBoundRect().Normalized().Offset(-origin.x, -origin.y);
+  const auto glyphs = glyphs_ ? glyphs_->Transformed(GetGlyphMove().Then(matrix)) : nullptr;
+  qvPDFObject::Transform(matrix);
+
+  const double scale = matrix.MeanScale();
+  settings_->indentation = qvRounded(static_cast<float>(settings_->indentation * scale));
+  const qvPointF moved = glyphs ? glyphs->GetOrigin() : matrix.Apply(origin);
+  SetBoundRect(qvMatrix::Scale(scale, scale).BoundsOf(from_origin).Offset(moved.x, moved.y));
+  if (!glyphs) return;
+  // They know better, also where the matrix does more than turn and scale.
+  glyphs_ = glyphs;
+  const qvRectF rect = GetBoundRect();
+  const qvRectF box = glyphs->GetBox();
+  SetBoundRect(qvRectF{box.left, box.top, box.left + rect.Width(), box.top + rect.Height()});
+  settings_->shape = glyphs->GetShape();
+  qvTextStyle style = GetTextStyle();
+  style.angle = glyphs->GetAngle();
+  SetTextStyle(style);
+}
+
 // What came from a page's content stays on its baseline, whatever heights its font has now.
 void qvText::LayOutAnew(qvPointF former_origin) {
   glyphs_ = nullptr;

@@ -42,6 +42,7 @@ class qvText : public qvPDFObject {
   qvTextFont GetTextFont() const override;
   qvTextLayout GetTextLayout() const override;
   qvMatrix GetTurn() const override;
+  void Transform(const qvMatrix& matrix) override;
   bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
                         const qvMatrix& matrix) override;
 
