@@ -29,7 +29,10 @@ std::string ReadPage(qvReportDoc& document) {
 std::string ReadSavedPage(qvReportDoc& document) {
   const TemporaryFolder folder;
   EXPECT_TRUE(document.SaveFile(folder / "page.pdf"));
-  return RunCommand("cd " + ShellQuote(folder / ".") + " && pdftoppm -r 144 -singlefile -png page.pdf page && ZXingReader -format PDF417 page.png").output;
+  return RunCommand("cd " + ShellQuote(folder / ".") +
+                    " && pdftoppm -r 144 -singlefile -png page.pdf page && ZXingReader -format "
+                    "PDF417 page.png")
+      .output;
 }
 
 }  // namespace

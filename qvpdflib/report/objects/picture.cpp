@@ -204,7 +204,8 @@ bool qvPicture::Compress(std::int32_t compression) {
   qvRef<qvPDFImage> image = Encode(GetWantedCompression());
   if (!image) return false;
   SetImage(std::move(image));
-  if (Suits(compression, pixels_.encoded_as)) settings_.compression = pixels_.encoded_as = compression;
+  if (Suits(compression, pixels_.encoded_as))
+    settings_.compression = pixels_.encoded_as = compression;
   return true;
 }
 

@@ -91,7 +91,7 @@ std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, con
                          .x_density = picture.x_density,
                          .y_density = picture.y_density,
                          .size = picture.samples.size() + picture.encoded.size(),
-.more_frames = picture.more_frames};
+                         .more_frames = picture.more_frames};
   read.image = MakeImage(picture);
   if (!read.image) return std::nullopt;
   return read;

@@ -39,8 +39,9 @@ qvPictureBitmap MakeBitmap(const qvCanvas& canvas, int depth) {
 // Null when it would be too large.
 qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolution, int depth,
                              int compression) {
-  auto canvas = document.RenderPageToImage(
-      page, {.dots_per_inch = static_cast<double>(resolution), .annotations = false, .page_number = false});
+  auto canvas = document.RenderPageToImage(page, {.dots_per_inch = static_cast<double>(resolution),
+                                                  .annotations = false,
+                                                  .page_number = false});
   if (!canvas) return nullptr;
   auto picture = qvMakeRef<qvPicture>(&document);
   const float twips = 1440.0f / static_cast<float>(resolution);

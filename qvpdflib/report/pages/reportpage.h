@@ -99,7 +99,9 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  bool WriteContent();
+  // Its number belongs to the place in the document, so it goes into files but never into copies.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
   // Those that are no annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
   Objects ReadContent(std::int32_t index);

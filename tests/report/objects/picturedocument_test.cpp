@@ -10,11 +10,16 @@ using testing::ContainsRegex;
 
 TEST(PictureDocument, EachPictureOfTheFileIsAPage) {
   const TemporaryFolder folder;
-  const auto data = [](const char* name) { return ShellQuote(TestFile("tests/imaging/data") / name); };
+  const auto data = [](const char* name) {
+    return ShellQuote(TestFile("tests/imaging/data") / name);
+  };
   const std::string file = ShellQuote(folder / "two.tif");
   ASSERT_EQ(RunCommand("tiffcp " + data("quad_lzw.tif") + " " + data("fax_black.tif") + " " + file +
-                       " && for d in 0 1; do tiffset -d $d -s 296 2 " + file + "; tiffset -d $d -s 282 $((6 + 4 * d)) " + file +
-                       "; tiffset -d $d -s 283 3 " + file + "; done").status, 0);
+                       " && for d in 0 1; do tiffset -d $d -s 296 2 " + file +
+                       "; tiffset -d $d -s 282 $((6 + 4 * d)) " + file +
+                       "; tiffset -d $d -s 283 3 " + file + "; done")
+                .status,
+            0);
   const auto document = qvMakeRef<qvReportDoc>(PageClasses());
   ASSERT_EQ(document->OpenFile(folder / "two.tif"), PDFOpenResult::Opened);
   ASSERT_EQ(document->GetPageCount(), 2u);
@@ -56,8 +61,9 @@ TEST(Rasterize, OnePictureTakesThePlaceOfTheContent) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.listed);
-    const TestPage page("1 0 0 rg 0 50 50 50 re f 0 1 0 rg 50 50 50 50 re f 0 0 1 rg 0 0 50 50 re f "
-                        "BT /Text 4 Tf 2 2 Td (secret) Tj ET");
+    const TestPage page(
+        "1 0 0 rg 0 50 50 50 re f 0 1 0 rg 50 50 50 50 re f 0 0 1 rg 0 0 50 50 re f "
+        "BT /Text 4 Tf 2 2 Td (secret) Tj ET");
     page.document->RotatePage(0, 270);
     ASSERT_EQ(page.document->GetPage(0)->Rasterize(144, c.colors, c.compression), S_OK);
     EXPECT_THAT(ExpectEverywhere(*page.document, c.quarters), ContainsRegex(c.listed));
@@ -68,7 +74,8 @@ TEST(Rasterize, OnePictureTakesThePlaceOfTheContent) {
   EXPECT_EQ(page.document->FlattenPageContents(0, 1000000), E_FAIL);
   EXPECT_EQ(page.document->FlattenPageContents(1, 72), E_INVALIDARG);
   EXPECT_EQ(page.document->FlattenPageContents(0, 72), S_OK);
-  EXPECT_THAT(ExpectEverywhere(*page.document, {red, red, red, red}), ContainsRegex("100 +100 +rgb"));
+  EXPECT_THAT(ExpectEverywhere(*page.document, {red, red, red, red}),
+              ContainsRegex("100 +100 +rgb"));
 }
 
 }  // namespace

@@ -61,8 +61,12 @@ std::string ExpectEverywhere(qvReportDoc& document, const Quarters& wanted, int 
   EXPECT_THAT(Shown(*saved), right) << "saved";
   const std::string pdf = ShellQuote(folder / "saved.pdf");
   const auto png = folder / "page.png";
-  EXPECT_THAT(ShownBy("pdftoppm -r 72 -singlefile -png " + pdf + " " + ShellQuote(folder / "page"), png), right) << "pdftoppm";
-  EXPECT_THAT(ShownBy("mutool draw -c rgb -o " + ShellQuote(png) + " " + pdf + " 1", png), right) << "mutool";
+  EXPECT_THAT(
+      ShownBy("pdftoppm -r 72 -singlefile -png " + pdf + " " + ShellQuote(folder / "page"), png),
+      right)
+      << "pdftoppm";
+  EXPECT_THAT(ShownBy("mutool draw -c rgb -o " + ShellQuote(png) + " " + pdf + " 1", png), right)
+      << "mutool";
   return RunCommand("pdfimages -list " + pdf).output;
 }
 
