@@ -89,7 +89,8 @@ class PageDrawing {
 
   void Draw(qvReportDoc& document, std::size_t index) {
     DrawPage(document, index);
-    if (parts_.page_number && document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
+    if (parts_.page_number && document.HasPageNumbers())
+      document.GetPageNumbers().DrawForPage(dc_, index);
     DrawMarks();
   }
 
@@ -236,7 +237,10 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   const qvRectF whole{0, 0, static_cast<float>(size.width * twips_per_point),
                       static_cast<float>(size.height * twips_per_point)};
   return Render(rendering.area.IsEmpty() ? whole : rendering.area, rendering, [&](qvDC& dc) {
-    PageDrawing(*this, dc, {.annotations = rendering.annotations, .page_number = rendering.page_number, .marks = false})
+    PageDrawing(*this, dc,
+                {.annotations = rendering.annotations,
+                 .page_number = rendering.page_number,
+                 .marks = false})
         .Draw(*this, page);
   });
 }

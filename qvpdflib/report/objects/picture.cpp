@@ -115,6 +115,7 @@ void qvPicture::SetBitmap(qvPictureBitmap bitmap) {
   if (!former || former->soft_mask != bitmap.soft_mask) masks_[SoftMask] = nullptr;
   if (!former || former->image_mask != bitmap.image_mask) masks_[ImageMask] = nullptr;
   pixels_ = {};
+  if (const COLORREF ink = bitmap.GetInk(); ink != qvNoColor) SetFill(qvFill::Solid(ink));
   if (bitmap.encoded) {
     bitmap.rows = nullptr;
     const std::int32_t code = NumberOf(bitmap.HasJpeg() ? Code::JpegMedium : Code::Flate);

@@ -268,6 +268,12 @@ qvRef<qvPDFImage> ComposeFromFlate(const qvPictureBitmap& bitmap) {
 }
 
 void AddPaletteAndMasks(qvPDFImage& image, const qvPictureBitmap& bitmap) {
+  if (bitmap.GetInk() != qvNoColor) {
+    image.ImageMask = true;
+    image.ColorSpace = {};
+    if (bitmap.mask == 0) image.Decode = {1, 0};
+    return;
+  }
   const bool has_indices = bitmap.HasIndices() && image.ColorSpace.IsName("DeviceGray") &&
                            image.BitsPerComponent == bitmap.color_depth;
   if (has_indices) image.ColorSpace = qvPaletteSpace(bitmap.GetColors(), bitmap.color_depth);
@@ -413,7 +419,7 @@ qvRef<qvPDFImage> qvEncodeImage(qvPictureBitmap bitmap, const qvPDFImage::Encodi
 }
 
 void qvTurnKeyIntoSoftMask(qvPictureBitmap& bitmap) {
-  if (bitmap.mask < 0) return;
+  if (bitmap.mask < 0 || bitmap.GetInk() != qvNoColor) return;
   if (!bitmap.soft_mask && !bitmap.image_mask) {
     const qvRef<qvPDFImage> image = qvComposeImage(bitmap);
     const auto opacity = image ? image->OpenMask() : nullptr;

@@ -74,7 +74,8 @@ class qvReportPage : public qvPDFObject {
   bool CommitContent();
   // One picture of so many dots an inch takes the place of all but the annotations, for good:
   // nothing can be undone any more (rasterize.cpp).
-  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors, int compression);
+  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
+                    int compression);
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;

@@ -44,7 +44,7 @@ TEST(Picture, FilesKeepTheirColorsAndOpacity) {
       {"quad_alpha.tif", see_through, "smask"},
       {"fax_pages.tif", chess, "ccitt"},
       {"quad.jpg", colored, "rgb +3 +8 +jpeg", 8},
-      {"quad_cmyk.jpg", {0xED1C24, 0x00A651, 0x2E3192, white}, "cmyk +4 +8 +jpeg", 24},
+      {"quad_cmyk.jpg", inks, "cmyk +4 +8 +jpeg", 24},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.file);

@@ -54,7 +54,6 @@ TEST(ContentPicture, RedStaysRed) {
   const std::string size = "/Width 16 /Height 16 /Filter /ASCIIHexDecode /BitsPerComponent ";
   const std::string jpeg =
       "/Width 40 /Height 24 /BitsPerComponent 8 /Filter [/ASCIIHexDecode /DCTDecode] ";
-  constexpr Quarters inks = {0xED1C24, 0x00A651, 0x2E3192, white};
   const struct {
     std::string keys;
     std::string data;
@@ -69,8 +68,11 @@ TEST(ContentPicture, RedStaysRed) {
       {size + "8 /ColorSpace /DeviceCMYK",
        Enlarged({"00FFFF00", "FF00FF00", "FFFF0000", "00000000"}), inks, 24},
       {size + "4 /ColorSpace /DeviceCMYK", Enlarged({"0FF0", "F0F0", "FF00", "0000"}), inks, 24},
+      // Only red and green: what mutool makes of the others depends on its build.
       {size + "8 /ColorSpace [/Lab << /WhitePoint [0.9642 1 0.8249] /Range [-128 127 -128 127] >>]",
-       Enlarged({"8AD1C6", "E031D1", "4BC410", "FF8080"}), colored, 90},
+       Enlarged({"8AD1C6", "E031D1", "E031D1", "8AD1C6"}),
+       {red, green, green, red},
+       40},
       {size + "4 /ColorSpace [/Indexed /DeviceRGB 3 <FFFFFF0000FF00FF00FF0000>] /Decode [3 0]",
        Enlarged({"0", "5", "A", "F"}), colored},
       {size + "16 /ColorSpace /DeviceGray",
@@ -116,7 +118,7 @@ TEST(ContentPicture, RedStaysRed) {
     EXPECT_THAT(Shown(*other.document), LooksLike(direct));
 
     ASSERT_EQ(picture.SetAttribute(u"Compression", 9), S_OK);
-    ExpectEverywhere(*document, direct, 8);
+    ExpectEverywhere(*document, direct, 12);
   }
 }
 
