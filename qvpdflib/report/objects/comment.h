@@ -22,6 +22,7 @@ class qvComment : public qvPDFObject {
 
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void Init() override;
+  bool CopyFrom(qvObject& source) override;
 
  protected:
   qvComment(ObjectTypeConstants type, qvReportDoc* document);
@@ -34,7 +35,10 @@ class qvComment : public qvPDFObject {
   void DrawContent(qvDC& dc) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
   void WriteAnnotation(qvPDFAnnot& annotation) override;
+  qvRectF GetAnnotatedRect() const override;
+  void DrawAppearance(qvDC& dc) override { DrawMark(dc); }
 
   struct NoteColors {
     COLORREF title = 0;
@@ -65,5 +69,4 @@ class qvComment : public qvPDFObject {
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
-  void WriteAppearance(qvPDFAnnot& annotation, const qvRect& area, void (qvComment::*draw)(qvDC&));
 };
