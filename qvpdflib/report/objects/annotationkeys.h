@@ -29,7 +29,6 @@ class qvAnnotationKeys {
 
   // ---- Reading: references are followed, what is missing is empty ----
   const qvDictionary& GetAll() const { return keys_; }
-  qvPDFSource* GetSource() const { return source_; }
   qvVariant Get(std::string_view key) const { return Resolve(keys_[key]); }
   qvAnnotationKeys GetPart(std::string_view key) const;  // of a dictionary inside
   std::vector<float> GetNumbers(std::string_view key) const { return ToNumbers(keys_[key]); }
@@ -68,7 +67,7 @@ class qvAnnotationKeys {
   std::vector<qvPointF> ToPoints(const qvVariant& value) const;
 
   qvDictionary keys_;
-  qvPDFSource* source_ = nullptr;  // of the references; keys don't outlive a call
+  qvPDFSource* source_ = nullptr;  // only of keys that were read, which don't outlive a call
 };
 
 // What an object is as an annotation.

@@ -11,6 +11,7 @@
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/objects/standardappearance.h"
+#include "pdf/document/optionalcontent.h"
 
 namespace {
 
@@ -147,6 +148,8 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   }
   SetQuadPoints(std::move(quads));
   flags_.annotation = GetAnnotationFlags() != 0;
+  const auto layer = qvLoadOptionalContent(annotation.Get("OC"), annotation.GetSource());
+  if (layer && GetDocument()) layer_ = GetDocument()->GetLayerId(*layer);
   if (GetName().IsEmpty()) {
     SetName(annotation.NM.IsEmpty() ? qvString::FromBytes(annotation.Name) : annotation.NM);
   }
@@ -192,6 +195,10 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   keys.Set("Subtype", qvVariant::Name(GetAnnotationSubtype()));
   keys.SetText("NM", GetName());
   keys.Set("BS", MakeBorder(GetBorder().width, GetBorder().style));
+
+  if (const auto layer = layer_.IsEmpty() ? nullptr : GetDocument()->FindLayerGroup(layer_)) {
+    keys.Set("OC", qvVariant::Object(layer));
+  }
 
   const qvTextStyle& text = GetTextStyle();
   if (text.horizontal_alignment >= 1 && text.horizontal_alignment <= 3) {

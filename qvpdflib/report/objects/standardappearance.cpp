@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/fontnames.h"
 #include "dc/qvdc.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/appearance.h"
