@@ -18,6 +18,13 @@ qvRectF ToFloat(const qvRect& rect) {
           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
 }
 
+qvRect Rounded(const qvRectF& rect) {
+  const auto rounded = [](float edge) {
+    return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
+  };
+  return {rounded(rect.left), rounded(rect.top), rounded(rect.right), rounded(rect.bottom)};
+}
+
 }  // namespace
 
 qvComment::qvComment(ObjectTypeConstants type, qvReportDoc* document)
@@ -80,6 +87,15 @@ void qvComment::Move(const qvRectF& rect) {
     GetDocument()->InvalidateArea(area, GetPage());
 }
 
+void qvComment::Transform(const qvMatrix& matrix) {
+  FollowRect();
+  const qvMatrix move = AsItMoves(matrix);
+  qvPDFObject::Transform(matrix);
+  mark_ = Rounded(move.BoundsOf(ToFloat(mark_)));
+  note_ = Rounded(move.BoundsOf(ToFloat(note_)));
+  ApplyRect();
+}
+
 HRESULT qvComment::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
@@ -139,13 +155,6 @@ void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& la
 
 // ---- Annotations ----
 
-qvRect qvComment::ReadRect(const qvPDFAnnot& annotation) const {
-  const qvRectF rect = GetPageMatrix().BoundsOf(annotation.GetRect());
-  const auto rounded = [](float edge) {
-    return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
-  };
-  return {rounded(rect.left), rounded(rect.top), rounded(rect.right), rounded(rect.bottom)};
-}
 
 HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
@@ -156,7 +165,7 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   mark_ = note_ = GetIntegerRect();
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
-  if (popup) note_ = ReadRect(*popup);
+  if (popup) note_ = Rounded(GetPageMatrix().BoundsOf(popup->GetRect()));
   return result;
 }
 

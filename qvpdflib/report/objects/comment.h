@@ -19,6 +19,7 @@ class qvComment : public qvPDFObject {
 
   using qvPDFObject::Move;
   void Move(const qvRectF& rect) override;
+  void Transform(const qvMatrix& matrix) override;
 
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void Init() override;
@@ -49,7 +50,6 @@ class qvComment : public qvPDFObject {
   // The rectangle may have been set without a word.
   void FollowRect();
   void ApplyRect();
-  qvRect ReadRect(const qvPDFAnnot& annotation) const;
 
   // Rows that have other numbers in other classes.
   struct Rows;

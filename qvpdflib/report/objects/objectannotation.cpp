@@ -189,6 +189,13 @@ bool qvPDFObject::StaysUpright() const {
          (source && (source->AsRead().F & AnnotationFlag::NoRotate) != 0);
 }
 
+qvMatrix qvPDFObject::AsItMoves(const qvMatrix& turn) const {
+  if (!flags_.annotation || !StaysUpright()) return turn;
+  const qvRectF place = GetAnnotatedRect();
+  const qvPointF corner = turn.Apply({place.left, place.top});
+  return qvMatrix::Translation(corner.x - place.left, corner.y - place.top);
+}
+
 void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const {
   using namespace AnnotationFlag;
   qvAnnotationKeys& keys = description.keys;
