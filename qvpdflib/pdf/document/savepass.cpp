@@ -81,7 +81,8 @@ void qvPDFSavePass::ChoosePages() {
 bool qvPDFSavePass::PreparePages() {
   const auto& copies = document_.GetSaveSettings().copies;
   if (!copies.empty())
-    return std::ranges::all_of(copies, [](const auto& copy) { return copy.page->PrepareContent(); });
+    return std::ranges::all_of(copies,
+                               [](const auto& copy) { return copy.page->PrepareContent(); });
   return std::ranges::all_of(
       pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
 }

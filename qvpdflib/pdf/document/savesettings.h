@@ -32,12 +32,12 @@ struct qvPDFSaveSettings {
 
 enum class PDFSaveError {
   None,
-  CannotWrite,  // the place refuses or is full: see system_error
-  CannotRead,   // something in the document's own file that is still needed
-  TooLong,      // for the positions that this form of file can hold
-  NotSigned,    // a signature could not be made
-  NotSent,      // the server didn't take the document
-  Cancelled,    // by the host, or no page is left to be saved
+  CannotWrite,   // the place refuses or is full: see system_error
+  CannotRead,    // something in the document's own file that is still needed
+  TooLong,       // for the positions that this form of file can hold
+  NotSigned,     // a signature could not be made
+  NotSent,       // the server didn't take the document
+  Cancelled,     // by the host, or no page is left to be saved
   NotConverted,  // to the standard that was asked for; the document's log says why
 };
 

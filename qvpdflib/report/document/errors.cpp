@@ -63,8 +63,8 @@ void qvReportDoc::AddError(std::int32_t object_id, const qvString& object_name,
   if (errors.size() >= qvReportError::most_in_a_document) return;
   constexpr std::int64_t furthest = std::numeric_limits<std::int32_t>::max();
   const auto place = static_cast<std::int32_t>(std::clamp<std::int64_t>(position, 0, furthest));
-  Facts facts{top.page_being_read_ + 1, object_id, object_name, attribute_name, code, information,
-              place};
+  Facts facts{
+      top.page_being_read_ + 1, object_id, object_name, attribute_name, code, information, place};
   // A page is read again each time that it is drawn.
   const auto is_same = [&](const qvRef<qvObject>& known) {
     return static_cast<const qvReportError&>(*known).GetFacts() == facts;

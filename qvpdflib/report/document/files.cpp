@@ -13,9 +13,8 @@
 namespace {
 
 // Attributes that say something about one file, and don't hold for the next.
-constexpr std::u16string_view attributes_of_file[] = {u"OwnerPassword", u"UserPassword",
-                                                      u"PdfVersion",    u"Metadata",
-                                                      u"Log",           u"PageSequence"};
+constexpr std::u16string_view attributes_of_file[] = {
+    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata", u"Log", u"PageSequence"};
 
 // Null when the stream can't be read to its end.
 std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
@@ -180,7 +179,8 @@ bool qvReportDoc::IsLoading() const {
 }
 
 void qvReportDoc::CancelLoading() {
-  qvDocumentFile& file = (template_.mode && template_document_ ? *template_document_ : *this).File();
+  qvDocumentFile& file =
+      (template_.mode && template_document_ ? *template_document_ : *this).File();
   file.is_cancelled = true;
   file.is_loading = false;
 }

@@ -3,6 +3,7 @@
 
 #include "core/stream.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/fdf.h"
 #include "pdf/document/savepass.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"

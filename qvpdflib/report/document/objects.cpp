@@ -37,7 +37,9 @@ void SortTexts(qvReportPage::Objects& objects, bool in_rows) {
     const qvRectF r = object->GetBoundRect().Normalized();
     return in_rows ? r : qvRectF{r.top, r.left, r.bottom, r.right};
   };
-  const auto across = [&](const auto& object) { return (box(object).top + box(object).bottom) / 2; };
+  const auto across = [&](const auto& object) {
+    return (box(object).top + box(object).bottom) / 2;
+  };
   const auto along = [&](const auto& object) { return (box(object).left + box(object).right) / 2; };
   auto line = std::stable_partition(objects.begin(), objects.end(), [](const auto& object) {
     return object->GetType() != qvObjectTypeText;
@@ -84,7 +86,8 @@ qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* li
 
 // Only what the host has changed there: each class has a look of its own to begin with.
 void qvReportDoc::ApplyDefaultAttributes(qvObject& object) {
-  qvObject* const defaults = FindByName(std::u16string(qvDefaultAttributes::name), no_page, nullptr);
+  qvObject* const defaults =
+      FindByName(std::u16string(qvDefaultAttributes::name), no_page, nullptr);
   if (!defaults) return;
   const auto untouched = qvMakeRef<qvDefaultAttributes>();
   for (const Attribute& row : defaults->GetAttributeTable().Rows()) {
@@ -187,7 +190,8 @@ void qvReportDoc::DeleteObjectsAt(std::size_t index, std::span<const std::size_t
 std::vector<qvPDFObject*> qvReportDoc::CollectAllObjects(Collect collect) {
   std::vector<qvPDFObject*> all;
   for (std::size_t index = 0; qvReportPage* const page = GetPage(index); ++index) {
-    for (const auto& object : collect == Collect::Known ? page->GetKnownObjects() : page->GetObjects())
+    for (const auto& object :
+         collect == Collect::Known ? page->GetKnownObjects() : page->GetObjects())
       all.push_back(object.get());
   }
   return all;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf/document/annot.h"
 #include "pdf/document/pagelist.h"
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
@@ -176,7 +177,8 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
   }
   pdf_->SetCurrentPage(current);
   NumberPages(std::min(first, destination));
-  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordMovePages(first, count, destination);
+  if (qvUndoManager* const undo = GetUndoManager())
+    undo->RecordMovePages(first, count, destination);
   PagesChanged(Reason::qvRefreshPagesMoved);
   return S_OK;
 }

@@ -104,8 +104,8 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
   qvPDFSaveSettings& settings = Pdf().GetSaveSettings();
   std::string log;
   bool is_done = true;
-  switch (const auto option = Varkel::Folvane::IqvFileSaveOption{
-              GetSetting(u"FileSaveOption").ToInteger()}) {
+  switch (const auto option =
+              Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()}) {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts

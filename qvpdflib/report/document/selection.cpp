@@ -89,7 +89,8 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
        {in_template ? GetTemplatePage(index) : nullptr, in_main ? GetPage(index) : nullptr}) {
     if (!page) continue;
     for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
-      if (has(qvGetRectObjectsIntersecting) ? object->IntersectsRect(area) : object->IsInsideRect(area))
+      if (has(qvGetRectObjectsIntersecting) ? object->IntersectsRect(area)
+                                            : object->IsInsideRect(area))
         found.push_back(object.get());
     }
   }
@@ -115,7 +116,8 @@ void qvReportDoc::SelectAllOnPage(std::size_t index, bool select) {
   qvReportPage* const page = GetPage(index);
   if (!page) return;
   const bool annotates = state_ == ReportState::qvReportStateAnnotate;
-  for (const auto& object : qvReportPage::Objects(select ? page->GetObjects() : page->PeekObjects()))
+  for (const auto& object :
+       qvReportPage::Objects(select ? page->GetObjects() : page->PeekObjects()))
     object->SetSelected(select && !object->IsLocked() && (!annotates || object->IsAnnotation()));
 }
 

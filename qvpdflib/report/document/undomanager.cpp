@@ -56,7 +56,8 @@ class Change : public qvUndoManager::qvStackItem {
  public:
   explicit Change(const Objects& objects) {
     for (qvPDFObject* const object : objects) {
-      if (object->GetDocument()) entries_.push_back({qvRef<qvPDFObject>(object), Snapshot(*object)});
+      if (object->GetDocument())
+        entries_.push_back({qvRef<qvPDFObject>(object), Snapshot(*object)});
     }
   }
 
@@ -329,7 +330,8 @@ bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
 }
 
 bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
-  return IsInDocument(page) && Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
+  return IsInDocument(page) &&
+         Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
 }
 
 bool qvUndoManager::RecordAddPage(qvReportPage& page) {

@@ -65,8 +65,7 @@ qvClipRef MovedClip(const qvClipRef& clip, const qvMatrix& matrix) {
         moved = qvClip::Hole(std::move(moved), rectangle);
         break;
       case qvClip::Kind::Path:
-        moved = qvClip::Path(std::move(moved),
-                             (*part)->GetPath()->Transformed(matrix),
+        moved = qvClip::Path(std::move(moved), (*part)->GetPath()->Transformed(matrix),
                              (*part)->GetRule());
         break;
     }

@@ -28,7 +28,7 @@ qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t 
 }
 
 template <auto Member>
-constexpr AttributeAccess Format(auto set) {
+constexpr AttributeAccess InFormat(auto set) {
   return qvAccess<qvReportPage>(
       [](const qvReportPage& page) { return std::int32_t{FormatOf(page).*Member}; }, set);
 }
@@ -53,22 +53,22 @@ constexpr AttributeAccess name = qvAccess<qvReportPage>([](const qvReportPage& p
 constexpr AttributeAccess number =
     qvAccess<qvReportPage>([](const qvReportPage& page) { return page.GetPage() + 1; });
 constexpr AttributeAccess width =
-    Format<&qvPageFormat::Width>([](qvReportPage& page, AttributeValue&& value) {
+    InFormat<&qvPageFormat::Width>([](qvReportPage& page, AttributeValue&& value) {
       page.SetSize(value.ToInteger(), FormatOf(page).Length);
     });
 constexpr AttributeAccess length =
-    Format<&qvPageFormat::Length>([](qvReportPage& page, AttributeValue&& value) {
+    InFormat<&qvPageFormat::Length>([](qvReportPage& page, AttributeValue&& value) {
       page.SetSize(FormatOf(page).Width, value.ToInteger());
     });
-constexpr AttributeAccess rotation =
-    Format<&qvPageFormat::Rotation>([](qvReportPage& page, AttributeValue&& value) {
-      if (!page.GetDocument()) return;
-      page.GetDocument()->SetPageRotation(static_cast<std::size_t>(page.GetPage()), value.ToInteger());
-    });
+constexpr AttributeAccess rotation = InFormat<&qvPageFormat::Rotation>([](qvReportPage& page,
+                                                                          AttributeValue&& value) {
+  if (!page.GetDocument()) return;
+  page.GetDocument()->SetPageRotation(static_cast<std::size_t>(page.GetPage()), value.ToInteger());
+});
 constexpr AttributeAccess paper_size =
-    Format<&qvPageFormat::PaperSize>([](qvReportPage&, AttributeValue&&) {});
+    InFormat<&qvPageFormat::PaperSize>([](qvReportPage&, AttributeValue&&) {});
 constexpr AttributeAccess paper_bin =
-    Format<&qvPageFormat::PaperBin>([](qvReportPage& page, AttributeValue&& value) {
+    InFormat<&qvPageFormat::PaperBin>([](qvReportPage& page, AttributeValue&& value) {
       if (page.Pdf()) page.Pdf()->GetPageFormat().PaperBin = std::int16_t(value.ToInteger());
     });
 constexpr AttributeAccess media_type = qvAccess<qvReportPage>(
@@ -99,7 +99,7 @@ constexpr AttributeAccess objects = qvAccess<qvReportPage>(
       }
     });
 
-enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotate };
+enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
 using enum AttributeType;
 constexpr std::uint32_t kept = AttributeHasNoDefault;
 constexpr std::uint32_t derived = AttributeHasNoDefault | AttributeIsNotSaved;
@@ -112,7 +112,7 @@ constexpr Attribute rows[] = {
     {Width, '*', u"Width", Int32, 0, kept, u"Page width in twips", {}, width},
     {Length, '*', u"Length", Int32, 0, kept, u"Page length in twips", {}, length},
     {Landscape, '*', u"Landscape", Boolean, 0, derived, u"The page is wider than long", {}, landscape},
-    {Rotate, '*', u"Rotate", Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
+    {Rotation, '*', u"Rotate", Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
     {5, '*', u"PaperSize", Int32, 0, derived | read_only, u"Paper size as printers count", {}, paper_size},
     {6, '*', u"PaperBin", Int16, 0, kept, u"Paper tray", {}, paper_bin},
     {7, 'A', u"MediaType", String, {}, kept, u"Name of the paper", {}, media_type},
@@ -147,5 +147,5 @@ HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, Attribute
   if (!pdf_ || GetPage() == no_page) return E_FAIL;
   const bool is_size = attribute.Id == Width || attribute.Id == Length;
   if (is_size && !IsPossibleSize(value.ToInteger(), 1)) return E_INVALIDARG;
-  return attribute.Id == Rotate && value.ToInteger() % 90 != 0 ? E_INVALIDARG : S_OK;
+  return attribute.Id == Rotation && value.ToInteger() % 90 != 0 ? E_INVALIDARG : S_OK;
 }
