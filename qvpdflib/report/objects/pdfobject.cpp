@@ -5,17 +5,17 @@
 #include <cmath>
 
 #include "pdf/document/annotex.h"
+#include "pdf/document/hyperlink.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
+#include "report/objects/annotationsource.h"
 #include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
-#include "report/objects/annotationsource.h"
 #include "report/objects/storedaction.h"
-#include "pdf/document/hyperlink.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 
@@ -336,7 +336,6 @@ void qvPDFObject::DrawContent(qvDC& dc) {
   dc.SelectBrush(fill_);
   dc.DrawPath(path_, GetFillRule());
 }
-
 
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
   return !dc.output && GetDocument() && GetDocument()->IsEditing();

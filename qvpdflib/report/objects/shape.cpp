@@ -6,9 +6,9 @@
 #include "fonts/richtextnames.h"
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 #include "report/text/formattext.h"
-#include "report/objects/annotationkeys.h"
 
 namespace {
 

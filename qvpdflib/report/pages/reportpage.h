@@ -8,10 +8,10 @@
 #include <cstddef>
 #include <vector>
 
+#include "pdf/document/annot.h"
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
-#include "pdf/document/annot.h"
 
 class qvEditableContent;
 class qvReportPage;
