@@ -457,8 +457,7 @@ bool TiffReader::Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
     }
     case Flate:
     case OldFlate: {
-      constexpr std::size_t best_compression = 1032;
-      uLongf size = std::min(expected, strip.size() * best_compression);
+      uLongf size = std::min(expected, strip.size() * img_best_flate_compression);
       out.resize(size);
       // There may be more than is wanted.
       const int result = uncompress(out.data(), &size, strip.data(), strip.size());

@@ -6,6 +6,7 @@
 #include "colorspace/load.h"
 #include "colorspace/samplesource.h"
 #include "core/filters.h"
+#include "imaging/image.h"
 #include "pdf/syntax/source.h"
 
 namespace {
@@ -258,6 +259,9 @@ qvVariant PredictorKeys(int predictor, int bits, int columns, int colors) {
 
 qvRef<qvPDFImage> ComposeFromFlate(const qvPictureBitmap& bitmap) {
   if (!bitmap.HasSoundFormat() || bitmap.color_depth == 32) return nullptr;
+  const std::uint64_t size =
+      PackedRowBytes(bitmap.width, bitmap.color_depth) * static_cast<std::uint32_t>(bitmap.height);
+  if (size / img_best_flate_compression > bitmap.encoded->size()) return nullptr;
   auto image = MakeBareImage(bitmap);
   image->GetBody().SetEncodedData(
       *bitmap.encoded, qvVariant::Name("FlateDecode"),
