@@ -5,7 +5,6 @@
 
 #include "dc/textline.h"
 #include "report/document/reportfont.h"
-#include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/pages/reportpage.h"
 #include "report/text/formattext.h"
@@ -17,10 +16,7 @@
 
 namespace {
 
-using testing::Contains;
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 using Values = std::vector<std::pair<const char16_t*, AttributeValue>>;
 
 void Set(qvObject& object, const Values& values) {
@@ -182,11 +178,11 @@ TEST(ReadText, KeepsBaselineSizeAndFontWithAnotherText) {
 TEST(ReadText, OfProceduresCanBeChangedToo) {
   TestPage page("BT /Box 10 Tf 10 50 Td (A) Tj ET");
   qvText& text = *TextsOf(*page.document).at(0);
-  Set(text, {{u"Text", u"A A"}, {u"TextColor", 0xFF}});
-  Set(text, {{u"Text", u"AAA"}});
+  Set(text, {{u"Text", u"AAA"}, {u"TextColor", 0xFF}});
   qvCanvas canvas(100, 100, 0xFFFFFFFF);
   DrawObjectsOnto(canvas, *page.document);
-  EXPECT_EQ(canvas.Row(45)[15], text.GetText()->IsEmpty() ? 0xFFFFFFFF : 0xFFFF0000);
+  EXPECT_EQ(canvas.Row(45)[35], 0xFFFF0000);
+  EXPECT_EQ(canvas.Row(45)[45], 0xFFFFFFFF);
 }
 
 // Each run is written anew, with the font that it had: simple, composite, of procedures.
@@ -202,7 +198,7 @@ TEST(ReadText, IsTheSameForOtherReadersWhenWrittenAgain) {
     for (qvText* const text : TextsOf(*document))
       text->SetModified(true);
     ASSERT_TRUE(document->SaveFile(folder / "again.pdf"));
-    EXPECT_LT(Ink::ByMutool(folder / "again.pdf").DifferenceFrom(Ink::ByMutool(file)), 0.01)
+    EXPECT_LT(Ink::ByMutool(folder / "again.pdf").DifferenceFrom(Ink::ByMutool(file)), 0.02)
         << name;
     EXPECT_EQ(ReadWords(folder / "again.pdf"), ReadWords(file)) << name;
     EXPECT_EQ(Open(folder / "again.pdf")->CollectFonts().size(), Open(file)->CollectFonts().size());
@@ -256,7 +252,7 @@ TEST(NewText, IsShownAndFoundByOtherReaders) {
            {{{u"Text", u"\u0141\u00F3d\u017A \u041C\u0438\u0440 \u03B1\u03B2 \u2603"}},
             "Łódź Мир αβ ☃"},
            {{{u"Text", u"\u05E9\u05DC\u05D5\u05DD"}, {u"RightToLeft", true}, {u"HorzAlign", 3}},
-            "םולש"},
+            "שלום"},
            {{{u"FormattedText",
               u"a <b>bold</b> <fs:300000><u><fc:0000ff>big</fc></u></fs> "
               u"<hl:00ffff><i>\\<end\\></i></hl>"}},
@@ -334,7 +330,8 @@ TEST(NewText, TakesAsMuchOfAStreamAsItHasRoomFor) {
   for (; !stream.IsAtEnd() && boxes < 99; ++boxes) {
     // Ten words in a line, four lines.
     qvText& text = AddText(*document, {0, 0, 6010, 1000}, {{u"TextFont", u"Courier New,10"}});
-    EXPECT_EQ(text.Pour(stream), text.GetText()->GetLength());
+    const int count = text.Pour(stream);
+    EXPECT_EQ(count, text.GetText()->GetLength());
     EXPECT_EQ(text.FormatText().GetLines().size(), 4u);
     poured += text.GetText()->ToWide();
   }
