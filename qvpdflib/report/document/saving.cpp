@@ -91,6 +91,7 @@ void qvReportDoc::PrepareSave() {
   // Pages that nobody has asked for would go back as they came.
   for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
     GetPage(i);
+  PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();

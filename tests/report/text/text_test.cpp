@@ -134,6 +134,39 @@ TEST(ReadText, KeepsItsGlyphsWhenItGetsAnotherColourOrPlace) {
   }
 }
 
+// They go where a layout would put them.
+TEST(ReadText, KeepsItsGlyphsAtAnotherSizeAndSpacing) {
+  TestPage page(runs);
+  for (qvText* const text : TextsOf(*page.document)) {
+    const Glyph first = GlyphsOf(*text)[0];
+    Set(*text,
+        {{u"TextFont", u"Helvetica,15,400"}, {u"WordSpacing", 700}, {u"Horizontal Scale", 120}});
+    for (const int spacing : {2000, 50})
+      Set(*text, {{u"CharSpacing", spacing}});
+    const auto stretched = GlyphsOf(*text);
+    EXPECT_NEAR(stretched[0].place.y, first.place.y, 0.01);
+    EXPECT_NEAR(text->GetBoundRect().Height(), text->FormatText().GetTallestHeight(), 0.01);
+    text->SetRichText(FString(*text->GetFormattedText()));
+    ExpectSameGlyphs(GlyphsOf(*text), stretched, {}, 0.1f);
+  }
+}
+
+TEST(ReadText, WithoutCharactersIsNeverLost) {
+  const auto file = CorpusFile("features/rotate-fonts.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  const auto document = Open(file);
+  qvText& text = *TextsOf(*document).at(0);
+  ASSERT_FALSE(text.HasValidText());
+  const std::size_t count = GlyphsOf(text).size();
+  EXPECT_EQ(text.SetAttribute(u"TextFont", u"Courier New,9"), E_FAIL);
+  EXPECT_EQ(text.SetAttribute(u"CharSpacing", 200), S_OK);
+  qvRecordWriter writer;
+  text.Save(writer);
+  qvRecordReader reader(writer.Bytes(), document.get());
+  ASSERT_TRUE(text.Load(reader));
+  EXPECT_EQ(GlyphsOf(text).size(), count);
+}
+
 TEST(ReadText, ComesBackFromCopiesAndRecords) {
   TestPage page(runs);
   for (qvText* const text : TextsOf(*page.document)) {
@@ -189,9 +222,8 @@ TEST(ReadText, OfProceduresCanBeChangedToo) {
 TEST(ReadText, IsTheSameForOtherReadersWhenWrittenAgain) {
   const TemporaryFolder folder;
   for (const char* const name :
-       {"004-pdflatex-4-pages/pdflatex-4-pages.pdf",
-        "011-google-doc-document/google-doc-document.pdf", "015-arabic/habibi-rotated.pdf",
-        "features/text.pdf", "features/rotate-fonts.pdf"}) {
+       {"004-pdflatex-4-pages/pdflatex-4-pages.pdf", "022-pdfkit/pdfkit.pdf",
+        "015-arabic/habibi-rotated.pdf", "features/text.pdf", "features/rotate-fonts.pdf"}) {
     const auto file = CorpusFile(name);
     if (file.empty()) GTEST_SKIP() << "no corpus here";
     const auto document = Open(file);
