@@ -444,6 +444,16 @@ void qvPdfDC::BeginOptionalContent(const qvString& layer) {
   content_->Flush();
 }
 
+void qvPdfDC::BeginLayer(const qvRef<qvPDFResource>& layer) {
+  BeginOptionalContent(qvString::FromBytes(content_->NameOf(layer)));
+}
+
+void qvPdfDC::EndLayer() {
+  SetContentMode(ContentMode::None);
+  content_->CloseLevels(0);
+  EndMarkedContent();
+}
+
 void qvPdfDC::BeginMarkedContent(std::string_view tag, std::string_view properties) {
   PrepareClip();  // outside, so that one clip serves many marked pieces
   SetContentMode(ContentMode::None);

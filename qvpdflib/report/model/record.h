@@ -32,6 +32,8 @@ class qvRecordWriter {
   explicit qvRecordWriter(What what = What::Changes) : what_(what) {}
 
   const std::string& Bytes() const { return bytes_; }
+  // The record serves CopyFrom, which shares what is long: classes leave that out.
+  bool IsForCopy() const { return what_ == What::Everything; }
 
   // Numbers, and records of them, as they lie in memory.
   template <class T>

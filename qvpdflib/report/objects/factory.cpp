@@ -8,6 +8,7 @@
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
+#include "report/objects/formxobject.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/highlight.h"
@@ -19,6 +20,7 @@
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
+#include "report/pages/group.h"
 
 namespace {
 
@@ -76,7 +78,7 @@ constexpr Row rows[] = {
     {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
     {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
     {qvObjectTypeSelection, u"qvSelection"},
-    {qvObjectTypeGroup, u"qvGroup"},
+    {qvObjectTypeGroup, u"qvGroup", Make<qvGroup>},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
     {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
@@ -86,7 +88,7 @@ constexpr Row rows[] = {
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
-    {qvObjectTypeFormXObject, u"qvFormXObject"},
+    {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},

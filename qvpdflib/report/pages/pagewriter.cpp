@@ -25,7 +25,7 @@ bool qvReportPage::WriteContent() {
   pdf_->DropPreparedContent();
   if (!Content().IsChanged(objects_)) return true;
   const Bytes content = pdf_->GetContent();
-  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects_, GetDisplayedSize().y);
+  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects_, GetDisplayedSize().y, qvEditableContent::Streams::Many);
   if (!written) return false;
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
