@@ -162,7 +162,7 @@ void qvShape::DrawContent(qvDC& dc) {
   if (const qvPathRef figure = MakeFigure()) {
     dc.SelectPen(GetDrawnPen());
     dc.SelectBrush(GetDrawnFill());
-    dc.DrawPath(figure, GetFigureRule());
+    dc.DrawPath(figure, GetFillRule());
   }
   // The text of an annotation is its comment.
   if (GetTracking() == Tracking::None && !IsAnnotation()) DrawRichText(dc);
