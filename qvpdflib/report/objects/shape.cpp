@@ -28,9 +28,7 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
 
 qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
   SetFill({FillStyle::None, HatchStyle::None, qvRGB(255, 255, 255), {}});
-  qvTextStyle centred;
-  centred.horizontal_alignment = centred.vertical_alignment = 2;
-  SetTextStyle(centred);
+  CentreText();
 }
 
 bool qvShape::CopyFrom(qvObject& source) {
