@@ -1,7 +1,6 @@
 #include "dc/clip.h"
 
 #include <ranges>
-
 #include <utility>
 #include <vector>
 

@@ -21,6 +21,17 @@ void qvGroup::SetMembers(Members members) {
   SetBoundRect(followed_);
 }
 
+qvGroup::Members qvGroup::Dissolve() {
+  FollowRectangle();
+  origin_ = nullptr;
+  for (const qvRef<qvPDFObject>& member : members_) {
+    if (member->GetLayer().IsEmpty()) member->SetLayer(GetLayer());
+    if (IsHidden()) member->SetHidden(GetHidden());
+    if (!IsVisible()) member->SetVisible(false);
+  }
+  return std::exchange(members_, {});
+}
+
 void qvGroup::SetDocument(qvReportDoc* document) {
   qvPDFObject::SetDocument(document);
   for (const qvRef<qvPDFObject>& member : members_)
@@ -71,10 +82,10 @@ void qvGroup::Transform(const qvMatrix& matrix) {
 const AttributeTable& qvGroup::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
   static constexpr Attribute rows[] = {
-      Rows::Name,   Rows::Left,    Rows::Top,     Rows::Right,
-      Rows::Bottom, Rows::LeftF,   Rows::TopF,    Rows::RightF,
-      Rows::BottomF, Rows::Page,   Rows::Locked,  Rows::ObjectTypeOf(qvObjectTypeGroup),
-      Rows::Hidden, Rows::LayerID, Rows::Visible, Rows::StartOffset,
+      Rows::Name,     Rows::Left,    Rows::Top,     Rows::Right,
+      Rows::Bottom,   Rows::LeftF,   Rows::TopF,    Rows::RightF,
+      Rows::BottomF,  Rows::Page,    Rows::Locked,  Rows::ObjectTypeOf(qvObjectTypeGroup),
+      Rows::Hidden,   Rows::LayerID, Rows::Visible, Rows::StartOffset,
       Rows::EndOffset};
   static const AttributeTable table(rows);
   return table;

@@ -24,6 +24,8 @@ class qvGroup : public qvPDFObject {
   }
   // Would the members look different without the group?
   bool ChangesLook() const { return isolated_ || knockout_ || GetTransparency(); }
+  // Gives the members away, with the layer and the visibility that they had by the group.
+  Members Dissolve();
 
   using qvPDFObject::Move;
   void Move(const qvRectF& rect) override;
