@@ -61,6 +61,7 @@ class qvPdfDC : public qvDC {
   bool DrawXObject(const qvXObjectPlacement& placement) override;
 
   float DrawText(const qvTextRun& run) override;
+  void DrawCodes(const qvContentText& text) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                   std::span<const qvPlacedGlyph> glyphs) override;
   void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
@@ -146,7 +147,8 @@ class qvPdfDC : public qvDC {
   qvRef<qvPDFMask> MakeMask(const IqvSoftMask& mask);
 
   // ---- Pictures (pdfdcimage.cpp) ----
-  void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page, const std::function<void(qvPdfContent&)>& before = {});
+  void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page,
+             const std::function<void(qvPdfContent&)>& before = {});
   // Selects the fill with which a stencil is painted; false when nothing would be seen.
   bool PrepareStencil();
   bool PlaceInline(qvPDFImage& image, const qvMatrix& to_page);

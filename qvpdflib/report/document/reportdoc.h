@@ -23,15 +23,18 @@
 #include "report/document/containerref.h"
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
+#include "report/objects/storedaction.h"
 
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
 class qvFieldEx;
+class qvPageNumbers;
 class qvPDFAction;
 class qvPDFClassTable;
 class qvPDFProperties;
 class qvReportDoc;
+class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
 class qvUndoManager;
@@ -323,10 +326,29 @@ class qvReportDoc : public qvPDFObject {
                                                qvPDFObject* object, int zoom);
   // UTF-8, in the order in which it is drawn: with annotations and fields.
   std::string GetPageText(std::size_t page);
+
+  // ---- Fonts and page numbers (texts.cpp) ----
+  qvString GetDefaultFontKey();
   // A font for the text of objects, made by a font key or shared; null when there is none. An
   // empty key stands for the document's default font.
   qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,
                                         int horizontal_scale = 100);
+  // The font that the current page calls so (a "TextFontId"), or else the one for that key.
+  qvRef<qvPDFFont> FindFont(const qvString& name);
+  // Those of all pages and of the form, then those that the texts of objects have used.
+  std::vector<qvRef<qvPDFFont>> CollectFonts();
+  // One of these, by its name with or without the tag of a subset; null when there is none.
+  qvRef<qvReportFont> GetFontByName(const qvString& name);
+  // As the attributes of qvPageNumbers say.
+  HRESULT SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
+                           const qvString& font_key, std::int32_t horizontal_margin,
+                           std::int32_t vertical_margin, COLORREF color, std::int32_t first_page,
+                           const qvString& format);
+  qvPageNumbers& GetPageNumbers();
+  void SetPageNumbers(qvRef<qvObject> numbers);  // any other object: none are shown
+  bool HasPageNumbers() const;
+  // What draws the number of that page, until the next call; null when the page has none.
+  qvRef<qvPDFObject> GetPageNumber(std::size_t page);
 
   // ---- Names ----
   // The name stays when no other object has it. Otherwise, and without one, the first free number
@@ -365,12 +387,15 @@ class qvReportDoc : public qvPDFObject {
   qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
   int GetSelectedObjectCount() const { return selected_count_; }
 
-  // ---- Actions ----
+  // ---- Actions (actions.cpp) ----
   using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
   ActionCategories GetAllowedActions() const { return allowed_actions_; }
   void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
-  // Both answer false when it wasn't done: a plain document knows neither scripts nor ways out.
-  virtual bool PerformAction(qvPDFAction& /*action*/, qvObject* /*target*/) { return false; }
+  // Runs what the document does then. False when the host doesn't want it to go on.
+  bool FireDocumentEvent(qvDocumentEvent event);
+  // Both answer false when it wasn't done: a plain document knows no scripts, starts no programs
+  // and sends nothing.
+  virtual bool PerformAction(qvPDFAction& action, qvObject* target);
   virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
                              const char* /*event*/) {
     return false;
@@ -397,7 +422,7 @@ class qvReportDoc : public qvPDFObject {
     NamedScripts,
     ActionCount
   };
-  qvSharedReference& GetActionReference(std::size_t index) { return actions_[index]; }
+  qvSharedReference& GetActionReference(std::size_t index);
 
   qvPDFDocument* GetPdfDocument() const override;
   int GetPageHeight() const override;
@@ -475,9 +500,13 @@ class qvReportDoc : public qvPDFObject {
   std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
 
   // ---- Actions ----
-  std::array<qvSharedReference, ActionCount> actions_;
+  void PrepareActions();  // those that hosts have set go into the catalog
+  std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
+  int action_depth_ = 0;
+  int actions_performed_ = 0;  // since the outermost one began
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
+  qvRef<qvObject> page_numbers_;              // a qvPageNumbers; made on first use
 };

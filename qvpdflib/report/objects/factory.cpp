@@ -5,6 +5,7 @@
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/action.h"
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
@@ -21,6 +22,7 @@
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
 #include "report/pages/group.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -39,6 +41,11 @@ qvRef<qvObject> MakeFrame(qvReportDoc* document) {
 template <qvPolygon::Kind kind>
 qvRef<qvObject> MakePolygon(qvReportDoc* document) {
   return qvMakeRef<qvPolygon>(document, kind);
+}
+
+template <ObjectTypeConstants type>
+qvRef<qvObject> MakeAction(qvReportDoc* document) {
+  return qvAction::CreateByType(type, document);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -63,7 +70,7 @@ constexpr Row rows[] = {
     {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
     {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
-    {qvObjectTypeText, u"qvText"},
+    {qvObjectTypeText, u"qvText", Make<qvText>},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
@@ -90,6 +97,10 @@ constexpr Row rows[] = {
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
+    {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
+    {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},
+    {qvObjectTypeActionJavaScript, u"qvObject", MakeAction<qvObjectTypeActionJavaScript>},
+    {qvObjectTypeActionForm, u"qvObject", MakeAction<qvObjectTypeActionForm>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
     {qvObjectTypeBrush, u"", Make<qvBrush>},

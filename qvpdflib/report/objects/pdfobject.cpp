@@ -5,14 +5,17 @@
 #include <cmath>
 
 #include "pdf/document/annotex.h"
+#include "pdf/document/hyperlink.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
+#include "report/objects/annotationsource.h"
 #include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
+#include "report/objects/storedaction.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 
@@ -26,6 +29,15 @@ constexpr COLORREF mark_color = qvRGB(160, 160, 160);
 std::int32_t Rounded(float value) {
   constexpr float most = 1 << 30;
   return static_cast<std::int32_t>(std::lround(std::clamp(value, -most, most)));
+}
+
+qvRect Rounded(const qvRectF& rect) {
+  return {Rounded(rect.left), Rounded(rect.top), Rounded(rect.right), Rounded(rect.bottom)};
+}
+
+qvPoint Turned(qvPoint point, const qvMatrix& turn) {
+  const qvPointF turned = turn.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+  return {Rounded(turned.x), Rounded(turned.y)};
 }
 
 bool IsNear(qvPoint a, qvPoint b) {
@@ -63,7 +75,7 @@ struct qvPDFObject::Details {
   int opacity = 100;
   std::vector<qvPoint> quad_points;
   Forms forms[3];
-  qvRef<qvPDFAnnot> annotation;
+  std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
   using Actions = std::array<qvSharedReference, qvObjectEventCount>;
   std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
@@ -116,7 +128,7 @@ void qvPDFObject::Init() {
 // ---- Members ----
 
 qvRect qvPDFObject::GetIntegerRect() const {
-  return {Rounded(rect_.left), Rounded(rect_.top), Rounded(rect_.right), Rounded(rect_.bottom)};
+  return Rounded(rect_);
 }
 
 void qvPDFObject::SetBoundRect(const qvRect& rect) {
@@ -203,8 +215,11 @@ const std::vector<qvPoint>& qvPDFObject::GetQuadPoints() const {
 void qvPDFObject::SetQuadPoints(std::vector<qvPoint> points) {
   NeedDetails().quad_points = std::move(points);
 }
-const qvRef<qvPDFAnnot>& qvPDFObject::GetSourceAnnotation() const {
-  return GetDetails().annotation;
+qvAnnotationSource* qvPDFObject::GetAnnotationSource() const {
+  return GetDetails().annotation.get();
+}
+void qvPDFObject::SetAnnotationSource(std::shared_ptr<qvAnnotationSource> source) {
+  if (details_ || source) NeedDetails().annotation = std::move(source);
 }
 const qvPDFObject::Forms& qvPDFObject::GetForms(Appearance appearance) const {
   return GetDetails().forms[static_cast<int>(appearance)];
@@ -249,7 +264,25 @@ bool qvPDFObject::CopyFrom(qvObject& source) {
   fill_color_ = other.fill_color_;
   stroke_color_ = other.stroke_color_;
   flags_.even_odd = other.flags_.even_odd;
+  CopyAnnotationFrom(other);
   return true;
+}
+
+// With all that was read from it, which not every class has attributes for.
+void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
+  const Details& from = other.GetDetails();
+  SetAnnotationSource(from.annotation);
+  if (details_ || from.actions) {
+    NeedDetails().actions =
+        from.actions ? std::make_unique<Details::Actions>(*from.actions) : nullptr;
+  }
+  if (!from.annotation) return;
+  details_->text = from.text;
+  details_->border = from.border;
+  details_->quad_points = from.quad_points;
+  flags_.visible = other.flags_.visible;
+  pen_ = other.pen_;
+  SetModified(other.IsModified());
 }
 
 void qvPDFObject::RecordUndo() {
@@ -289,7 +322,7 @@ void qvPDFObject::Draw(qvDC& dc) {
   if (flags_.clips_to_boundaries) {
     const auto& quads = GetQuadPoints();
     if (quads.empty() || quads.size() % 4 != 0) {
-      clip = qvClip::Rectangle(std::move(clip), rect_.Normalized());
+      clip = qvClip::Rectangle(std::move(clip), GetCoveredRect());
     } else {
       qvPathBuilder area;
       qvAddQuads(area, quads);
@@ -321,21 +354,12 @@ void qvPDFObject::DrawContent(qvDC& dc) {
   dc.DrawPath(path_, GetFillRule());
 }
 
-bool qvPDFObject::DrawForms(qvDC& dc) {
-  const Forms& forms = GetForms(Appearance::Normal);
-  if (IsModified() || forms.empty()) return false;
-  for (const qvRef<qvPDFObject>& form : forms) {
-    form->SetBoundRect(rect_);
-    form->Draw(dc);
-  }
-  return true;
-}
-
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
   return !dc.output && GetDocument() && GetDocument()->IsEditing();
 }
 
 void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
+  if (flags_.border_drawn && GetAnnotationSource() && !force) return;  // with its picture
   const qvObjectBorder& border = GetBorder();
   const bool has_border = border.width != 0 && border.color != qvNoColor;
   flags_.border_drawn = force || has_border || (flags_.selected && ShowsMarks(dc));
@@ -346,8 +370,16 @@ void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   if (border.style == qvObjectBorder::Style::Underline) {
     dc.DrawLine(rect_.left, rect_.bottom, rect_.right, rect_.bottom);
   } else {
-    dc.DrawRectangle(rect_);
+    DrawTurnedRect(dc);
   }
+}
+
+void qvPDFObject::DrawTurnedRect(qvDC& dc) const {
+  const qvMatrix turn = GetTurn();
+  if (turn.IsIdentity()) return dc.DrawRectangle(rect_);
+  qvPathBuilder outline;
+  outline.AddRectangle(rect_);
+  dc.DrawPath(outline.Finish()->Transformed(turn), FillRule::Winding);
 }
 
 void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
@@ -355,20 +387,21 @@ void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
   if (!force && !ShowsMarks(dc)) return;
   dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawOutline(qvDC& dc) {
   dc.SelectPen(qvPen(1, mark_color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawHandles(qvDC& dc) {
   const auto points = HandlePoints(GetIntegerRect());
   const std::size_t count = flags_.edge_handles ? 8 : 4;
+  const qvMatrix turn = GetTurn();
   for (std::size_t i = 0; i < count; ++i)
-    DrawHandle(dc, points[i]);
+    DrawHandle(dc, Turned(points[i], turn));
 }
 
 void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
@@ -388,6 +421,7 @@ void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
 int qvPDFObject::HitTestHandle(qvPoint point) const {
   const qvRect rect = GetIntegerRect().Normalized();
   if (rect == qvRect()) return Nowhere;
+  point = Turned(point, GetTurn().Inverse().value_or(qvMatrix()));
   if (flags_.selected) {
     const auto points = HandlePoints(rect);
     const std::size_t count = flags_.edge_handles ? 8 : 4;
@@ -402,13 +436,13 @@ int qvPDFObject::HitTestHandle(qvPoint point) const {
 }
 
 bool qvPDFObject::IsInsideRect(const qvRect& rect) const {
-  const qvRect own = GetIntegerRect().Normalized();
+  const qvRect own = Rounded(GetCoveredRect());
   return own.left >= rect.left && own.right <= rect.right && own.top >= rect.top &&
          own.bottom <= rect.bottom;
 }
 
 bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
-  qvRect own = GetIntegerRect().Normalized();
+  qvRect own = Rounded(GetCoveredRect());
   own.right = std::max(own.right, own.left + 1);
   own.bottom = std::max(own.bottom, own.top + 1);
   return !own.Intersected(rect).IsEmpty();
@@ -417,8 +451,7 @@ bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
 // ---- Moving ----
 
 void qvPDFObject::ConstrainRect(qvRectF& rect) const {
-  const qvString* const text = GetText();
-  if (text && !text->IsEmpty()) {
+  if (HasValidText()) {
     if (rect.left > rect.right) rect.right = rect.left + 1;
     if (rect.top > rect.bottom) rect.bottom = rect.top + 1;
   }
@@ -439,6 +472,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvRectF now = rect;
   ConstrainRect(now);
   if (now == old) return;
+  const qvRectF covered = GetCoveredRect();
   rect_ = now;
   TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
 
@@ -447,7 +481,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   document->ObjectChanged(*this);
-  document->InvalidateArea(old, page_);
+  document->InvalidateArea(covered, page_);
   Invalidate(qvRefreshObjectMoved);
 }
 
@@ -529,7 +563,8 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
 
 // ---- What the document does with it ----
 
-void qvPDFObject::Transform(const qvMatrix& matrix) {
+void qvPDFObject::Transform(const qvMatrix& of_page) {
+  const qvMatrix matrix = AsItMoves(of_page);
   const qvPointF from = matrix.Apply({rect_.left, rect_.top});
   const qvPointF to = matrix.Apply({rect_.right, rect_.bottom});
   rect_ = {from.x, from.y, to.x, to.y};
@@ -537,19 +572,14 @@ void qvPDFObject::Transform(const qvMatrix& matrix) {
   TransformLook(matrix);
   pen_ = pen_.Scaled(matrix.MeanScale());
   if (details_) details_->clip_codes = nullptr;
-  if (!GetFormattedText()) return;
-  // Texts count their angle against the clock.
-  constexpr int full_turn = 3600;
-  const int turn = Rounded(static_cast<float>(std::atan2(matrix.b, matrix.a) * 1800 / M_PI));
-  std::int32_t& angle = NeedDetails().text.angle;
-  angle = (angle % full_turn - turn + 2 * full_turn) % full_turn;
+  TransformText(matrix);
 }
 
 void qvPDFObject::MakeIndependent() {
   source_ = {};
   SetModified(true);
   if (!details_ || !details_->annotation || !GetDocument()) return;
-  details_->annotation = qvCopyAnnot(*details_->annotation, GetDocument()->GetClasses());
+  details_->annotation = details_->annotation->Clone(GetDocument()->GetClasses());
 }
 
 const qvString& qvPDFObject::NeedName() {
@@ -573,7 +603,7 @@ void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
 void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->InvalidateArea(rect_, page_);
+  document->InvalidateArea(GetCoveredRect(), page_);
   qvReportView* const view = document->ResolveView();
   IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
   if (!container) return;
@@ -625,109 +655,11 @@ void qvPDFObject::SetActive(bool active) {
   qvReportDoc* const document = GetDocument();
   const bool is_running =
       document && document->GetReportState() == qvReportDoc::ReportState::qvReportStateRun;
-  if (!is_running || !flags_.annotation || (GetAnnotationFlags() & 0xFF) == 0) return;
+  if (!is_running || !TakesEvents()) return;
   const qvObjectEvent event = active ? qvObjectEvent::Focus : qvObjectEvent::Blur;
   if (document->GetContainer().CanContinuePDFAction(static_cast<int>(event), this)) {
     RunScriptEvent(event);
   }
-}
-
-// ---- Annotations ----
-
-namespace {
-
-enum AnnotationFlag { Invisible = 2, Printed = 4, NoView = 32, ReadOnly = 64 };
-
-std::vector<qvPointF> ReadPoints(const CVariantArray& numbers, const qvMatrix& to_page) {
-  std::vector<qvPointF> points;
-  for (std::size_t i = 0; i + 1 < numbers.GetCount(); i += 2) {
-    points.push_back(to_page.Apply({static_cast<float>(numbers[i].ToDouble()),
-                                    static_cast<float>(numbers[i + 1].ToDouble())}));
-  }
-  return points;
-}
-
-}  // namespace
-
-HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
-  Details& details = NeedDetails();
-  details.annotation = qvRef<qvPDFAnnot>(&annotation);
-  details.actions = nullptr;
-
-  if (const qvPDFAnnotBorder* const border = annotation.BS.Get()) {
-    details.border.width = Rounded(static_cast<float>(border->W));
-    const std::string_view style = border->S;
-    using Style = qvObjectBorder::Style;
-    details.border.style = style == "D" && !border->D.IsEmpty() ? Style::Dashed
-                           : style == "B"                       ? Style::Beveled
-                           : style == "I"                       ? Style::Inset
-                           : style == "U"                       ? Style::Underline
-                                                                : Style::Solid;
-  }
-  details.text.horizontal_alignment = static_cast<std::int16_t>(annotation.GetJustification() + 1);
-  flags_.visible = (annotation.F & Printed) != 0;
-  flags_.hidden = (annotation.F & (Invisible | NoView)) != 0 ? -1 : 0;
-  SetLocked((annotation.F & ReadOnly) != 0);
-
-  const qvMatrix to_page = GetDocument() ? GetDocument()->GetPageMatrix(page_) : qvMatrix();
-  rect_ = to_page.BoundsOf(annotation.GetRect());
-  details.quad_points.clear();
-  for (const qvPointF& point : ReadPoints(annotation.QuadPoints, to_page)) {
-    details.quad_points.push_back({Rounded(point.x), Rounded(point.y)});
-  }
-  flags_.annotation = GetAnnotationFlags() != 0;
-  if (GetName().IsEmpty()) {
-    SetName(annotation.NM.IsEmpty() ? qvString::FromBytes(annotation.Name) : annotation.NM);
-  }
-  SetModified(false);
-  return S_OK;
-}
-
-qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
-  const std::string_view subtype = GetAnnotationSubtype();
-  if (subtype.empty() || !GetDocument()) return nullptr;
-  qvRef<qvPDFAnnot> annotation = GetSourceAnnotation();
-  if (annotation && !IsModified()) return annotation;
-  if (!annotation) {
-    annotation = qvMakeRef<qvPDFAnnotEx>(subtype);
-    NeedDetails().annotation = annotation;
-  }
-  WriteAnnotation(*annotation);
-  return annotation;
-}
-
-void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
-  if (!GetName().IsEmpty()) annotation.NM = GetName();
-  const qvTextStyle& text = GetTextStyle();
-  if (text.horizontal_alignment != 0) annotation.Q = text.horizontal_alignment - 1;
-
-  const bool is_point = rect_.left == rect_.right && rect_.top == rect_.bottom;
-  annotation.F &= ~(Invisible | Printed | NoView | ReadOnly);
-  if (flags_.visible) annotation.F |= Printed;
-  if (flags_.hidden) annotation.F |= NoView;
-  if (flags_.locked || is_point) annotation.F |= ReadOnly;
-
-  const qvObjectBorder& border = GetBorder();
-  const bool is_usual = border.width == 1 && border.style == qvObjectBorder::Style::Solid;
-  if (annotation.BS.Get() || (border.width != 0 && !is_usual)) {
-    if (!annotation.BS.Get()) annotation.BS.Set(qvMakeRef<qvPDFAnnotBorder>());
-    annotation.BS.Get()->W = border.width;
-    constexpr const char* styles[] = {"S", "D", "B", "I", "U"};
-    annotation.BS.Get()->S = styles[static_cast<int>(border.style)];
-  }
-
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(page_).Inverse().value_or(qvMatrix());
-  const auto& quads = GetQuadPoints();
-  if (!quads.empty() && quads.size() % 4 == 0) {
-    annotation.QuadPoints.RemoveAll();
-    for (const qvPoint& point : quads) {
-      const qvPointF in_file =
-          to_file.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
-      annotation.QuadPoints.Add(qvVariant::Double(in_file.x));
-      annotation.QuadPoints.Add(qvVariant::Double(in_file.y));
-    }
-  }
-  WriteActions(annotation);
 }
 
 // ---- Events ----
@@ -753,51 +685,65 @@ constexpr EventNames event_names[qvObjectEventCount] = {{"Mouse Enter", "E"},
 constexpr std::size_t IndexOf(qvObjectEvent event) {
   return static_cast<std::size_t>(event) - 1;
 }
+constexpr std::size_t click = IndexOf(qvObjectEvent::MouseUp);
+
+// A click does what the annotation itself says, if it says anything.
+qvPDFAction* FindAction(qvPDFAnnot& annotation, std::size_t index) {
+  if (index == click && annotation.A.Get()) return annotation.A.Get();
+  qvPDFAdditionalActions* const more = annotation.AA.Get();
+  return more ? more->GetAction(event_names[index].key) : nullptr;
+}
+
+// False when there is none now, so that the one among the additional actions has to go as well.
+bool WriteClick(qvPDFAnnot& annotation, const qvRef<qvPDFAction>& action) {
+  if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(&annotation)) {
+    const auto* const go = dynamic_cast<qvPDFActionGoTo*>(action.get());
+    if (go && go->Next.IsEmpty() && go->D.Get() == link->Dest.Get()) return true;
+    link->Dest.Clear();
+  }
+  if (!action) {
+    annotation.A.Clear();
+  } else if (action != FindAction(annotation, click)) {
+    annotation.A.Set(action);
+  }
+  return action.get() != nullptr;
+}
 
 }  // namespace
 
 void qvPDFObject::LoadActions() {
   Details& details = *details_;
   details.actions = std::make_unique<Details::Actions>();
-  qvPDFAnnot* const annotation = details.annotation.get();
-  if (!annotation) return;
-  const auto take = [&](std::size_t index, qvPDFAction* action) {
-    if (!action) return;
-    const auto own = qvMakeRef<qvAction>(GetDocument(), qvRef<qvPDFAction>(action));
-    if (GetDocument()) own->SetSharedObjects(&GetDocument()->GetSharedObjects());
-    (*details.actions)[index] = {own, own->GetSharedName()};
-  };
-  if (qvPDFAdditionalActions* const more = annotation->AA.Get()) {
-    for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-      take(i, more->GetAction(event_names[i].key));
-    }
+  if (!details.annotation) return;
+  for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
+    qvPDFAction* const in_file = FindAction(*details.annotation->Get(), i);
+    const qvRef<qvAction> action = qvAction::CreateFromPDFAction(in_file, GetDocument());
+    if (action) (*details.actions)[i] = {action, action->GetSharedName()};
   }
-  // A click does what the annotation itself says, if it says anything.
-  take(IndexOf(qvObjectEvent::MouseUp), annotation->A.Get());
+  // A link may say where it leads without an action.
+  const auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(details.annotation->Get().get());
+  if (!link || (*details.actions)[click].object || !link->Dest.Get()) return;
+  const auto go = qvMakeRef<qvPDFActionGoTo>();
+  go->D.Set(qvRef<qvPDFDestination>(link->Dest.Get()));
+  const qvRef<qvAction> action = qvAction::CreateFromPDFAction(go.get(), GetDocument());
+  (*details.actions)[click] = {action, action->GetSharedName()};
+}
+
+void qvPDFObject::ForgetActions() {
+  if (details_) details_->actions = nullptr;
 }
 
 void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
   if (!details_ || !details_->actions) return;  // as they were
-  const auto action_of = [&](std::size_t index) {
-    auto* const action = dynamic_cast<qvAction*>((*details_->actions)[index].object.get());
-    return action ? action->GetPDFAction() : nullptr;
-  };
-  constexpr std::size_t click = IndexOf(qvObjectEvent::MouseUp);
-  const bool click_is_extra =
-      !annotation.A.Get() && annotation.AA.Get() && annotation.AA->GetAction("U");
-  if (!click_is_extra) {
-    if (auto action = action_of(click)) {
-      annotation.A.Set(std::move(action));
-    } else {
-      annotation.A.Clear();
-    }
-  }
   for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-    if (i == click && !click_is_extra) continue;
-    auto action = action_of(i);
-    if (!action && !annotation.AA.Get()) continue;
-    if (!annotation.AA.Get()) annotation.AA.Set(qvMakeRef<qvPDFAdditionalActions>());
-    annotation.AA->SetAction(event_names[i].key, std::move(action));
+    const qvAction* const own = qvFindAction(*this, (*details_->actions)[i]);
+    const qvRef<qvPDFAction> action = own ? own->CreatePDFAction() : nullptr;
+    if (i == click && WriteClick(annotation, action)) continue;
+    if (action == FindAction(annotation, i)) continue;
+    // Others may have the same.
+    const auto more = qvCopyAdditionalActions(annotation.AA.Get());
+    more->SetAction(event_names[i].key, action);
+    annotation.AA.Set(more);
   }
 }
 
@@ -814,9 +760,7 @@ qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool mak
 
 qvAction* qvPDFObject::GetAction(qvObjectEvent event) {
   qvSharedReference* const reference = GetActionReference(event, false);
-  if (!reference) return nullptr;
-  qvResolve(*this, *reference);
-  return dynamic_cast<qvAction*>(reference->object.get());
+  return reference ? qvFindAction(*this, *reference) : nullptr;
 }
 
 void qvPDFObject::SetAction(qvObjectEvent event, qvRef<qvAction> action) {
@@ -827,12 +771,24 @@ void qvPDFObject::SetAction(qvObjectEvent event, qvRef<qvAction> action) {
 }
 
 bool qvPDFObject::RunScriptEvent(qvObjectEvent event) {
-  const qvRef<qvPDFObject> alive(this);
-  const qvRef<qvAction> action(GetAction(event));
-  if (!action || !action->Run(this, event_names[IndexOf(event)].name)) return false;
-  // What the action changed shows. (While the focus moves, the editor draws anyway.)
-  if (event != qvObjectEvent::Focus && event != qvObjectEvent::Blur && GetDocument()) {
-    GetDocument()->Invalidate(qvRefreshReasonUnknown);
-  }
+  qvAction* const action = GetAction(event);
+  // While the focus moves, the editor draws anyway.
+  const bool moves_focus = event == qvObjectEvent::Focus || event == qvObjectEvent::Blur;
+  return action && action->Run(this, event_names[IndexOf(event)].name,
+                               moves_focus ? qvAction::Refresh::No : qvAction::Refresh::Yes);
+}
+
+bool qvPDFObject::OnMouseAction(MouseAction action) {
+  struct Meaning {
+    MouseAction action;
+    qvObjectEvent event;
+  };
+  static constexpr Meaning meanings[] = {{MouseAction::Down, qvObjectEvent::MouseDown},
+                                         {MouseAction::Up, qvObjectEvent::MouseUp},
+                                         {MouseAction::Enter, qvObjectEvent::MouseEnter},
+                                         {MouseAction::Leave, qvObjectEvent::MouseLeave}};
+  const auto meaning = std::ranges::find(meanings, action, &Meaning::action);
+  if (meaning == std::end(meanings) || !GetDocument()) return false;
+  RunScriptEvent(meaning->event);
   return true;
 }

@@ -6,6 +6,7 @@
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 
 struct qvPolygon::RowMakers {
@@ -75,7 +76,7 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                        .Category = 'E',
                                        .Name = u"TextAngle",
                                        .HelpString = u"Drawing angle in degrees/10",
-                                       .Access = TextNumber<&qvTextStyle::angle>()};
+                                       .Access = TextStyle<&qvTextStyle::angle>()};
   static constexpr Attribute FillMode{
       .Id = 30,
       .Category = 'A',
@@ -84,11 +85,12 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
       .Default = 1,
       .HelpString = u"Polygon filling mode",
       .Values = u"/1Alternate/2Winding",
-      .Access = qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.GetFillRule(); },
-                                    [](qvPolygon& polygon, AttributeValue&& value) {
-                                      const bool winds = value.ToInteger() == 2;
- polygon.SetFillRule(winds ? FillRule::Winding : FillRule::EvenOdd);
-})};
+      .Access =
+          qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.GetFillRule(); },
+                              [](qvPolygon& polygon, AttributeValue&& value) {
+                                const bool winds = value.ToInteger() == 2;
+                                polygon.SetFillRule(winds ? FillRule::Winding : FillRule::EvenOdd);
+                              })};
   static constexpr Attribute Operations{
       .Id = 31,
       .Name = u"Operations",
@@ -173,7 +175,8 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
 }
 
 bool qvPolygon::IsAboutPoints(const Attribute& attribute) {
-  constexpr std::u16string_view names[] = {u"Points", u"Rotation", u"Operations", u"XPoints", u"YPoints", u"XPointsF", u"YPointsF"};
+  constexpr std::u16string_view names[] = {u"Points",  u"Rotation", u"Operations", u"XPoints",
+                                           u"YPoints", u"XPointsF", u"YPointsF"};
   return std::ranges::find(names, attribute.Name) != std::end(names);
 }
 
@@ -476,12 +479,10 @@ std::string_view qvPolygon::GetAnnotationSubtype() const {
 HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvShape::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
-  const qvMatrix to_page =
-      GetDocument() ? GetDocument()->GetPageMatrix(GetPage()) : qvMatrix::Scale(20, 20);
-  std::vector<qvPointF> points;
-  const CVariantArray& numbers = annotation.Vertices;
-  for (std::size_t i = 0; i + 1 < numbers.GetCount(); i += 2)
-    points.push_back(to_page.Apply({numbers.GetFloat(i), numbers.GetFloat(i + 1)}));
+  std::vector<qvPointF> points = qvAnnotationKeys(annotation).GetPoints("Vertices");
+  for (qvPointF& point : points)
+    point = GetPageMatrix().Apply(point);
+  if (annotation.Subtype == "PolyLine") SetFill(qvFill::None());
   if (annotation.Subtype == "Polygon" && !points.empty()) points.push_back(points.front());
   rotation_ = 0;
   for (qvPointF& point : points)
@@ -491,27 +492,19 @@ HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   return result;
 }
 
-void qvPolygon::WriteAnnotation(qvPDFAnnot& annotation) {
-  qvShape::WriteAnnotation(annotation);
-  annotation.Vertices.RemoveAll();
+void qvPolygon::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvShape::DescribeAnnotation(description);
   const qvPathRef figure = MakeFigure();
   if (!figure) return;
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
-  const auto add = [&](qvPointF point) {
-    point = to_file.Apply(point);
-    annotation.Vertices.AddFloat(point.x);
-    annotation.Vertices.AddFloat(point.y);
-  };
   // Curves as lines: other points than corners would be taken for some.
   constexpr double tolerance = 2;
-  const bool closes_itself = annotation.Subtype == "Polygon";
+  const bool closes_itself = GetAnnotationSubtype() == "Polygon";
+  std::vector<qvPointF> corners;
   for (const qvPath::Polygon& line : figure->Flattened(tolerance)) {
-    std::span<const qvPointF> points = line.points;
-    if (closes_itself && points.size() > 1 && points.front() == points.back()) {
-      points = points.first(points.size() - 1);
-    }
-    for (const qvPointF& point : points)
-      add(point);
-    if (line.closed && !closes_itself && points.front() != points.back()) add(points.front());
+    corners.insert(corners.end(), line.points.begin(), line.points.end());
+    const bool returns = line.points.size() > 1 && line.points.front() == line.points.back();
+    if (closes_itself && returns) corners.pop_back();
+    if (line.closed && !closes_itself && !returns) corners.push_back(line.points.front());
   }
+  description.keys.SetPoints("Vertices", corners, GetMatrixToAnnotation());
 }

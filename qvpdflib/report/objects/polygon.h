@@ -55,7 +55,12 @@ class qvPolygon : public qvShape {
  protected:
   qvPathRef MakeFigure() const override;
   std::string_view GetAnnotationSubtype() const override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  // Of an open line, the inner colour is that of its ends.
+  bool KeysTellLook() const override {
+    return qvShape::KeysTellLook() &&
+           (GetAnnotationSubtype() == "Polygon" || !GetFill().IsVisible());
+  }
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
@@ -76,7 +81,7 @@ class qvPolygon : public qvShape {
   bool being_drawn_ = false;
   std::int32_t rotation_ = 0;               // tenths of a degree, counter-clockwise
   mutable std::int32_t sizing_point_ = -1;  // that the mouse took
-  mutable std::int32_t points_ = 0;               // as hosts see it: of regular ones the corners
+  mutable std::int32_t points_ = 0;         // as hosts see it: of regular ones the corners
   // Hosts set the lists one by one.
   mutable std::vector<float> x_;
   mutable std::vector<float> y_;

@@ -6,17 +6,10 @@
 #include "fonts/richtext.h"
 #include "report/objects/pdfobject.h"
 
-class qvPDFAnnotEx;
-
 class qvShape : public qvPDFObject {
  public:
   FString* GetFormattedText() override { return &text_; }
   const FString& GetRichText() const { return text_; }
-  // In one format, that of the attributes.
-  void SetPlainText(const qvString& text);
-  // With tags as hosts write them: "<b>bold</b>", and "\<" for a plain "<".
-  qvString GetTaggedText() const;
-  void SetTaggedText(const qvString& text);
   // Whether an editor opens when the object is activated.
   bool CanHaveText() const { return can_have_text_; }
   void SetCanHaveText(bool can) { can_have_text_ = can; }
@@ -35,14 +28,9 @@ class qvShape : public qvPDFObject {
   virtual COLORREF GetDrawnColor() const { return GetPen().GetColor(); }
 
   void DrawContent(qvDC& dc) override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
-  // Colours and distances of markup: annotations from files have members for them, new ones are
-  // plain. No numbers take the key away.
-  using MarkupNumbers = qvArray<double> qvPDFAnnotEx::*;
-  static CVariantArray GetNumbers(const qvPDFAnnot& annotation, std::string_view key,
-                                  MarkupNumbers member);
-  static void SetNumbers(qvPDFAnnot& annotation, std::string_view key, MarkupNumbers member,
-                         const CVariantArray& numbers);
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override { return GetFill().style <= FillStyle::Solid; }
+  qvRectF GetAppearanceRect() const override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
@@ -50,10 +38,6 @@ class qvShape : public qvPDFObject {
 
   qvPen GetDrawnPen() const;
   qvFill GetDrawnFill() const;
-  void DrawRichText(qvDC& dc);
-  void WriteAppearance(qvPDFAnnot& annotation);
-  void ApplyHyperLink();
-  void ApplyFont();
 
   FString text_;
   bool can_have_text_ = true;

@@ -23,12 +23,18 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
   return Content().Read(SourceOf(*pdf_.get(), content), GetDocument(), index);
 }
 
-bool qvReportPage::WriteContent() {
+bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
-  if (!Content().IsChanged(objects_)) return true;
+  Objects objects = objects_;
+  if (qvReportDoc* const document = GetDocument();
+      number == Number::With && document && document->HasPageNumbers()) {
+    const std::size_t index = document->Pdf().GetPageIndex(pdf_.get());
+    if (auto shown = document->GetPageNumber(index)) objects.push_back(std::move(shown));
+  }
+  if (!Content().IsChanged(objects)) return true;
   const Bytes content = pdf_->GetContent();
-  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects_, GetDisplayedSize().y,
+  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
                                  qvEditableContent::Streams::Many);
   if (!written) return false;
   if (written->is_appended && !content.empty()) {
