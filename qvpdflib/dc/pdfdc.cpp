@@ -53,7 +53,7 @@ qvPdfDC::~qvPdfDC() {
 
 qvMatrix qvPdfDC::GetPageMatrix() const {
   return qvMatrix::Translation(-origin_.x, -page_height_ - origin_.y)
-      .Then(qvMatrix::Scale(1 / twips_per_point, -1 / twips_per_point));
+      .Then(qvMatrix::Scale(1.0 / twips_per_point, -1.0 / twips_per_point));
 }
 
 qvMatrix qvPdfDC::GetPatternMatrix() const {

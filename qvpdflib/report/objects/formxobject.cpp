@@ -13,6 +13,7 @@
 qvFormXObject::qvFormXObject(qvReportDoc* document)
     : qvPDFObject(qvObjectTypeFormXObject, document) {
   SetCanActivate(false);
+  SetBorder({.color = 0});
   SetFill(qvFill::Solid(0));
 }
 
@@ -250,25 +251,37 @@ void qvFormXObject::DrawContent(qvDC& dc) {
 const AttributeTable& qvFormXObject::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
   constexpr auto count = [](std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-    return Attribute{.Id = id,
-                     .Category = '*',
-                     .Name = name,
-                     .Type = AttributeType::Int32,
-                     .Options = AttributeIsNotSaved,
-                     .HelpString = help,
-                     .Access = qvAccess<qvFormXObject>(
-                         [](const qvFormXObject& form) { return form.columns_; },
-                         [](qvFormXObject& form, AttributeValue&& value) {
-                           form.columns_ = value.ToInteger();
-                         })};
+    return Attribute{
+        .Id = id,
+        .Category = '*',
+        .Name = name,
+        .Type = AttributeType::Int32,
+        .Options = AttributeIsNotSaved,
+        .HelpString = help,
+        .Access = qvAccess<qvFormXObject>([](const qvFormXObject& form) { return form.columns_; },
+                                          [](qvFormXObject& form, AttributeValue&& value) {
+                                            form.columns_ = value.ToInteger();
+                                          })};
   };
-  constexpr auto usually = [](Attribute row, std::int32_t value) {
-    row.Default = value;
+  constexpr Attribute can_activate = [] {
+    Attribute row = Rows::WithId(Rows::CanActivate, 26);
+    row.Default = 0;
     return row;
-  };
+  }();
   static constexpr Attribute rows[] = {
-      Rows::Name, Rows::Left, Rows::Top, Rows::Right, Rows::Bottom, Rows::LeftF, Rows::TopF,
-      Rows::RightF, Rows::BottomF, Rows::BorderColor, Rows::BorderWidth, Rows::Page, Rows::Locked,
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Page,
+      Rows::Locked,
       {.Id = 23,
        .Category = 'A',
        .Name = u"Editable",
@@ -282,10 +295,10 @@ const AttributeTable& qvFormXObject::GetAttributeTable() const {
                                          })},
       count(24, u"Columns", u"Column count"),
       count(25, u"Rows", u"Row count"),
-      usually(Rows::WithId(Rows::CanActivate, 26), 0),
+      can_activate,
       Rows::ObjectTypeOf(qvObjectTypeFormXObject),
       Rows::Hidden,
-      usually(Rows::Annotation, 1),
+      Rows::Annotation,
       Rows::WithId(Rows::LayerID, 103)};
   static const AttributeTable table(rows);
   return table;
@@ -295,9 +308,6 @@ HRESULT qvFormXObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name) {
     if (GetDocument()) GetDocument()->MakeUniqueObjectName(*this);
     return S_OK;
-  }
-  if (attribute.Id == qvPDFObjectRows::BorderWidth.Id && GetBorder().color == qvNoColor) {
-    SetBorder({GetBorder().width, 0, GetBorder().style});
   }
   FollowRectangle();
   SetModified(true);

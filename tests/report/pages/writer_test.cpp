@@ -50,7 +50,8 @@ const char* const contents[] = {
     "\" "
     "(c d) Tj T* (last) Tj ET",
     "BT /Box 10 Tf 0.8 0.6 -0.6 0.8 20 20 Tm /P <</MCID 0>> BDC (A) Tj (AA) Tj EMC (A) Tj ET",
-    "q BT /Text 60 Tf 4 Tr 5 30 Td (H) Tj (E) Tj ET 1 0 0 rg 0 0 100 50 re f 0 60 100 9 re f Q "
+    "q BT /Text 60 Tf 4 Tr 5 30 Td (H) Tj 7 Tr (E) Tj ET 1 0 0 rg 0 0 100 50 re f 0 60 100 9 re f "
+    "Q "
     "0 0 9 9 re f",
     "/Pattern cs /Stripes scn 0 0 40 40 re f /Inked cs 0 0 1 /Ink scn 50 0 40 40 re f "
     "q 0 50 60 20 re W n /Across sh Q /Pattern CS /Fade SCN 0 g 6 w 20 80 50 10 re B",
@@ -76,7 +77,8 @@ const std::pair<const char*, Change> changes[] = {
      [](qvReportPage& page, qvPDFObject& object) { page.AddObject(page.RemoveObject(object)); }},
     {"laid over a new one",
      [](qvReportPage& page, qvPDFObject& object) {
-       const auto place = std::ranges::find(page.GetObjects(), &object) - page.GetObjects().begin();
+       const auto place = std::find(page.GetObjects().begin(), page.GetObjects().end(), &object) -
+                          page.GetObjects().begin();
        page.AddObject(MakeSquare(*page.GetDocument()), static_cast<std::size_t>(place));
      }},
 };
