@@ -276,6 +276,10 @@ class qvReportDoc : public qvPDFObject {
                             Varkel::Folvane::IqvScalePageOption option);
   // Into one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
+  HRESULT ScaleAllPages(int percent);
+  // Their members take their places; no_page stands for all pages. A group stays where the page
+  // would look different without it.
+  void RemoveGroupObjects(std::int32_t page);
 
   // ---- Form fields (form.cpp) ----
   // "order.address.street"; null when there is none.

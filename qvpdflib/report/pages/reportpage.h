@@ -14,6 +14,7 @@
 #include "report/objects/storedaction.h"
 
 class qvEditableContent;
+struct qvContentMark;
 class qvReportPage;
 
 class qvReportPdfPage : public qvPDFPage {
@@ -60,8 +61,10 @@ class qvReportPage : public qvPDFObject {
 
   // Nothing is left on it, and nothing can be undone any more.
   void Clear();
+  // Its number belongs to its place in the document: it goes into files, but not into other pages.
+  enum class Number { Without, With };
   // A page for the same document that looks as this one does now, and is in no list yet.
-  qvRef<qvReportPdfPage> MakeCopy();
+  qvRef<qvReportPdfPage> MakeCopy(Number number = Number::Without);
 
   // ---- Attributes (pageattributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
@@ -78,6 +81,10 @@ class qvReportPage : public qvPDFObject {
   // nothing can be undone any more (rasterize.cpp).
   HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
                     int compression);
+  // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
+  void TransformContents(const qvMatrix& matrix);
+  // The innermost marked content around an object of the page's content; null without any.
+  const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
@@ -108,8 +115,6 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  // Its number belongs to the place in the document, so it goes into files but never into copies.
-  enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
   // Those that are no annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
