@@ -145,6 +145,12 @@ std::optional<AttributeValue> AttributeValue::FromText(std::u16string_view text,
       return ReadEnum(text, row.Values);
     case AttributeType::Color:
       return ReadColor(text);
+    case AttributeType::TaggedFString:
+      // Typed text may begin by saying how wide its characters were.
+      for (const std::u16string_view prefix : {u"u:", u"a:", u"ans:"}) {
+        if (text.starts_with(prefix)) return qvString::FromWide(text.substr(prefix.size()));
+      }
+      [[fallthrough]];
     default:
       if (IsText(row.Type)) return qvString::FromWide(text);
       return {};
