@@ -164,6 +164,7 @@ std::optional<AttributeValue> AttributeValue::FromVariant(const VARIANT& from,
         using T = std::remove_cvref_t<decltype(value)>;
         AttributeValue result;
         if constexpr (std::is_same_v<T, BSTR>) {
+          if (IsText(row.Type)) return qvString::FromWide(value);
           // As users type it, but a text that is no number doesn't count as 0.
           std::size_t used = 1;
           if (row.Type == AttributeType::Int16 || row.Type == AttributeType::Int32 ||

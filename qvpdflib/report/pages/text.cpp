@@ -261,7 +261,8 @@ void qvText::Transform(const qvMatrix& matrix) {
 void qvText::TransformText(const qvMatrix& matrix) {
   if (!settings_) return;  // the glyphs will tell
   qvPDFObject::TransformText(matrix);
-  settings_->indentation = qvRounded(static_cast<float>(settings_->indentation * matrix.MeanScale()));
+  settings_->indentation =
+      qvRounded(static_cast<float>(settings_->indentation * matrix.MeanScale()));
 }
 
 // Ligatures, joined letters and glyphs whose characters nobody knows would not come back from a

@@ -178,7 +178,8 @@ void qvFormatText::MeasureGaps(const qvTextPart& part, std::size_t start, std::s
   const float em = part.stands_for ? part.stands_for->GetSize() * 20 : 0;
   const std::span<const float> advances = rich_text_.GetAdvances();
   for (std::size_t at = start; at < end; ++at) {
-    const float spacing = layout_.character_spacing + (shown_[at] == u' ' ? layout_.word_spacing : 0);
+    const float spacing =
+        layout_.character_spacing + (shown_[at] == u' ' ? layout_.word_spacing : 0);
     const float width = (blank + (at < advances.size() ? advances[at] : 0)) * em + spacing / 10;
     places_[at + 1] = places_[at] + (IsBreak(at) ? 0 : width * layout_.horizontal_scale / 100);
   }
