@@ -47,10 +47,8 @@ bool IsField(const qvPDFObject& object) {
 bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
   if (area.IsEmpty() || object.IsAnnotation()) return false;
   const qvRectF box = object.GetBoundRect().Normalized();
-  const qvPen& pen = object.GetPen();
-  constexpr float usual_miter_limit = 10;
   constexpr float rounding = 200;  // a pixel of a thumbnail
-  float reach = rounding + pen.GetWidth() * std::max(pen.GetMiterLimit(), usual_miter_limit);
+  float reach = rounding + object.GetPen().GetReach();
   switch (object.GetType()) {
     case qvObjectTypePolygon:
     case qvObjectTypePicture:
