@@ -6,8 +6,10 @@
 #include "report/document/enginestate.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportfont.h"
 #include "report/model/factory.h"
 #include "report/model/objectrows.h"
+#include "report/objects/pagenumbers.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -56,12 +58,24 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
+constexpr AttributeAccess errors =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetErrors(); });
 constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return const_cast<qvReportDoc&>(document).GetLayers().ListLayers();
 });
 constexpr AttributeAccess layer_configurations =
     qvAccess<qvReportDoc>([](const qvReportDoc& document) {
       return const_cast<qvReportDoc&>(document).GetLayers().ListConfigurations();
+    });
+constexpr AttributeAccess fonts = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return qvReportFont::List(const_cast<qvReportDoc&>(document));
+});
+constexpr AttributeAccess page_numbers = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) {
+      return qvRef<qvObject>(&const_cast<qvReportDoc&>(document).GetPageNumbers());
+    },
+    [](qvReportDoc& document, AttributeValue&& value) {
+      document.SetPageNumbers(value.Take<qvRef<qvObject>>());
     });
 constexpr AttributeAccess allowed_actions = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return document.GetAllowedActions(); },
@@ -182,9 +196,9 @@ constexpr Attribute rows[] = {
     At(page_count, {39, 0, u"PageCount", Type::Int32, 0, 0xe}),
     At(current_page, {40, 0, u"CurrentPage", Type::Int32, 0, 0xe}),
     At(pages, {44, 0, u"Pages", Type::ObjArray, {}, 0x4f}),
-    Row{45, 0, u"Fonts", Type::ObjArray, {}, 0x9},
+    At(fonts, {45, 0, u"Fonts", Type::ObjArray, {}, 0x9}),
     Row{46, 'A', u"MeasurementUnit", Type::Int16, 0, 0x8d},
-    Row{47, 0, u"PageNumbers", Type::Object, 0, 0x1, {}, u"qvPageNumbers object"},
+    At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 35, 0x1, {}, u"qvPageNumbers object"}),
     Row{48, 0, u"TraySelection", Type::Int32, 0, 0},
     Row{49, 0, u"FormToBinMap", Type::String, {}, 0},
     Row{50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"},
@@ -231,7 +245,7 @@ constexpr Attribute rows[] = {
     Row{201, 'A', u"ImageOptimization", Type::Boolean, 1, 0x8d},
     Row{65523, 0, u"XAML", Type::Data, {}, 0x1},
     Row{202, 'A', u"DeleteBookmarksOfDeletedPages", Type::Boolean, 0, 0x8},
-    Row{203, 0, u"Errors", Type::ObjArray, {}, 0x9},
+    At(errors, {203, 0, u"Errors", Type::ObjArray, {}, 0x9}),
     Row{204, 'A', u"TextAntiAliasing", Type::Int16, 0, 0x8d},
     Row{205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d},
     Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0},
@@ -325,4 +339,14 @@ constexpr Attribute rows[] = {
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
   static const AttributeTable table(rows);
   return table;
+}
+
+AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
+  AttributeValue value;
+  topDocument().GetAttribute(key, value);
+  return value;
+}
+
+void qvReportDoc::HideAdvancedProperties() {
+  Attribute::HideAdvanced(true);
 }

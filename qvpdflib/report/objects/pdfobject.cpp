@@ -28,6 +28,15 @@ std::int32_t Rounded(float value) {
   return static_cast<std::int32_t>(std::lround(std::clamp(value, -most, most)));
 }
 
+qvRect Rounded(const qvRectF& rect) {
+  return {Rounded(rect.left), Rounded(rect.top), Rounded(rect.right), Rounded(rect.bottom)};
+}
+
+qvPoint Turned(qvPoint point, const qvMatrix& turn) {
+  const qvPointF turned = turn.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+  return {Rounded(turned.x), Rounded(turned.y)};
+}
+
 bool IsNear(qvPoint a, qvPoint b) {
   return std::abs(std::int64_t{a.x} - b.x) <= handle_reach &&
          std::abs(std::int64_t{a.y} - b.y) <= handle_reach;
@@ -47,13 +56,13 @@ std::array<qvPoint, 8> HandlePoints(const qvRect& r) {
            {x, r.bottom}}};
 }
 
-qvClipRef MovedClip(const qvClipRef& clip, float dx, float dy) {
+qvClipRef MovedClip(const qvClipRef& clip, const qvMatrix& matrix) {
   std::vector<const qvClip*> parts;
   for (const qvClip* part = clip.get(); part; part = part->GetParent().get())
     parts.push_back(part);
   qvClipRef moved;
   for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-    const qvRectF rectangle = (*part)->GetRectangle().Offset(dx, dy);
+    const qvRectF rectangle = matrix.BoundsOf((*part)->GetRectangle());
     switch ((*part)->GetKind()) {
       case qvClip::Kind::Rectangle:
         moved = qvClip::Rectangle(std::move(moved), rectangle);
@@ -62,8 +71,7 @@ qvClipRef MovedClip(const qvClipRef& clip, float dx, float dy) {
         moved = qvClip::Hole(std::move(moved), rectangle);
         break;
       case qvClip::Kind::Path:
-        moved = qvClip::Path(std::move(moved),
-                             (*part)->GetPath()->Transformed(qvMatrix::Translation(dx, dy)),
+        moved = qvClip::Path(std::move(moved), (*part)->GetPath()->Transformed(matrix),
                              (*part)->GetRule());
         break;
     }
@@ -130,7 +138,7 @@ void qvPDFObject::Init() {
 // ---- Members ----
 
 qvRect qvPDFObject::GetIntegerRect() const {
-  return {Rounded(rect_.left), Rounded(rect_.top), Rounded(rect_.right), Rounded(rect_.bottom)};
+  return Rounded(rect_);
 }
 
 void qvPDFObject::SetBoundRect(const qvRect& rect) {
@@ -289,7 +297,7 @@ void qvPDFObject::Draw(qvDC& dc) {
   if (flags_.clips_to_boundaries) {
     const auto& quads = GetQuadPoints();
     if (quads.empty() || quads.size() % 4 != 0) {
-      clip = qvClip::Rectangle(std::move(clip), rect_.Normalized());
+      clip = qvClip::Rectangle(std::move(clip), GetCoveredRect());
     } else {
       qvPathBuilder area;
       qvAddQuads(area, quads);
@@ -339,8 +347,16 @@ void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   if (border.style == qvObjectBorder::Style::Underline) {
     dc.DrawLine(rect_.left, rect_.bottom, rect_.right, rect_.bottom);
   } else {
-    dc.DrawRectangle(rect_);
+    DrawTurnedRect(dc);
   }
+}
+
+void qvPDFObject::DrawTurnedRect(qvDC& dc) const {
+  const qvMatrix turn = GetTurn();
+  if (turn.IsIdentity()) return dc.DrawRectangle(rect_);
+  qvPathBuilder outline;
+  outline.AddRectangle(rect_);
+  dc.DrawPath(outline.Finish()->Transformed(turn), FillRule::Winding);
 }
 
 void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
@@ -348,20 +364,21 @@ void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
   if (!force && !ShowsMarks(dc)) return;
   dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawOutline(qvDC& dc) {
   dc.SelectPen(qvPen(1, mark_color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawHandles(qvDC& dc) {
   const auto points = HandlePoints(GetIntegerRect());
   const std::size_t count = flags_.edge_handles ? 8 : 4;
+  const qvMatrix turn = GetTurn();
   for (std::size_t i = 0; i < count; ++i)
-    DrawHandle(dc, points[i]);
+    DrawHandle(dc, Turned(points[i], turn));
 }
 
 void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
@@ -381,6 +398,7 @@ void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
 int qvPDFObject::HitTestHandle(qvPoint point) const {
   const qvRect rect = GetIntegerRect().Normalized();
   if (rect == qvRect()) return Nowhere;
+  point = Turned(point, GetTurn().Inverse().value_or(qvMatrix()));
   if (flags_.selected) {
     const auto points = HandlePoints(rect);
     const std::size_t count = flags_.edge_handles ? 8 : 4;
@@ -395,13 +413,13 @@ int qvPDFObject::HitTestHandle(qvPoint point) const {
 }
 
 bool qvPDFObject::IsInsideRect(const qvRect& rect) const {
-  const qvRect own = GetIntegerRect().Normalized();
+  const qvRect own = Rounded(GetCoveredRect());
   return own.left >= rect.left && own.right <= rect.right && own.top >= rect.top &&
          own.bottom <= rect.bottom;
 }
 
 bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
-  qvRect own = GetIntegerRect().Normalized();
+  qvRect own = Rounded(GetCoveredRect());
   own.right = std::max(own.right, own.left + 1);
   own.bottom = std::max(own.bottom, own.top + 1);
   return !own.Intersected(rect).IsEmpty();
@@ -410,8 +428,7 @@ bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
 // ---- Moving ----
 
 void qvPDFObject::ConstrainRect(qvRectF& rect) const {
-  const qvString* const text = GetText();
-  if (text && !text->IsEmpty()) {
+  if (HasValidText()) {
     if (rect.left > rect.right) rect.right = rect.left + 1;
     if (rect.top > rect.bottom) rect.bottom = rect.top + 1;
   }
@@ -432,32 +449,33 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvRectF now = rect;
   ConstrainRect(now);
   if (now == old) return;
+  const qvRectF covered = GetCoveredRect();
   rect_ = now;
-  MoveLook(rect_.left - old.left, rect_.top - old.top);
+  TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
 
   SetModified(true);
   NotifyState(qvRefreshObjectMoved);
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   document->ObjectChanged(*this);
-  document->InvalidateArea(old, page_);
+  document->InvalidateArea(covered, page_);
   Invalidate(qvRefreshObjectMoved);
 }
 
 // What is drawn inside of the rectangle goes where that goes.
-void qvPDFObject::MoveLook(float dx, float dy) {
-  if (dx == 0 && dy == 0) return;
-  if (path_) path_ = path_->Transformed(qvMatrix::Translation(dx, dy));
-  if (clip_) clip_ = MovedClip(clip_, dx, dy);
+void qvPDFObject::TransformLook(const qvMatrix& matrix) {
+  if (matrix.IsIdentity()) return;
+  if (path_) path_ = path_->Transformed(matrix);
+  if (clip_) clip_ = MovedClip(clip_, matrix);
   if (const auto* const brush = dynamic_cast<const qvBrush*>(fill_.brush.get())) {
-    if (const qvRef<qvBrush> moved = brush->MakeMoved(dx, dy)) {
+    if (const qvRef<qvBrush> moved = brush->MakeMoved(matrix)) {
       fill_.brush = qvRef<IqvFill>(moved.get());
     }
   }
   if (!details_) return;
   for (qvPoint& point : details_->quad_points) {
-    point.x += static_cast<std::int32_t>(dx);
-    point.y += static_cast<std::int32_t>(dy);
+    const qvPointF moved = matrix.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+    point = {Rounded(moved.x), Rounded(moved.y)};
   }
 }
 
@@ -506,6 +524,32 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
   }
 }
 
+// ---- What the document does with it ----
+
+void qvPDFObject::Transform(const qvMatrix& matrix) {
+  const qvPointF from = matrix.Apply({rect_.left, rect_.top});
+  const qvPointF to = matrix.Apply({rect_.right, rect_.bottom});
+  rect_ = {from.x, from.y, to.x, to.y};
+  NormalizeRect();
+  TransformLook(matrix);
+  if (details_) details_->clip_codes = nullptr;
+  TransformText(matrix);
+}
+
+void qvPDFObject::MakeIndependent() {
+  source_ = {};
+  SetModified(true);
+  if (!details_ || !details_->annotation || !GetDocument()) return;
+  details_->annotation = qvCopyAnnot(*details_->annotation, GetDocument()->GetClasses());
+}
+
+const qvString& qvPDFObject::NeedName() {
+  if (page_ != no_page && GetName().IsEmpty() && GetDocument()) {
+    GetDocument()->MakeUniqueObjectName(*this);
+  }
+  return GetName();
+}
+
 // ---- State ----
 
 void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
@@ -520,7 +564,7 @@ void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
 void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->InvalidateArea(rect_, page_);
+  document->InvalidateArea(GetCoveredRect(), page_);
   qvReportView* const view = document->ResolveView();
   IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
   if (!container) return;
@@ -535,7 +579,7 @@ void qvPDFObject::EnsureVisible() {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   const bool turns = page_ != no_page;
-  if (turns) document->Pdf().SetCurrentPageIndex(static_cast<std::size_t>(page_));
+  if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
   if (turns) view->Refresh(qvRefreshPageScrolledIntoView);

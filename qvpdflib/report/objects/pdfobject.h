@@ -21,10 +21,14 @@
 #include "report/model/attributevalue.h"
 
 class FString;
+struct FormatTag;
 class qvAction;
+class qvFormatText;
 class qvPDFAnnot;
 struct qvClipCodes;
 class qvReportView;
+struct qvTextFont;
+struct qvTextLayout;
 
 // How the text of an object stands in its rectangle.
 struct qvTextStyle {
@@ -71,9 +75,16 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRect GetIntegerRect() const;
   void SetBoundRect(const qvRectF& rect) { rect_ = rect; }
   void SetBoundRect(const qvRect& rect);
+  // From the rectangle to where it lies on the page: texts keep theirs unturned.
+  virtual qvMatrix GetTurn() const { return {}; }
+  qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
-  void SetPage(std::int32_t page) { page_ = page; }
+  // What lies on a page records its changes for undo.
+  void SetPage(std::int32_t page) {
+    if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
+    page_ = page;
+  }
 
   // ---- Look ----
   const qvPathRef& GetPath() const { return path_; }  // on the page; null for other figures
@@ -117,7 +128,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetClipsToBoundaries(bool clips) { flags_.clips_to_boundaries = clips; }
 
   // ---- Rarer members: reading makes no block ----
-  const qvTextStyle& GetTextStyle() const;
+  virtual const qvTextStyle& GetTextStyle() const;
   void SetTextStyle(const qvTextStyle& style);
   const qvObjectBorder& GetBorder() const;
   void SetBorder(const qvObjectBorder& border);
@@ -180,6 +191,17 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   Tracking GetTracking() const { return static_cast<Tracking>(flags_.tracking); }
   void SetTracking(Tracking tracking) { flags_.tracking = static_cast<std::uint8_t>(tracking); }
 
+  // ---- What the document does with it ----
+  // Its page was turned or got another size: it stays on its spot of the paper and looks the same
+  // there, so it isn't modified by that. The matrix turns by quarters and shifts.
+  virtual void Transform(const qvMatrix& matrix);
+  // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
+  virtual void MakeIndependent();
+  // It came onto a page of the document or left it, alone or with that page. What is read from a
+  // file was there before.
+  virtual void OnPlaced() {}
+  virtual void OnRemoved() {}
+
   // ---- State ----
   bool GetSelected() const { return flags_.selected; }
   void SetSelected(bool selected);
@@ -204,9 +226,33 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void EnsureVisible();
   qvReportView* GetView() const;
 
-  // ---- Text: of the classes that have any ----
+  // ---- Text: of the classes that have any (objecttext.cpp) ----
+  // A class has rich text, or plain text only. Both hold characters, never codes of a font.
   virtual FString* GetFormattedText() { return nullptr; }
-  virtual const qvString* GetText() const { return nullptr; }
+  virtual const qvString* GetText() const;
+  bool HasValidText() const;
+  bool IsEditable();
+  // In one format, that of the attributes.
+  void SetRichTextFromText(const qvString& plain);
+  // As hosts write it (text/taggedtext.h).
+  qvString GetTaggedText() const;
+  void SetTaggedText(const qvString& tagged);
+  // Where its formats begin and end; at least its colour.
+  std::vector<FormatTag> GetTextSegments() const;
+
+  virtual qvTextFont GetTextFont() const;
+  virtual qvTextLayout GetTextLayout() const;
+  qvRef<qvPDFFont> GetFont() const;  // at its size; null when there is none to be had
+  // By the two above: its lines, and where each character stands (text/formattext.h).
+  qvFormatText FormatText() const;
+  // The characters that lie in a part of the page.
+  qvString GetObjectDelimitedText(const qvRectF& rect) const;
+
+  // False when the object has a link that its text doesn't carry.
+  bool CheckHyperLinkText() const;
+  // Of the character there, where characters have links; else the object's own.
+  qvString GetHyperLinkAt(qvPointF point) const;
+  void TakeHyperLinkAt(qvPointF point);
 
   // ---- Events ----
   // The reference to the action; null when there is none and none is to be made.
@@ -230,6 +276,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // ---- qvObject ----
   void SetDocument(qvReportDoc* document) override;
+  const qvString& NeedName() override;
   void Init() override;
   bool CopyFrom(qvObject& source) override;
 
@@ -238,6 +285,12 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
   virtual void DrawContent(qvDC& dc);
+  void DrawText(qvDC& dc);
+  // For classes with rich text, after any change: font, colour and link go into its formats.
+  void OnTextAttributeChanged(const Attribute& attribute);
+  void RefreshBoundText();
+  // The host hears that the text has changed.
+  void NotifyView();
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
   // As whoever made the annotation drew it; false when the object was changed since, or there is
@@ -263,7 +316,12 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   struct Details;
   const Details& GetDetails() const;
   Details& NeedDetails();
-  void MoveLook(float dx, float dy);
+  void TransformLook(const qvMatrix& matrix);
+  void DrawTurnedRect(qvDC& dc) const;
+  const FString* ReadFormattedText() const;
+  void ApplyTextColor();
+  void ApplyHyperLink();
+  void TransformText(const qvMatrix& matrix);
   void LoadActions();
   void WriteActions(qvPDFAnnot& annotation);
 
