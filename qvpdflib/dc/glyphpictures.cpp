@@ -21,8 +21,9 @@ class Measuring : public qvDC {
     const float reach = State().pen.GetReach() + 0.01f;  // flat areas count too
     box = box.United(path->Bounds().Inflated(reach, reach));
   }
-  void DrawImage(const qvDrawnImage& image) override {
-    box = box.United(image.placement.BoundsOf({0, 0, 1, 1}));
+  bool NeedsImage(const qvRectF& place) override {
+    box = box.United(place);
+    return false;
   }
   bool TakeText(const qvContentText&) override {
     is_known = false;

@@ -97,6 +97,11 @@ void qvWindowsDC::Stroke(const qvPath& path, const qvInk& ink) {
   canvas_.SetMatrix(matrix);
 }
 
+bool qvWindowsDC::NeedsImage(const qvRectF& box) {
+  const auto pixel = static_cast<float>(1 / std::max(canvas_.GetMatrix().MeanScale(), 1e-6));
+  return !canvas_.PixelsOf(box.Inflated(pixel, pixel)).IsEmpty();
+}
+
 void qvWindowsDC::DrawImage(const qvDrawnImage& image) {
   using enum qvCanvas::Picture::Enlarge;
   qvCanvas::Picture picture;

@@ -28,6 +28,7 @@ class qvWindowsDC : public qvDC {
   int GetInterpolationMode() const override { return interpolation_; }
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
+  bool NeedsImage(const qvRectF& box) override;
   void DrawImage(const qvDrawnImage& image) override;
   float DrawText(const qvTextRun& run) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,

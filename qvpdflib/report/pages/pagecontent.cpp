@@ -3,6 +3,7 @@
 #include "colorspace/image.h"
 #include "pdf/document/annot.h"
 #include "pdf/document/page.h"
+#include "pdf/syntax/source.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
 #include "report/pages/texttarget.h"
@@ -23,6 +24,12 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
     default:
       return {twips, 0, 0, -twips, -double(left), double(top)};
   }
+}
+
+qvRectF qvShownAreaOf(const qvPDFPage& page) {
+  constexpr double twips = 20;
+  const qvPDFPage::Size size = page.GetShownSize();
+  return {0, 0, static_cast<float>(size.width * twips), static_cast<float>(size.height * twips)};
 }
 
 // The appearance's box, as its matrix turns it, is stretched to the annotation's rectangle.
@@ -64,6 +71,7 @@ static void ReadContent(qvPDFPage& page, const qvContentContextRef& context,
   qvContentState state;
   state.ctm = qvPageToTwips(page);
   const Bytes content = page.GetContent();
+  const qvContentContext::Running running(*context, content.size());
   qvContentInterpreter(context, target, page.GetResourceMap(), state).Run(content);
 }
 
@@ -77,6 +85,34 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
   ReadPage(page, context, drawing);
+}
+
+// Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so
+// many resources are looked at, because pages may share those of the whole document.
+static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
+  using enum BlendMode;
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::ExtGState) continue;
+    const auto* const state = dynamic_cast<qvPDFExtGState*>(link.Get());
+    const BlendMode mode = state ? state->GetBlendMode() : Normal;
+    if (mode != Normal && mode != Multiply && mode != Darken) return true;
+  }
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::XObject) continue;
+    if (looks-- <= 0) break;
+    const auto* const form = dynamic_cast<qvPDFImage*>(link.Get());
+    if (form && form->IsForm() && BlendsWithPaper(form->GetResources(), looks)) return true;
+  }
+  return false;
+}
+
+std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page) {
+  qvPDFSource* const source = page.GetSource();
+  const qvVariant group = source ? source->Resolve(page.Get("Group")) : page.Get("Group");
+  const bool knockout = group.GetDictionary() && (*group.GetDictionary())["K"].ToBoolean();
+  int looks = 100;
+  if (!knockout && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
+  return qvDC::Group{.box = qvShownAreaOf(page), .isolated = true, .knockout = knockout};
 }
 
 void qvDrawContent(qvPDFPage& page, qvDC& dc) {
@@ -100,6 +136,7 @@ void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF&
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
+  text.visible = qvShownAreaOf(page);
   qvDrawPage(page, text);
   return text.Finish();
 }

@@ -3,13 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "dc/qvdc.h"
 #include "platform/base.h"
 #include "platform/geometry.h"
 
-class qvDC;
 class qvReportDoc;
 class qvPDFObject;
 class qvPDFPage;
@@ -17,8 +18,11 @@ class qvPDFResource;
 
 // From the page's user space to twips below the top left corner of what is shown of it.
 qvMatrix qvPageToTwips(const qvPDFPage& page);
+qvRectF qvShownAreaOf(const qvPDFPage& page);
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
+// The page as the group that it is, where that looks different from drawing on the paper itself.
+std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page);
 // Without the annotations, and without making objects.
 void qvDrawContent(qvPDFPage& page, qvDC& dc);
 // What annotations look like, as drawn by whoever made them.

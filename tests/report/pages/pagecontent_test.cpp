@@ -122,7 +122,11 @@ TEST(PageContent, SaysWhatItShows) {
       {"12 TL (a) Tj (b) ' 1 2 (c) \"", "a\nb\nc\n"},
       {"(\\344\\200) Tj", "ä€\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
-      {"/None 9 Tf (lost) Tj", ""},
+      {"/None 9 Tf (found) Tj", "found\n"},
+      {"(x) Tj 3 Ts /Text 7 Tf (2) Tj", "x2\n"},
+      {"[(f) (\\250) 440 (ur)] TJ", "fu\u0308r\n"},
+      {"(in) Tj 200 0 Td (out) Tj", "in\n"},
+      {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");
