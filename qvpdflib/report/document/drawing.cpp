@@ -104,9 +104,7 @@ class PageDrawing {
     if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     DrawObjects(document, *page, false);
     if (group) dc_.EndGroup();
-    if (!parts_.annotations) return;
-    DrawObjects(document, *page, true);
-    if (!hides_annotations_) qvDrawAnnotations(*page->Pdf(), dc_);
+    if (parts_.annotations) DrawObjects(document, *page, true);
   }
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
@@ -229,7 +227,7 @@ std::string qvReportDoc::GetPageText(std::size_t page) {
   qvTextTarget text;
   const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
   if (!pdf) return {};
-  text.visible = qvShownAreaOf(*pdf);
+  text.visible = qvPaperAreaOf(*pdf);
   PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
   return text.Finish();
 }

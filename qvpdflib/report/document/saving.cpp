@@ -88,6 +88,7 @@ void qvReportDoc::SetCopies(int copies) {
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
+  PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();

@@ -14,20 +14,17 @@
 class qvReportDoc;
 class qvPDFObject;
 class qvPDFPage;
-class qvPDFResource;
 
 // From the page's user space to twips below the top left corner of what is shown of it.
 qvMatrix qvPageToTwips(const qvPDFPage& page);
+// In those twips: what is shown of the page, and all of it with what is cropped away.
 qvRectF qvShownAreaOf(const qvPDFPage& page);
+qvRectF qvPaperAreaOf(const qvPDFPage& page);
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
 // The page as the group that it is, where that looks different from drawing on the paper itself.
 std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page);
 // Without the annotations, and without making objects.
 void qvDrawContent(qvPDFPage& page, qvDC& dc);
-// What annotations look like, as drawn by whoever made them.
-void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
-// One such picture, fitted into a place on the page (twips).
-void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF& place, qvDC& dc);
 // UTF-8, in the order in which it is drawn.
 std::string qvReadPageText(qvPDFPage& page);
