@@ -85,3 +85,10 @@ bool operator==(const qvPen& a, const qvPen& b) {
          (a.rare_ == b.rare_ || (std::ranges::equal(a.GetDashArray(), b.GetDashArray()) &&
                                  a.GetStretch() == b.GetStretch()));
 }
+
+qvPen qvPen::Scaled(double scale) const {
+  qvPen pen = *this;
+  pen.width_ = static_cast<float>(width_ * scale);
+  if (pattern_flag_) pen.dash_scale_ = static_cast<float>(dash_scale_ * scale);
+  return pen;
+}

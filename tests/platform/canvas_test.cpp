@@ -191,20 +191,20 @@ TEST(Canvas, GlyphsStandOnTheirGridAndAsPaths) {
   // Where a glyph comes to stand that is a quarter of a pixel to the right, and below.
   const std::pair<double, qvPointF> cases[] = {{14, {0.25, 0}}, {60, {0, 0}}, {250, {0.25, 0.25}}};
   for (const auto& [size, shift] : cases) {
-      qvCanvas text(200, 300), path(200, 300);
-      const qvPlacedGlyph placed[] = {{glyph, 20.25f, 200.25f}};
-      text.DrawGlyphs(face, qvMatrix::Scale(size, -size), placed, {});
-      const double unit = size / face->UnitsPerEm();
-      path.SetMatrix({unit, 0, 0, -unit, 20 + shift.x, 200 + shift.y});
-      path.FillPath(*face->Outline(glyph), FillRule::Winding, {});
-      int off = 0;
-      for (int y = 0; y < 300; ++y) {
-        for (int x = 0; x < 200; ++x) {
-          off = std::max(off, Near(text.Row(y)[x], path.Row(y)[x]));
-        }
+    qvCanvas text(200, 300), path(200, 300);
+    const qvPlacedGlyph placed[] = {{glyph, 20.25f, 200.25f}};
+    text.DrawGlyphs(face, qvMatrix::Scale(size, -size), placed, {});
+    const double unit = size / face->UnitsPerEm();
+    path.SetMatrix({unit, 0, 0, -unit, 20 + shift.x, 200 + shift.y});
+    path.FillPath(*face->Outline(glyph), FillRule::Winding, {});
+    int off = 0;
+    for (int y = 0; y < 300; ++y) {
+      for (int x = 0; x < 200; ++x) {
+        off = std::max(off, Near(text.Row(y)[x], path.Row(y)[x]));
       }
-      EXPECT_LE(off, 2) << size;
-      EXPECT_GT(Painted(text), size * size / 10);
+    }
+    EXPECT_LE(off, 2) << size;
+    EXPECT_GT(Painted(text), size * size / 10);
   }
 }
 

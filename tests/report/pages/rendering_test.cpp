@@ -107,7 +107,8 @@ TEST(Rendering, KeepsASqueezedPenInPdfContent) {
   stream.Rewind(StreamAccess::Read);
   const Bytes written = stream.GetStream().ReadAll(1 << 20);
   const auto before = page.document->RenderPageToImage(0, {});
-  const auto after = TestPage(std::string(written.begin(), written.end())).document->RenderPageToImage(0, {});
+  const auto after =
+      TestPage(std::string(written.begin(), written.end())).document->RenderPageToImage(0, {});
   for (int y = 0; y < 100; ++y) {
     for (std::size_t x = 0; x < 100; ++x)
       ASSERT_NEAR(before->Row(y)[x] & 255, after->Row(y)[x] & 255, 16) << x << ", " << y;
