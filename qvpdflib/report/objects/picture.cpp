@@ -413,7 +413,11 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   if (dc.SupportsXObjects() && dc.DrawXObject({GetStoredImage(), to_page})) return;
   const int interpolation = dc.GetInterpolationMode();
   dc.SetInterpolationMode(ChooseInterpolation(interpolation));
-  qvDrawImage(dc, *image, GetResources(), to_page);
+  // Who goes through a document once would end up holding all its pictures.
+  const bool is_screen = !dc.output && !dc.exporting && dc.GetKind() != DCKind::Export;
+  const bool is_repaint = is_screen && std::exchange(pixels_.was_on_screen, true);
+  if (is_repaint && !pixels_.on_screen) pixels_.on_screen = std::make_shared<qvDrawnImage>();
+  qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get());
   dc.SetInterpolationMode(interpolation);
 }
 

@@ -13,7 +13,8 @@ std::string Hex(ByteView bytes) {
   return text;
 }
 
-// A gray page that shows the image all over it; the mask that it may name as 6 0 R is half opaque.
+// A gray page that shows the image all over it; the mask that it may name as 6 0 R is half opaque,
+// and 7 0 R is a profile with the screen's red, green and blue.
 qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys = {},
                             const std::string& hex = {}) {
   const auto stream = [](const std::string& with, const std::string& data) {
@@ -31,7 +32,7 @@ qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys 
       stream(
           "/Subtype /Image /Width 16 /Height 16 /BitsPerComponent 8 /ColorSpace /DeviceGray "
           "/Matte [0 0 0]",
-          std::string(256, '\x80')) +
+          std::string(256, '\x80')) + "7" + stream("/N 3 /Filter /ASCIIHexDecode", Hex(PictureFileOf("gamma18.icc")) + ">") +
       "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
   auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().Open(qvBasicStream::Owning({text.begin(), text.end()}));
@@ -68,6 +69,8 @@ TEST(ContentPicture, RedStaysRed) {
       {size + "8 /ColorSpace /DeviceCMYK",
        Enlarged({"00FFFF00", "FF00FF00", "FFFF0000", "00000000"}), inks, 24},
       {size + "4 /ColorSpace /DeviceCMYK", Enlarged({"0FF0", "F0F0", "FF00", "0000"}), inks, 24},
+      {size + "8 /ColorSpace [/ICCBased 7 0 R]", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}), colored, 8},
+      {jpeg + "/ColorSpace [/ICCBased 7 0 R]", Hex(PictureFileOf("quad.jpg")), colored, 8},
       // Only red and green: what mutool makes of the others depends on its build.
       {size + "8 /ColorSpace [/Lab << /WhitePoint [0.9642 1 0.8249] /Range [-128 127 -128 127] >>]",
        Enlarged({"8AD1C6", "E031D1", "E031D1", "8AD1C6"}),
