@@ -90,7 +90,8 @@ class PageDrawing {
     if (dc_.output ? below.prints : below.visible)
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
     DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
-    if (parts_.page_number && document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
+    if (parts_.page_number && document.HasPageNumbers())
+      document.GetPageNumbers().DrawForPage(dc_, index);
     DrawMarks();
   }
 
@@ -241,7 +242,10 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   if (!pdf) return nullptr;
   return Render(rendering.area.IsEmpty() ? qvShownAreaOf(*pdf) : rendering.area, rendering,
                 [&](qvDC& dc) {
-                  PageDrawing(*this, dc, {.annotations = rendering.annotations, .page_number = rendering.page_number, .marks = false})
+                  PageDrawing(*this, dc,
+                              {.annotations = rendering.annotations,
+                               .page_number = rendering.page_number,
+                               .marks = false})
                       .Draw(*this, page);
                 });
 }

@@ -112,7 +112,7 @@ class qvPicture : public qvPDFObject {
     std::int32_t stored_as = NotEncoded;
     bool was_on_screen = false;
     std::shared_ptr<qvDrawnImage> on_screen;  // decoded for the next repaint
-    std::shared_ptr<const Bytes> file;  // made for a host that asked for encoded data
+    std::shared_ptr<const Bytes> file;        // made for a host that asked for encoded data
   };
   // What only hosts set.
   struct Settings {

@@ -32,7 +32,8 @@ qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys 
       stream(
           "/Subtype /Image /Width 16 /Height 16 /BitsPerComponent 8 /ColorSpace /DeviceGray "
           "/Matte [0 0 0]",
-          std::string(256, '\x80')) + "7" + stream("/N 3 /Filter /ASCIIHexDecode", Hex(PictureFileOf("gamma18.icc")) + ">") +
+          std::string(256, '\x80')) +
+      "7" + stream("/N 3 /Filter /ASCIIHexDecode", Hex(PictureFileOf("gamma18.icc")) + ">") +
       "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
   auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().Open(qvBasicStream::Owning({text.begin(), text.end()}));
@@ -69,7 +70,8 @@ TEST(ContentPicture, RedStaysRed) {
       {size + "8 /ColorSpace /DeviceCMYK",
        Enlarged({"00FFFF00", "FF00FF00", "FFFF0000", "00000000"}), inks, 24},
       {size + "4 /ColorSpace /DeviceCMYK", Enlarged({"0FF0", "F0F0", "FF00", "0000"}), inks, 24},
-      {size + "8 /ColorSpace [/ICCBased 7 0 R]", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}), colored, 8},
+      {size + "8 /ColorSpace [/ICCBased 7 0 R]", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}),
+       colored, 8},
       {jpeg + "/ColorSpace [/ICCBased 7 0 R]", Hex(PictureFileOf("quad.jpg")), colored, 8},
       // Only red and green: what mutool makes of the others depends on its build.
       {size + "8 /ColorSpace [/Lab << /WhitePoint [0.9642 1 0.8249] /Range [-128 127 -128 127] >>]",
