@@ -128,6 +128,19 @@ std::vector<qvPDFAnnot::Appearance> qvPDFAnnot::GetAppearances(PDFAppearance kin
   return appearances;
 }
 
+std::vector<std::string> qvPDFAnnot::GetAppearanceStates(PDFAppearance kind) const {
+  qvPDFSource* const source = GetSource();
+  const qvVariant kinds = source ? source->Resolve(AP) : AP;
+  if (!kinds.GetDictionary()) return {};
+  const qvVariant& value = (*kinds.GetDictionary())[KeyOf(kind)];
+  const qvVariant states = source ? source->Resolve(value) : value;
+  if (!states.GetDictionary() || !HasStates(value, source)) return {};
+  std::vector<std::string> names;
+  for (const auto& [state, form] : *states.GetDictionary())
+    names.emplace_back(state.View());
+  return names;
+}
+
 qvRef<qvPDFResource> qvPDFAnnot::FindAppearanceByState(PDFAppearance kind) const {
   for (Appearance& appearance : GetAppearances(kind)) {
     if (appearance.state.empty() || AS == appearance.state) return std::move(appearance.form);

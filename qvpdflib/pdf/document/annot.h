@@ -78,6 +78,8 @@ class qvPDFAnnot : public qvPDFCoreObject {
     qvRef<qvPDFResource> form;
   };
   std::vector<Appearance> GetAppearances(PDFAppearance kind) const;
+  // The names of the states, also of those whose form is missing.
+  std::vector<std::string> GetAppearanceStates(PDFAppearance kind) const;
   // The one that is shown now; null without any.
   qvRef<qvPDFResource> FindAppearanceByState(PDFAppearance kind = PDFAppearance::Normal) const;
   // Makes a form that is drawn from (0, 0) to the size of Rect, in place of the one of that state

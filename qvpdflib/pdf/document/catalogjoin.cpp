@@ -281,8 +281,9 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     if (other->Fields.Get(i)) own->Fields.Add(qvRef<qvPDFAcroFormField>(other->Fields.Get(i)));
   }
-  for (const qvVariant& field : other->CO)
-    own->CO.Add(TakeOver(field, other->GetSource(), "AcroFormField"));
+  for (std::size_t i = 0; i < other->CO.GetCount(); ++i) {
+    if (other->CO.Get(i)) own->CO.Add(qvRef<qvPDFAcroFormField>(other->CO.Get(i)));
+  }
   own->NeedAppearances |= other->NeedAppearances;
   own->SigFlags |= other->SigFlags;
 }
