@@ -174,6 +174,12 @@ bool qvPDFAcroFormField::WriteSpecialKey(const DictionaryEntries& key, StreamWra
   return !stream.Failed();
 }
 
+// A row leaves out a 0 that the file didn't have, and that would then be inherited.
+bool qvPDFAcroFormField::WriteContent(StreamWrapper& stream) {
+  if (Q == 0 && GetKeyState("Q")) Set("Q", qvVariant::Integer(0));
+  return qvPDFAnnot::WriteContent(stream);
+}
+
 void qvPDFAcroFormField::AddKid(qvRef<qvPDFAcroFormField> kid) {
   kid->Parent.Set(this);
   Kids.Add(std::move(kid));
@@ -235,6 +241,11 @@ std::int32_t qvPDFAcroFormField::GetJustification() const {
   return form ? form->Q : 0;
 }
 
+void qvPDFAcroFormField::SetJustification(std::int32_t justification) {
+  Q = justification;
+  SetKeyModified("Q");
+}
+
 const std::string& qvPDFAcroFormField::GetDefaultAppearance() const {
   const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); });
   if (field) return field->DA;
@@ -277,7 +288,7 @@ void qvPDFAcroFormField::TakeInherited() {
   if (Opt.IsEmpty()) Opt = GetOptions();
   MaxLen = GetMaxLength();
   DA = std::string(GetDefaultAppearance());
-  Q = GetJustification();
+  if (Q != GetJustification()) SetJustification(GetJustification());
 }
 
 void qvPDFAcroFormField::CopyFieldKeys(const qvPDFAcroFormField& other) {
@@ -356,7 +367,7 @@ qvRef<qvPDFAcroFormField> qvPDFAcroFormField::CloneWidget() {
   for (const std::string_view event : field_events)
     clone->SetAdditionalAction(event, nullptr);
   clone->DA = GetDefaultAppearance();
-  clone->Q = GetJustification();
+  clone->SetJustification(GetJustification());
   clone->drawn = drawn;
   return clone;
 }

@@ -58,6 +58,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // say, or was made from them.
   enum class Drawn : std::uint8_t { ByOthers, Outdated, ByUs };
   Drawn drawn = Drawn::ByOthers;
+  // No key either: it was taken out of the form, whether or not a page still lists it.
+  bool is_removed = false;
 
   // ---- What it has itself, or from those above and from the form ----
   std::string_view GetFieldType() const;
@@ -70,6 +72,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   std::int32_t GetJustification() const override;
   const std::string& GetDefaultAppearance() const override;
 
+  // Also 0 is written, where it would be inherited.
+  void SetJustification(std::int32_t justification);
   // Becomes independent of the fields above it, before it leaves them.
   void TakeInherited();
   // Takes what the other one says as a field, but for its name and its actions. Keys that say the
@@ -102,6 +106,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
 
   void SetDefaults() override;
   void Clear() override;
+  bool WriteContent(StreamWrapper& stream) override;
 
  protected:
   bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;

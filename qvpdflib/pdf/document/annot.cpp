@@ -57,6 +57,12 @@ qvRectF qvPDFAnnot::GetRect() const {
       .Normalized();
 }
 
+void qvPDFAnnot::SetRect(const qvRectF& points) {
+  Rect.RemoveAll();
+  for (const float edge : {points.left, points.top, points.right, points.bottom})
+    Rect.AddFloat(edge);
+}
+
 void qvPDFAnnot::SetRectFromTwips(const qvRectF& rect, double page_height) {
   Rect.RemoveAll();
   for (const double corner :
@@ -139,6 +145,19 @@ std::vector<std::string> qvPDFAnnot::GetAppearanceStates(PDFAppearance kind) con
   for (const auto& [state, form] : *states.GetDictionary())
     names.emplace_back(state.View());
   return names;
+}
+
+qvVariant qvPDFAnnot::LoadAppearances() const {
+  using enum PDFAppearance;
+  qvDictionary kinds;
+  for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+    qvDictionary states;
+    for (const Appearance& appearance : GetAppearances(kind))
+      states.Set(appearance.state, qvVariant::Object(appearance.form));
+    if (states.IsEmpty()) continue;
+    kinds.Set(KeyOf(kind), states.Find("") ? states[""] : qvVariant::Dictionary(states));
+  }
+  return qvVariant::Dictionary(std::move(kinds));
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::FindAppearanceByState(PDFAppearance kind) const {

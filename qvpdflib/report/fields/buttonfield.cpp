@@ -24,19 +24,12 @@ bool IsOff(std::string_view state) {
 
 // The same pictures, with another name for the state that is on.
 void RenameOnState(qvPDFAcroFormField& widget, std::string_view before, std::string_view now) {
-  using enum PDFAppearance;
-  qvDictionary kinds;
-  for (const PDFAppearance kind : {Normal, Rollover, Down}) {
-    qvDictionary states;
-    for (qvPDFAnnot::Appearance& one : widget.GetAppearances(kind)) {
-      const bool is_on = one.state == before || one.state.empty();
-      states.Set(is_on ? now : one.state, qvVariant::Object(std::move(one.form)));
-    }
-    const char key = static_cast<char>(kind);
-    if (!states.IsEmpty())
-      kinds.Append(std::string_view(&key, 1), qvVariant::Dictionary(std::move(states)));
+  widget.AP = widget.LoadAppearances();
+  for (auto& [kind, pictures] : *widget.AP.GetDictionary()) {
+    if (!pictures.GetDictionary()) pictures = qvVariant::Dictionary({{before, pictures}});
+    qvDictionary& states = *pictures.GetDictionary();
+    if (states.Find(before)) states.Set(now, states.Take(before));
   }
-  widget.AP = qvVariant::Dictionary(std::move(kinds));
   if (widget.AS == before) widget.AS = now;
 }
 

@@ -155,6 +155,24 @@ void qvFieldEx::NameWidgets() {
     widget->TakeName(all);
 }
 
+void qvFieldEx::KeepOnly(const qvFieldWidget& widget) {
+  Keys& only = widget.GetKeys();
+  if (keys_->GetWidgets() != std::vector{&only}) {
+    keys_->Kids.RemoveAll();
+    keys_->AddKid(qvRef<Keys>(&only));
+    if (revision_ != widget.revision_left_) WidgetAdded(only);
+  }
+  // A copy has the dictionary of a field with all its widgets.
+  if (!former_place_) PrepareWidgetChange(widget.former_index_ == qvForm::last ? 0 : widget.former_index_);
+}
+
+void qvFieldEx::GiveUp(Keys& widget) {
+  if (keys_.get() == &widget) keys_ = widget.SplitOffField();
+  if (widget.DA.empty()) widget.DA = widget.GetDefaultAppearance();
+  widget.SetJustification(widget.GetJustification());
+  keys_->Kids.Remove(&widget);
+}
+
 qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
   const std::vector<Keys*> all = keys_->GetWidgets();
   if (index >= all.size()) return nullptr;

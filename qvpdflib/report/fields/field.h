@@ -123,6 +123,9 @@ class qvFieldEx : public qvPDFObject {
   void Store(const qvString& value, const Keys* widget);
   std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
   void NameWidgets();
+  // Both out of the form. The widget becomes the only one; or it goes to another field.
+  void KeepOnly(const qvFieldWidget& widget);
+  void GiveUp(Keys& widget);
   void CopyLooks(const qvFieldEx& source);
 
   qvRef<Keys> keys_;
