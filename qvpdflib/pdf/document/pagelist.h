@@ -29,6 +29,8 @@ class qvPDFPageList {
   std::size_t GetCount() const { return slots_.size(); }
   // Reads the page when it wasn't yet; null beyond the end.
   qvPDFPage* Get(std::size_t index);
+  // Null for a page that nobody asked for yet.
+  qvPDFPage* Peek(std::size_t index) const { return slots_[index].page.get(); }
   // Where the page stands in its file, without reading it; 0 for a new one.
   std::uint32_t GetSourceNumber(std::size_t index) const { return slots_[index].number; }
   qvPDFSource* GetSource(std::size_t index) const { return nodes_[slots_[index].node].source; }
@@ -56,6 +58,8 @@ class qvPDFPageList {
   // Looks at every page without keeping those that nobody asked for: the list has its final
   // length then. Answers whether one of them has that key.
   bool LookThrough(std::string_view key);
+  // Of a page that somebody has asked for; the others are as they were.
+  bool PrepareContent(std::size_t index) const;
   // References to the page lead to that object of the new file.
   void SetNumber(std::size_t index, qvPDFTarget& target, std::uint32_t number) const;
   bool Write(std::size_t index, qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);

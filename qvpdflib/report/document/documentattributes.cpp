@@ -4,6 +4,7 @@
 #include "pdf/document/docinfo.h"
 #include "report/document/attachment.h"
 #include "report/document/enginestate.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/model/factory.h"
 #include "report/model/objectrows.h"
@@ -55,6 +56,15 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
+constexpr AttributeAccess errors =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetErrors(); });
+constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return const_cast<qvReportDoc&>(document).GetLayers().ListLayers();
+});
+constexpr AttributeAccess layer_configurations =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+      return const_cast<qvReportDoc&>(document).GetLayers().ListConfigurations();
+    });
 constexpr AttributeAccess allowed_actions = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return document.GetAllowedActions(); },
     [](qvReportDoc& document, AttributeValue&& value) {
@@ -217,13 +227,13 @@ constexpr Attribute rows[] = {
     Row{92, 'A', u"UnicodeFonts", Type::Boolean, 0, 0x8c},
     Row{93, 0, u"ExtraXMPMetadata", Type::QVString, {}, 0},
     Row{94, 0, u"PageSequence", Type::Array, {}, 0},
-    Row{95, 0, u"Layers", Type::ObjArray, {}, 0x4e},
-    Row{96, 0, u"LayerConfigs", Type::ObjArray, {}, 0x4e},
+    At(layers, {95, 0, u"Layers", Type::ObjArray, {}, 0x4e}),
+    At(layer_configurations, {96, 0, u"LayerConfigs", Type::ObjArray, {}, 0x4e}),
     Row{200, 0, u"ClearImagesAfterSavePage", Type::Boolean, 0, 0},
     Row{201, 'A', u"ImageOptimization", Type::Boolean, 1, 0x8d},
     Row{65523, 0, u"XAML", Type::Data, {}, 0x1},
     Row{202, 'A', u"DeleteBookmarksOfDeletedPages", Type::Boolean, 0, 0x8},
-    Row{203, 0, u"Errors", Type::ObjArray, {}, 0x9},
+    At(errors, {203, 0, u"Errors", Type::ObjArray, {}, 0x9}),
     Row{204, 'A', u"TextAntiAliasing", Type::Int16, 0, 0x8d},
     Row{205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d},
     Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0},
@@ -280,7 +290,7 @@ constexpr Attribute rows[] = {
     Row{406, 'A', u"OCRDataDownloadURI305", Type::String, {}, 0x8c},
     Row{407, 0, u"DocumentLanguage", Type::QVString, {}, 0},
     Row{408, 0, u"ViewerPreferences", Type::Int32, 0, 0},
-    Row{409, 'A', u"PageBackDropLevel", Type::Enum, 0, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
+    Row{409, 'A', u"PageBackDropLevel", Type::Enum, 3, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
     Row{410, 'A', u"CertificationContext", Type::Data, {}, 0x8d},
     At(Action<0>(), {65414, 'N', u"WillClose", Type::Object, 0, 0x200}),
     At(Action<1>(), {65413, 'N', u"WillSave", Type::Object, 0, 0x200}),
@@ -317,4 +327,14 @@ constexpr Attribute rows[] = {
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
   static const AttributeTable table(rows);
   return table;
+}
+
+AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
+  AttributeValue value;
+  topDocument().GetAttribute(key, value);
+  return value;
+}
+
+void qvReportDoc::HideAdvancedProperties() {
+  Attribute::HideAdvanced(true);
 }

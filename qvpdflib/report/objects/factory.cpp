@@ -15,9 +15,11 @@
 #include "report/objects/line.h"
 #include "report/objects/pagenumbers.h"
 #include "report/objects/patternbrush.h"
+#include "report/objects/picture.h"
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
+#include "report/objects/action.h"
 
 namespace {
 
@@ -36,6 +38,11 @@ qvRef<qvObject> MakeFrame(qvReportDoc* document) {
 template <qvPolygon::Kind kind>
 qvRef<qvObject> MakePolygon(qvReportDoc* document) {
   return qvMakeRef<qvPolygon>(document, kind);
+}
+
+template <ObjectTypeConstants type>
+qvRef<qvObject> MakeAction(qvReportDoc* document) {
+  return qvAction::CreateByType(type, document);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -62,7 +69,7 @@ constexpr Row rows[] = {
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
-    {qvObjectTypePicture, u"qvPicture"},
+    {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},
@@ -87,6 +94,10 @@ constexpr Row rows[] = {
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
+    {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
+    {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},
+    {qvObjectTypeActionJavaScript, u"qvObject", MakeAction<qvObjectTypeActionJavaScript>},
+    {qvObjectTypeActionForm, u"qvObject", MakeAction<qvObjectTypeActionForm>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
     {qvObjectTypeBrush, u"", Make<qvBrush>},

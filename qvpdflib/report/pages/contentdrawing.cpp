@@ -1,10 +1,13 @@
 #include "report/pages/contentdrawing.h"
 
 #include "dc/glyphoutlines.h"
+#include "report/document/layers.h"
 #include "report/pages/contentinterpreter.h"
 
 qvContentDrawing::qvContentDrawing(qvDC& dc, qvContentContextRef context)
-    : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {}
+    : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {
+  context_->SetLayerUse(qvLayerUseOf(dc));
+}
 
 qvContentDrawing::~qvContentDrawing() {
   dc_.SetOwner(former_owner_);
@@ -64,6 +67,7 @@ void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
+  if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
   if (mode == TextRenderMode::Invisible) return;

@@ -1,6 +1,6 @@
 #include "report/pages/contentobjects.h"
 
-#include "report/pages/contentpicture.h"
+#include "report/objects/picture.h"
 #include "report/pages/text.h"
 
 void qvContentObjects::Add(const qvContentState& state, qvRef<qvPDFObject> object) {
@@ -34,7 +34,7 @@ void qvContentObjects::DrawText(const qvContentState& state, const qvContentText
 
 void qvContentObjects::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
-  auto object = qvMakeRef<qvContentPicture>(document_, context_, image, resources, state.ctm);
+  auto object = qvMakeRef<qvPicture>(document_, context_, image, resources, state.ctm);
   object->SetFill(state.fill.fill);
   Add(state, std::move(object));
 }
@@ -51,4 +51,18 @@ void qvContentObjects::EndGroup() {
   open_.back().group->SetMembers(std::move(objects_));
   objects_ = std::move(open_.back().before);
   open_.pop_back();
+}
+
+qvRef<qvPDFObject> qvContentObjects::TakeObject() {
+  if (objects_.empty()) return nullptr;
+  qvRef<qvPDFObject> object = objects_.front();
+  if (objects_.size() > 1) {
+    auto group = qvMakeRef<qvGroup>(document_);
+    group->SetPage(page_);
+    group->SetLayer(object->GetLayer());
+    group->SetMembers(std::move(objects_));
+    object = std::move(group);
+  }
+  objects_.clear();
+  return object;
 }

@@ -46,15 +46,6 @@ struct qvContentState {
   qvPen GetPen() const;
 };
 
-// Characters that one operator shows, each at its place on the baseline.
-struct qvContentText {
-  const qvPDFFont& font;
-  std::span<const IqvLineFont::Code> codes;
-  std::span<const qvPointF> places;
-  qvPointF end;         // where the next character would stand
-  qvMatrix em_to_page;  // an em is 1, y upwards; without translation
-};
-
 class IqvContentTarget {
  public:
   virtual void DrawPath(const qvContentState& /*state*/, const qvPathRef& /*path*/,
@@ -64,6 +55,12 @@ class IqvContentTarget {
   // context, say what its colour spaces mean.
   virtual void DrawImage(const qvContentState& /*state*/, qvPDFImage& /*image*/,
                          const qvResourceMap& /*resources*/) {}
+  // True when the target takes the form as a whole; otherwise its elements follow. The resources
+  // are those around it.
+  virtual bool PlaceForm(const qvContentState& /*state*/, qvPDFImage& /*form*/,
+                         const qvResourceMap& /*resources*/) {
+    return false;
+  }
   // What comes until the end is one element. The group's transparency and clip are those of the
   // state; its elements begin without both.
   virtual void BeginGroup(const qvContentState& /*state*/, const qvDC::Group& /*group*/) {}

@@ -5,8 +5,8 @@
 #include "pdf/document/page.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
-#include "report/pages/contentobjects.h"
 #include "report/pages/texttarget.h"
+#include "report/objects/appearance.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
   const qvPageFormat& format = page.GetPageFormat();
@@ -26,14 +26,6 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
   }
 }
 
-// The appearance's box, as its matrix turns it, is stretched to the annotation's rectangle.
-static qvMatrix FitAppearance(const qvPDFImage& form, const qvRectF& place) {
-  const qvRectF box = form.GetMatrix().BoundsOf(form.GetBBox());
-  if (box.IsEmpty()) return qvMatrix::Translation(place.left, place.top);
-  const double x = place.Width() / box.Width();
-  const double y = place.Height() / box.Height();
-  return {x, 0, 0, y, place.left - box.left * x, place.top - box.top * y};
-}
 
 static void ReadAppearance(qvPDFPage& page, const qvContentContextRef& context,
                            IqvContentTarget& target, qvPDFResource* appearance,
@@ -41,7 +33,7 @@ static void ReadAppearance(qvPDFPage& page, const qvContentContextRef& context,
   auto* const form = dynamic_cast<qvPDFImage*>(appearance);
   if (!form) return;
   qvContentState state;
-  state.ctm = FitAppearance(*form, place).Then(qvPageToTwips(page));
+  state.ctm = qvFitAppearance(*form, place).Then(qvPageToTwips(page));
   qvContentInterpreter(context, target, page.GetResourceMap(), state).DrawForm(*form);
 }
 
@@ -80,29 +72,16 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   ReadPage(page, context, drawing);
 }
 
-std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
-                                                  std::int32_t page_index) {
-  const auto context = std::make_shared<qvContentContext>(page);
-  qvContentObjects objects(document, page_index, context);
-  ReadContent(page, context, objects);
-  return objects.TakeObjects();
-}
-
-void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {
+void qvDrawContent(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
-  ReadAnnotations(page, context, drawing);
+  ReadContent(page, context, drawing);
 }
 
-void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF& place, qvDC& dc) {
-  const auto context = std::make_shared<qvContentContext>(page);
-  qvContentDrawing drawing(dc, context);
-  const qvMatrix to_file = qvPageToTwips(page).Inverse().value_or(qvMatrix());
-  ReadAppearance(page, context, drawing, &appearance, to_file.BoundsOf(place));
-}
+
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
-  ReadPage(page, std::make_shared<qvContentContext>(page), text);
-  return text.TakeText();
+  qvDrawPage(page, text);
+  return text.Finish();
 }

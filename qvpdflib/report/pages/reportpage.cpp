@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
@@ -12,14 +14,16 @@ qvReportPage& qvReportPdfPage::Report() {
     const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
     report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
     report_->pdf_ = this;
+    if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
   }
   return *report_;
 }
 
-void qvReportPdfPage::PrepareContent() {
-  if (!report_) return;
-  report_->WriteContent();
+bool qvReportPdfPage::PrepareContent() {
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent();
   report_->WriteAnnotations();
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
@@ -28,9 +32,9 @@ qvReportPage::~qvReportPage() = default;
 
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
-  if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
-  const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
-  Objects content = qvMakePageObjects(*pdf_.get(), GetDocument(), static_cast<std::int32_t>(index));
+  if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
+  Objects content = ReadContent(GetPage());
   objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
                   std::make_move_iterator(content.end()));
 }
@@ -53,11 +57,52 @@ void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
 }
 
 qvRef<qvPDFObject> qvReportPage::RemoveObject(const qvPDFObject& object) {
-  const auto found = std::find(objects_.begin(), objects_.end(), &object);
-  if (found == objects_.end()) return nullptr;
+  // Who removes many begins at the top.
+  const auto found = std::find(objects_.rbegin(), objects_.rend(), &object);
+  if (found == objects_.rend()) return nullptr;
   qvRef<qvPDFObject> removed = std::move(*found);
-  objects_.erase(found);
+  objects_.erase(std::prev(found.base()));
   return removed;
+}
+
+void qvReportPage::SetNumber(std::int32_t index) {
+  if (index == GetPage()) return;
+  SetPage(index);
+  for (const qvRef<qvPDFObject>& object : objects_)
+    object->SetPage(index);
+}
+
+void qvReportPage::ForgetObjects() {
+  for (const qvRef<qvPDFObject>& object : std::exchange(objects_, {})) {
+    object->SetSelected(false);
+    object->SetPage(no_page);
+  }
+  content_ = nullptr;
+  if (pdf_) pdf_->DropPreparedContent();
+  interpreted_ = false;
+  annotations_read_ = false;
+}
+
+void qvReportPage::Clear() {
+  qvReportDoc* const document = GetDocument();
+  if (!pdf_ || !document) return;
+  for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
+    object->OnRemoved();
+  ForgetObjects();
+  pdf_->SetContent({});
+  pdf_->GetResourceMap().RemoveAll();
+  pdf_->Remove("Annots");
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
+  document->ObjectChanged(*this);
+  document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
+}
+
+qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
+  if (!pdf_ || !pdf_->GetDocument() || !pdf_->PrepareContent()) return nullptr;
+  auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
+  copy->CopyFrom(*pdf_.get());
+  copy->TakePreparedContent(*pdf_.get());
+  return copy;
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {
@@ -68,10 +113,6 @@ qvPoint qvReportPage::GetDisplayedSize() const {
 
 void qvReportPage::DrawContent(qvDC& dc) {
   qvReportDoc* const document = GetDocument();
-  if (!document) return;
-  Interpret();
-  // Drawing may run content that changes the list.
-  for (std::size_t i = 0; i < objects_.size(); ++i)
-    document->DrawObject(dc, *objects_[i]);
-  if (pdf_) qvDrawAnnotations(*pdf_.get(), dc);
+  if (!document || !pdf_) return;
+  document->DrawPageObjects(dc, document->Pdf().GetPageIndex(pdf_.get()));
 }

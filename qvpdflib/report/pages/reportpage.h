@@ -10,7 +10,10 @@
 
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
+#include "report/objects/storedaction.h"
+#include "pdf/document/annot.h"
 
+class qvEditableContent;
 class qvReportPage;
 
 class qvReportPdfPage : public qvPDFPage {
@@ -22,7 +25,7 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
-  void PrepareContent() override;
+  bool PrepareContent() override;
 
  private:
   qvRef<qvReportPage> report_;
@@ -42,6 +45,8 @@ class qvReportPage : public qvPDFObject {
   const Objects& GetObjects();
   // The same without reading the content: at least the annotations, and what was put on the page.
   const Objects& GetKnownObjects();
+  // Only those that were made so far; reads nothing.
+  const Objects& PeekObjects() const { return objects_; }
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
@@ -53,8 +58,31 @@ class qvReportPage : public qvPDFObject {
   // Gives the object to the caller; null when it doesn't lie here.
   qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object);
 
+  // Nothing is left on it, and nothing can be undone any more.
+  void Clear();
+  // A page for the same document that looks as this one does now, and is in no list yet.
+  qvRef<qvReportPdfPage> MakeCopy();
+
+  // ---- Attributes (pageattributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // In twips, before the rotation. What lies on the page keeps its distance from the top left
+  // corner.
+  HRESULT SetSize(std::int32_t width, std::int32_t length);
+  static bool IsPossibleSize(std::int32_t width, std::int32_t length);
+
+  // ---- Content (pagewriter.cpp) ----
+  // The objects that are no annotations become the page's own content for good, and leave the
+  // page; new ones are read from that when somebody asks.
+  bool CommitContent();
+
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
+
+  // ---- Events (pageevents.cpp) ----
+  // Runs the page's own action and those of its annotations.
+  void FireEvent(qvPageEvent event);
+  // For Open and Close.
+  qvSharedReference& GetPageAction(qvPageEvent event);
 
   // Where the view has put the page.
   qvPoint layout_position;
@@ -62,23 +90,41 @@ class qvReportPage : public qvPDFObject {
  protected:
   ~qvReportPage() override;
   void DrawContent(qvDC& dc) override;
+  void RecordUndo() override {}  // the document records a change of the format
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
   friend class qvReportPdfPage;
+  friend class qvReportDoc;
   void Interpret();
+  // The page and its objects have that number from here on; no_page outside of the document.
+  void SetNumber(std::int32_t index);
+  // They lie on no page afterwards; what the PDF part holds is read anew when somebody asks.
+  void ForgetObjects();
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  void WriteContent();
+  bool WriteContent();
+  Objects ReadContent(std::int32_t index);
+  qvEditableContent& Content();
+  std::unique_ptr<qvEditableContent> content_;
 
   // ---- Annotations (pageannotations.cpp) ----
   // Makes an object of each, once.
   void ReadAnnotations();
   // The page's list of annotations follows what happened to their objects.
   void WriteAnnotations();
+  bool KnowsAnnotations() const;
+  void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
+  void WritePageActions();
 
   qvWeak<qvReportPdfPage> pdf_;
   Objects objects_;
   bool interpreted_ = false;
-  bool annotations_read_ = false;
+  // The list of the PDF part when the objects last agreed with it.
+  std::vector<qvRef<qvPDFAnnot>> listed_;
+  std::size_t listed_count_ = 0;  // with entries that are no annotations
+  qvRef<qvPDFAnnot> last_listed_;
+  qvStoredAction open_action_;
+  qvStoredAction close_action_;
 };
