@@ -3,23 +3,8 @@
 #include <ranges>
 
 #include "pdf/document/annotex.h"
-#include "pdf/syntax/classtable.h"
 
 namespace {
-
-// What says where the annotation stands among others.
-constexpr std::string_view ties[] = {"P", "Parent", "Popup", "IRT", "RT", "NM", "StructParent"};
-
-qvRef<qvPDFAnnot> CopyWithoutTies(qvPDFAnnot& annotation, const qvPDFClassTable& classes) {
-  const qvRef<qvPDFCoreObject> alike = classes.Create(annotation.GetTypeName());
-  qvRef<qvPDFAnnot> copy(dynamic_cast<qvPDFAnnot*>(alike.get()));
-  if (!copy) copy = qvMakeRef<qvPDFAnnotEx>();
-  qvAnnotationKeys keys(annotation);
-  for (const std::string_view key : ties)
-    keys.Set(key, {});
-  keys.PutInto(*copy);
-  return copy;
-}
 
 void PutBack(const qvDictionary& values, qvPDFAnnot& annotation) {
   qvAnnotationKeys keys(annotation);
@@ -39,18 +24,19 @@ std::shared_ptr<qvAnnotationSource> qvAnnotationSource::MakeNew(std::string_view
 std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
     const qvPDFClassTable& classes) const {
   if (is_new_) return nullptr;
-  const auto clone = std::make_shared<qvAnnotationSource>(CopyWithoutTies(AsRead(), classes));
+  const auto copy_as_read = [&](qvPDFAnnot& original) {
+    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(original, classes);
+    for (const Replaced& replaced : replaced_ | std::views::reverse) {
+      if (copy && replaced.annotation == &original) PutBack(replaced.values, *copy);
+    }
+    return copy;
+  };
+  const qvRef<qvPDFAnnot> copy = copy_as_read(*annotation_);
+  if (!copy) return nullptr;
+  copy->NM = qvString();
   qvPDFAnnot* const window = AsRead().Popup.Get();
-  if (!window) return clone;
-  const qvRef<qvPDFAnnot> popup = CopyWithoutTies(*window, classes);
-  for (const Replaced& replaced : replaced_) {
-    if (replaced.annotation == window) PutBack(replaced.values, *popup);
-  }
-  if (auto* const child = dynamic_cast<qvPDFAnnotEx*>(popup.get())) {
-    child->Parent.Set(clone->annotation_.get());
-  }
-  clone->annotation_->Popup.Set(popup);
-  return clone;
+  qvSetPopup(*copy, window ? copy_as_read(*window) : nullptr);
+  return std::make_shared<qvAnnotationSource>(copy);
 }
 
 void qvAnnotationSource::Change(qvPDFAnnot& annotation, const std::function<void()>& change) {
@@ -58,7 +44,6 @@ void qvAnnotationSource::Change(qvPDFAnnot& annotation, const std::function<void
   if (&annotation == annotation_.get() && !as_read_) {
     as_read_ = qvMakeRef<qvPDFAnnotEx>();
     before.PutInto(*as_read_);
-    as_read_->SetTypeName(annotation.GetTypeName());
   }
   change();
   const qvAnnotationKeys now(annotation);

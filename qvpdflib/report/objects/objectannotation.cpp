@@ -382,6 +382,5 @@ void qvPDFObject::WriteBelongings(const AnnotationChange& change, qvPDFAnnot& an
   if (!source.IsNew() && !window.Get("Open").ToBoolean()) return;
   const auto popup = qvMakeRef<qvPDFAnnotEx>();
   window.PutInto(*popup);
-  popup->Parent.Set(&annotation);
-  annotation.Popup.Set(popup);
+  qvSetPopup(annotation, popup);
 }

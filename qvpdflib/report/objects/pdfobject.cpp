@@ -523,8 +523,8 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
 
 // ---- What the document does with it ----
 
-void qvPDFObject::Transform(const qvMatrix& turn) {
-  const qvMatrix matrix = AsItMoves(turn);
+void qvPDFObject::Transform(const qvMatrix& of_page) {
+  const qvMatrix matrix = AsItMoves(of_page);
   const qvPointF from = matrix.Apply({rect_.left, rect_.top});
   const qvPointF to = matrix.Apply({rect_.right, rect_.bottom});
   rect_ = {from.x, from.y, to.x, to.y};
