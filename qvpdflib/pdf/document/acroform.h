@@ -16,7 +16,6 @@ class qvPDFAcroFormDictionary;
 // The bits of Ff.
 enum class PDFFieldFlag : std::uint32_t {
   ReadOnly = 1 << 0,
-  Required = 1 << 1,
   NoExport = 1 << 2,
   Multiline = 1 << 12,
   Password = 1 << 13,

@@ -147,9 +147,9 @@ void qvButtonField::WidgetAdded(Keys& widget) {
 
 // ---- The value ----
 
-qvString qvButtonField::ToExportValue(const qvVariant& stored) const {
+qvString qvButtonField::ReadValue(const qvVariant& stored) const {
   const std::string state = StateOf(stored);
-  if (IsOff(state)) return qvString::FromUTF8(off);
+  if (IsOff(state)) return qvString::FromUTF8(state);
   const std::vector<Button> buttons = GetButtons();
   for (const Button& button : buttons) {
     if (button.state == state) return button.export_value;
@@ -160,17 +160,12 @@ qvString qvButtonField::ToExportValue(const qvVariant& stored) const {
 qvString qvButtonField::GetValue() const {
   if (GetKind() == Kind::PushButton) return {};
   const qvVariant stored = GetKeys().GetValue();
-  if (!stored.IsEmpty()) return ToExportValue(stored);
+  if (!StateOf(stored).empty()) return ReadValue(stored);
   // Some programs only switch the widget.
   for (const Button& button : GetButtons()) {
     if (IsOn(*button.widget)) return button.export_value;
   }
   return qvString::FromUTF8(off);
-}
-
-qvString qvButtonField::GetDefaultValue() const {
-  const qvVariant stored = GetKeys().GetDefaultValue();
-  return StateOf(stored).empty() ? qvString() : ToExportValue(stored);
 }
 
 void qvButtonField::SetDefaultValue(const qvString& value) {
@@ -181,7 +176,8 @@ void qvButtonField::SetDefaultValue(const qvString& value) {
 }
 
 qvVariant qvButtonField::GetExportValue() const {
-  return GetKind() == Kind::PushButton ? qvVariant() : qvVariant::Name(GetValue().ToUTF8());
+  const std::string state = StateOf(GetKeys().GetValue());
+  return qvVariant::Name(state.empty() ? GetValue().ToUTF8() : state);
 }
 
 const qvButtonField::Button* qvButtonField::Find(const std::vector<Button>& buttons,

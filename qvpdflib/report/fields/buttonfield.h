@@ -24,7 +24,7 @@ class qvButtonField : public qvFieldEx {
   void SetRadiosInUnison(bool unison) { Set(PDFFieldFlag::RadiosInUnison, unison); }
 
   qvString GetValue() const override;
-  qvString GetDefaultValue() const override;
+  qvString ReadValue(const qvVariant& stored) const override;
   void SetDefaultValue(const qvString& value) override;
   qvVariant GetExportValue() const override;
 
@@ -53,6 +53,5 @@ class qvButtonField : public qvFieldEx {
   std::vector<Button> GetButtons() const;
   static const Button* Find(const std::vector<Button>& buttons, const qvString& value,
                             const Keys* clicked);
-  qvString ToExportValue(const qvVariant& stored) const;
   void NameStates(const std::vector<qvString>& names);
 };

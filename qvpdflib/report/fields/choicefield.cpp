@@ -74,9 +74,9 @@ qvString qvChoiceField::GetValue() const {
   return selected.empty() ? qvJoinLines(TextsOf(GetKeys().GetValue())) : JoinTexts(items, selected);
 }
 
-qvString qvChoiceField::GetDefaultValue() const {
+qvString qvChoiceField::ReadValue(const qvVariant& stored) const {
   const Items items = GetItems();
-  std::vector<qvString> texts = TextsOf(GetKeys().GetDefaultValue());
+  std::vector<qvString> texts = TextsOf(stored);
   for (qvString& text : texts) {
     if (const int index = FindStored(items, text); index >= 0) text = JoinTexts(items, {index});
   }

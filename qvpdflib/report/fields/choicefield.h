@@ -25,7 +25,7 @@ class qvChoiceField : public qvFieldEx {
   void Set(PDFFieldFlag flag, bool on) override;
 
   qvString GetValue() const override;
-  qvString GetDefaultValue() const override;
+  qvString ReadValue(const qvVariant& stored) const override;
   void SetDefaultValue(const qvString& value) override;
 
   // ---- Items. What was selected stays so as long as it is there ----

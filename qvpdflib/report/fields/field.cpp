@@ -5,14 +5,14 @@
 
 #include "pdf/document/actions.h"
 #include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
 #include "report/fields/buttonfield.h"
 #include "report/fields/choicefield.h"
-#include "report/fields/fieldrows.h"
 #include "report/fields/form.h"
 #include "report/fields/textfield.h"
 #include "report/fields/widget.h"
-#include "report/model/factory.h"
 #include "report/objects/action.h"
+#include "report/objects/storedaction.h"
 
 namespace {
 
@@ -162,8 +162,6 @@ void qvFieldEx::KeepOnly(const qvFieldWidget& widget) {
     keys_->AddKid(qvRef<Keys>(&only));
     if (revision_ != widget.revision_left_) WidgetAdded(only);
   }
-  // A copy has the dictionary of a field with all its widgets.
-  if (!former_place_) PrepareWidgetChange(widget.former_index_ == qvForm::last ? 0 : widget.former_index_);
 }
 
 void qvFieldEx::GiveUp(Keys& widget) {
@@ -173,13 +171,29 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
+void qvFieldEx::MoveWidget(Keys& widget, std::size_t index) {
+  const qvRef<Keys> held(&widget);
+  if (keys_->Kids.Remove(&widget)) keys_->Kids.Insert(index, held);
+  NameWidgets();
+}
+
+std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
+  std::vector<qvRef<qvFieldWidget>> widgets;
+  for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
+    if (qvFieldWidget* const widget = GetWidget(i)) widgets.emplace_back(widget);
+  }
+  return widgets;
+}
+
 qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
   const std::vector<Keys*> all = keys_->GetWidgets();
   if (index >= all.size()) return nullptr;
   const qvRef<Keys> wanted(all[index]);
   const auto find = [&]() -> qvFieldWidget* {
-    for (auto known = known_widgets_.rbegin(); known != known_widgets_.rend(); ++known) {
-      if (&(*known)->GetKeys() == wanted.get()) return *known;
+    for (qvFieldWidget* const known : known_widgets_) {
+      // After a merge, a host may still hold the object that it was on the former page.
+      const bool is_stale = is_in_form_ && known->GetPage() == no_page;
+      if (&known->GetKeys() == wanted.get() && !is_stale) return known;
     }
     return nullptr;
   };
@@ -248,15 +262,6 @@ void qvFieldEx::Store(const qvString& value, const Keys* widget) {
   }
 }
 
-bool qvFieldEx::Reset() {
-  qvString value = GetDefaultValue();
-  if (!FitValue(value, nullptr) && !FitValue(value = {}, nullptr)) return false;
-  if (HasValue(value, nullptr)) return false;
-  if (GetUndoEnabled()) RecordUndo();
-  Store(value, nullptr);
-  return true;
-}
-
 // ---- Scripts ----
 
 qvSharedReference& qvFieldEx::GetActionReference(Trigger trigger) {
@@ -276,8 +281,7 @@ void qvFieldEx::WriteActions() {
   const auto is_calculated = [&] { return keys_->AA.Get() && keys_->AA->GetAction("C"); };
   const bool was_calculated = is_calculated();
   for (std::size_t i = 0; i < actions_->size(); ++i) {
-    qvResolve(*this, (*actions_)[i]);
-    auto* const action = dynamic_cast<qvAction*>((*actions_)[i].object.get());
+    const qvAction* const action = qvFindAction(*this, (*actions_)[i]);
     keys_->SetAdditionalAction(triggers[i].key, action ? action->CreatePDFAction() : nullptr);
   }
   qvForm* const form = GetForm();
@@ -303,13 +307,13 @@ bool qvFieldEx::Dispatch(qvFieldEvent& event) {
   const auto bit = static_cast<std::uint8_t>(1 << IndexOf(event.kind));
   if ((running_ & bit) || !is_in_form_ || (!actions_ && keys_->AA.IsEmpty())) return false;
   const qvRef<qvFieldEx> alive(this);
-  const qvRef<qvAction> action(dynamic_cast<qvAction*>(GetActionReference(event.kind).object.get()));
+  const qvRef<qvAction> action(qvFindAction(*this, GetActionReference(event.kind)));
   if (!action) return false;
 
   event.target = this;
   qvFieldEvent answer = event;
   running_ |= bit;
-  const bool ran = action->Run(this, event.GetName(), &answer);
+  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, &answer);
   running_ &= static_cast<std::uint8_t>(~bit);
   if (ran) ReadBack(event, answer);
   return ran;
@@ -334,15 +338,23 @@ void qvFieldEx::Format() {
 // ---- Attributes and copies ----
 
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (qvUndoManager* const undo = GetForm() ? GetDocument()->GetUndoManager() : nullptr) {
+    qvUndoManager::Objects changing;
+    if (!BelongsToWidgets(attribute)) changing.push_back(this);
+    for (const auto& widget : changing.empty() ? GetWidgets() : std::vector<qvRef<qvFieldWidget>>())
+      changing.push_back(widget.get());
+    undo->RecordChange(changing);
+  }
   if (!value.FitTo(attribute.Type)) return S_OK;
   if (attribute.Id == AttributeId::Name) return Rename(value.ToString());
-  return attribute.Id == qvFieldValueId ? SetValue(value.ToString()) : S_OK;
+  return attribute.Id == FieldAttributeId::Value ? SetValue(value.ToString()) : S_OK;
 }
 
 HRESULT qvFieldEx::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.IsReference()) WriteActions();
+  if (attribute.Id == FieldAttributeId::Value || BelongsToWidgets(attribute)) return S_OK;
+  WriteActions();
   Changed();
-  if (attribute.Id != qvFieldValueId) Format();  // for appearances that are made anew
+  Format();  // for appearances that are made anew
   return S_OK;
 }
 
@@ -360,33 +372,28 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
   WriteActions();
 }
 
-// A copy notes how the widgets look; the field that it was taken from gets that back.
-void qvFieldEx::CopyLooks(const qvFieldEx& source) {
-  if (!is_in_form_) {
-    saved_looks_ = source.saved_looks_;
-    saved_calculation_index_ = source.saved_calculation_index_;
-    qvForm* const form = source.GetForm();
-    if (!form) return;
-    for (Keys* const widget : source.keys_->GetWidgets())
-      saved_looks_.emplace_back(*widget);
-    saved_calculation_index_ = form->GetCalculationIndex(source);
-    return;
-  }
-  auto saved = source.saved_looks_.begin();
+void qvFieldEx::RememberOriginal(const qvFieldEx& source) {
+  original_ = source.original_;
+  if (!source.GetName().IsEmpty()) original_.name = source.GetName();
+  const qvForm* const form = source.GetForm();
+  if (!form) return;
+  for (Keys* const widget : source.keys_->GetWidgets())
+    original_.looks.emplace_back(*widget);
+  original_.calculation_index = form->GetCalculationIndex(source);
+}
+
+void qvFieldEx::Restore(const Original& original) {
+  auto saved = original.looks.begin();
   for (Keys* const widget : keys_->GetWidgets()) {
     const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
     // They mostly stand in the same order.
-    if (saved == source.saved_looks_.end() || !is_its(*saved))
-      saved = std::find_if(source.saved_looks_.begin(), source.saved_looks_.end(), is_its);
-    if (saved == source.saved_looks_.end()) {
-      WidgetAdded(*widget);
-    } else {
-      (saved++)->ApplyTo(*widget);
-    }
+    if (saved == original.looks.end() || !is_its(*saved))
+      saved = std::ranges::find_if(original.looks, is_its);
+    saved == original.looks.end() ? WidgetAdded(*widget) : (saved++)->ApplyTo(*widget);
   }
   qvForm* const form = GetForm();
-  if (form && source.saved_calculation_index_)
-    form->SetCalculationIndex(*this, source.saved_calculation_index_);
+  if (form && original.calculation_index)
+    form->SetCalculationIndex(*this, original.calculation_index);
 }
 
 bool qvFieldEx::CopyFrom(qvObject& source) {
@@ -394,7 +401,8 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   if (&source == this) return true;
   const qvRef<qvFieldEx> alive(this);
   auto& other = static_cast<qvFieldEx&>(source);
-  Rename(other.GetName());  // it keeps its own where another field has that one
+  // It keeps its own name where another field has that one.
+  Rename(other.GetName().IsEmpty() ? other.original_.name : other.GetName());
   is_being_copied_ = true;
   const bool copied = qvPDFObject::CopyFrom(source);
   is_being_copied_ = false;
@@ -402,7 +410,7 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
 
   const qvString before = GetValue();
   CopyState(other);
-  CopyLooks(other);
+  is_in_form_ ? Restore(other.original_) : RememberOriginal(other);
   Changed();
   qvForm* const form = GetForm();
   if (!form || GetValue().IsEqual(before)) return true;

@@ -23,6 +23,11 @@ class qvForm;
 qvString qvJoinLines(const std::vector<qvString>& lines);
 std::vector<qvString> qvSplitLines(const qvString& text);
 
+// Of the rows whose change can be refused.
+namespace FieldAttributeId {
+constexpr std::uint16_t Value = 300, FieldName = 309;
+}
+
 class qvFieldEx : public qvPDFObject {
  public:
   using Keys = qvPDFAcroFormField;
@@ -34,7 +39,7 @@ class qvFieldEx : public qvPDFObject {
 
   Keys& GetKeys() const { return *keys_; }
   // False for the fields of widgets that lie on no page, and for copies.
-  bool IsInForm() const { return is_in_form_; }
+  bool IsInDocument() const override { return is_in_form_; }
   // "text", "checkbox", "listbox" ...
   virtual std::string_view GetKindName() const { return {}; }
 
@@ -48,6 +53,7 @@ class qvFieldEx : public qvPDFObject {
   std::size_t GetWidgetCount() const { return keys_->GetWidgets().size(); }
   // Reads the annotations of its page. Null beyond the last one, and for one that no page has.
   qvFieldWidget* GetWidget(std::size_t index);
+  std::vector<qvRef<qvFieldWidget>> GetWidgets();
   // -1 when it is none of its own.
   int FindWidgetIndex(const qvFieldWidget& widget) const;
   // Appends itself, or the fields with values below it.
@@ -55,18 +61,19 @@ class qvFieldEx : public qvPDFObject {
 
   // ---- The value ----
   virtual qvString GetValue() const { return {}; }
-  virtual qvString GetDefaultValue() const { return {}; }
+  qvString GetDefaultValue() const { return ReadValue(keys_->GetDefaultValue()); }
   virtual void SetDefaultValue(const qvString& /*value*/) {}
-  // As form data has it: export values, and names for buttons.
+  // To and from what files have: export values of choices, names of states.
   virtual qvVariant GetExportValue() const { return keys_->GetValue(); }
+  virtual qvString ReadValue(const qvVariant& stored) const { return stored.PDFText(); }
+  bool CanHave(qvString value) const { return FitValue(value, nullptr); }
+  bool WouldChange(qvString value) const { return FitValue(value, nullptr) && !HasValue(value, nullptr); }
   // Has it validated, the form calculated and the text formatted. The widget is the one that was
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
   // S_FALSE for "undefined", which is how a script says that it has no value.
   HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
   // Asks no script and calculates nothing; false when it can't have the value.
   bool StoreValue(const qvString& value, const Keys* widget = nullptr);
-  // To the default value; false when it had that.
-  bool Reset();
   // What the widgets show: the value as the field's script has formatted it.
   qvString GetShownText() const { return formatted_ ? *formatted_ : GetValue(); }
 
@@ -110,6 +117,7 @@ class qvFieldEx : public qvPDFObject {
   virtual void CopyState(qvFieldEx& source);
   void OutdateWidgets();
 
+  // Records the undo too: only the row tells whether the field or its widgets change.
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void postLoad() override { WriteActions(); }
@@ -118,6 +126,12 @@ class qvFieldEx : public qvPDFObject {
   friend class qvFieldWidget;
   friend class qvForm;
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
+  // What a copy knows of the field that it was taken from, so that an undo brings that back.
+  struct Original {
+    qvString name;
+    std::vector<qvSavedLook> looks;
+    std::optional<std::size_t> calculation_index;
+  };
 
   qvForm* GetForm() const;
   void Store(const qvString& value, const Keys* widget);
@@ -126,7 +140,10 @@ class qvFieldEx : public qvPDFObject {
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
-  void CopyLooks(const qvFieldEx& source);
+  void MoveWidget(Keys& widget, std::size_t index);
+  void RememberOriginal(const qvFieldEx& source);
+  void Restore(const Original& original);
+  static bool BelongsToWidgets(const Attribute& row);
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go
@@ -144,9 +161,7 @@ class qvFieldEx : public qvPDFObject {
     std::optional<std::size_t> calculation_index;
   };
   std::optional<Place> former_place_;
-  // Of a copy: how the widgets of the original looked, for an undo.
-  std::vector<qvSavedLook> saved_looks_;
-  std::optional<std::size_t> saved_calculation_index_;
+  Original original_;
 };
 
 // The signature itself stays in the dictionary as the file had it.

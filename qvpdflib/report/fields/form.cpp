@@ -109,7 +109,7 @@ qvFieldEx* qvForm::NeedParent(const qvString& full_name, qvRef<qvFieldEx> former
 
 // By its name; where that allows it, at the place that it had.
 void qvForm::Enter(qvFieldEx& field) {
-  qvFieldEx::Place place{nullptr, last, field.saved_calculation_index_};
+  qvFieldEx::Place place{nullptr, last, field.original_.calculation_index};
   const bool was_here = field.former_place_.has_value();
   if (was_here) place = *std::exchange(field.former_place_, std::nullopt);
   Keys& keys = field.GetKeys();
@@ -124,9 +124,7 @@ void qvForm::Enter(qvFieldEx& field) {
 
   fields_[&keys] = qvRef<qvFieldEx>(&field);
   field.is_in_form_ = true;
-  field.SetUndoEnabled(true);
-  field.saved_looks_.clear();
-  field.saved_calculation_index_.reset();
+  field.original_ = {};
   Note(keys);
   field.NameWidgets();
   const bool is_calculated = keys.AA.Get() && keys.AA->GetAction("C");
@@ -166,7 +164,6 @@ void qvForm::Leave(qvFieldEx& field) {
     keys.Parent.Clear();
     leaving->former_place_ = place;
     leaving->is_in_form_ = false;
-    leaving->SetUndoEnabled(false);
     fields_.erase(&keys);
     leaving = above && above->Kids.IsEmpty() ? place.parent : nullptr;
   }
@@ -218,7 +215,7 @@ void qvForm::Add(qvFieldWidget& widget) {
   if (own->is_in_form_) return Join(widget, *own);
 
   own->KeepOnly(widget);
-  const qvString name = own->GetName().IsEmpty() ? widget.GetName() : own->GetName();
+  const qvString name = own->GetName();
   const bool is_valid = own->former_place_ || IsValidName(name);
   qvFieldEx* const namesake = is_valid ? FindField(name) : nullptr;
   const bool is_alike = namesake && namesake->GetType() == own->GetType();
@@ -275,6 +272,7 @@ void qvForm::SetCalculationIndex(const qvFieldEx& field, std::optional<std::size
   while (const std::optional<std::size_t> old = GetCalculationIndex(field))
     order.RemoveAt(*old);
   if (index) order.Insert(*index, field.keys_);
+  SetChanged();
 }
 
 void qvForm::Calculate() {

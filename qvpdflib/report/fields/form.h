@@ -27,6 +27,9 @@ class qvForm : public qvWeakTarget {
   // ---- Reading (formtree.cpp) ----
   // Null when there is none of that name.
   qvFieldEx* FindField(const qvString& full_name);
+  // Also "colour.1", a field's second widget.
+  enum class Search { Tree, Pages };
+  qvPDFObject* FindFieldOrWidget(const qvString& name, Search search);
   // The fields that have values, in the order of the tree.
   const std::vector<Keys*>& ListFields();
   std::vector<Keys*> ListTerminals(Keys& top);
@@ -45,6 +48,8 @@ class qvForm : public qvWeakTarget {
   static bool IsValidName(const qvString& full_name);
   // Whether the widgets of this field could have that name: it is free, or a field like it has it.
   bool CanTakeName(const qvFieldEx& field, const qvString& full_name);
+  // Like the wanted one, or as fields of that kind are called.
+  qvString MakeFreeName(const qvString& wanted, const qvFieldEx& asking);
   // False for a name that isn't free.
   bool Rename(qvFieldEx& field, const qvString& full_name);
   // The widget joins the field of its name, or brings its own. A field goes with its last widget.
@@ -83,7 +88,6 @@ class qvForm : public qvWeakTarget {
   qvFieldEx* FindInTree(const qvString& full_name);
 
   bool IsFree(const qvString& full_name, const qvFieldEx& asking);
-  qvString MakeFreeName(const qvString& wanted, const qvFieldEx& asking);
   qvFieldEx* NeedParent(const qvString& full_name, qvRef<qvFieldEx> former);
   void Enter(qvFieldEx& field);
   void Leave(qvFieldEx& field);

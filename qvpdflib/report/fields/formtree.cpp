@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "pdf/document/catalog.h"
+#include "platform/text.h"
 #include "report/document/reportdoc.h"
 #include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -158,7 +160,6 @@ qvFieldEx& qvForm::GetField(Keys& keys) {
   if (const auto known = fields_.find(&own); known != fields_.end()) return *known->second;
   const qvRef<qvFieldEx> field = qvFieldEx::Make(&document_, own);
   field->SetName(own.GetFullName());
-  field->SetUndoEnabled(true);
   field->is_in_form_ = true;
   fields_.emplace(&own, field);
   return *field;
@@ -182,6 +183,20 @@ qvFieldEx* qvForm::FindField(const qvString& full_name) {
   if (qvFieldEx* const field = FindInTree(full_name)) return field;
   ReadPages();
   return FindInTree(full_name);
+}
+
+qvPDFObject* qvForm::FindFieldOrWidget(const qvString& name, Search search) {
+  if (qvFieldEx* const field = FindInTree(name)) return field;
+  const int point = name.ReverseFindW(u'.');
+  const std::u16string number = name.Mid(point + 1).ToWide();
+  const bool has_number =
+      point > 0 && !number.empty() && number.find_first_not_of(u"0123456789") == number.npos;
+  qvFieldEx* const field = has_number ? FindInTree(name.Left(point)) : nullptr;
+  qvFieldWidget* const widget =
+      field ? field->GetWidget(static_cast<std::size_t>(ReadInteger(number))) : nullptr;
+  if (widget || search == Search::Tree) return widget;
+  ReadPages();
+  return FindFieldOrWidget(name, Search::Tree);
 }
 
 std::vector<qvRef<qvFieldEx>> qvForm::GetNamesakes(const qvFieldEx& field) {

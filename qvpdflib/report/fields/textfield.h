@@ -14,7 +14,6 @@ class qvTextField : public qvFieldEx {
   void Set(PDFFieldFlag flag, bool on) override;
 
   qvString GetValue() const override;
-  qvString GetDefaultValue() const override { return GetKeys().GetDefaultValue().PDFText(); }
   void SetDefaultValue(const qvString& value) override { GetKeys().DV = qvVariant::Text(value); }
   qvVariant GetExportValue() const override { return qvVariant::Text(GetValue()); }
 
