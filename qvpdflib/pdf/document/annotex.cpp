@@ -72,6 +72,7 @@ bool qvPDFAnnotEx::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& 
 
 void qvSetPopup(qvPDFAnnot& annotation, qvRef<qvPDFAnnot> popup) {
   if (!popup) return annotation.Popup.Clear();
-  if (auto* const window = dynamic_cast<qvPDFAnnotEx*>(popup.get())) window->Parent.Set(&annotation);
+  if (auto* const window = dynamic_cast<qvPDFAnnotEx*>(popup.get()))
+    window->Parent.Set(&annotation);
   annotation.Popup.Set(std::move(popup));
 }

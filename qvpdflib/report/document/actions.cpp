@@ -177,7 +177,8 @@ bool FollowLink(qvReportDoc& document, const qvPDFActionURI& action, const qvObj
   IqvControlContainer* const host = document.GetContainer().Get();
   if (!host || action.URI.empty()) return false;
   const qvPDFCatalog& catalog = document.Pdf().GetCatalog();
-  const qvVariant uri = catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
+  const qvVariant uri =
+      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
   const bool is_relative = action.URI.find(':') == std::string::npos && uri.GetDictionary();
   const std::string base(is_relative ? (*uri.GetDictionary())["Base"].Bytes() : "");
   host->Fire_ClickHyperlink(target ? target->GetName().ToUTF8() : std::string(), base + action.URI);

@@ -236,9 +236,10 @@ const AttributeTable& qvShowHideAnnotationAction::GetAttributeTable() const {
                 action.As<Hide>().T = qvVariant::Array(ToTexts(std::move(value)));
               })),
       Row(3, u"Hide", AttributeType::Boolean, u"Hide them, or show them",
-          qvAccess<This>(
-              [](const This& action) { return action.As<Hide>().H; },
-              [](This& action, AttributeValue&& value) { action.As<Hide>().H = value.ToInteger(); }),
+          qvAccess<This>([](const This& action) { return action.As<Hide>().H; },
+                         [](This& action, AttributeValue&& value) {
+                           action.As<Hide>().H = value.ToInteger();
+                         }),
           1)};
   static const AttributeTable table(rows);
   return table;
@@ -260,7 +261,9 @@ const AttributeTable& qvFormAction::GetAttributeTable() const {
   using This = qvFormAction;
   using Form = qvPDFActionForm;
   static constexpr Attribute rows[] = {
-      qvObjectRows::Name, qvObjectRows::ObjectType, next_row,
+      qvObjectRows::Name,
+      qvObjectRows::ObjectType,
+      next_row,
       Row(2, u"URL", AttributeType::QVString, u"Where the values are sent; none resets them",
           qvAccess<This>(
               [](const This& action) {

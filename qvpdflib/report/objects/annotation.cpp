@@ -2,9 +2,9 @@
 
 #include "pdf/document/annotex.h"
 #include "report/document/reportdoc.h"
-#include "report/objects/pdfobjectrows.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
+#include "report/objects/pdfobjectrows.h"
 
 qvAnnotation::qvAnnotation(ObjectTypeConstants type, qvReportDoc* document)
     : qvPDFObject(type, document) {

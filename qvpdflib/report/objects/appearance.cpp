@@ -139,10 +139,10 @@ struct ShortName {
   std::string_view font;
 };
 constexpr ShortName short_names[] = {
-    {"Helv", "Helvetica"},    {"HeBo", "Helvetica-Bold"},   {"HeOb", "Helvetica-Oblique"},
-    {"TiRo", "Times-Roman"},  {"TiBo", "Times-Bold"},       {"TiIt", "Times-Italic"},
-    {"Cour", "Courier"},      {"CoBo", "Courier-Bold"},     {"CoOb", "Courier-Oblique"},
-    {"Symb", "Symbol"},       {"TiBI", "Times-BoldItalic"}, {"ZaDb", "ZapfDingbats"},
+    {"Helv", "Helvetica"},   {"HeBo", "Helvetica-Bold"},   {"HeOb", "Helvetica-Oblique"},
+    {"TiRo", "Times-Roman"}, {"TiBo", "Times-Bold"},       {"TiIt", "Times-Italic"},
+    {"Cour", "Courier"},     {"CoBo", "Courier-Bold"},     {"CoOb", "Courier-Oblique"},
+    {"Symb", "Symbol"},      {"TiBI", "Times-BoldItalic"}, {"ZaDb", "ZapfDingbats"},
 };
 
 qvFontRecord FontByName(std::string_view name) {

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/dates.h"
 #include "pdf/document/annotex.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
-#include "report/text/boxtext.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
-#include "core/dates.h"
+#include "report/text/boxtext.h"
 
 namespace {
 
@@ -155,7 +155,6 @@ void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& la
 
 // ---- Annotations ----
 
-
 HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
@@ -194,6 +193,7 @@ void qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
   qvAnnotationSource& source = *GetAnnotationSource();
   if (!popup || (!source.IsNew() && popup->AP.IsEmpty())) return;
   source.Change(*popup, [&] {
-    qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(), [this](qvDC& dc) { DrawNote(dc); });
+    qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(),
+                      [this](qvDC& dc) { DrawNote(dc); });
   });
 }

@@ -5,6 +5,7 @@
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/action.h"
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
@@ -19,7 +20,7 @@
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
-#include "report/objects/action.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ constexpr Row rows[] = {
     {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
     {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
-    {qvObjectTypeText, u"qvText"},
+    {qvObjectTypeText, u"qvText", Make<qvText>},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},

@@ -2,8 +2,8 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
-#include "report/objects/shaperows.h"
 #include "report/objects/annotationkeys.h"
+#include "report/objects/shaperows.h"
 
 struct qvFrame::Rows : qvShapeRows {
   static constexpr Attribute FrameType{

@@ -5,8 +5,8 @@
 #include "colorspace/colorvalues.h"
 #include "pdf/document/annotex.h"
 #include "report/document/reportdoc.h"
-#include "report/objects/commentrows.h"
 #include "report/objects/annotationkeys.h"
+#include "report/objects/commentrows.h"
 
 qvHighlight::qvHighlight(qvReportDoc* document) : qvComment(qvObjectTypeHighlight, document) {
   qvHighlight::Init();

@@ -5,8 +5,8 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
-#include "report/objects/pdfobjectrows.h"
 #include "report/objects/annotationkeys.h"
+#include "report/objects/pdfobjectrows.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 
 #include "colorspace/extgstate.h"
 #include "pdf/document/annotex.h"
+#include "pdf/document/optionalcontent.h"
 #include "report/document/reportdoc.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/objects/standardappearance.h"
-#include "pdf/document/optionalcontent.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
-#include "report/objects/shaperows.h"
 #include "report/objects/annotationkeys.h"
+#include "report/objects/shaperows.h"
 
 struct qvPolygon::RowMakers {
   template <auto List>
@@ -75,7 +75,7 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                        .Category = 'E',
                                        .Name = u"TextAngle",
                                        .HelpString = u"Drawing angle in degrees/10",
-                                       .Access = TextNumber<&qvTextStyle::angle>()};
+                                       .Access = TextStyle<&qvTextStyle::angle>()};
   static constexpr Attribute FillMode{
       .Id = 30,
       .Category = 'A',

@@ -51,7 +51,8 @@ class qvPolygon : public qvShape {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   // Of an open line, the inner colour is that of its ends.
   bool KeysTellLook() const override {
-    return qvShape::KeysTellLook() && (GetAnnotationSubtype() == "Polygon" || !GetFill().IsVisible());
+    return qvShape::KeysTellLook() &&
+           (GetAnnotationSubtype() == "Polygon" || !GetFill().IsVisible());
   }
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

@@ -196,8 +196,8 @@ class Painter {
     Paint(frame, qvPen(edge * 20, color));
 
     constexpr float letter_width = 0.8f;  // of bold capitals, in em
-    const float size = std::min(
-        rect.Height() / 2, rect.Width() / letter_width / static_cast<float>(text.size() + 1));
+    const float size = std::min(rect.Height() / 2,
+                                rect.Width() / letter_width / static_cast<float>(text.size() + 1));
     const qvFontRecord font{.face_name = u"Helvetica",
                             .size = static_cast<std::int32_t>(std::min(size, 1000.0f) * 10000),
                             .weight = 700};
@@ -405,7 +405,8 @@ void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, CO
   static constexpr Stroke tick[] = {{{4, 11}, {7, 14}}, {{7, 14}, {12, 7}}};
   static constexpr Stroke cross[] = {{{4, 7}, {12, 15}}, {{12, 7}, {4, 15}}};
   static constexpr Stroke plus[] = {{{8, 7}, {8, 15}}, {{4, 11}, {12, 11}}};
-  static constexpr Stroke pointer[] = {{{3, 11}, {12, 11}}, {{9, 8}, {12, 11}}, {{9, 14}, {12, 11}}};
+  static constexpr Stroke pointer[] = {
+      {{3, 11}, {12, 11}}, {{9, 8}, {12, 11}}, {{9, 14}, {12, 11}}};
   static constexpr std::span<const Stroke> signs[] = {lines, tick, cross, plus, pointer};
   static constexpr qvPointF sheet[] = {{1, 1}, {11, 1}, {15, 5}, {15, 18}, {1, 18}};
 

@@ -20,9 +20,9 @@ struct Kind {
   ObjectTypeConstants type;
 };
 constexpr Kind kinds[] = {
-    {"Text", qvObjectTypeStickyNote}, {"Highlight", qvObjectTypeHighlight},
-    {"Line", qvObjectTypeLine},       {"Square", qvObjectTypeFrame},
-    {"Circle", qvObjectTypeEllipse},  {"Polygon", qvObjectTypePolygon},
+    {"Text", qvObjectTypeStickyNote},  {"Highlight", qvObjectTypeHighlight},
+    {"Line", qvObjectTypeLine},        {"Square", qvObjectTypeFrame},
+    {"Circle", qvObjectTypeEllipse},   {"Polygon", qvObjectTypePolygon},
     {"PolyLine", qvObjectTypePolygon},
 };
 
@@ -136,8 +136,8 @@ void qvReportPage::ReadAnnotations() {
     if (thread != sources.end() && thread->second) thread->second->replies.push_back(reply);
   }
   // What the file had lies below the annotations that were put on the page before it was read.
-  const auto place = before.empty() ? std::ranges::find_if(objects_, &qvPDFObject::IsAnnotation)
-                                    : objects_.end();
+  const auto place =
+      before.empty() ? std::ranges::find_if(objects_, &qvPDFObject::IsAnnotation) : objects_.end();
   objects_.insert(place, made.begin(), made.end());
 }
 

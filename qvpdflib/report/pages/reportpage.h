@@ -8,10 +8,10 @@
 #include <cstddef>
 #include <vector>
 
+#include "pdf/document/annot.h"
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
-#include "pdf/document/annot.h"
 
 class qvEditableContent;
 class qvReportPage;
@@ -104,7 +104,9 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  bool WriteContent();
+  // Its number belongs to the place in the document, so it goes into files but never into copies.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
