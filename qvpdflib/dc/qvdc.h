@@ -174,11 +174,11 @@ class qvDC : public IqvGlyphTarget {
   virtual bool ExportObject(IqvDrawingOwner& /*object*/) { return false; }
 
   // ---- What callers want of a device ----
-  bool output = false;        // only what prints is drawn, and no marks of the editor
-  bool exporting = false;     // objects that are kept out of exports are passed over
+  bool output = false;          // only what prints is drawn, and no marks of the editor
+  bool exporting = false;       // objects that are kept out of exports are passed over
   bool makes_controls = false;  // of form fields
-  bool reverse_text = false;  // characters are laid out from the last to the first
-  int zoom = 100;             // percent
+  bool reverse_text = false;    // characters are laid out from the last to the first
+  int zoom = 100;               // percent
   Mixing mixing = Mixing::SoftMasks;
   qvRectF visible;  // what has to be drawn; empty = all
 

@@ -129,10 +129,12 @@ std::span<const DictionaryEntries> qvPDFAcroFormField::GetKeyTable() const {
        Key<String, &qvPDFAcroFormField::TU>(103, "TU", {.since = 13, .help = u"Name for people"}),
        Key<String, &qvPDFAcroFormField::TM>(104, "TM",
                                             {.since = 13, .help = u"Name in exported data"}),
-       Key<Value, &qvPDFAcroFormField::Ff>(105, "Ff", {.always = true, .since = 12, .help = u"Flags"}),
-       Key<Value, &qvPDFAcroFormField::V>(106, "V", {.always = true, .since = 12, .help = u"Value"}),
-       Key<Value, &qvPDFAcroFormField::DV>(107, "DV",
-                                           {.always = true, .since = 12, .help = u"Value after a reset"}),
+       Key<Value, &qvPDFAcroFormField::Ff>(105, "Ff",
+                                           {.always = true, .since = 12, .help = u"Flags"}),
+       Key<Value, &qvPDFAcroFormField::V>(106, "V",
+                                          {.always = true, .since = 12, .help = u"Value"}),
+       Key<Value, &qvPDFAcroFormField::DV>(
+           107, "DV", {.always = true, .since = 12, .help = u"Value after a reset"}),
        Key<Values, &qvPDFAcroFormField::Opt>(108, "Opt",
                                              {.since = 12, .help = u"What can be chosen"}),
        Key<Values, &qvPDFAcroFormField::I>(109, "I", {.since = 14, .help = u"What is chosen"}),
@@ -308,7 +310,7 @@ void qvPDFAcroFormField::CopyFieldKeys(const qvPDFAcroFormField& other) {
 
 namespace {
 
-constexpr std::string_view field_keys[] = {"FT", "T", "TU", "TM",     "Ff", "V",  "DV",   "Opt",
+constexpr std::string_view field_keys[] = {"FT", "T",  "TU", "TM",     "Ff", "V",  "DV",   "Opt",
                                            "I",  "TI", "DS", "MaxLen", "RV", "SV", "Lock", "Kids"};
 constexpr std::string_view field_events[] = {"K", "F", "V", "C"};
 
@@ -442,7 +444,6 @@ std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetFields() {
 }
 
 // ---- Form data -------------------------------------------------------------------------
-
 
 bool qvPDFAcroFormField::ImportValue(const qvPDFAcroFormField& data) {
   qvVariant value = data.ResolveTexts(data.V);

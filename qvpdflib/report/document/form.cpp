@@ -6,6 +6,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/fdf.h"
 #include "platform/files.h"
+#include "report/document/documentfile.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/fields/formdata.h"
@@ -33,14 +34,18 @@ void StoreValues(qvReportDoc& document, const std::vector<NewValue>& values) {
     one.field->Format();
 }
 
-// Without a path, one beside the document, which the host may change.
-HRESULT WriteExport(qvReportDoc& document, std::filesystem::path& path, const char* extension,
-                    const char* otherwise, std::string_view bytes) {
+// Beside the document's file, but never that itself.
+std::filesystem::path ProposePath(const qvDocumentFile* file, const std::filesystem::path& usual) {
+  if (!file || file->path.empty()) return usual;
+  std::filesystem::path path = file->path;
+  if (path.extension() == usual.extension()) return path += usual.extension();
+  return path.replace_extension(usual.extension());
+}
+
+HRESULT WriteExport(qvReportDoc& document, std::filesystem::path& path,
+                    const std::filesystem::path& proposal, std::string_view bytes) {
   if (path.empty()) {
-    qvString own;
-    document.Pdf().GetInfo().GetTextValue("path", own);
-    path = own.IsEmpty() ? otherwise : own.ToUTF8();
-    path.replace_extension(extension);
+    path = proposal;
     std::string chosen;
     const IqvControlContainer::FileDialog dialog{path.parent_path(), path.filename(), {}, false};
     if (document.GetContainer()->Fire_ChooseFileDialog(dialog, chosen, 1) < 1) return E_ABORT;
@@ -89,7 +94,8 @@ qvFieldWidget* FindTabStop(qvReportDoc& document, const qvPDFObject* active, boo
       is_on_page ? static_cast<std::size_t>(active->GetPage()) : document.GetCurrentPageIndex();
   // The first page comes once more at the end, for those before the active one.
   for (std::size_t step = 0; count > 0 && step <= count; ++step) {
-    qvReportPage* const page = document.GetPage((first + (backwards ? count - step : step)) % count);
+    qvReportPage* const page =
+        document.GetPage((first + (backwards ? count - step : step)) % count);
     if (!page) continue;
     std::vector<qvFieldWidget*> stops = ListTabStops(document, *page);
     if (backwards) std::ranges::reverse(stops);
@@ -201,7 +207,8 @@ void qvReportDoc::ResetForm(const qvString& name) {
 void qvReportDoc::ImportFormData(const qvFDFDocument& data) {
   std::vector<NewValue> values;
   for (const auto& [name, given] : qvCollectFields(data.Fields)) {
-    qvFieldEx* const field = given->V.IsEmpty() ? nullptr : FindFieldByFullName(qvString::FromUTF8(name));
+    qvFieldEx* const field =
+        given->V.IsEmpty() ? nullptr : FindFieldByFullName(qvString::FromUTF8(name));
     if (!field) continue;
     const qvString value = field->ReadValue(given->GetValue());
     if (field->WouldChange(value)) values.push_back({qvRef<qvFieldEx>(field), value});
@@ -212,14 +219,14 @@ void qvReportDoc::ImportFormData(const qvFDFDocument& data) {
 HRESULT qvReportDoc::ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
                                  const qvString& form_name) {
   qvString name = form_name;
-  if (name.IsEmpty()) Pdf().GetInfo().GetTextValue("documentFileName", name);
+  if (name.IsEmpty() && file_) name = qvString::FromUTF8(file_->path.filename().native());
   const std::string bytes = qvWriteFDF(qvChooseFields(GetForm(), choice), name);
-  return WriteExport(*this, path, "fdf", "_exportAsFDF_", bytes);
+  return WriteExport(*this, path, ProposePath(file_.get(), "_exportAsFDF_.fdf"), bytes);
 }
 
 HRESULT qvReportDoc::ExportToText(std::filesystem::path& path, const qvFieldChoice& choice) {
   const std::string bytes = qvWriteFieldTable(qvChooseFields(GetForm(), choice));
-  return WriteExport(*this, path, "txt", "_exportAsText_", bytes);
+  return WriteExport(*this, path, ProposePath(file_.get(), "_exportAsText_.txt"), bytes);
 }
 
 // One stream, or its parts, each behind its name.

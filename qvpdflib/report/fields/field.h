@@ -67,7 +67,9 @@ class qvFieldEx : public qvPDFObject {
   virtual qvVariant GetExportValue() const { return keys_->GetValue(); }
   virtual qvString ReadValue(const qvVariant& stored) const { return stored.PDFText(); }
   bool CanHave(qvString value) const { return FitValue(value, nullptr); }
-  bool WouldChange(qvString value) const { return FitValue(value, nullptr) && !HasValue(value, nullptr); }
+  bool WouldChange(qvString value) const {
+    return FitValue(value, nullptr) && !HasValue(value, nullptr);
+  }
   // Has it validated, the form calculated and the text formatted. The widget is the one that was
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
   // S_FALSE for "undefined", which is how a script says that it has no value.
@@ -81,8 +83,8 @@ class qvFieldEx : public qvPDFObject {
   qvSharedReference& GetActionReference(Trigger trigger);
   // "Keystroke", "Format", "Validate" or "Calculate"; false for other names. Null takes it away.
   bool SetAction(std::string_view trigger, qvRef<qvAction> action);
-  // Runs the action of that kind, unless it is running already. False, and the event as it was, when
-  // no script ran.
+  // Runs the action of that kind, unless it is running already. False, and the event as it was,
+  // when no script ran.
   bool Dispatch(qvFieldEvent& event);
   void Calculate();
   void Format();

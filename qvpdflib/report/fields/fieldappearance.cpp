@@ -85,9 +85,8 @@ qvDictionary MakeForms(const qvFieldEx& field, Keys& widget) {
 bool qvHasAppearance(const qvFieldEx& field, const Keys& widget) {
   const std::vector<qvPDFAnnot::Appearance> forms = widget.GetAppearances(PDFAppearance::Normal);
   if (!AsSwitch(field)) return !forms.empty();
-  return std::ranges::any_of(forms, [](const qvPDFAnnot::Appearance& form) {
-    return form.state != qvButtonField::off;
-  });
+  return std::ranges::any_of(
+      forms, [](const qvPDFAnnot::Appearance& form) { return form.state != qvButtonField::off; });
 }
 
 bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {

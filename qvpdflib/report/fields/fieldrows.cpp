@@ -84,15 +84,30 @@ constexpr AttributeAccess OfLook(Get, Set) {
 
 template <PDFFieldFlag flag, bool when_set = true>
 constexpr Attribute Flag(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id, 'F', name, Type::Boolean, !when_set, 0, help, {},
-          OfField<qvFieldEx>(
-              [](qvFieldEx& field) { return field.Has(flag) == when_set; },
-              [](qvFieldEx& field, Value&& on) { field.Set(flag, (on.ToInteger() != 0) == when_set); })};
+  return {id,
+          'F',
+          name,
+          Type::Boolean,
+          !when_set,
+          0,
+          help,
+          {},
+          OfField<qvFieldEx>([](qvFieldEx& field) { return field.Has(flag) == when_set; },
+                             [](qvFieldEx& field, Value&& on) {
+                               field.Set(flag, (on.ToInteger() != 0) == when_set);
+                             })};
 }
 
 template <qvFieldEx::Trigger trigger>
 constexpr Attribute Action(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id, 'N', name, Type::Object, 0, AttributeIsSharedByName, help, {},
+  return {id,
+          'N',
+          name,
+          Type::Object,
+          0,
+          AttributeIsSharedByName,
+          help,
+          {},
           qvAccessReference<qvObject>([](qvObject& object, bool) -> qvSharedReference* {
             return IsBeingCopied(object) ? nullptr : &FieldOf(object).GetActionReference(trigger);
           })};
@@ -122,23 +137,47 @@ qvWidgetLook::Color FromRGB(const Value& value) {
 
 template <Part part>
 constexpr Attribute Color(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id, 'E', name, Type::Color, part == Part::Back ? -1 : 0, not_saved, help, {},
+  return {id,
+          'E',
+          name,
+          Type::Color,
+          part == Part::Back ? -1 : 0,
+          not_saved,
+          help,
+          {},
           OfLook([](const qvWidgetLook& look) { return look.GetRGB(part); },
                  [](qvWidgetLook& look, const Value& rgb) { look.SetColor(part, FromRGB(rgb)); })};
 }
 
 template <Part part>
 constexpr Attribute ColorArray(std::uint16_t id, std::u16string_view name) {
-  return {id, 0, name, Type::FloatArray, 0, AttributeIsHidden | AttributeHasNoDefault, {}, {},
-          OfLook([](const qvWidgetLook& look) { return ToScript(look.GetColor(part)); },
-                 [](qvWidgetLook& look, const Value& all) { look.SetColor(part, FromScript(all)); })};
+  return {
+      id,
+      0,
+      name,
+      Type::FloatArray,
+      0,
+      AttributeIsHidden | AttributeHasNoDefault,
+      {},
+      {},
+      OfLook([](const qvWidgetLook& look) { return ToScript(look.GetColor(part)); },
+             [](qvWidgetLook& look, const Value& all) { look.SetColor(part, FromScript(all)); })};
 }
 
 template <PDFAppearance when>
 constexpr Attribute Caption(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id, 'E', name, Type::String, 0, 0, help, {},
+  return {id,
+          'E',
+          name,
+          Type::String,
+          0,
+          0,
+          help,
+          {},
           OfLook([](const qvWidgetLook& look) { return look.GetCaption(when); },
-                 [](qvWidgetLook& look, const Value& text) { look.SetCaption(when, text.ToString()); })};
+                 [](qvWidgetLook& look, const Value& text) {
+                   look.SetCaption(when, text.ToString());
+                 })};
 }
 
 // ---- Rows of all kinds ----
@@ -308,7 +347,14 @@ qvMatrix ToPage(const qvPDFObject& widget) {
 
 // Left, top, right and bottom in the points of the page's user space, where the top is the greater.
 constexpr Attribute script_rect{
-    330, 0, u"JSRect", Type::FloatArray, 0, not_saved | AttributeIsHidden | AttributeHasNoDefault, {}, {},
+    330,
+    0,
+    u"JSRect",
+    Type::FloatArray,
+    0,
+    not_saved | AttributeIsHidden | AttributeHasNoDefault,
+    {},
+    {},
     qvAccess<qvPDFObject>(
         [](const qvPDFObject& widget) {
           const qvMatrix to_file = ToPage(widget).Inverse().value_or(qvMatrix());
@@ -323,22 +369,45 @@ constexpr Attribute script_rect{
 
 // The hook before a change sets both names.
 constexpr Attribute widget_rows[] = {
-    {AttributeId::Name, 'A', u"Name", Type::String, 0, not_saved, u"Object reference", {},
+    {AttributeId::Name,
+     'A',
+     u"Name",
+     Type::String,
+     0,
+     not_saved,
+     u"Object reference",
+     {},
      qvAccess<qvObject>([](const qvObject& widget) { return widget.GetName(); })},
-    {FieldAttributeId::FieldName, 'F', u"FieldName", Type::String, 0, 0, u"Full name of its field", {},
-     qvAccess<qvFieldWidget>([](const qvFieldWidget& widget) { return widget.GetField().GetName(); },
-                             [](qvFieldWidget& widget, Value&& name) {
-                               if (!widget.IsBeingCopied()) widget.SetFieldName(name.ToString());
-                             })},
+    {FieldAttributeId::FieldName,
+     'F',
+     u"FieldName",
+     Type::String,
+     0,
+     0,
+     u"Full name of its field",
+     {},
+     qvAccess<qvFieldWidget>(
+         [](const qvFieldWidget& widget) { return widget.GetField().GetName(); },
+         [](qvFieldWidget& widget, Value&& name) {
+           if (!widget.IsBeingCopied()) widget.SetFieldName(name.ToString());
+         })},
     qvPDFObjectRows::Visible,
     script_rect,
 };
 
 template <qvObjectEvent event>
 constexpr Attribute EventRow(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id, 'N', name, Type::Object, 0, AttributeIsSharedByName, help, {},
-          qvAccessReference<qvPDFObject>(
-              [](qvPDFObject& widget, bool make) { return widget.GetActionReference(event, make); })};
+  return {id,
+          'N',
+          name,
+          Type::Object,
+          0,
+          AttributeIsSharedByName,
+          help,
+          {},
+          qvAccessReference<qvPDFObject>([](qvPDFObject& widget, bool make) {
+            return widget.GetActionReference(event, make);
+          })};
 }
 
 constexpr Attribute focus_rows[] = {
@@ -352,12 +421,14 @@ constexpr Attribute focus_rows[] = {
 constexpr AttributeAccess of_widgets{
     [](const qvObject& object, const Attribute& row) {
       Value value = qvDefaultValue(row);
-      if (qvFieldWidget* const first = FieldOf(object).GetWidget(0)) first->GetAttribute(row.Id, value);
+      if (qvFieldWidget* const first = FieldOf(object).GetWidget(0))
+        first->GetAttribute(row.Id, value);
       return value;
     },
     [](qvObject& object, const Attribute& row, Value&& value) {
       qvFieldEx& field = FieldOf(object);
-      const qvUndoManager::Pause pause(field.GetDocument() ? field.GetDocument()->GetUndoManager() : nullptr);
+      const qvUndoManager::Pause pause(field.GetDocument() ? field.GetDocument()->GetUndoManager()
+                                                           : nullptr);
       for (const qvRef<qvFieldWidget>& widget : field.GetWidgets())
         widget->SetAttribute(row.Id, value);
     }};
@@ -369,7 +440,14 @@ constexpr Attribute OfWidgets(Attribute row) {
 }
 
 constexpr Attribute field_rows[] = {
-    {AttributeId::Name, 'A', u"Name", Type::String, 0, 0, u"Full name", {},
+    {AttributeId::Name,
+     'A',
+     u"Name",
+     Type::String,
+     0,
+     0,
+     u"Full name",
+     {},
      OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetName(); },
                         [](qvFieldEx& field, Value&& name) { field.Rename(name.ToString()); })},
     [] {
@@ -427,8 +505,9 @@ const AttributeTable& FieldTable() {
 template <const Kind& kind>
 const AttributeTable& WidgetTable(const qvAnnotation& widget) {
   static const std::vector<Attribute> rows = [&] {
-    constexpr std::u16string_view replaced[] = {u"Name",   u"TextFont", u"State",  u"AnnotationType",
-                                                u"NForms", u"RForms",   u"DForms", u"QuadPoints"};
+    constexpr std::u16string_view replaced[] = {u"Name",           u"TextFont",  u"State",
+                                                u"AnnotationType", u"NForms",    u"RForms",
+                                                u"DForms",         u"QuadPoints"};
     std::vector<Attribute> all;
     Append(all, {widget_rows});
     for (const Attribute& row : widget.qvAnnotation::GetAttributeTable().Rows()) {

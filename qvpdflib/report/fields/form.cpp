@@ -45,7 +45,8 @@ qvRef<qvPDFFont> MakeFont(const std::string& base_name, const qvFontRecord& reco
   if (base_name == "ZapfDingbats" || base_name == "Symbol") return font;
   font->Encoding.SetValue(qvVariant::Name("WinAnsiEncoding"));
   if (IsStandardFamily(base_name.substr(0, base_name.find('-')))) return font;
-  if (font->EmbedSubstitute()) font->FontDescriptor->FontFamily = qvString::FromWide(record.face_name);
+  if (font->EmbedSubstitute())
+    font->FontDescriptor->FontFamily = qvString::FromWide(record.face_name);
   return font;
 }
 
@@ -310,7 +311,8 @@ std::string qvForm::AddFont(const qvFontRecord& font) {
     return std::string(default_font);
   }
   qvResourceMap& fonts = NeedDictionary().DR;
-  if (!fonts.Knows(base_name, ResourceType::Font)) fonts.SetAt(base_name, MakeFont(base_name, font));
+  if (!fonts.Knows(base_name, ResourceType::Font))
+    fonts.SetAt(base_name, MakeFont(base_name, font));
   return base_name;
 }
 

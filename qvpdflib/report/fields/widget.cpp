@@ -86,11 +86,13 @@ HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   const qvRef<qvFieldEx> former = field_;
   const qvRef<qvObject> alike = qvCreateByType(former->GetType(), GetDocument());
   const qvRef<qvFieldEx> own(static_cast<qvFieldEx*>(alike.get()));
+  former->PrepareWidgetChange(std::exchange(copied_index_, 0));
   if (form) form->Remove(*this);
   own->CopyState(*former);
   own->SetName(full_name);
   if (!former->IsInDocument()) former->GiveUp(*keys_);
   own->GetKeys().AddKid(keys_);
+  if (!own->CanHave(own->GetValue())) own->StoreValue({});  // that of another button
   former_index_ = at_end;
   Bind(own);
   TakeName({});
@@ -145,7 +147,8 @@ void qvFieldWidget::WritePlace() {
   if (!is_placed_ || GetPage() == no_page || !GetDocument()) return;
   const qvRectF before = keys_->GetRect();
   const qvRectF now = GetMatrixToAnnotation().BoundsOf(GetBoundRect().Normalized());
-  const bool keeps_size = IsNear(before.Width(), now.Width()) && IsNear(before.Height(), now.Height());
+  const bool keeps_size =
+      IsNear(before.Width(), now.Width()) && IsNear(before.Height(), now.Height());
   if (keeps_size && IsNear(before.left, now.left) && IsNear(before.top, now.top) &&
       !keys_->Rect.IsEmpty()) {
     return;
@@ -258,7 +261,8 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
   field_->GetKeys().Kids.RemoveAll();
   field_->GetKeys().AddKid(keys_);
   const int index = source.field_->FindWidgetIndex(source);
-  copied_index_ = source.is_new_ ? source.copied_index_ : static_cast<std::size_t>(std::max(index, 0));
+  copied_index_ =
+      source.is_new_ ? source.copied_index_ : static_cast<std::size_t>(std::max(index, 0));
   if (source.GetDocument() == GetDocument()) return;
   // The other document's file and fonts may go before this one does.
   keys_->AP = {};

@@ -17,8 +17,8 @@ namespace {
 
 using Part = qvWidgetLook::Part;
 
-constexpr float twips = 20;         // to a point
-constexpr float padding = 40;       // between border and text
+constexpr float twips = 20;           // to a point
+constexpr float padding = 40;         // between border and text
 constexpr float line_height = 1.15f;  // em, as is the next
 constexpr float baseline = 0.9f;      // below the top of a line
 constexpr float usual_size = 12;      // points; of lines and lists whose size is automatic
@@ -73,8 +73,9 @@ qvPathRef MakeSign(char16_t letter) {
       path.Close();
       break;
     default:
-      AddPolygon(path,
-                 {{0, 0.58f}, {0.15f, 0.44f}, {0.36f, 0.66f}, {0.85f, 0.04f}, {1, 0.16f}, {0.38f, 0.96f}});
+      AddPolygon(
+          path,
+          {{0, 0.58f}, {0.15f, 0.44f}, {0.36f, 0.66f}, {0.85f, 0.04f}, {1, 0.16f}, {0.38f, 0.96f}});
   }
   return path.Finish();
 }
@@ -312,7 +313,8 @@ void qvWidgetPainter::DrawPushButton(qvDC& dc, PDFAppearance when) const {
   qvString caption = look_.GetCaption(when);
   if (caption.IsEmpty()) caption = look_.GetCaption(PDFAppearance::Normal);
   const qvPDFAppearanceMK* const characteristics = widget_.MK.Get();
-  auto* const icon = dynamic_cast<qvPDFImage*>(characteristics ? characteristics->I.Get() : nullptr);
+  auto* const icon =
+      dynamic_cast<qvPDFImage*>(characteristics ? characteristics->I.Get() : nullptr);
   const int position = icon && icon->IsForm() ? characteristics->TP : NoIcon;
 
   qvRectF of_icon = GetInner();

@@ -1,6 +1,6 @@
-// Draws a widget as readers of forms expect it: background and border, and in it the text, the list,
-// the caption or the sign of its field. The box is in twips and upright; a turned widget is turned
-// as a whole by its form.
+// Draws a widget as readers of forms expect it: background and border, and in it the text, the
+// list, the caption or the sign of its field. The box is in twips and upright; a turned widget is
+// turned as a whole by its form.
 #pragma once
 
 #include "report/fields/widgetlook.h"
