@@ -339,6 +339,8 @@ qvRef<qvPDFAcroFormField> qvPDFAcroFormField::SplitOffField() {
   }
   const qvRef<qvPDFAcroFormField> field = MakeFrom(std::move(keys), GetSource());
   field->DA = DA;
+  field->rank = rank;
+  field->calculation_rank = std::exchange(calculation_rank, 0);
   for (const std::string_view event : field_events) {
     qvPDFAction* const action = AA.Get() ? AA->GetAction(event) : nullptr;
     if (!action) continue;

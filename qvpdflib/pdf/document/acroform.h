@@ -53,12 +53,17 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   qvString DS;   // style of rich text
   qvVariant RV;  // the value as rich text
 
-  // Of a widget, and no key: whether AP is as the file had it, no longer shows what the other keys
+  // ---- No keys: what the editor of the form notes ----
+  // Of a widget: whether AP is as the file had it, no longer shows what the other keys
   // say, or was made from them.
   enum class Drawn : std::uint8_t { ByOthers, Outdated, ByUs };
   Drawn drawn = Drawn::ByOthers;
-  // No key either: it was taken out of the form, whether or not a page still lists it.
+  // It was taken out of the form, whether or not a page still lists it.
   bool is_removed = false;
+  // These ascend among the kids of a field and in the order of calculation, so that those who were
+  // taken out find their places again in whatever order they come back. 0 = none.
+  std::uint32_t rank = 0;
+  std::uint32_t calculation_rank = 0;
 
   // ---- What it has itself, or from those above and from the form ----
   std::string_view GetFieldType() const;

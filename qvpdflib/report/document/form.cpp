@@ -140,6 +140,26 @@ std::vector<qvRef<qvObject>> qvReportDoc::GetFormFields() {
   return fields;
 }
 
+bool qvReportDoc::DeleteField(qvFieldEx& field, Undoable undoable) {
+  if (!field.IsInDocument() || field.GetDocument() != this) return false;
+  const qvRef<qvFieldEx> alive(&field);
+  std::vector<qvFieldEx*> terminals;
+  field.CollectTerminalFields(terminals);
+  std::vector<qvRef<qvFieldWidget>> held;
+  qvUndoManager::Objects widgets;
+  for (qvFieldEx* const terminal : terminals) {
+    for (const qvRef<qvFieldWidget>& widget : terminal->GetWidgets())
+      widgets.push_back(held.emplace_back(widget).get());
+  }
+  qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  if (undo) undo->DeleteObjectsAction(widgets);
+  for (const qvRef<qvFieldWidget>& widget : held)
+    DeleteObject(*widget);
+  if (field.IsInDocument()) GetForm().Remove(field);
+  ObjectChanged(*this);
+  return true;
+}
+
 qvPDFObject* qvReportDoc::NextTabObject(bool backwards) {
   const qvRef<qvFieldWidget> next(FindTabStop(*this, GetActiveObject(), backwards));
   if (!next) return nullptr;

@@ -165,6 +165,8 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   const qvRef<qvPDFObject> deleted(const_cast<qvPDFObject*>(&object));
   if (std::erase(loose_objects_, &object)) return deleted;
   if (own != this) return nullptr;
+  if (auto* const field = dynamic_cast<qvFieldEx*>(deleted.get()))
+    return DeleteField(*field, undoable) ? deleted : nullptr;
   // Hosts and scripts hear of these, and may do anything.
   deleted->SetActive(false);
   deleted->SetSelected(false);

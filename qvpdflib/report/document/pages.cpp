@@ -9,6 +9,7 @@
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "pdf/document/catalog.h"
 
 static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));

@@ -289,6 +289,8 @@ class qvReportDoc : public qvPDFObject {
   std::vector<qvRef<qvObject>> GetFormFields();
   std::size_t GetFieldCount();
   HRESULT GetNthFieldName(qvString& name, std::size_t index);
+  // With its widgets and the fields below it. Fields that no page shows don't come back by an undo.
+  bool DeleteField(qvFieldEx& field, Undoable undoable);
   // The widget after the active object gets the focus; null when none can have it.
   qvPDFObject* NextTabObject(bool backwards);
 

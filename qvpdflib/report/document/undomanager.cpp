@@ -205,7 +205,7 @@ struct qvUndoReplay {
 
     void Replay() override {
       qvReportPage& page = page_->Report();
-      if (!IsInDocument(page)) return;
+      if (!page.IsInDocument()) return;
       page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
     }
 
@@ -226,7 +226,7 @@ struct qvUndoReplay {
     void Replay() override {
       qvReportPage& page = page_->Report();
       qvReportDoc* const document = page.GetDocument();
-      if (!document || IsInDocument(page) != is_there_) return;
+      if (!document || page.IsInDocument() != is_there_) return;
       if (is_there_ && document->GetPageCount() == 1) return;
       is_there_ = !is_there_;
       is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
@@ -322,16 +322,16 @@ bool qvUndoManager::RecordOrder(qvReportPage& page) {
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
-  return IsInDocument(page) && Record<qvUndoReplay::PageFormat>(page);
+  return page.IsInDocument() && Record<qvUndoReplay::PageFormat>(page);
 }
 
 bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
-  return IsInDocument(page) &&
+  return page.IsInDocument() &&
          Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
 }
 
 bool qvUndoManager::RecordAddPage(qvReportPage& page) {
-  return IsInDocument(page) && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+  return page.IsInDocument() && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
 }
 
 bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {

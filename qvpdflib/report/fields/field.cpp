@@ -141,7 +141,7 @@ HRESULT qvFieldEx::Rename(const qvString& full_name) {
   if (full_name.IsEqual(GetName())) return S_OK;
   if (!qvForm::IsValidName(full_name)) return E_INVALIDARG;
   if (qvForm* const form = GetForm()) return form->Rename(*this, full_name) ? S_OK : E_INVALIDARG;
-  former_place_.reset();
+  was_in_form_ = false;
   SetName(full_name);
   NameWidgets();
   return S_OK;
@@ -171,11 +171,7 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
-void qvFieldEx::MoveWidget(Keys& widget, std::size_t index) {
-  const qvRef<Keys> held(&widget);
-  if (keys_->Kids.Remove(&widget)) keys_->Kids.Insert(index, held);
-  NameWidgets();
-}
+
 
 std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
   std::vector<qvRef<qvFieldWidget>> widgets;
@@ -375,24 +371,34 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
 void qvFieldEx::RememberOriginal(const qvFieldEx& source) {
   original_ = source.original_;
   if (!source.GetName().IsEmpty()) original_.name = source.GetName();
-  const qvForm* const form = source.GetForm();
+  qvForm* const form = source.GetForm();
   if (!form) return;
+  form->ReadTree();
+  original_.rank = source.keys_->rank;
   for (Keys* const widget : source.keys_->GetWidgets())
     original_.looks.emplace_back(*widget);
   original_.calculation_index = form->GetCalculationIndex(source);
 }
 
 void qvFieldEx::Restore(const Original& original) {
+  qvForm* const form = GetForm();
+  if (!form) return;
   auto saved = original.looks.begin();
   for (Keys* const widget : keys_->GetWidgets()) {
     const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
     // They mostly stand in the same order.
     if (saved == original.looks.end() || !is_its(*saved))
       saved = std::ranges::find_if(original.looks, is_its);
-    saved == original.looks.end() ? WidgetAdded(*widget) : (saved++)->ApplyTo(*widget);
+    if (saved == original.looks.end()) {
+      WidgetAdded(*widget);
+      continue;
+    }
+    form->Rerank(*widget, saved->GetRank());
+    (saved++)->ApplyTo(*widget);
   }
-  qvForm* const form = GetForm();
-  if (form && original.calculation_index)
+  NameWidgets();
+  if (original.name.IsEqual(GetName())) form->Rerank(*keys_, original.rank);
+  if (original.calculation_index)
     form->SetCalculationIndex(*this, original.calculation_index);
 }
 

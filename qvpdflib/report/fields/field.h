@@ -131,7 +131,8 @@ class qvFieldEx : public qvPDFObject {
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
     qvString name;
-    std::vector<qvSavedLook> looks;
+    std::uint32_t rank = 0;
+ std::vector<qvSavedLook> looks;
     std::optional<std::size_t> calculation_index;
   };
 
@@ -142,7 +143,6 @@ class qvFieldEx : public qvPDFObject {
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
-  void MoveWidget(Keys& widget, std::size_t index);
   void RememberOriginal(const qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
@@ -156,13 +156,9 @@ class qvFieldEx : public qvPDFObject {
   bool is_in_form_ = false;
   bool is_being_copied_ = false;
 
-  // While it is out of the form: where it stood, to come back there.
-  struct Place {
-    qvRef<qvFieldEx> parent;
-    std::size_t index = 0;
-    std::optional<std::size_t> calculation_index;
-  };
-  std::optional<Place> former_place_;
+  // Out of the form: whether it comes back, and below which field.
+  bool was_in_form_ = false;
+  qvRef<qvFieldEx> former_parent_;
   Original original_;
 };
 

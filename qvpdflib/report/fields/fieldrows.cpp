@@ -12,6 +12,7 @@
 #include "report/fields/textfield.h"
 #include "report/fields/widget.h"
 #include "report/objects/pdfobjectrows.h"
+#include "report/model/factory.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "report/fields/fieldappearance.h"
 #include "report/fields/widget.h"
 #include "report/model/factory.h"
+#include "pdf/document/actions.h"
 
 namespace {
 
@@ -48,6 +49,16 @@ qvRef<qvPDFFont> MakeFont(const std::string& base_name, const qvFontRecord& reco
   if (font->EmbedSubstitute())
     font->FontDescriptor->FontFamily = qvString::FromWide(record.face_name);
   return font;
+}
+
+using Keys = qvPDFAcroFormField;
+
+// Most come at the end.
+void InsertByRank(qvPDFObjArray<Keys>& list, Keys& keys, std::uint32_t Keys::*rank) {
+  std::size_t index = list.GetCount();
+  while (index > 0 && (!list.Get(index - 1) || list.Get(index - 1)->*rank > keys.*rank))
+    --index;
+  list.Insert(index, qvRef<Keys>(&keys));
 }
 
 }  // namespace
@@ -108,39 +119,20 @@ qvFieldEx* qvForm::NeedParent(const qvString& full_name, qvRef<qvFieldEx> former
   return former.get();
 }
 
-// By its name; where that allows it, at the place that it had.
-void qvForm::Enter(qvFieldEx& field) {
-  qvFieldEx::Place place{nullptr, last, field.original_.calculation_index};
-  const bool was_here = field.former_place_.has_value();
-  if (was_here) place = *std::exchange(field.former_place_, std::nullopt);
-  Keys& keys = field.GetKeys();
-  const qvString name = field.GetName();
-  // Some programs write whole names, with their points, into one field.
-  const bool keeps_part = was_here && !place.parent && keys.T.IsEqual(name);
-  const qvString above = keeps_part ? qvString() : NameAbove(name);
-  qvFieldEx* const parent = NeedParent(above, place.parent);
-  if (!keeps_part) keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
-  keys.Parent.Set(parent ? &parent->GetKeys() : nullptr);
-  GetSiblings(keys).Insert(parent == place.parent.get() ? place.index : last, qvRef<Keys>(&keys));
-
-  fields_[&keys] = qvRef<qvFieldEx>(&field);
-  field.is_in_form_ = true;
-  field.original_ = {};
+// Below that one, or at the top; where it stood before, or else at the end.
+void qvForm::Link(Keys& keys, Keys* parent) {
+  keys.Parent.Set(parent);
+  if (keys.rank == 0) keys.rank = ++last_rank_;
+  InsertByRank(GetSiblings(keys), keys, &Keys::rank);
   Note(keys);
-  field.NameWidgets();
-  const bool is_calculated = keys.AA.Get() && keys.AA->GetAction("C");
-  if (!was_here && is_calculated && !place.calculation_index) place.calculation_index = last;
-  if (place.calculation_index) SetCalculationIndex(field, place.calculation_index);
   SetChanged();
 }
 
-// Takes it out of its list, with the nameless holders that are left empty. Answers where it stood.
-std::size_t qvForm::Unlink(Keys& keys) {
+// Takes it out of its list, with the nameless holders that are left empty.
+void qvForm::Unlink(Keys& keys) {
   const qvRef<Keys> alive(&keys);
   Forget(keys);
-  qvPDFObjArray<Keys>& siblings = GetSiblings(keys);
-  const std::size_t index = siblings.Find(&keys);
-  siblings.Remove(&keys);
+  GetSiblings(keys).Remove(&keys);
   qvRef<Keys> holder(keys.Parent.Get());
   while (holder && holder->T.IsEmpty() && holder->Kids.IsEmpty()) {
     in_tree_.erase(holder.get());
@@ -148,7 +140,33 @@ std::size_t qvForm::Unlink(Keys& keys) {
     holder = qvRef<Keys>(holder->Parent.Get());
   }
   SetChanged();
-  return index;
+}
+
+// By its name.
+void qvForm::Enter(qvFieldEx& field) {
+  Keys& keys = field.GetKeys();
+  const qvString name = field.GetName();
+  const qvRef<qvFieldEx> former_parent = std::exchange(field.former_parent_, nullptr);
+  // Some programs write names with points into one field.
+  qvString whole = former_parent ? former_parent->GetName() : qvString();
+  if (former_parent) whole.AppendCharW(u'.');
+  whole.Append(keys.T);
+  const bool keeps_part = field.was_in_form_ && whole.IsEqual(name);
+  const qvString above =
+      keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0)) : NameAbove(name);
+  qvFieldEx* const parent = NeedParent(above, former_parent);
+  keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
+
+  fields_[&keys] = qvRef<qvFieldEx>(&field);
+  field.is_in_form_ = field.was_in_form_ = true;
+  field.original_ = {};
+  Link(keys, parent ? &parent->GetKeys() : nullptr);
+  field.NameWidgets();
+  if (keys.calculation_rank != 0) {
+    InsertByRank(NeedDictionary().CO, keys, &Keys::calculation_rank);
+  } else if (keys.AA.Get() && keys.AA->GetAction("C")) {
+    SetCalculationIndex(field, last);
+  }
 }
 
 // The fields above it go too when nothing else is below them.
@@ -157,16 +175,17 @@ void qvForm::Leave(qvFieldEx& field) {
     Keys& keys = leaving->GetKeys();
     Adopt(keys);
     Keys* const above = keys.Parent.Get() ? keys.Parent.Get()->FindNamed() : nullptr;
-    qvFieldEx::Place place{qvRef<qvFieldEx>(above ? &GetField(*above) : nullptr), 0,
-                           GetCalculationIndex(*leaving)};
+    leaving->former_parent_ = qvRef<qvFieldEx>(above ? &GetField(*above) : nullptr);
+    const std::uint32_t calculation_rank = keys.calculation_rank;
     SetCalculationIndex(*leaving, std::nullopt);
+    keys.calculation_rank = calculation_rank;
     keys.TakeInherited();
-    place.index = Unlink(keys);
+    Unlink(keys);
     keys.Parent.Clear();
-    leaving->former_place_ = place;
     leaving->is_in_form_ = false;
+    leaving->was_in_form_ = true;
     fields_.erase(&keys);
-    leaving = above && above->Kids.IsEmpty() ? place.parent : nullptr;
+    leaving = above && above->Kids.IsEmpty() ? leaving->former_parent_ : nullptr;
   }
 }
 
@@ -177,19 +196,15 @@ void qvForm::Split(qvFieldEx& field) {
   const qvRef<Keys> widget(&field.GetKeys());
   if (!widget->Kids.IsEmpty() || widget->GetWidgets().empty()) return;
   const qvRef<qvFieldEx> alive(&field);
-  const std::optional<std::size_t> calculation_index = GetCalculationIndex(field);
-  SetCalculationIndex(field, std::nullopt);
-  qvPDFObjArray<Keys>& siblings = GetSiblings(*widget);
-  const std::size_t index = siblings.Find(widget.get());
   Forget(*widget);
-  siblings.Remove(widget.get());
+  GetSiblings(*widget).Remove(widget.get());
+  const bool is_calculated = NeedDictionary().CO.Remove(widget.get());
   fields_.erase(widget.get());
 
-  field.keys_ = widget->SplitOffField();
-  siblings.Insert(index, field.keys_);
-  fields_[field.keys_.get()] = alive;
-  Note(*field.keys_);
-  SetCalculationIndex(field, calculation_index);
+  Keys& keys = *(field.keys_ = widget->SplitOffField());
+  fields_[&keys] = alive;
+  Link(keys, keys.Parent.Get());
+  if (is_calculated) InsertByRank(NeedDictionary().CO, keys, &Keys::calculation_rank);
 }
 
 void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
@@ -199,10 +214,8 @@ void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
   if (!comes_back) former.GiveUp(keys);
   Split(field);
   field.PrepareWidgetChange(0);
-  keys.Parent.Set(&field.GetKeys());
-  field.GetKeys().Kids.Insert(widget.former_index_, qvRef<Keys>(&keys));
-  in_tree_.insert(&keys);
-  list_.reset();
+  if (!comes_back) keys.rank = 0;
+  Link(keys, &field.GetKeys());
   widget.Bind(qvRef<qvFieldEx>(&field));
   if (!comes_back || field.revision_ != widget.revision_left_) field.WidgetAdded(keys);
   field.NameWidgets();
@@ -217,11 +230,11 @@ void qvForm::Add(qvFieldWidget& widget) {
 
   own->KeepOnly(widget);
   const qvString name = own->GetName();
-  const bool is_valid = own->former_place_ || IsValidName(name);
+  const bool is_valid = own->was_in_form_ || IsValidName(name);
   qvFieldEx* const namesake = is_valid ? FindField(name) : nullptr;
   const bool is_alike = namesake && namesake->GetType() == own->GetType();
   // One that comes back stood beside its namesake before.
-  if (is_alike && !own->former_place_) return Join(widget, *namesake);
+  if (is_alike && !own->was_in_form_) return Join(widget, *namesake);
   own->SetName(is_alike || (is_valid && IsFree(name, *own)) ? name : MakeFreeName(name, *own));
   Enter(*own);
 }
@@ -233,13 +246,21 @@ void qvForm::Remove(qvFieldWidget& widget) {
   Adopt(keys);
   keys.is_removed = true;
   widget.revision_left_ = field->revision_;
-  widget.former_index_ = 0;
   if (field->GetWidgetCount() <= 1 && field->GetKeys().GetFields().empty()) return Leave(*field);
 
   field->PrepareWidgetChange(0);
-  widget.former_index_ = Unlink(keys);
+  Unlink(keys);
   keys.Parent.Set(&field->GetKeys());
   field->NameWidgets();
+}
+
+void qvForm::Remove(qvFieldEx& field) {
+  const qvRef<qvFieldEx> alive(&field);
+  const std::vector<Keys*> terminals = ListTerminals(field.GetKeys());
+  // The lower ones first; those above go with the last of them.
+  for (auto keys = terminals.rbegin(); keys != terminals.rend(); ++keys) {
+    if (in_tree_.contains(*keys)) Leave(GetField(**keys));
+  }
 }
 
 // ---- Calculation ----
@@ -268,12 +289,34 @@ std::optional<std::size_t> qvForm::GetCalculationIndex(const qvFieldEx& field) c
 }
 
 void qvForm::SetCalculationIndex(const qvFieldEx& field, std::optional<std::size_t> index) {
+  ReadTree();
   if (index == GetCalculationIndex(field)) return;
   qvPDFObjArray<Keys>& order = NeedDictionary().CO;
   while (const std::optional<std::size_t> old = GetCalculationIndex(field))
     order.RemoveAt(*old);
-  if (index) order.Insert(*index, field.keys_);
+  field.keys_->calculation_rank = 0;
   SetChanged();
+  if (!index) return;
+  const std::size_t place = std::min(*index, order.GetCount());
+  order.Insert(place, field.keys_);
+  RankCalculations(place);
+}
+
+void qvForm::RankCalculations(std::size_t first) {
+  const qvPDFObjArray<Keys>& order = NeedDictionary().CO;
+  for (std::size_t i = first; i < order.GetCount(); ++i) {
+    Keys* const field = order.Get(i) ? order.Get(i)->FindNamed() : nullptr;
+    if (field) order.Get(i)->calculation_rank = field->calculation_rank = ++last_rank_;
+  }
+}
+
+void qvForm::Rerank(Keys& keys, std::uint32_t rank) {
+  if (rank == 0 || rank == keys.rank || !in_tree_.contains(&keys)) return;
+  const qvRef<Keys> alive(&keys);
+  GetSiblings(keys).Remove(&keys);
+  keys.rank = rank;
+  InsertByRank(GetSiblings(keys), keys, &Keys::rank);
+  list_.reset();
 }
 
 void qvForm::Calculate() {

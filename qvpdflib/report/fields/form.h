@@ -25,6 +25,7 @@ class qvForm : public qvWeakTarget {
   ~qvForm();
 
   // ---- Reading (formtree.cpp) ----
+  void ReadTree();
   // Null when there is none of that name.
   qvFieldEx* FindField(const qvString& full_name);
   // Also "colour.1", a field's second widget.
@@ -55,6 +56,10 @@ class qvForm : public qvWeakTarget {
   // The widget joins the field of its name, or brings its own. A field goes with its last widget.
   void Add(qvFieldWidget& widget);
   void Remove(qvFieldWidget& widget);
+  // With the fields below it, once no page shows any of them.
+  void Remove(qvFieldEx& field);
+  // Back to the place among its siblings that it had with this rank.
+  void Rerank(Keys& keys, std::uint32_t rank);
 
   // ---- Calculation ----
   std::vector<qvRef<qvFieldEx>> GetCalculationOrder();
@@ -80,7 +85,6 @@ class qvForm : public qvWeakTarget {
   qvPDFAcroFormDictionary& NeedDictionary();
   qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
 
-  void ReadTree();
   void ReadPages();
   void Adopt(Keys& keys);
   void Note(Keys& top);
@@ -91,7 +95,9 @@ class qvForm : public qvWeakTarget {
   qvFieldEx* NeedParent(const qvString& full_name, qvRef<qvFieldEx> former);
   void Enter(qvFieldEx& field);
   void Leave(qvFieldEx& field);
-  std::size_t Unlink(Keys& keys);
+  void Link(Keys& keys, Keys* parent);
+  void Unlink(Keys& keys);
+  void RankCalculations(std::size_t first);
   void Split(qvFieldEx& field);
   void Join(qvFieldWidget& widget, qvFieldEx& field);
 
@@ -103,6 +109,7 @@ class qvForm : public qvWeakTarget {
   std::unordered_map<std::u16string, std::vector<Keys*>> names_;
   std::optional<std::vector<Keys*>> list_;
   std::unordered_map<std::u16string, int> last_numbers_;  // of names that were made
+  std::uint32_t last_rank_ = 0;
   bool is_tree_read_ = false;
   bool are_pages_read_ = false;
   bool is_calculating_ = false;

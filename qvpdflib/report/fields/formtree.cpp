@@ -68,6 +68,7 @@ void qvForm::Note(Keys& top) {
         continue;
       }
       if (kid->Parent.Get() != &keys) kid->Parent.Set(&keys);
+ if (kid->rank == 0) kid->rank = ++last_rank_;
       waiting.push_back(kid);
       ++i;
     }
@@ -107,7 +108,8 @@ void qvForm::Adopt(Keys& keys) {
     Keys* const parent = (*one)->Parent.Get();
     if (parent && parent->Kids.IsEmpty() && !parent->Rect.IsEmpty() && parent->FindNamed())
       Split(GetField(*parent));
-    GetSiblings(**one).Add(qvRef<Keys>(*one));
+    (*one)->rank = ++last_rank_;
+ GetSiblings(**one).Add(qvRef<Keys>(*one));
     Note(**one);
   }
 }
@@ -121,15 +123,16 @@ void qvForm::ReadTree() {
   for (std::size_t i = 0; i < form->Fields.GetCount();) {
     Keys* const top = form->Fields.Get(i);
     if (top && !top->Parent.Get() && !in_tree_.contains(top)) {
-      Note(*top);
+      top->rank = ++last_rank_;
+ Note(*top);
       ++i;
       continue;
     }
     if (top) kids.emplace_back(top);
     form->Fields.RemoveAt(i);
   }
-  for (const qvRef<Keys>& kid : kids)
-    Adopt(*kid);
+  for (const qvRef<Keys>& kid : kids) Adopt(*kid);
+ RankCalculations(0);
 }
 
 void qvForm::ReadPages() {

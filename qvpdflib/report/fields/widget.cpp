@@ -93,7 +93,6 @@ HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   if (!former->IsInDocument()) former->GiveUp(*keys_);
   own->GetKeys().AddKid(keys_);
   if (!own->CanHave(own->GetValue())) own->StoreValue({});  // that of another button
-  former_index_ = at_end;
   Bind(own);
   TakeName({});
   if (form) form->Add(*this);
@@ -285,10 +284,8 @@ bool qvFieldWidget::CopyFrom(qvObject& source) {
   stand_in_ = nullptr;
   if (!copied) return false;
 
-  const bool changes_field = !field_->GetName().IsEqual(other.field_->GetName());
-  if (changes_field) SetFieldName(other.field_->GetName());
+  SetFieldName(other.field_->GetName());
   FollowPlace();
-  if (changes_field && is_in_form_) field_->MoveWidget(*keys_, other.copied_index_);
   qvRef(field_)->CopyFrom(*other.field_);
   return true;
 }

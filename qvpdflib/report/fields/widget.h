@@ -50,7 +50,7 @@ class qvFieldWidget : public qvAnnotation {
  private:
   friend class qvFieldEx;
   friend class qvForm;
-  static constexpr std::size_t at_end = static_cast<std::size_t>(-1);
+  
 
   void Bind(qvRef<qvFieldEx> field);
   void TakeName(const std::vector<Keys*>& widgets);
@@ -67,9 +67,7 @@ class qvFieldWidget : public qvAnnotation {
   // What it shows in place of a picture that the file lacks, as long as nobody changes it.
   qvRef<qvPDFResource> stand_in_;
   std::uint32_t stand_in_revision_ = 0;
-  // When it left the form: its place among the field's widgets, and what the field was then.
-  std::size_t former_index_ = at_end;
-  std::uint32_t revision_left_ = 0;
+  std::uint32_t revision_left_ = 0;  // of its field, when it left the form
   std::size_t copied_index_ = 0;  // the place of the widget that it is a copy of
   bool is_placed_ = false;
   bool is_in_form_ = false;

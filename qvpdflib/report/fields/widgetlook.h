@@ -62,7 +62,8 @@ class qvSavedLook {
   explicit qvSavedLook(qvPDFAcroFormField& widget);
 
   bool IsOf(const qvPDFAcroFormField& widget) const { return widget_ == &widget; }
-  void ApplyTo(qvPDFAcroFormField& widget) const;
+  std::uint32_t GetRank() const { return rank_; }
+ void ApplyTo(qvPDFAcroFormField& widget) const;
 
  private:
   qvRef<qvPDFAcroFormField> widget_;
@@ -74,4 +75,5 @@ class qvSavedLook {
   qvName state_;
   qvPDFAcroFormField::Drawn drawn_;
   qvRectF rect_;
+ std::uint32_t rank_;
 };
