@@ -60,6 +60,7 @@ void qvReportDoc::ForgetContent() {
   }
   layers_.reset();
   form_.reset();
+  page_numbers_ = nullptr;
   ForgetStrands();
   loose_objects_.clear();
   shared_objects_.RemoveAll();
