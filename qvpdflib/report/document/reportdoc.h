@@ -289,7 +289,7 @@ class qvReportDoc : public qvPDFObject {
   // Answers its place in "LayerConfigs"; the first one is the default.
   std::size_t AddLayerConfiguration(const qvString& name);
   void ClearLayers();
-  // Those of the top document.
+  // Documents inside objects use those of the one around them.
   qvDocumentLayers& GetLayers();
   // The ids that objects carry: of a group or a membership (empty for other properties), of what
   // lies in both of two, and the way back (null for an id that nobody knows).
@@ -497,7 +497,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields ----
 
   // ---- Layers ----
-  std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
+  std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
 
   // ---- Actions ----
   void PrepareActions();  // those that hosts have set go into the catalog
