@@ -230,9 +230,9 @@ Bytes qvPDFPage::GetContent() {
   return content;
 }
 
-static qvVariant MakeStream(Bytes data) {
+qvVariant qvPDFPage::MakeStream(Bytes data) const {
   auto stream = qvMakeRef<qvPDFCoreObject>();
-  stream->GetBody().SetData(std::move(data));
+  stream->GetBody().SetData(std::move(data), !document_ || document_->GetSaveSettings().compresses_content);
   return qvVariant::Object(std::move(stream));
 }
 

@@ -112,6 +112,7 @@ class qvPDFPage : public qvPDFObjBase {
   qvPageFormat ReadFormat() const;
   void KeepFormat();
   CVariantArray GetContentList() const;
+  qvVariant MakeStream(Bytes data) const;
   qvVariant& MakeOwn(std::string_view name);
 
   qvWeak<qvPDFDocument> document_;

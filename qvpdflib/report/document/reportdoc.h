@@ -140,6 +140,7 @@ class qvReportDoc : public qvPDFObject {
   // encrypted document without its owner's password.
   bool Encrypt(std::string_view owner_password, std::string_view user_password,
                std::uint32_t permissions, int key_length);
+  bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
 
@@ -378,7 +379,9 @@ class qvReportDoc : public qvPDFObject {
   AttributeValue GetSetting(const AttributeKey& key);
   // Property lists show no advanced attributes from here on, of whatever document.
   static void HideAdvancedProperties();
-  // Those that are only kept, by id.
+  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(std::u16string_view name) const;
+  void KeepSetting(std::u16string_view name, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
   // What the document does: before it closes; before and after it is saved, and printed; when it
@@ -400,6 +403,7 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
   friend class qvObject;

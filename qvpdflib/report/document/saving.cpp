@@ -21,12 +21,6 @@ qvPDFDocInfo* GetInfo(const qvReportDoc& document) {
   return dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
 }
 
-// Null for an attribute that no host has set.
-const AttributeValue* FindSet(const qvReportDoc& document, std::u16string_view name) {
-  const auto found = document.GetSettings().find(document.FindAttribute(name)->Id);
-  return found == document.GetSettings().end() ? nullptr : &found->second;
-}
-
 qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   const auto number = [&](std::u16string_view name) {
     return document.GetSetting(name).ToInteger();
@@ -34,11 +28,12 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   qvPDFSaveSettings settings;
   settings.xref = static_cast<XrefMode>(std::clamp(number(u"SaveCompressedPDF"), 0, 2));
   // Who asks for an old version has a reader that knows no streams of objects.
-  if (FindSet(document, u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
+  if (document.FindSetting(u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
     settings.xref = XrefMode::Table;
   settings.linearized = number(u"Linearized") != 0 && document.Pdf().GetSignatures().empty();
+  settings.compresses_content = number(u"PageContentCompression") != 0;
   settings.extra_metadata = document.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
-  if (FindSet(document, u"Metadata")) {
+  if (document.FindSetting(u"Metadata")) {
     settings.conformance = static_cast<PDFConformance>(std::clamp(number(u"Metadata"), 0, 6));
   } else if (!settings.extra_metadata.empty()) {
     settings.conformance = PDFConformance::XMP;
@@ -67,11 +62,15 @@ qvRef<qvPDFAnnot> Freeze(const qvPDFAnnot& widget) {
 
 bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user_password,
                           std::uint32_t permissions, int key_length) {
-  if (Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess()) return false;
+  if (!HasOwnerAccess()) return false;
   if (!Pdf().EncryptInit(owner_password, user_password, permissions, key_length)) return false;
-  settings_[FindAttribute(u"OwnerPassword")->Id] = qvString::FromBytes(owner_password);
-  settings_[FindAttribute(u"UserPassword")->Id] = qvString::FromBytes(user_password);
+  KeepSetting(u"OwnerPassword", qvString::FromBytes(owner_password));
+  KeepSetting(u"UserPassword", qvString::FromBytes(user_password));
   return true;
+}
+
+bool qvReportDoc::HasOwnerAccess() const {
+  return !Pdf().IsEncrypted() || Pdf().GetEncryption()->HasOwnerAccess();
 }
 
 int qvReportDoc::GetCopies() const {
@@ -108,9 +107,8 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
-      const bool is_locked = Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess();
       const std::uint32_t options =
-          (is_locked ? 0u : ConvertAnyway) | (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
+          (HasOwnerAccess() ? ConvertAnyway : 0u) | (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
       is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
       break;
@@ -124,7 +122,7 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
     default:
       break;
   }
-  if (!log.empty()) settings_[FindAttribute(u"Log")->Id] = qvString::FromUTF8(log);
+  if (!log.empty()) KeepSetting(u"Log", qvString::FromUTF8(log));
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
 
