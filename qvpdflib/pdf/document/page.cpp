@@ -203,8 +203,12 @@ CVariantArray qvPDFPage::GetContentList() const {
 }
 
 Bytes qvPDFPage::GetContent() {
+  return JoinStreams(GetContentList());
+}
+
+Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
   Bytes content;
-  for (const qvVariant& item : GetContentList()) {
+  for (const qvVariant& item : streams) {
     std::optional<Bytes> data;
     auto* object = dynamic_cast<qvPDFCoreObject*>(
         item.IsReference() && source_ ? source_->GetObject(item.GetNumber()) : item.GetObject());
@@ -262,6 +266,12 @@ void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources
   GetResourceMap();
   prepared_ = std::make_shared<Prepared>(ContentWith(std::move(before), std::move(after)),
                                          std::move(resources));
+}
+
+Bytes qvPDFPage::GetPreparedContent() {
+  if (!prepared_) return GetContent();
+  return JoinStreams(prepared_->contents.GetArray() ? *prepared_->contents.GetArray()
+                                                    : CVariantArray{prepared_->contents});
 }
 
 void qvPDFPage::TakePreparedContent(const qvPDFPage& page) {

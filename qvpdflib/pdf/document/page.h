@@ -96,6 +96,8 @@ class qvPDFPage : public qvPDFObjBase {
   // What is written in place of the page's own content and resources, which stay as they are.
   void PrepareInstead(Bytes content, qvResourceMap resources);
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
+  // All streams that a save writes, as GetContent joins them.
+  Bytes GetPreparedContent();
   void DropPreparedContent() { prepared_ = nullptr; }
   // What that page has prepared, if anything, becomes the own content of this one: of the page
   // itself, or of a copy.
@@ -112,6 +114,7 @@ class qvPDFPage : public qvPDFObjBase {
   qvPageFormat ReadFormat() const;
   void KeepFormat();
   CVariantArray GetContentList() const;
+  Bytes JoinStreams(const CVariantArray& streams);
   qvVariant MakeStream(Bytes data) const;
   qvVariant& MakeOwn(std::string_view name);
 

@@ -58,6 +58,9 @@ class qvReportPdfDocument : public qvPDFDocument {
   qvReportDoc& Report() const { return report_; }
   qvRef<qvPDFPage> CreatePage() override;
   void OnParseError(const qvPDFParseError& error) override;
+  bool WantsPrivateData() const override;
+  bool ReadPrivateData(const qvPDFPrivateData& data) override;
+  std::optional<qvPDFPrivateData> MakePrivateData() override;
 
  private:
   qvReportDoc& report_;  // owns this part
@@ -232,8 +235,8 @@ class qvReportDoc : public qvPDFObject {
   void LockAllObjects(bool locked);
   // The object's record with the shared objects that it needs; what is read back joins the page
   // that it came from, or the current one. Null when the bytes are no such record.
-  void WriteObject(qvRecordWriter& writer, qvPDFObject& object);
-  qvRef<qvPDFObject> AddObjectFromStream(qvRecordReader& reader);
+  std::string WriteObject(qvPDFObject& object);
+  qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
   // ---- What the user points at (selection.cpp) ----
   // The topmost object that can be taken there, the template's first; `handle` says by what.
@@ -409,6 +412,7 @@ class qvReportDoc : public qvPDFObject {
   friend class qvObject;
   friend class qvPDFObject;
   friend class qvReportPage;
+  friend class qvReportPdfDocument;
   friend class qvSaveJob;
   friend struct qvUndoReplay;
   void NameChanged(qvObject& object, const qvString& before, const qvString& now);
@@ -435,13 +439,16 @@ class qvReportDoc : public qvPDFObject {
   qvDocumentFile& File();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
-  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password);
+  enum class Design { AsSet, Wanted };
+  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
+  void ReadDesign(std::string_view bytes, std::size_t first_page);
   void OfferPages();
   void ForgetContent();
   void ForgetStrands();
   void PrepareSave();
   void PreparePages();
-  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream);
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
+  bool AppendOpened(const qvRef<qvReportDoc>& other);
   std::shared_ptr<qvIOBasic> WriteCopy();
   void Joined();
   qvPDFSaveResult ApplySaveOptions();

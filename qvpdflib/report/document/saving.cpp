@@ -7,6 +7,7 @@
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
 #include "pdf/document/encryption.h"
+#include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/savejob.h"
@@ -102,8 +103,9 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
   qvPDFSaveSettings& settings = Pdf().GetSaveSettings();
   std::string log;
   bool is_done = true;
-  switch (const auto option =
-              Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()}) {
+  const auto option = Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()};
+  File().saves_design = option == qvFileSaveAll || option == qvFileSaveDesign;
+  switch (option) {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts

@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/string.h"
 #include "fonts/richtextnames.h"
@@ -32,6 +33,7 @@ class qvRecordWriter {
   explicit qvRecordWriter(What what = What::Changes) : what_(what) {}
 
   const std::string& Bytes() const { return bytes_; }
+  void CutBack(std::size_t length) { bytes_.resize(length); }
 
   // Numbers, and records of them, as they lie in memory.
   template <class T>
@@ -49,6 +51,9 @@ class qvRecordWriter {
   // The targets of links in rich text: records hold only their numbers. Who stores the records
   // stores these too, and gives them to the reader.
   qvStoredTextNames text_names;
+
+  // The shared objects that the records know by name only (recordbundle.h).
+  std::vector<std::string> shared_names;
 
   // What qvObject::Save does: the record with the attributes.
   void WriteAttributes(qvObject& object);

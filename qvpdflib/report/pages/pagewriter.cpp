@@ -23,10 +23,14 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
 bool qvReportPage::WriteContent() {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
+  drawn_.clear();
   if (!Content().IsChanged(objects_)) return true;
   const Bytes content = pdf_->GetContent();
   auto written = content_->Write(SourceOf(*pdf_.get(), content), objects_, GetDisplayedSize().y);
   if (!written) return false;
+  const auto length = static_cast<std::uint32_t>(written->bytes.size());
+  for (const auto& [object, range] : written->ranges)
+    drawn_[object] = {length - range.start, length - range.end};
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
   } else {

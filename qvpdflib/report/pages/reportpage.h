@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/document/page.h"
@@ -49,6 +50,8 @@ class qvReportPage : public qvPDFObject {
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
 
+  // Not all that can be drawn lies on a page.
+  static bool CanHold(const qvObject* object);
   // On top of the others, or below the one that has that place now. The object gets the page's
   // number and document.
   static constexpr std::size_t on_top = static_cast<std::size_t>(-1);
@@ -88,6 +91,7 @@ class qvReportPage : public qvPDFObject {
  private:
   friend class qvReportPdfPage;
   friend class qvReportDoc;
+  friend class qvPageDesign;
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);
@@ -100,6 +104,9 @@ class qvReportPage : public qvPDFObject {
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
+  // Of the objects that the last WriteContent drew, counted back from the end of the content.
+  std::unordered_map<const qvPDFObject*, SourceRange> drawn_;
+  Objects designed_;  // those that came back from their records
 
   // ---- Annotations (pageannotations.cpp) ----
   // Makes an object of each, once.
