@@ -67,11 +67,7 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   // The structure and the threads of the document know the original only.
   for (const char* key : {"Annots", "StructParents", "B"})
     keys_.Remove(key);
-  for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
-    qvPDFAnnot* const annotation = other.GetAnnot(i);
-    if (!annotation || annotation->Subtype == "Widget" || annotation->Subtype == "Popup") continue;
-    if (auto copy = qvCopyAnnot(*annotation, document_->GetClassTable())) AddAnnot(std::move(copy));
-  }
+  TakePreparedContent(other);
 }
 
 // ---- Keys ------------------------------------------------------------------------------

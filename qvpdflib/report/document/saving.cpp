@@ -3,7 +3,6 @@
 #include <numeric>
 #include <unordered_set>
 
-#include "pdf/document/acroform.h"
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
 #include "pdf/document/encryption.h"
@@ -43,18 +42,6 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   if (const int letter = number(u"PDFAConformance"))
     settings.claim.level.assign(1, static_cast<char>(letter));
   return settings;
-}
-
-// A widget as it looks now, without the field that goes on changing.
-qvRef<qvPDFAnnot> Freeze(const qvPDFAnnot& widget) {
-  const qvRef<qvPDFResource> appearance = widget.FindAppearanceByState();
-  if (!appearance) return nullptr;
-  auto frozen = qvMakeRef<qvPDFAnnot>("Stamp");
-  constexpr std::int32_t read_only = 64;
-  frozen->Rect = widget.Rect;
-  frozen->F = widget.F | read_only;
-  frozen->AP = qvVariant::Dictionary({{"N", qvVariant::Object(appearance)}});
-  return frozen;
 }
 
 }  // namespace
@@ -200,15 +187,9 @@ bool qvSaveJob::SavePage(int number) {
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
   if (!page) return false;
   document->PrepareSave();
-  const qvRef<qvReportPdfPage> copy = page->MakeCopy();
+  const qvRef<qvPDFPage> copy = page->MakeSnapshot();
   if (!copy) return false;
-  qvPDFPage& original = *page->Pdf();
-  for (std::size_t i = 0; i < original.GetAnnotCount(); ++i) {
-    qvPDFAnnot* const widget = original.GetAnnot(i);
-    if (!widget || widget->Subtype != "Widget") continue;
-    if (auto frozen = Freeze(*widget)) copy->AddAnnot(std::move(frozen));
-  }
-  pages_.push_back({{qvRef<qvPDFPage>(&original), copy}, document->GetChangeCount()});
+  pages_.push_back({{qvRef<qvPDFPage>(page->Pdf()), copy}, document->GetChangeCount()});
   return true;
 }
 

@@ -20,8 +20,9 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  const bool is_written = report_->WriteContent();
+  const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
+  if (!report_ && !(document && document->Report().HasPageNumbers())) return true;
+  const bool is_written = Report().WriteContent(qvReportPage::Number::With);
   report_->WriteAnnotations();
   return is_written;
 }
@@ -103,14 +104,6 @@ void qvReportPage::Clear() {
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->ObjectChanged(*this);
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
-}
-
-qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
-  if (!pdf_ || !pdf_->GetDocument() || !pdf_->PrepareContent()) return nullptr;
-  auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
-  copy->CopyFrom(*pdf_.get());
-  copy->TakePreparedContent(*pdf_.get());
-  return copy;
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {

@@ -61,8 +61,13 @@ class qvReportPage : public qvPDFObject {
 
   // Nothing is left on it, and nothing can be undone any more.
   void Clear();
-  // A page for the same document that looks as this one does now, and is in no list yet.
-  qvRef<qvReportPdfPage> MakeCopy();
+
+  // ---- Copies (pagecopy.cpp) ----
+  // Both are null or false when the content can't be written.
+  // The page as a save would write it now, for no list of pages; its fields are only pictures.
+  qvRef<qvPDFPage> MakeSnapshot();
+  // Makes a new, empty page of the document like that one, with objects of its own.
+  bool CopyFrom(qvObject& source) override;
 
   // ---- Attributes (pageattributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
@@ -100,7 +105,9 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  bool WriteContent();
+  // Its number belongs to the place in the document, so it goes into files but never into copies.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
