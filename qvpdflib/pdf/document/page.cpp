@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
-#include "pdf/document/annot.h"
+#include "pdf/document/annotex.h"
 #include "pdf/document/corepage.h"
 #include "pdf/document/document.h"
 #include "pdf/document/warnings.h"
@@ -68,6 +69,28 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   for (const char* key : {"Annots", "StructParents", "B"})
     keys_.Remove(key);
   TakePreparedContent(other);
+}
+
+void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&)) {
+  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
+  for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
+    qvPDFAnnot* const annotation = other.GetAnnot(i);
+    if (!annotation || annotation->Subtype == "Popup" || !is_wanted(*annotation)) continue;
+    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(*annotation, document_->GetClassTable());
+    if (!copy) continue;
+    copies.emplace(annotation, copy);
+    AddAnnot(copy);
+    qvPDFAnnot* const window = annotation->Popup.Get();
+    const auto popup = window ? qvCopyAnnot(*window, document_->GetClassTable()) : nullptr;
+    qvSetPopup(*copy, popup);
+    if (popup) AddAnnot(popup);
+  }
+  // Replies answer the copies.
+  for (const auto& [original, copy] : copies) {
+    auto* const reply = dynamic_cast<qvPDFAnnotEx*>(copy.get());
+    const auto answered = reply ? copies.find(reply->IRT.Get()) : copies.end();
+    if (answered != copies.end()) reply->IRT.Set(answered->second);
+  }
 }
 
 // ---- Keys ------------------------------------------------------------------------------
@@ -232,7 +255,8 @@ Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
 
 qvVariant qvPDFPage::MakeStream(Bytes data) const {
   auto stream = qvMakeRef<qvPDFCoreObject>();
-  stream->GetBody().SetData(std::move(data), !document_ || document_->GetSaveSettings().compresses_content);
+  stream->GetBody().SetData(std::move(data),
+                            !document_ || document_->GetSaveSettings().compresses_content);
   return qvVariant::Object(std::move(stream));
 }
 

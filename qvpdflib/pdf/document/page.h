@@ -33,6 +33,8 @@ class qvPDFPage : public qvPDFObjBase {
 
   // Becomes a new page with the content that the other one has prepared, but no annotations.
   void CopyFrom(qvPDFPage& other);
+  // Adds copies of its annotations, with their windows; replies answer the copies.
+  void CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
 
   // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }

@@ -11,10 +11,10 @@ namespace {
 
 // A file decides nothing else: not what it is allowed to do, nor where anything is written.
 constexpr std::u16string_view design_settings[] = {
-    u"HeaderHeight", u"FooterHeight", u"DefaultFont",   u"DefaultTitleFont", u"ForeColor",
-    u"BackColor",    u"TextColor",    u"HorzAlign",     u"VertAlign",        u"DataSource",
-    u"DataTableOrView", u"ZoomFactor", u"ScaleToWindow", u"ScaleToPrinter",  u"AutoTabOrder",
-    u"CheckBoxSize", u"PageNumbers"};
+    u"HeaderHeight",    u"FooterHeight", u"DefaultFont",   u"DefaultTitleFont", u"ForeColor",
+    u"BackColor",       u"TextColor",    u"HorzAlign",     u"VertAlign",        u"DataSource",
+    u"DataTableOrView", u"ZoomFactor",   u"ScaleToWindow", u"ScaleToPrinter",   u"AutoTabOrder",
+    u"CheckBoxSize",    u"PageNumbers"};
 
 void CopySettings(qvReportDoc& from, qvReportDoc& to) {
   for (const std::u16string_view name : design_settings) {
@@ -35,7 +35,9 @@ std::vector<qvReportPage*> ListSavedPages(qvReportDoc& document) {
   const qvPDFSaveSettings& settings = document.Pdf().GetSaveSettings();
   if (settings.pages.empty() && settings.copies.empty()) return all;
   std::vector<qvReportPage*> saved;
-  const auto add = [&](std::size_t index) { saved.push_back(index < all.size() ? all[index] : nullptr); };
+  const auto add = [&](std::size_t index) {
+    saved.push_back(index < all.size() ? all[index] : nullptr);
+  };
   for (const std::uint32_t number : settings.pages)
     add(number - 1);
   for (const qvPDFSaveSettings::Copy& copy : settings.copies)
@@ -92,7 +94,8 @@ void qvReportDoc::ReadDesign(std::string_view bytes, std::size_t first_page) {
   bool is_sound = reader && settings->Load(*reader);
   if (is_sound && first_page == 0) CopySettings(*settings, *this);
 
-  for (Section section{}; is_sound && (is_sound = reader->Read(section)) && section != Section::End;) {
+  for (Section section{};
+       is_sound && (is_sound = reader->Read(section)) && section != Section::End;) {
     std::uint32_t index = 0;
     qvReportPage* const page = reader->Read(index) ? GetPage(first_page + index) : nullptr;
     is_sound = page && (section == Section::Content ? qvPageDesign(*page).ReadContent(*reader)

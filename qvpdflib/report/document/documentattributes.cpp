@@ -126,7 +126,9 @@ template <auto Member>
 constexpr AttributeAccess Engine() {
   return qvAccess<qvReportDoc>(
       [](const qvReportDoc&) { return static_cast<bool>(qvEngineState().*Member); },
-      [](qvReportDoc&, AttributeValue&& value) { qvEngineState().*Member = value.ToInteger() != 0; });
+      [](qvReportDoc&, AttributeValue&& value) {
+        qvEngineState().*Member = value.ToInteger() != 0;
+      });
 }
 
 // Kept by the document, but the last one that was set counts for all texts.
@@ -393,9 +395,10 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
   const std::u16string_view name = attribute.Name;
   if (name == u"OwnerPassword" || name == u"UserPassword")
     return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
-  const bool is_refused = (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
-                          (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
-                          (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
+  const bool is_refused =
+      (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
+      (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
+      (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
   return is_refused ? E_INVALIDARG : S_OK;
 }
 

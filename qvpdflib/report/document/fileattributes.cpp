@@ -75,9 +75,10 @@ void SetPasswords(qvReportDoc& document, const AttributeValue& owner, const Attr
     return std::string(text.Bytes());
   };
   const std::int32_t length = qvFileAttributes::GetKeyLength(document).ToInteger();
-  document.Encrypt(bytes(owner), bytes(user),
-                   static_cast<std::uint32_t>(qvFileAttributes::GetPermissions(document).ToInteger()),
-                   length == 40 || length == 256 ? length : 128);
+  document.Encrypt(
+      bytes(owner), bytes(user),
+      static_cast<std::uint32_t>(qvFileAttributes::GetPermissions(document).ToInteger()),
+      length == 40 || length == 256 ? length : 128);
 }
 
 }  // namespace
@@ -234,7 +235,8 @@ AttributeValue qvFileAttributes::GetPageSequence(Document& document) {
 }
 
 void qvFileAttributes::SetPageSequence(Document& document, const AttributeValue& value) {
-  if (auto pages = ReadPageSequence(value)) document.KeepSetting(u"PageSequence", std::move(*pages));
+  if (auto pages = ReadPageSequence(value))
+    document.KeepSetting(u"PageSequence", std::move(*pages));
 }
 
 bool qvFileAttributes::IsPageSequence(const AttributeValue& value) {

@@ -45,6 +45,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 
 // What the strands made of the catalog; they read it anew when they are asked next.
 void qvReportDoc::ForgetStrands() {
+  actions_.reset();
   ++changes_;
 }
 
@@ -60,7 +61,6 @@ void qvReportDoc::ForgetContent() {
   loose_objects_.clear();
   shared_objects_.RemoveAll();
   next_number_.clear();
-  actions_ = {};
   for (const std::u16string_view name : attributes_of_file)
     settings_.erase(FindAttribute(name)->Id);
   file_.reset();
@@ -111,9 +111,11 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
 }
 
 // Tells the kinds of files apart. Each but PDF has a converter that fills a blank document.
-PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design) {
+PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                                Design design) {
   ClearContent();
-  File().reads_design = design == Design::Wanted || !GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
+  File().reads_design =
+      design == Design::Wanted || !GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
   if (!stream) {
     Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;

@@ -22,7 +22,8 @@ void SetSubType(qvObject& object, int sub_type) {
 }
 
 qvRef<qvPDFObject> AsPageObject(qvObject* object) {
-  return qvRef<qvPDFObject>(qvReportPage::CanHold(object) ? static_cast<qvPDFObject*>(object) : nullptr);
+  return qvRef<qvPDFObject>(qvReportPage::CanHold(object) ? static_cast<qvPDFObject*>(object)
+                                                          : nullptr);
 }
 
 // Texts in the order in which they are read, above all else. A line (or column) takes in the texts

@@ -75,6 +75,7 @@ void qvReportDoc::SetCopies(int copies) {
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
+  PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();
@@ -96,8 +97,8 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
-      const std::uint32_t options =
-          (HasOwnerAccess() ? ConvertAnyway : 0u) | (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
+      const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
+                                    (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
       is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
       break;

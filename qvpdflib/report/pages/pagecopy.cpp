@@ -24,41 +24,34 @@ bool IsCopiedAsObject(const qvPDFAnnot& annotation) {
   return annotation.Subtype == "Widget" || !annotation.GetSource();
 }
 
-template <class Copy>
-void CopyAnnotations(qvPDFPage& from, qvPDFPage& to, const Copy& copy) {
-  for (std::size_t i = 0; i < from.GetAnnotCount(); ++i) {
-    qvPDFAnnot* const annotation = from.GetAnnot(i);
-    if (!annotation || annotation->Subtype == "Popup") continue;
-    if (qvRef<qvPDFAnnot> own = copy(*annotation)) to.AddAnnot(std::move(own));
-  }
-}
-
 }  // namespace
 
 qvRef<qvPDFPage> qvReportPage::MakeSnapshot() {
   if (!pdf_ || !GetDocument() || !pdf_->PrepareContent()) return nullptr;
   auto snapshot = qvMakeRef<qvPDFPage>(GetDocument()->Pdf());
   snapshot->CopyFrom(*pdf_.get());
-  CopyAnnotations(*pdf_.get(), *snapshot, [&](qvPDFAnnot& annotation) {
-    return annotation.Subtype == "Widget" ? Freeze(annotation)
-                                          : qvCopyAnnot(annotation, GetDocument()->GetClasses());
-  });
+  snapshot->CopyAnnots(*Pdf(), [](const qvPDFAnnot& other) { return other.Subtype != "Widget"; });
+  for (std::size_t i = 0; i < pdf_->GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const widget = pdf_->GetAnnot(i);
+    if (!widget || widget->Subtype != "Widget") continue;
+    if (qvRef<qvPDFAnnot> frozen = Freeze(*widget)) snapshot->AddAnnot(std::move(frozen));
+  }
   return snapshot;
 }
 
 bool qvReportPage::CopyFrom(qvObject& source) {
   auto* const other = dynamic_cast<qvReportPage*>(&source);
   qvReportDoc* const document = GetDocument();
-  if (!other || !document || other->GetDocument() != document || !pdf_ || !other->pdf_) return false;
+  if (!other || !document || other->GetDocument() != document || !pdf_ || !other->pdf_)
+    return false;
   if (other == this) return true;
   if (!objects_.empty() || !other->WriteContent()) return false;
   other->WriteAnnotations();
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
   qvCopyAddedAttributes(*other, *this);
-  CopyAnnotations(*other->Pdf(), *Pdf(), [&](qvPDFAnnot& annotation) {
-    return IsCopiedAsObject(annotation) ? nullptr : qvCopyAnnot(annotation, document->GetClasses());
-  });
+  pdf_->CopyAnnots(*other->Pdf(),
+                   [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
 
   if (qvRecordWriter design; qvPageDesign(*other).WriteContent(design)) {
     const std::string bytes = qvPackRecords(design, *document);

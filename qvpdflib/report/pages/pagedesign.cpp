@@ -71,7 +71,8 @@ std::unordered_set<const qvPDFObject*> SetOf(const qvReportPage::Objects& object
 
 void qvCopyAddedAttributes(const qvObject& from, qvObject& to) {
   for (std::uint32_t i = 0; i < from.GetDynAttribCount(); ++i) {
-    const DynamicAttribute& row = *from.FindDynamicAttribute(from.GetAttributePtr(from.CountKeys() + i)->Id);
+    const DynamicAttribute& row =
+        *from.FindDynamicAttribute(from.GetAttributePtr(from.CountKeys() + i)->Id);
     if (to.FindAttribute(row.Id)) continue;
     DynamicAttribute copy;
     static_cast<Attribute&>(copy) = row;
@@ -176,7 +177,8 @@ void qvPageDesign::Apply(std::vector<Entry> entries, std::uint32_t length) {
     const bool is_read = object->GetSourceRange().end != 0;
     while (is_read && next != drawn.end() && place < (*next)->range.end)
       ++next;
-    const Entry* const entry = is_read && next != drawn.end() && place < (*next)->range.start ? *next : nullptr;
+    const Entry* const entry =
+        is_read && next != drawn.end() && place < (*next)->range.start ? *next : nullptr;
     const bool is_first = entry != std::exchange(begun, entry);
     if (entry && (entry->fate == Fate::Made || entry->fate == Fate::Passing)) {
       object->SetPage(qvPDFObject::no_page);
@@ -186,7 +188,10 @@ void qvPageDesign::Apply(std::vector<Entry> entries, std::uint32_t length) {
       if (is_first) objects.push_back(made);
       continue;
     }
-    const qvObject* const details = !is_read ? nullptr : !entry ? kept_details[kept++] : is_first ? entry->object.get() : nullptr;
+    const qvObject* const details = !is_read   ? nullptr
+                                    : !entry   ? kept_details[kept++]
+                                    : is_first ? entry->object.get()
+                                               : nullptr;
     if (details) CopyDetails(*details, *object);
     if (details && !object->GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(*object);
     objects.push_back(object);
@@ -202,7 +207,8 @@ void qvPageDesign::Apply(std::vector<Entry> entries, std::uint32_t length) {
   }
   for (const Entry& entry : unseen | std::views::reverse) {
     auto& object = static_cast<qvPDFObject&>(*entry.object);
-    objects.emplace(objects.end() - std::min<std::ptrdiff_t>(entry.number, std::ssize(objects)), &object);
+    objects.emplace(objects.end() - std::min<std::ptrdiff_t>(entry.number, std::ssize(objects)),
+                    &object);
     Adopt(object);
   }
   page_.objects_ = std::move(objects);
@@ -215,7 +221,8 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
   const auto designed = SetOf(page_.designed_);
   const auto needs_record = [&](const qvPDFObject& object) {
     const qvPDFAnnot& annotation = *object.GetSourceAnnotation();
-    return annotation.Subtype != "Widget" && (!annotation.GetSource() || designed.contains(&object));
+    return annotation.Subtype != "Widget" &&
+           (!annotation.GetSource() || designed.contains(&object));
   };
   std::unordered_map<const qvPDFAnnot*, qvPDFObject*> objects;
   for (const qvRef<qvPDFObject>& object : page_.objects_) {
@@ -245,14 +252,16 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
   page_.GetKnownObjects();
   std::unordered_map<const qvPDFAnnot*, std::size_t> places;
   for (std::size_t i = 0; i < page_.objects_.size() && count == page_.Pdf()->GetAnnotCount(); ++i) {
-    if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation()) places.emplace(annotation.get(), i);
+    if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation())
+      places.emplace(annotation.get(), i);
   }
   for (std::uint32_t index = 0; reader.Read(index);) {
     if (index == count) return true;
     std::uint8_t has_record = 0;
     if (!reader.Read(has_record)) return false;
     qvRecordReader again = reader;
-    const qvRef<qvObject> read = has_record ? qvRef<qvObject>(ReadPageObject(reader)) : ReadDetails(reader);
+    const qvRef<qvObject> read =
+        has_record ? qvRef<qvObject>(ReadPageObject(reader)) : ReadDetails(reader);
     if (!read) return false;
     const auto place = places.find(page_.Pdf()->GetAnnot(index));
     if (place == places.end()) continue;

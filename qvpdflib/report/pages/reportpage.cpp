@@ -89,7 +89,8 @@ void qvReportPage::ForgetObjects() {
   designed_.clear();
   if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;
-  annotations_read_ = false;
+  listed_.clear();
+  listed_count_ = 0;
 }
 
 void qvReportPage::Clear() {

@@ -22,11 +22,16 @@ std::vector<int> AllTypes() {
 
 std::string Show(const AttributeValue& value) {
   if (value.As<qvString>()) return value.ToString().ToUTF8();
-  if (const auto* const list = value.As<AttributeValue::Integers>()) return testing::PrintToString(*list);
-  if (const auto* const list = value.As<AttributeValue::Floats>()) return testing::PrintToString(*list);
-  if (const auto* const list = value.As<AttributeValue::Data>()) return testing::PrintToString(*list);
-  if (const auto* const list = value.As<AttributeValue::Points>()) return testing::PrintToString(*list);
-  if (const auto* const list = value.As<AttributeValue::Objects>()) return std::to_string(list->size());
+  if (const auto* const list = value.As<AttributeValue::Integers>())
+    return testing::PrintToString(*list);
+  if (const auto* const list = value.As<AttributeValue::Floats>())
+    return testing::PrintToString(*list);
+  if (const auto* const list = value.As<AttributeValue::Data>())
+    return testing::PrintToString(*list);
+  if (const auto* const list = value.As<AttributeValue::Points>())
+    return testing::PrintToString(*list);
+  if (const auto* const list = value.As<AttributeValue::Objects>())
+    return std::to_string(list->size());
   if (const auto* const object = value.As<qvRef<qvObject>>()) return *object ? "an object" : "none";
   std::string text = std::to_string(value.ToFloat());
   if (const auto* const list = value.As<AttributeValue::Strings>()) {
@@ -54,7 +59,8 @@ std::string Differences(const Values& wanted, const Values& found) {
   std::string text;
   for (const auto& [name, value] : wanted) {
     const std::string other = found.contains(name) ? found.at(name) : "missing";
-    if (other != value) text += name + ": " + other.substr(0, 40) + " for " + value.substr(0, 40) + "; ";
+    if (other != value)
+      text += name + ": " + other.substr(0, 40) + " for " + value.substr(0, 40) + "; ";
   }
   return text;
 }

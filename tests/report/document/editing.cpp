@@ -20,7 +20,8 @@ std::string MakeNumberedPages(int count) {
     kids += reference(page);
     objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + reference(page + 1) +
                       "/Annots[<</Subtype/Square/F 4/Rect[170 70 190 90]/AP<</N 5 0 R>>>>]>>");
-    objects.push_back(stream("", "1 0 0 rg 10 10 20 20 re f 0 g BT /F 14 Tf 60 15 Td (" + name + ") Tj ET"));
+    objects.push_back(
+        stream("", "1 0 0 rg 10 10 20 20 re f 0 g BT /F 14 Tf 60 15 Td (" + name + ") Tj ET"));
     objects.push_back("<</Title(" + name + ")/Parent 3 0 R/Dest[" + reference(page) + "/Fit]" +
                       (i > 0 ? "/Prev " + reference(page - 1) : "") +
                       (i + 1 < count ? "/Next " + reference(page + 5) : "") + ">>");
@@ -151,7 +152,8 @@ double Editing::DifferenceWhenSaved(std::size_t page) {
   const std::vector<std::uint8_t> file = ReadFileBytes(folder / "page.ppm");
   Picture saved;
   std::string kind;
-  std::istringstream(std::string(file.begin(), file.begin() + 20)) >> kind >> saved.width >> saved.height;
+  std::istringstream(std::string(file.begin(), file.begin() + 20)) >> kind >> saved.width >>
+      saved.height;
   for (auto at = file.end() - 3 * saved.width * saved.height; at != file.end(); at += 3)
     saved.pixels.push_back(std::uint32_t(at[0] << 16 | at[1] << 8 | at[2]));
   return Difference(saved, Draw(*document, page));

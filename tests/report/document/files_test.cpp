@@ -69,6 +69,17 @@ TEST(Files, OpeningEndsAllThatWasThere) {
   EXPECT_EQ(editing.SavedPages(), "1 2");
 }
 
+TEST(Files, AddressesCountOnlyWhenTheHostSaysSo) {
+  TestServer server({MakeAnswer("200 OK", "", MakeNumberedPages(3)), MakeAnswer("200 OK", "", "")});
+  Editing editing;
+  EXPECT_EQ(editing->OpenFile(server.Url("/in.pdf")), PDFOpenResult::CannotRead);
+  editing->SetAttribute(u"UseHTTPForOpenOrSave", true);
+  EXPECT_EQ(editing->OpenFile(server.Url("/in.pdf")), PDFOpenResult::Opened);
+  EXPECT_EQ(editing->GetPageCount(), 3u);
+  EXPECT_TRUE(editing->SaveFile(server.Url("/out")));
+  EXPECT_THAT(server.Stop(), testing::ElementsAre(HasSubstr("GET /in.pdf"), HasSubstr("%PDF")));
+}
+
 TEST(Files, PagesArrivePieceByPiece) {
   Editing editing;
   const auto send = [&](const std::string& text) {
@@ -76,10 +87,12 @@ TEST(Files, PagesArrivePieceByPiece) {
   };
   EXPECT_FALSE(editing->PageReceived());
   for (const std::string number : {"1", "2"}) {
-    EXPECT_TRUE(send(number + "0 0 obj <</Length 29>> stream\nBT /F 9 Tf (Page " + number + ") Tj ET    \nendstream endobj"));
+    EXPECT_TRUE(send(number + "0 0 obj <</Length 29>> stream\nBT /F 9 Tf (Page " + number +
+                     ") Tj ET    \nendstream endobj"));
     EXPECT_TRUE(editing->IsLoading());
-    EXPECT_TRUE(send(number + " 0 obj <</Type/Page/MediaBox[0 0 99 99]/Contents " + number +
-                     "0 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>> endobj"));
+    EXPECT_TRUE(send(
+        number + " 0 obj <</Type/Page/MediaBox[0 0 99 99]/Contents " + number +
+        "0 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>> endobj"));
     EXPECT_TRUE(editing->PageReceived());
   }
   EXPECT_EQ(editing.SavedPages(), "1 2");
@@ -129,7 +142,8 @@ TEST(Files, OnlyTheOwnerChangesTheEncryption) {
   EXPECT_EQ(Get(*user.document, u"Security"), 256);
   EXPECT_EQ(Get(*user.document, u"Permissions").ToInteger() & 0x3C, 4);
   EXPECT_EQ(user->SetAttribute(u"OwnerPassword", u""), E_ACCESSDENIED);
-  EXPECT_THAT(Ask("qpdf --show-encryption --password=owner", user.Save()), HasSubstr("owner password"));
+  EXPECT_THAT(Ask("qpdf --show-encryption --password=owner", user.Save()),
+              HasSubstr("owner password"));
   user->SetAttribute(u"FileSaveOption", qvFileSavePDFA);
   EXPECT_EQ(user->SaveFile(user.folder / "archive.pdf").error, PDFSaveError::NotConverted);
   EXPECT_THAT(Get(*user.document, u"Log").ToString().ToUTF8(), HasSubstr("owner password"));
@@ -196,7 +210,8 @@ struct Designed : Editing {
     frame->SetAttribute(frame->AddAttribute(u"Price", AttributeType::Int32), 7);
     Create(qvObjectTypeLine, {0, 0, 900, 900}, 2, "unseen")->SetHidden(-1);
     Create(qvObjectTypeArrow, {2000, 1200, 3800, 800}, 2, "pointer");
-    Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700}, 2, "ring")->SetAttribute(u"Annotation", true);
+    Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700}, 2, "ring")
+        ->SetAttribute(u"Annotation", true);
     document->FindObject(Text("Pages[2].Objects[2]"))->SetName(Text("title"));
     document->SetAttribute(u"DataSource", u"orders");
   }
@@ -214,7 +229,8 @@ std::vector<std::string> Describe(qvReportPage& page) {
 TEST(Design, ComesBackWhenItIsAskedForAndDoublesNothing) {
   Designed first;
   first->SetAttribute(u"FileSaveOption", qvFileSaveAll);
-  first->SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition(1), {}, 0, 0, 0, 1, Text("No. %d"));
+  first->SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition(1), {}, 0, 0, 0, 1,
+                          Text("No. %d"));
   Editing second;
   second->OpenFile(first.Save());
   EXPECT_FALSE(second->FindObject(Text("box")));
@@ -235,7 +251,8 @@ TEST(Design, ComesBackWhenItIsAskedForAndDoublesNothing) {
   // All of its operators leave the content with it.
   second->DeleteObject(static_cast<qvPDFObject&>(*second->FindObject(Text("box"))));
   EXPECT_LT(second.DifferenceWhenSaved(1), 0.004);
-  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(second.Save()) + " -").output, Not(HasSubstr("Framed")));
+  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(second.Save()) + " -").output,
+              Not(HasSubstr("Framed")));
 }
 
 TEST(Joining, AppendedPagesBringTheirObjectsAndTheOtherDocumentStays) {

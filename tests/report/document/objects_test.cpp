@@ -59,7 +59,9 @@ TEST(Objects, NamesAreUniqueAmongThoseInTheDocument) {
 
 TEST(Objects, NewOnesGetDefaultsCopiesTheirSourceAndTheHostMayRefuse) {
   struct Refusing : Three {
-    bool Fire_NewObject(qvPDFObject* object) override { return object->GetType() != qvObjectTypeArrow; }
+    bool Fire_NewObject(qvPDFObject* object) override {
+      return object->GetType() != qvObjectTypeArrow;
+    }
   } three;
   three->FindObject(Text("DefaultAttributesObject"))->SetAttribute(u"StrokeColor", 0xFF);
   EXPECT_EQ(Get(*three.Create(qvObjectTypeLine, {}), u"StrokeColor"), 0xFF);
@@ -84,8 +86,10 @@ TEST(Objects, AreFoundWhereTheyStand) {
   EXPECT_EQ(three->GetObjectXY(0, {1700, 1700}), 1u);
   EXPECT_EQ(three->GetObjectXY(0, {3500, 3500}), qvReportDoc::no_object);
   const qvRect area{900, 900, 2100, 2100};
-  EXPECT_THAT(three->GetObjectsInRect(area, qvGetRectObjectsInMainDocument, 0), ElementsAre(three.a.get()));
-  EXPECT_THAT(three->GetObjectsInRect(area, qvGetRectObjectsIntersecting, 0), ElementsAre(three.a.get(), three.b.get()));
+  EXPECT_THAT(three->GetObjectsInRect(area, qvGetRectObjectsInMainDocument, 0),
+              ElementsAre(three.a.get()));
+  EXPECT_THAT(three->GetObjectsInRect(area, qvGetRectObjectsIntersecting, 0),
+              ElementsAre(three.a.get(), three.b.get()));
   three->SetReportState(qvReportDoc::ReportState::qvReportStateAnnotate);
   EXPECT_FALSE(three->ObjectFromPoint(0, {1700, 1700}));
 }
@@ -155,7 +159,8 @@ TEST(Undo, StacksMovesAndTheSwitch) {
   EXPECT_TRUE(three.undo.RecordMove({three.a.get()}, {100, -50}));
   EXPECT_FALSE(three.undo.RecordMove({three.a.get()}, {0, 0}));
   three->SelectAllObjects(true);
-  three->SetAttributeForMultipleSelection(u"StrokeColor", VARIANT(std::int32_t{0xFF}), qvReportDoc::Undoable::Yes);
+  three->SetAttributeForMultipleSelection(u"StrokeColor", VARIANT(std::int32_t{0xFF}),
+                                          qvReportDoc::Undoable::Yes);
   EXPECT_EQ(Get(*three.c, u"StrokeColor"), 0xFF);
   EXPECT_TRUE(three.undo.Undo() && three.undo.Undo());
   EXPECT_FALSE(three.undo.Undo());
@@ -174,7 +179,8 @@ TEST(Undo, StacksMovesAndTheSwitch) {
 TEST(Undo, ContentThatWasChangedAndDeletedGoesBackByteForByte) {
   Editing editing(1);
   const Bytes before = editing->Pdf().GetPagePtr(0)->GetContent();
-  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(editing->GetPage(0)->GetObjects())) {
+  for (const qvRef<qvPDFObject>& object :
+       qvReportPage::Objects(editing->GetPage(0)->GetObjects())) {
     object->SetAttribute(u"Left", 1);
     editing.Save();
     editing->DeleteObject(*object, qvReportDoc::Undoable::Yes);

@@ -94,7 +94,8 @@ TEST(Pages, AllThatLiesOnAPageTurnsWithIt) {
     editing.Create(qvObjectTypeArrow, {2000, 1200, 3800, 800});
     editing.Create(qvObjectTypePolygon, {3200, 1300, 3900, 1900})->SetAttribute(u"Points", 3);
     editing.Create(qvObjectTypeBarcode, {200, 800, 1800, 1200})->SetAttribute(u"Text", u"42");
-    editing.Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700})->SetAttribute(u"Annotation", true);
+    editing.Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700})
+        ->SetAttribute(u"Annotation", true);
     if (is_read_before) editing->GetPage(0)->GetObjects();
     const Picture upright = Draw(*editing.document, 0);
     Picture wanted = upright;
@@ -155,7 +156,8 @@ TEST(Pages, TheTemplateLiesBeneath) {
   EXPECT_EQ(Draw(*editing.document, 2).At(20, 80), 0xFFFFFFu);
   editing->GetTemplate().repeats = true;
   EXPECT_EQ(editing->GetPageText(2), "Page 1\n");
-  EXPECT_EQ(editing->ObjectFromPoint(0, {400, 1600})->GetDocument(), editing->GetTemplateDocument());
+  EXPECT_EQ(editing->ObjectFromPoint(0, {400, 1600})->GetDocument(),
+            editing->GetTemplateDocument());
   editing->GetTemplate().visible = false;
   EXPECT_EQ(Draw(*editing.document, 1).At(20, 80), 0xFFFFFFu);
   EXPECT_EQ(editing.SavedPages(), "- - -");
