@@ -197,7 +197,9 @@ TEST(Files, DocumentsOnSeveralThreadsShareTheSettingsOfTheProcess) {
       EXPECT_EQ(Get(*editing.document, u"OCRLanguage").ToString().GetLength(), 3);
     }
   };
-  std::jthread(work), work();
+  std::thread other(work);
+  work();
+  other.join();
   qvEngineState() = {};
 }
 
