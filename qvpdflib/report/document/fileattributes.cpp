@@ -145,7 +145,8 @@ void qvFileAttributes::SetViewerPreferences(Document& document, const AttributeV
 }
 
 bool qvFileAttributes::AreViewerPreferences(const AttributeValue& value) {
-  return ReadKeys(value).GetDictionary() != nullptr;
+  const qvVariant keys = ReadKeys(value);
+  return value.ToString().IsEmpty() || (keys.GetDictionary() && !keys.GetDictionary()->IsEmpty());
 }
 
 AttributeValue qvFileAttributes::GetRotation(Document& document) {

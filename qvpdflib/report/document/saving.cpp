@@ -75,6 +75,9 @@ void qvReportDoc::SetCopies(int copies) {
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
+  // Pages that nobody has asked for would go back as they came.
+  for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
+    GetPage(i);
   PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;

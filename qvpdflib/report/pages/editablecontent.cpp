@@ -103,6 +103,11 @@ void qvEditableContent::Join(const Joins& joins) {
   }
 }
 
+std::size_t qvEditableContent::CountOperators(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? 0 : elements_[index].earlier_ends.size() + 1;
+}
+
 // ---- What has changed ------------------------------------------------------------------
 
 bool qvEditableContent::IsChanged(const Objects& objects) const {

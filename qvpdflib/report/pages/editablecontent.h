@@ -44,6 +44,8 @@ class qvEditableContent {
   // here on.
   using Joins = std::unordered_map<const qvPDFObject*, qvRef<qvPDFObject>>;
   void Join(const Joins& joins);
+  // That paint it; 0 for an object that doesn't come from this content.
+  std::size_t CountOperators(const qvPDFObject& object) const;
 
   // Annotations among the objects never count.
   bool IsChanged(const Objects& objects) const;

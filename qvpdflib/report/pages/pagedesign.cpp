@@ -1,6 +1,7 @@
 #include "report/pages/pagedesign.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <unordered_map>
 #include <unordered_set>
@@ -86,132 +87,135 @@ void qvCopyAddedAttributes(const qvObject& from, qvObject& to) {
 void qvPageDesign::Adopt(qvPDFObject& object) {
   object.SetPage(page_.GetPage());
   page_.designed_.emplace_back(&object);
-  if (!object.GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(object);
 }
 
 // ---- Content ----
 
-std::vector<qvPageDesign::Entry> qvPageDesign::MakeEntries() {
+qvPageDesign::Entries qvPageDesign::MakeEntries() {
   const auto designed = SetOf(page_.designed_);
   auto drawn = page_.drawn_;
   qvReportPage::Objects objects = page_.objects_;
   std::erase_if(objects, [](const auto& object) { return object->IsAnnotation(); });
 
-  std::vector<Entry> entries;
+  Entries entries;
   std::uint32_t kept = 0;
-  for (std::size_t i = 0; i < objects.size(); ++i) {
-    const qvPDFObject& object = *objects[i];
-    const bool is_read = object.GetSourceRange().end != 0 && !designed.contains(&object);
-    const auto found = drawn.extract(&object);
-    const Range range = found ? found.mapped() : Range();
-    if (range.start > range.end && !is_read) {
-      entries.push_back({Fate::Made, 0, range, objects[i]});
-    } else if (range.start > range.end) {
-      entries.push_back({Fate::Redrawn, 0, range, objects[i]});
-    } else if (!found && is_read && !object.IsModified()) {
-      if (HasDetails(object)) entries.push_back({Fate::Kept, kept, {}, objects[i]});
-      ++kept;
+  auto above = static_cast<std::uint32_t>(objects.size());
+  for (const qvRef<qvPDFObject>& object : objects) {
+    --above;
+    const auto operators = static_cast<std::uint32_t>(page_.Content().CountOperators(*object));
+    const Use use = operators > 0 && !designed.contains(object.get()) ? Use::Details : Use::Record;
+    const auto found = drawn.extract(object.get());
+    const auto [start, end] = found ? found.mapped() : qvPDFObject::SourceRange();
+    if (start > end) {
+      entries.push_back({Place::Drawn, use, end, start - end, object});
+    } else if (!found && operators > 0 && !object->IsModified()) {
+      if (use == Use::Record || HasDetails(*object))
+        entries.push_back({Place::Kept, use, kept, operators, object});
+      kept += operators;
     } else {
-      const auto above = static_cast<std::uint32_t>(objects.size() - i - 1);
-      entries.push_back({Fate::Unseen, above, {}, objects[i]});
+      entries.push_back({Place::Unseen, Use::Record, above, 0, object});
     }
   }
   for (const auto& [object, range] : drawn)
-    entries.push_back({Fate::Passing, 0, range, nullptr});
+    entries.push_back({Place::Drawn, Use::Nothing, range.end, range.start - range.end});
   return entries;
 }
 
 bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
-  const std::vector<Entry> entries = MakeEntries();
+  const Entries entries = MakeEntries();
   if (entries.empty()) return false;
   writer.Write(Fingerprint(page_.Pdf()->GetPreparedContent()));
   writer.Write(static_cast<std::uint32_t>(entries.size()));
-  for (const auto& [fate, number, range, object] : entries) {
-    writer.Write(fate);
-    writer.Write(number);
-    writer.Write(range);
-    if (fate == Fate::Kept || fate == Fate::Redrawn) WriteDetails(writer, *object);
-    if (fate == Fate::Made || fate == Fate::Unseen) object->Save(writer);
+  for (const auto& [place, use, first, count, object] : entries) {
+    writer.Write(place);
+    writer.Write(use);
+    writer.Write(first);
+    writer.Write(count);
+    if (use == Use::Details) WriteDetails(writer, *object);
+    if (use == Use::Record) object->Save(writer);
   }
   return true;
 }
 
 bool qvPageDesign::ReadContent(qvRecordReader& reader) {
   Fingerprint fingerprint;
-  std::uint32_t count = 0;
-  if (!reader.Read(fingerprint) || !reader.Read(count)) return false;
-  std::vector<Entry> entries;
-  for (; count > 0; --count) {
-    Entry& entry = entries.emplace_back();
-    if (!reader.Read(entry.fate) || !reader.Read(entry.number) || !reader.Read(entry.range))
+  std::uint32_t left = 0;
+  if (!reader.Read(fingerprint) || !reader.Read(left)) return false;
+  Entries entries;
+  for (; left > 0; --left) {
+    auto& [place, use, first, count, object] = entries.emplace_back();
+    if (!reader.Read(place) || !reader.Read(use) || !reader.Read(first) || !reader.Read(count))
       return false;
-    if (entry.fate == Fate::Passing) continue;
-    const bool has_record = entry.fate == Fate::Made || entry.fate == Fate::Unseen;
-    entry.object = has_record ? qvRef<qvObject>(ReadPageObject(reader)) : ReadDetails(reader);
-    if (!entry.object || entry.fate > Fate::Passing) return false;
+    if (use == Use::Details) object = ReadDetails(reader);
+    if (use == Use::Record) object = ReadPageObject(reader);
+    if (!object && use != Use::Nothing) return false;
   }
   if (!page_.IsInterpreted() && Fingerprint(page_.Pdf()->GetContent()) == fingerprint)
-    Apply(std::move(entries), fingerprint.length);
+    Apply(entries, fingerprint.length);
   return true;
 }
 
-void qvPageDesign::Apply(std::vector<Entry> entries, std::uint32_t length) {
-  const auto unseen = std::ranges::stable_partition(
-      entries, [](const Entry& entry) { return entry.fate != Fate::Unseen; });
-  std::unordered_map<std::uint32_t, const qvObject*> kept_details;
-  std::vector<const Entry*> drawn;
-  for (const Entry& entry : std::span(entries.begin(), unseen.begin())) {
-    if (entry.fate == Fate::Kept) kept_details[entry.number] = entry.object.get();
-    if (entry.fate != Fate::Kept && entry.range.start <= length) drawn.push_back(&entry);
+// For each object of the page the entry that it belongs to, or null.
+std::vector<const qvPageDesign::Entry*> qvPageDesign::Match(const Entries& entries,
+                                                            std::uint32_t length) {
+  using Starts = std::map<std::uint32_t, const Entry*>;
+  Starts kept, drawn;
+  for (const Entry& entry : entries) {
+    if (entry.count > 0 && entry.place == Place::Kept) kept[entry.first] = &entry;
+    if (entry.count > 0 && entry.place == Place::Drawn) drawn[entry.first] = &entry;
   }
-  std::ranges::sort(drawn, std::greater(), [](const Entry* entry) { return entry->range.start; });
+  const auto find = [](const Starts& starts, std::uint32_t number) -> const Entry* {
+    const auto next = starts.upper_bound(number);
+    const Entry* const entry = next == starts.begin() ? nullptr : std::prev(next)->second;
+    return entry && number - entry->first < entry->count ? entry : nullptr;
+  };
+  std::vector<const Entry*> matches;
+  std::uint32_t kept_below = 0;
+  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+    const std::uint32_t end = object->GetSourceRange().end;
+    const Entry* const entry = end ? find(drawn, length - end) : nullptr;
+    matches.push_back(entry || !end ? entry : find(kept, kept_below++));
+  }
+  return matches;
+}
 
+void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
   page_.Interpret();
+  const std::vector<const Entry*> matches = Match(entries, length);
   qvReportPage::Objects objects;
   qvEditableContent::Joins joins;
-  auto next = drawn.begin();
-  const Entry* begun = nullptr;
-  std::uint32_t kept = 0;
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
-    const std::uint32_t place = length - object->GetSourceRange().end;
-    const bool is_read = object->GetSourceRange().end != 0;
-    while (is_read && next != drawn.end() && place < (*next)->range.end)
-      ++next;
-    const Entry* const entry =
-        is_read && next != drawn.end() && place < (*next)->range.start ? *next : nullptr;
-    const bool is_first = entry != std::exchange(begun, entry);
-    if (entry && (entry->fate == Fate::Made || entry->fate == Fate::Passing)) {
-      object->SetPage(qvPDFObject::no_page);
-      if (entry->fate == Fate::Passing) continue;
-      const qvRef<qvPDFObject> made(static_cast<qvPDFObject*>(entry->object.get()));
-      joins.emplace(object.get(), made);
-      if (is_first) objects.push_back(made);
+  std::unordered_set<const Entry*> used;
+  for (std::size_t i = 0; i < matches.size(); ++i) {
+    const qvRef<qvPDFObject>& read = page_.objects_[i];
+    const Entry* const entry = matches[i];
+    const bool is_first = entry && used.insert(entry).second;
+    if (!entry || entry->use == Use::Details) {
+      if (is_first) CopyDetails(*entry->object, *read);
+      objects.push_back(read);
       continue;
     }
-    const qvObject* const details = !is_read   ? nullptr
-                                    : !entry   ? kept_details[kept++]
-                                    : is_first ? entry->object.get()
-                                               : nullptr;
-    if (details) CopyDetails(*details, *object);
-    if (details && !object->GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(*object);
-    objects.push_back(object);
+    read->SetPage(qvPDFObject::no_page);
+    if (entry->use != Use::Record) continue;
+    const qvRef<qvPDFObject> made(static_cast<qvPDFObject*>(entry->object.get()));
+    joins.emplace(read.get(), made);
+    if (is_first) objects.push_back(made);
   }
   page_.Content().Join(joins);
 
-  // An object that drew nothing which the content gives back lies on top.
-  for (const Entry* const entry : drawn) {
-    if (entry->fate != Fate::Made) continue;
-    auto& made = static_cast<qvPDFObject&>(*entry->object);
-    if (made.GetSourceRange().end == 0) objects.emplace_back(&made);
+  // From the top down, so that those above are there to be counted.
+  for (const Entry& entry : entries | std::views::reverse) {
+    if (entry.use != Use::Record) continue;
+    auto& made = static_cast<qvPDFObject&>(*entry.object);
+    const std::size_t above = entry.place == Place::Unseen ? entry.first : 0;
+    const auto place = objects.end() - static_cast<std::ptrdiff_t>(std::min(above, objects.size()));
+    if (!used.contains(&entry)) objects.emplace(place, &made);
     Adopt(made);
   }
-  for (const Entry& entry : unseen | std::views::reverse) {
-    auto& object = static_cast<qvPDFObject&>(*entry.object);
-    objects.emplace(objects.end() - std::min<std::ptrdiff_t>(entry.number, std::ssize(objects)),
-                    &object);
-    Adopt(object);
-  }
   page_.objects_ = std::move(objects);
+  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+    if (!object->GetName().IsEmpty() && !object->IsAnnotation())
+      page_.GetDocument()->MakeUniqueObjectName(*object);
+  }
 }
 
 // ---- Annotations ----
@@ -279,6 +283,7 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     made->SetModified(false);
     std::exchange(object, made)->SetPage(qvPDFObject::no_page);
     Adopt(*made);
+    page_.GetDocument()->MakeUniqueObjectName(*made);
   }
   return false;
 }

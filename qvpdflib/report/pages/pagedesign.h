@@ -7,7 +7,6 @@
 #pragma once
 
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "report/pages/reportpage.h"
@@ -27,24 +26,30 @@ class qvPageDesign {
   bool ReadAnnotations(qvRecordReader& reader);
 
  private:
-  using Range = qvPDFObject::SourceRange;
-  // What has become of an object in the content.
-  enum class Fate : std::uint8_t {
-    Kept,     // its bytes stayed; `number` says how many such ones lie below it
-    Redrawn,  // in `range`; it comes back from there
-    Made,     // in `range`; it comes back from its record
-    Unseen,   // it is not in the content; `number` says how many objects lie above it
-    Passing,  // in `range`, but no object of the page: a page number, say
+  // How an object is found in the content.
+  enum class Place : std::uint8_t {
+    Kept,    // among the operators that stayed as they were: `first` and `count`
+    Drawn,   // between these bytes, counted back from the end
+    Unseen,  // not at all; `first` says how many objects lie above it
+  };
+  // What comes back there.
+  enum class Use : std::uint8_t {
+    Details,  // the content's object, with name and added attributes
+    Record,
+    Nothing,  // it was no object of the page: a page number, say
   };
   struct Entry {
-    Fate fate = Fate::Kept;
-    std::uint32_t number = 0;
-    Range range;  // counted back from the end of the content
-    qvRef<qvObject> object;
+    Place place = Place::Kept;
+    Use use = Use::Details;
+    std::uint32_t first = 0;
+    std::uint32_t count = 0;
+    qvRef<qvObject> object = {};
   };
+  using Entries = std::vector<Entry>;
 
-  std::vector<Entry> MakeEntries();
-  void Apply(std::vector<Entry> entries, std::uint32_t length);
+  Entries MakeEntries();
+  std::vector<const Entry*> Match(const Entries& entries, std::uint32_t length);
+  void Apply(const Entries& entries, std::uint32_t length);
   void Adopt(qvPDFObject& object);
 
   qvReportPage& page_;

@@ -20,9 +20,8 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
-  if (!report_ && !(document && document->Report().HasPageNumbers())) return true;
-  const bool is_written = Report().WriteContent(qvReportPage::Number::With);
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
   report_->WriteAnnotations();
   return is_written;
 }

@@ -113,7 +113,7 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  // Its number belongs to the place in the document, so it goes into files but never into copies.
+  // Its number belongs to its place in the document: it goes into files, but not into other pages.
   enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);

@@ -43,26 +43,32 @@ std::string Show(const AttributeValue& value) {
 
 using Values = std::map<std::string, std::string>;
 
+// What says where the object stands in its document, not what it is.
+bool IsOfItsPlace(const Attribute& row) {
+  return row.Id == AttributeId::Page || row.Id == AttributeId::Name ||
+         row.Id == AttributeId::StartOffset || row.Id == AttributeId::EndOffset;
+}
+
 // Without those that have one of these options.
 Values ReadAll(qvObject& object, std::uint32_t without = 0) {
   Values values;
   for (std::uint32_t i = 0; const Attribute* const row = object.GetAttributePtr(i); ++i) {
     AttributeValue value;
-    if (row->Is(without) || row->Id == AttributeId::Page || row->Id == AttributeId::Name) continue;
+    if (row->Is(without) || IsOfItsPlace(*row)) continue;
     if (SUCCEEDED(object.GetAttribute(row, value)))
       values[qvString::FromWide(row->Name).ToUTF8()] = Show(value);
   }
   return values;
 }
 
-std::string Differences(const Values& wanted, const Values& found) {
+void ExpectSame(const Values& wanted, const Values& found, const std::string& where) {
   std::string text;
   for (const auto& [name, value] : wanted) {
     const std::string other = found.contains(name) ? found.at(name) : "missing";
     if (other != value)
       text += name + ": " + other.substr(0, 40) + " for " + value.substr(0, 40) + "; ";
   }
-  return text;
+  if (!text.empty()) ADD_FAILURE() << where << ": " << text;
 }
 
 // Empty for types that only their owner can fill sensibly.
@@ -109,7 +115,7 @@ TEST(AllTypes, KeepEveryAttributeThroughRecordCopyAndUndo) {
     object->AddAttribute(u"Own", AttributeType::String);
 
     for (std::uint32_t i = 0; const Attribute* const row = object->GetAttributePtr(i); ++i) {
-      SCOPED_TRACE(std::to_string(number) + " " + qvString::FromWide(row->Name).ToUTF8());
+      const std::string where = std::to_string(number) + " " + qvString::FromWide(row->Name).ToUTF8();
       AttributeValue now;
       object->GetAttribute(row, now);
       const AttributeValue other = AnotherValue(*row, now);
@@ -121,16 +127,16 @@ TEST(AllTypes, KeepEveryAttributeThroughRecordCopyAndUndo) {
       const Values after = ReadAll(*object);
       if (is_on_page) {
         ASSERT_TRUE(editing.undo.Undo());
-        EXPECT_EQ(Differences(before, ReadAll(*object)), "") << "undo";
+        ExpectSame(before, ReadAll(*object), where + " undo");
         ASSERT_TRUE(editing.undo.Redo());
-        EXPECT_EQ(Differences(after, ReadAll(*object)), "") << "redo";
+        ExpectSame(after, ReadAll(*object), where + " redo");
       }
     }
 
-    SCOPED_TRACE(number);
+    const std::string where = std::to_string(number);
     const qvRef<qvObject> copy = editing->CreateObject(type, object.get());
     ASSERT_TRUE(copy);
-    EXPECT_EQ(Differences(ReadAll(*object), ReadAll(*copy)), "") << "copy";
+    ExpectSame(ReadAll(*object), ReadAll(*copy), where + " copy");
 
     qvRecordWriter writer;
     object->Save(writer);
@@ -141,7 +147,7 @@ TEST(AllTypes, KeepEveryAttributeThroughRecordCopyAndUndo) {
     ASSERT_TRUE(loaded);
     loaded->ResolveSharedReferences();
     constexpr std::uint32_t unsaved = AttributeIsNotSaved | AttributeIsOutsideRecords;
-    EXPECT_EQ(Differences(ReadAll(*object, unsaved), ReadAll(*loaded, unsaved)), "") << "record";
+    ExpectSame(ReadAll(*object, unsaved), ReadAll(*loaded, unsaved), where + " record");
     editing.Save();
   }
 }
@@ -158,7 +164,7 @@ TEST(AllTypes, APageGoesThroughItsRecord) {
   editing->GetPage(0)->Save(writer);
   qvRecordReader reader(writer.Bytes(), other.document.get());
   ASSERT_TRUE(other->GetPage(0)->Load(reader));
-  EXPECT_EQ(Differences(ReadAll(*editing->GetPage(0)), ReadAll(*other->GetPage(0))), "");
+  ExpectSame(ReadAll(*editing->GetPage(0)), ReadAll(*other->GetPage(0)), "page");
   EXPECT_EQ(Difference(Draw(*other.document, 0), Draw(*editing.document, 0)), 0);
 }
 
