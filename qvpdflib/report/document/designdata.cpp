@@ -24,7 +24,7 @@ void CopySettings(qvReportDoc& from, qvReportDoc& to) {
       value = to.CreateObject((*object)->GetType(), object->get());
     to.SetAttribute(name, std::move(value));
   }
-  qvCopyAddedAttributes(from, to);
+  to.CopyAddedAttributes(from);
 }
 
 // In the order of the file; null for those that nobody asked for, or that are copies.

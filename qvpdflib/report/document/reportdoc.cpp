@@ -109,12 +109,13 @@ void qvReportDoc::RefreshContainerEx(Reason reason) {
 }
 
 qvUndoManager* qvReportDoc::GetUndoManager() {
-  if (usage_ != DocumentUsage::Top) return nullptr;
+  if (usage_ != DocumentUsage::Top && usage_ != DocumentUsage::Form) return nullptr;
   qvUndoManager* const undo = topDocument().container_->GetUndoManager();
   return undo && GetSetting(u"UndoRedoEnabled").ToInteger() ? undo : nullptr;
 }
 
 void qvReportDoc::RecordUndo(qvPDFObject& object) {
+  if (!qvReportPage::CanHold(&object)) return;
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 

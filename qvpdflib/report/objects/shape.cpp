@@ -22,14 +22,14 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
 
 qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
   SetFill({FillStyle::None, HatchStyle::None, qvRGB(255, 255, 255), {}});
-  qvTextStyle centred;
-  centred.horizontal_alignment = centred.vertical_alignment = 2;
-  SetTextStyle(centred);
+  CentreText();
 }
 
 bool qvShape::CopyFrom(qvObject& source) {
   if (!qvPDFObject::CopyFrom(source)) return false;
-  text_ = static_cast<qvShape&>(source).text_;
+  const auto& other = static_cast<const qvShape&>(source);
+  text_ = other.text_;
+  fill_pattern_ = other.fill_pattern_;
   return true;
 }
 
@@ -62,7 +62,7 @@ void qvShape::DrawContent(qvDC& dc) {
   if (const qvPathRef figure = MakeFigure()) {
     dc.SelectPen(GetDrawnPen());
     dc.SelectBrush(GetDrawnFill());
-    dc.DrawPath(figure, GetFigureRule());
+    dc.DrawPath(figure, GetFillRule());
   }
   // The text of an annotation is its comment.
   if (GetTracking() == Tracking::None && !IsAnnotation()) DrawText(dc);

@@ -49,7 +49,7 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   other->WriteAnnotations();
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
-  qvCopyAddedAttributes(*other, *this);
+  CopyAddedAttributes(*other);
   pdf_->CopyAnnots(*other->Pdf(),
                    [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
 

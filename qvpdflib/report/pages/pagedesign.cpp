@@ -8,7 +8,6 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
-#include "report/model/dynamicattribute.h"
 #include "report/model/record.h"
 #include "report/pages/editablecontent.h"
 
@@ -39,7 +38,7 @@ qvRef<qvObject> MakeDetails() {
 
 void CopyDetails(const qvObject& from, qvObject& to) {
   to.SetName(from.GetName());
-  qvCopyAddedAttributes(from, to);
+  to.CopyAddedAttributes(from);
 }
 
 void WriteDetails(qvRecordWriter& writer, const qvObject& object) {
@@ -69,20 +68,6 @@ std::unordered_set<const qvPDFObject*> SetOf(const qvReportPage::Objects& object
 }
 
 }  // namespace
-
-void qvCopyAddedAttributes(const qvObject& from, qvObject& to) {
-  for (std::uint32_t i = 0; i < from.GetDynAttribCount(); ++i) {
-    const DynamicAttribute& row =
-        *from.FindDynamicAttribute(from.GetAttributePtr(from.CountKeys() + i)->Id);
-    if (to.FindAttribute(row.Id)) continue;
-    DynamicAttribute copy;
-    static_cast<Attribute&>(copy) = row;
-    copy.SetTexts(std::u16string(row.Name), std::u16string(row.HelpString),
-                  std::u16string(row.Values));
-    copy.value = row.value;
-    to.AddToDynamicAttributeList(std::move(copy));
-  }
-}
 
 void qvPageDesign::Adopt(qvPDFObject& object) {
   object.SetPage(page_.GetPage());
@@ -271,7 +256,7 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     if (place == places.end()) continue;
     qvRef<qvPDFObject>& object = page_.objects_[place->second];
     if (!has_record) {
-      qvCopyAddedAttributes(*read, *object);
+      object->CopyAddedAttributes(*read);
       continue;
     }
     // It takes its annotation in first; the record then says what that can't.

@@ -54,6 +54,3 @@ class qvPageDesign {
 
   qvReportPage& page_;
 };
-
-// Gives an object the attributes that hosts have added to the other one.
-void qvCopyAddedAttributes(const qvObject& from, qvObject& to);

@@ -13,8 +13,10 @@ std::vector<int> AllTypes() {
   Editing editing(1);
   std::vector<int> types;
   for (int type = -5; type <= int(qvObjectTypePatternBrush); ++type) {
-    // A document is no thing to be copied, and a reference is gone once it is read.
-    if (type == int(qvObjectTypeDocument) || type == int(qvObjectTypeRefID)) continue;
+    // Documents and attachments stand for files, and a reference is gone once it is read.
+    constexpr ObjectTypeConstants others[] = {qvObjectTypeDocument, qvObjectTypeAttachment,
+                                              qvObjectTypeRefID};
+    if (std::ranges::count(others, ObjectTypeConstants{type})) continue;
     if (qvCreateByType(ObjectTypeConstants{type}, editing.document.get())) types.push_back(type);
   }
   return types;
@@ -74,6 +76,7 @@ void ExpectSame(const Values& wanted, const Values& found, const std::string& wh
 // Empty for types that only their owner can fill sensibly.
 AttributeValue AnotherValue(const Attribute& row, const AttributeValue& now) {
   using enum AttributeType;
+  if (row.Name.starts_with(u"Predictor")) return {};  // of encoded pixels, which there are none
   switch (row.Type) {
     case Boolean:
       return now.ToInteger() == 0;
@@ -115,11 +118,14 @@ TEST(AllTypes, KeepEveryAttributeThroughRecordCopyAndUndo) {
     object->AddAttribute(u"Own", AttributeType::String);
 
     for (std::uint32_t i = 0; const Attribute* const row = object->GetAttributePtr(i); ++i) {
-      const std::string where = std::to_string(number) + " " + qvString::FromWide(row->Name).ToUTF8();
+      const std::string where =
+          std::to_string(number) + " " + qvString::FromWide(row->Name).ToUTF8();
       AttributeValue now;
       object->GetAttribute(row, now);
       const AttributeValue other = AnotherValue(*row, now);
-      if (row->Is(AttributeIsReadOnly)) EXPECT_EQ(object->SetAttribute(row, other), E_ACCESSDENIED);
+      if (row->Is(AttributeIsReadOnly)) {
+        EXPECT_EQ(object->SetAttribute(row, other), E_ACCESSDENIED);
+      }
       if (row->Is(AttributeIsReadOnly | AttributeIsGlobal) || other.IsEmpty()) continue;
 
       const Values before = ReadAll(*object);
