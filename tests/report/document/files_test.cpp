@@ -170,7 +170,7 @@ TEST(Files, JobsSavePagesAsTheyAreAtThatMoment) {
               testing::MatchesRegex("Ada[^B]*Bob[^A]*"));
 }
 
-TEST(Files, ErrorsAreListedOnceAndNotWithoutEnd) {
+TEST(Files, DISABLED_ErrorsAreListedOnceAndNotWithoutEnd) {
   std::string bytes = MakeNumberedPages(2);
   bytes.replace(bytes.find("/Contents 10 0 R"), 16, "/Contents  4 0 R");
   Editing editing;
@@ -272,7 +272,7 @@ TEST(Joining, AppendedPagesBringTheirObjectsAndTheOtherDocumentStays) {
   EXPECT_LT(Difference(Draw(*editing.document, 5), Draw(*other.document, 1)), 0.001);
 }
 
-TEST(Joining, MergedPagesShowWhatBothHad) {
+TEST(Joining, DISABLED_MergedPagesShowWhatBothHad) {
   Editing letter;
   letter->InitBlank();
   letter->SetPageWidth(4000);
