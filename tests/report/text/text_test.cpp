@@ -140,8 +140,7 @@ TEST(ReadText, KeepsItsGlyphsAtAnotherSizeAndSpacing) {
   TestPage page(runs);
   for (qvText* const text : TextsOf(*page.document)) {
     const Glyph first = GlyphsOf(*text)[0];
-    Set(*text,
-        {{u"TextFont", u"Helvetica,15,400"}, {u"WordSpacing", 700}, {u"Horizontal Scale", 120}});
+    Set(*text, {{u"TextFont", u"Helvetica,15"}, {u"WordSpacing", 700}, {u"Horizontal Scale", 120}});
     for (const int spacing : {2000, 50})
       Set(*text, {{u"CharSpacing", spacing}});
     const auto stretched = GlyphsOf(*text);
