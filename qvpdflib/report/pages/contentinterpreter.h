@@ -114,8 +114,7 @@ class qvContentInterpreter {
   void DrawImage(qvPDFImage& image);
   void DrawShading(qvPDFShading& shading);
   // Fills what the drawing paints in the box: for patterns on anything but areas.
-  void FillShape(const qvFill& fill, float opacity, const qvRectF& box,
-                 qvShapeDrawing draw);
+  void FillShape(const qvFill& fill, float opacity, const qvRectF& box, qvShapeDrawing draw);
   void BeginMarkedContent();
   void EndMarkedContent();
   bool IsHidden() const { return hidden_ != 0 && !shows_all_layers_; }

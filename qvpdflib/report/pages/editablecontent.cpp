@@ -40,7 +40,8 @@ class OpenMarks {
     if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
       const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      if (is_key && lexer.NextToken() == PDFToken::Integer)
+        mark.mcid = ReadInteger(lexer.GetText());
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
@@ -221,7 +222,9 @@ class qvEditableContent::Plan {
   void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
-    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty() ? document->FindLayerGroup(object.GetLayer()) : nullptr;
+    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
+                                           ? document->FindLayerGroup(object.GetLayer())
+                                           : nullptr;
     if (layer) dc.BeginLayer(layer);
     object.Draw(dc);
     object.DrawBorder(dc);
@@ -240,13 +243,15 @@ class qvEditableContent::Plan {
 
 std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
                                                                    const Objects& objects,
-                                                                   int page_height, Streams streams) const {
+                                                                   int page_height,
+                                                                   Streams streams) const {
   Written written;
   written.resources = source.resources;
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);
-  written.is_appended = streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  written.is_appended =
+      streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
   std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
                                                    : splicer.Splice(plan.cuts, plan.insertions);
   if (!bytes) return std::nullopt;

@@ -52,7 +52,8 @@ class qvEditableContent {
   // Of which the content may consist.
   enum class Streams { One, Many };
   // Nothing when that takes more time or memory than the document allows.
-  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height, Streams streams) const;
+  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height,
+                               Streams streams) const;
 
  private:
   // An object as it was read.
