@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "report/document/enginestate.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
 #include "tests/report/text/readers.h"
@@ -105,7 +106,10 @@ TEST(PageNumbers, CanStillBeChangedInAFileWithItsDesign) {
   ASSERT_TRUE(page.document->SaveFile(folder / "design.pdf"));
 
   const auto opened = qvMakeRef<qvReportDoc>(PageClasses());
-  ASSERT_EQ(opened->OpenFile(folder / "design.pdf"), PDFOpenResult::Opened);
+  opened->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
+  const PDFOpenResult result = opened->OpenFile(folder / "design.pdf");
+  qvEngineState() = {};
+  ASSERT_EQ(result, PDFOpenResult::Opened);
   EXPECT_EQ(opened->GetPageText(0), "body\nNo. 1\n");
   opened->GetPageNumbers().SetAttribute(u"FormatW", u"p#page");
   ASSERT_TRUE(opened->SaveFile(folder / "again.pdf"));
