@@ -1,0 +1,184 @@
+#include "managed/page.h"
+
+#include "managed/exceptions.h"
+#include "managed/inside/link.h"
+#include "report/pages/reportpage.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+namespace {
+
+// Of the page, where the owner is one, else of the document.
+qvPageFormat ReadFormat(const IqvObject& owner) {
+  return With(owner, [](qvObject& object, Session& session) {
+    const auto* const page = dynamic_cast<qvReportPage*>(&object);
+    return page ? page->Pdf()->GetPageFormat() : session.Document().Pdf().GetPageFormat();
+  });
+}
+
+template <class Change>
+void ChangeFormat(const IqvObject& owner, Change change) {
+  if (!owner) return;
+  qvPageFormat format = ReadFormat(owner);
+  change(format);
+  With(owner, [&](qvObject& object, Session& session) {
+    if (auto* const page = dynamic_cast<qvReportPage*>(&object))
+      session.Document().SetPageFormat(static_cast<std::size_t>(page->GetPage()), format);
+    else
+      session.Document().Pdf().GetPageFormat() = format;
+  });
+}
+
+void Resize(const IqvObject& owner, int width, int length) {
+  if (width <= 0 || length <= 0) throw ArgumentException("IqvPageFormat: size is invalid");
+  if (owner.Type() == qvObjectTypePage) {
+    With<qvReportPage>(owner, [&](qvReportPage& page, Session&) { page.SetSize(width, length); });
+    return;
+  }
+  ChangeFormat(owner, [&](qvPageFormat& format) {
+    format.Width = width;
+    format.Length = length;
+  });
+}
+
+// For members that the document has too; they take the page's number.
+IqvDocument& NeedDocument(const IqvPage& page) {
+  NeedObject(page);
+  return *page.GetDocument();
+}
+
+}  // namespace
+
+// ---- Formats ---------------------------------------------------------------------------
+
+int IqvPageFormat::Width() const {
+  return owner_ ? ReadFormat(owner_).Width : 0;
+}
+
+void IqvPageFormat::SetWidth(int width) const {
+  if (owner_) Resize(owner_, width, Length());
+}
+
+int IqvPageFormat::Length() const {
+  return owner_ ? ReadFormat(owner_).Length : 0;
+}
+
+void IqvPageFormat::SetLength(int length) const {
+  if (owner_) Resize(owner_, Width(), length);
+}
+
+bool IqvPageFormat::Landscape() const {
+  if (!owner_) return false;
+  const qvPageFormat format = ReadFormat(owner_);
+  return format.IsQuarterTurn() || format.IsLandscape();
+}
+
+void IqvPageFormat::SetLandscape(bool landscape) const {
+  ChangeFormat(owner_, [&](qvPageFormat& format) { format.SetLandscape(landscape); });
+}
+
+int IqvPageFormat::PaperBin() const {
+  return owner_ ? ReadFormat(owner_).PaperBin : 0;
+}
+
+void IqvPageFormat::SetPaperBin(int bin) const {
+  ChangeFormat(owner_,
+               [&](qvPageFormat& format) { format.PaperBin = static_cast<std::int16_t>(bin); });
+}
+
+int IqvPageFormat::Copies() const {
+  if (!owner_) return 0;
+  return WithDocument(owner_, [](qvReportDoc& document, Session&) { return document.GetCopies(); });
+}
+
+void IqvPageFormat::SetCopies(int copies) const {
+  if (!owner_) return;
+  WithDocument(owner_, [&](qvReportDoc& document, Session&) { document.SetCopies(copies); });
+}
+
+IqvDuplexPrinting IqvPageFormat::Duplex() const {
+  if (!owner_) return {};
+  return WithDocument(owner_, [](qvReportDoc& document, Session&) {
+    return static_cast<IqvDuplexPrinting>(document.GetSetting(u"DuplexPrinting").ToInteger());
+  });
+}
+
+void IqvPageFormat::SetDuplex(IqvDuplexPrinting duplex) const {
+  if (!owner_) return;
+  WithDocument(owner_, [&](qvReportDoc& document, Session&) {
+    document.SetAttribute(u"DuplexPrinting", duplex);
+  });
+}
+
+// ---- Pages -----------------------------------------------------------------------------
+
+IqvPage::IqvPage(const IqvObject& object) {
+  if (object.IsAlive() && object.Type() == qvObjectTypePage) IqvObject::operator=(object);
+}
+
+int IqvPage::PageIndex() const {
+  return PageNumber() - 1;
+}
+
+int IqvPage::ObjectCount() const {
+  return With<qvReportPage>(*this, [](qvReportPage& page, Session&) {
+    return static_cast<int>(page.GetObjects().size());
+  });
+}
+
+std::vector<IqvObject> IqvPage::Objects() const {
+  return With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
+    return Link::Handles(session, page.GetObjects());
+  });
+}
+
+IqvObject IqvPage::ObjectByName(std::string_view name) const {
+  const int number = PageNumber();
+  // Asked this way, the document reads no other page to find it.
+  const std::string path = "Pages[" + std::to_string(number) + "]." + std::string(name);
+  const IqvObject here = NeedDocument(*this).ObjectByName(path);
+  if (here && here.PageNumber() == number && here.Type() != qvObjectTypePage) return here;
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    return Link::Handle(session, document.FindFieldByFullName(qvString::FromUTF8(name)));
+  });
+}
+
+IqvObject IqvPage::ObjectByXY(int x, int y) const {
+  return NeedDocument(*this).ObjectByXY(PageIndex(), x, y);
+}
+
+IqvObject IqvPage::CreateObject(IqvObjectType type, std::string_view name) const {
+  return CreateObjectEx(type, name, 0);
+}
+
+IqvObject IqvPage::CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type) const {
+  return NeedDocument(*this).CreateObjectEx(type, name, sub_type, PageNumber());
+}
+
+IqvObject IqvPage::CreateObjectCopy(const IqvObject& source, std::string_view name) const {
+  return NeedDocument(*this).CreateObjectCopy(source, name, PageNumber());
+}
+
+void IqvPage::Clear() const {
+  With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
+    session.NeedRest();
+    page.Clear();
+    session.RefreshParent();
+  });
+}
+
+bool IqvPage::Rotate(IqvRotatePageOption option) const {
+  return NeedDocument(*this).RotatePage(PageNumber(), option);
+}
+
+bool IqvPage::ScaleContents(int percent, IqvScalePageOption option) const {
+  return NeedDocument(*this).ScalePageContents(PageNumber(), percent, option);
+}
+
+bool IqvPage::FlattenContents(int dots_per_inch) const {
+  return NeedDocument(*this).FlattenPageContents(PageNumber(), dots_per_inch);
+}
+
+}  // namespace Varkel::Folvane
