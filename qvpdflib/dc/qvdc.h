@@ -31,6 +31,9 @@ enum class DCKind : std::int32_t {
   Direct = 4,  // a second family of screen devices
 };
 
+// How much of transparency a device that makes pixels shows. Each step includes those before it.
+enum class Mixing : std::uint8_t { None, Opacity, BlendModes, Groups, SoftMasks };
+
 class qvDC : public IqvGlyphTarget {
  public:
   qvDC() = default;
@@ -79,6 +82,8 @@ class qvDC : public IqvGlyphTarget {
   // ---- Text ----
   // In the text colour, as the text rendering mode says. Answers the x where the line ends.
   virtual float DrawText(const qvTextRun& run) { return run.x; }
+  // True when the device took the characters; otherwise their glyphs follow.
+  virtual bool TakeText(const qvContentText& /*text*/) { return false; }
   // What was drawn in clipping text modes since the last call becomes one clip.
   virtual void ApplyTextClip() {}
 
@@ -160,7 +165,8 @@ class qvDC : public IqvGlyphTarget {
   bool exporting = false;     // objects that are kept out of exports are passed over
   bool reverse_text = false;  // characters are laid out from the last to the first
   int zoom = 100;             // percent
-  qvRectF visible;            // what has to be drawn; empty = all
+  Mixing mixing = Mixing::SoftMasks;
+  qvRectF visible;  // what has to be drawn; empty = all
 
  protected:
   GraphicsStates states_;

@@ -20,6 +20,8 @@ class IqvSoftMask {
 
   // By the luminosity of its colours, or by its opacity.
   virtual bool IsLuminosity() const = 0;
+  // It stands for the outline of what is painted, and is no transparency in the reader's eyes.
+  virtual bool IsShape() const { return false; }
   // What lies below the content of a luminosity mask.
   virtual COLORREF GetBackdrop() const { return 0; }
   // What each of the values 0 to 255 becomes; empty = itself.

@@ -40,17 +40,25 @@ qvTextLine::qvTextLine(const IqvLineFont& font, const qvTextRun& run, bool rever
                  .Then(qvMatrix::Translation(run.x, run.y + qvLineAscent(font)));
 }
 
-void qvTextLine::Draw(IqvGlyphTarget& target) const {
+std::vector<qvPointF> qvTextLine::Places() const {
   std::vector<qvPointF> places;
   float way = 0;
   for (const float advance : advances_) {
     places.push_back(to_page_.Apply(font_.IsUpright() ? qvPointF{0, way} : qvPointF{way, 0}));
     way += advance;
   }
+  return places;
+}
+
+qvMatrix qvTextLine::EmToPage() const {
   const float em = EmOf(font_);
   qvMatrix em_to_page = qvMatrix::Scale(em * horizontal_scale_, -em).Then(to_page_);
   em_to_page.e = em_to_page.f = 0;
-  font_.LayoutGlyphRun(target, em_to_page, codes_, places);
+  return em_to_page;
+}
+
+void qvTextLine::Draw(IqvGlyphTarget& target) const {
+  font_.LayoutGlyphRun(target, EmToPage(), codes_, Places());
 }
 
 std::vector<qvTextLine::Rule> qvTextLine::Rules() const {

@@ -26,6 +26,9 @@ class qvTextLine {
   // From the line's own space (twips from the start of the baseline, y downwards) to the page.
   const qvMatrix& ToPage() const { return to_page_; }
   qvPointF Start() const { return to_page_.Apply({0, 0}); }
+  // Of each code on the baseline, and from the em square to twips, as fonts take them.
+  std::vector<qvPointF> Places() const;
+  qvMatrix EmToPage() const;
   void Draw(IqvGlyphTarget& target) const;
 
   // Lines through and below the text.

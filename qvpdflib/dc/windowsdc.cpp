@@ -23,15 +23,15 @@ qvWindowsDC::~qvWindowsDC() {
 qvInk qvWindowsDC::Ink(COLORREF color, float opacity) {
   const qvTransparency& transparency = State().transparency;
   return {.color = qvToARGB(color),
-          .opacity = opacity,
-          .blend = transparency.blend_mode,
+          .opacity = mixing >= Mixing::Opacity ? opacity : 1,
+          .blend = mixing >= Mixing::BlendModes ? transparency.blend_mode : BlendMode::Normal,
           .mask = MaskOf(transparency.soft_mask),
           .opacity_is_shape = transparency.alpha_is_shape,
           .smooth = smoothing_ != 0};
 }
 
 qvMaskRef qvWindowsDC::MaskOf(const qvRef<IqvSoftMask>& mask) {
-  if (!mask) return nullptr;
+  if (!mask || (mixing < Mixing::SoftMasks && !mask->IsShape())) return nullptr;
   if (known_mask_ == mask) return known_mask_pixels_;
   // The whole mask, whatever the clip of the object that needs it first.
   const qvCanvasClip clip = canvas_.GetClip();
@@ -51,6 +51,9 @@ void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>&
   if (nesting_ >= deepest_nesting) return;
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
+  dc.mixing = mixing;
+  dc.output = output;
+  dc.exporting = exporting;
   dc.SetOwner(GetOwner());
   if (on_page) {
     dc.known_mask_ = known_mask_;
@@ -93,10 +96,10 @@ void qvWindowsDC::DrawImage(const qvDrawnImage& image) {
   using enum qvCanvas::Picture::Enlarge;
   qvCanvas::Picture picture;
   picture.rows = image.rows.get();
-  picture.mask = image.mask.get();
+  picture.mask = mixing == Mixing::None ? nullptr : image.mask.get();
   picture.placement = image.placement;
   picture.stencil = image.stencil;
-  if (image.matte) picture.matte = qvToARGB(*image.matte) & 0xFFFFFF;
+  if (image.matte && picture.mask) picture.matte = qvToARGB(*image.matte) & 0xFFFFFF;
   picture.enlarge = interpolation_ == 1                        ? Squares
                     : interpolation_ != 0 || image.interpolate ? Smooth
                                                                : AsUsual;
@@ -247,9 +250,10 @@ bool qvWindowsDC::BeginGroup(const Group& group) {
   base.origin = origin_;
   base.transparency = group.transparency;
   // Elements that would look the same without the group need no layer.
-  base.has_layer = group.isolated || group.knockout || !group.transparency.IsOpaque();
+  const bool keeps_apart = (group.isolated || group.knockout) && mixing >= Mixing::Groups;
+  base.has_layer = keeps_apart || !group.transparency.IsOpaque();
   if (base.has_layer) {
-    canvas_.BeginGroup({group.box, group.isolated, group.knockout});
+    canvas_.BeginGroup({group.box, keeps_apart && group.isolated, keeps_apart && group.knockout});
     ForgetKnown();
     State().clip = nullptr;
   }

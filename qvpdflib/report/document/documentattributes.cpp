@@ -280,7 +280,7 @@ constexpr Attribute rows[] = {
     Row{406, 'A', u"OCRDataDownloadURI305", Type::String, {}, 0x8c},
     Row{407, 0, u"DocumentLanguage", Type::QVString, {}, 0},
     Row{408, 0, u"ViewerPreferences", Type::Int32, 0, 0},
-    Row{409, 'A', u"PageBackDropLevel", Type::Enum, 0, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
+    Row{409, 'A', u"PageBackDropLevel", Type::Enum, 3, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
     Row{410, 'A', u"CertificationContext", Type::Data, {}, 0x8d},
     At(Action<0>(), {65414, 'N', u"WillClose", Type::Object, 0, 0x200}),
     At(Action<1>(), {65413, 'N', u"WillSave", Type::Object, 0, 0x200}),

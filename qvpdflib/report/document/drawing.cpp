@@ -1,18 +1,210 @@
+// How a document draws its pages: onto any device, into pictures, and as text.
+#include <algorithm>
+#include <cmath>
+
+#include "dc/canvaspng.h"
+#include "dc/windowsdc.h"
 #include "fonts/appearancefonts.h"
+#include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/pagenumbers.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "report/pages/texttarget.h"
+
+namespace {
+
+constexpr double twips_per_inch = 1440;
+constexpr double twips_per_point = 20;
+
+std::int64_t SettingOf(qvReportDoc& document, std::u16string_view name) {
+  AttributeValue value;
+  document.topDocument().GetAttribute(name, value);
+  return value.ToInteger();
+}
+
+// ---- What is shown ----
+
+Mixing MixingOf(qvReportDoc& document) {
+  if (SettingOf(document, u"IgnoreTransparencies")) return Mixing::None;
+  // The last level, "All pages", asks for nothing that the one before it doesn't give.
+  constexpr Mixing levels[] = {Mixing::Opacity, Mixing::BlendModes, Mixing::Groups,
+                               Mixing::SoftMasks};
+  return levels[std::clamp<std::int64_t>(SettingOf(document, u"PageBackDropLevel"), 0, 3)];
+}
+
+// The attribute has a bit for each state.
+bool HidesAnnotations(qvReportDoc& document) {
+  const int state = static_cast<int>(document.topDocument().GetReportState());
+  return SettingOf(document, u"HideAnnotations") >> state & 1;
+}
+
+bool IsField(const qvPDFObject& object) {
+  return static_cast<int>(object.GetType()) < 0;
+}
+
+// Only for the kinds of which pages hold many, and whose reach beyond their rectangle is known.
+bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
+  if (area.IsEmpty() || object.IsAnnotation()) return false;
+  const qvRectF box = object.GetBoundRect().Normalized();
+  const qvPen& pen = object.GetPen();
+  constexpr float usual_miter_limit = 10;
+  constexpr float rounding = 200;  // a pixel of a thumbnail
+  float reach = rounding + pen.GetWidth() * std::max(pen.GetMiterLimit(), usual_miter_limit);
+  switch (object.GetType()) {
+    case qvObjectTypePolygon:
+    case qvObjectTypePicture:
+      break;
+    case qvObjectTypeText:  // glyphs stand out, and a text may be turned about its corner
+      reach += std::max(box.Width(), box.Height());
+      break;
+    default:
+      return false;
+  }
+  return box.Inflated(reach, reach).Intersected(area).IsEmpty();
+}
+
+// ---- One page ----
+
+// The device is as it was when the drawing ends.
+class PageDrawing {
+ public:
+  struct Parts {
+    bool annotations = true;
+    bool marks = true;
+  };
+
+  PageDrawing(qvReportDoc& document, qvDC& dc, Parts parts)
+      : dc_(dc),
+        parts_(parts),
+        hides_annotations_(HidesAnnotations(document)),
+        former_mixing_(std::exchange(dc.mixing, std::min(dc.mixing, MixingOf(document)))) {}
+  ~PageDrawing() {
+    dc_.mixing = former_mixing_;
+    dc_.ResetClip();
+    dc_.SetTransparency({});
+  }
+  PageDrawing(const PageDrawing&) = delete;
+  PageDrawing& operator=(const PageDrawing&) = delete;
+
+  void Draw(qvReportDoc& document, std::size_t index) {
+    DrawPage(document, index);
+    AttributeValue numbers;
+    document.GetAttribute(u"PageNumbers", numbers);
+    const auto object = numbers.Take<qvRef<qvObject>>();
+    if (auto* const shown = dynamic_cast<qvPageNumbers*>(object.get()))
+      shown->DrawForPage(dc_, index);
+    DrawMarks();
+  }
+
+ private:
+  void DrawPage(qvReportDoc& document, std::size_t index) {
+    const qvRef<qvReportPage> page(document.GetPage(index));
+    if (!page || !page->Pdf()) return;
+    if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
+    DrawObjects(document, *page, false);
+    if (!parts_.annotations) return;
+    DrawObjects(document, *page, true);
+    if (!hides_annotations_) qvDrawAnnotations(*page->Pdf(), dc_);
+  }
+
+  void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
+    const qvReportPage::Objects& objects = page.GetKnownObjects();
+    // By number, because drawing may run what changes the list.
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      const qvRef<qvPDFObject> object = objects[i];
+      if (object->IsAnnotation() != annotations) continue;
+      if (annotations && hides_annotations_ && !IsField(*object)) continue;
+      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      if (object->GetSelected()) selected_.push_back(object);
+    }
+  }
+
+  // Last of all, so that nothing covers them.
+  void DrawMarks() {
+    if (!parts_.marks || dc_.output || selected_.empty()) return;
+    dc_.ResetClip();
+    dc_.SetTransparency({});
+    for (const qvRef<qvPDFObject>& object : selected_)
+      object->DrawHandles(dc_);
+  }
+
+  qvDC& dc_;
+  Parts parts_;
+  bool hides_annotations_;
+  Mixing former_mixing_;
+  qvReportPage::Objects selected_;
+};
+
+// ---- Pictures ----
+
+qvRectF VisibleAreaOf(const qvCanvas& canvas) {
+  const qvRect& box = canvas.GetClip().box;
+  const auto to_page = canvas.GetMatrix().Inverse();
+  if (!to_page) return {};
+  return to_page->BoundsOf({static_cast<float>(box.left), static_cast<float>(box.top),
+                            static_cast<float>(box.right), static_cast<float>(box.bottom)});
+}
+
+template <class Drawing>
+std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& rendering, Drawing draw) {
+  const double scale = rendering.dots_per_inch / twips_per_inch;
+  const auto pixels = [=](double twips) {
+    constexpr double rounding = 0.001;
+    return std::max(std::ceil(twips * scale - rounding), 1.0);
+  };
+  const double width = pixels(area.Width());
+  const double height = pixels(area.Height());
+  constexpr double longest = 1 << 15;
+  if (!(scale > 0 && width <= longest && height <= longest)) return nullptr;
+  try {
+    auto canvas = std::make_unique<qvCanvas>(static_cast<int>(width), static_cast<int>(height),
+                                             qvToARGB(rendering.background));
+    canvas->SetMatrix(
+        qvMatrix::Translation(-area.left, -area.top).Then(qvMatrix::Scale(scale, scale)));
+    qvGdiplusDC dc(*canvas);
+    dc.output = rendering.printed;
+    dc.visible = area;
+    draw(dc);
+    return canvas;
+  } catch (const qvResultException&) {  // no memory for it
+    return nullptr;
+  }
+}
+
+double ZoomOf(qvReportDoc& document, int zoom) {
+  return zoom < 0 ? static_cast<double>(SettingOf(document, u"ZoomFactor")) : zoom;
+}
+
+qvMatrix MatrixOfZoom(double zoom) {
+  const double scale = qvDotsPerInchOfZoom(zoom) / twips_per_inch;
+  return qvMatrix::Scale(scale, scale);
+}
+
+HRESULT DrawOnSurface(qvReportDoc& document, qvCanvas& canvas, const qvMatrix& matrix) {
+  if (!document.GetCurrentPage()) return E_FAIL;
+  if (!matrix.Inverse()) return E_INVALIDARG;
+  const qvMatrix former = canvas.GetMatrix();
+  canvas.SetMatrix(matrix);
+  {
+    qvGdiplusDC dc(canvas);
+    dc.visible = VisibleAreaOf(canvas);
+    document.DrawAllObjects(dc);
+  }
+  canvas.SetMatrix(former);
+  return S_OK;
+}
+
+}  // namespace
+
+// ---- On devices ----
 
 void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page) {
-  qvReportPage* const drawn = GetPage(page);
-  if (!drawn) return;
-  drawn->Draw(dc);
-  AttributeValue value;
-  GetAttribute(u"PageNumbers", value);
-  const auto numbers = value.Take<qvRef<qvObject>>();
-  if (auto* const shown = dynamic_cast<qvPageNumbers*>(numbers.get())) {
-    shown->DrawForPage(dc, page);
-  }
+  if (page < GetPageCount()) PageDrawing(*this, dc, {}).Draw(*this, page);
+}
+
+void qvReportDoc::DrawAllObjects(qvDC& dc) {
+  DrawPageObjects(dc, Pdf().GetCurrentPageIndex());
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
@@ -20,10 +212,80 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
   if (!is_shown) return;
   object.Draw(dc);
   object.DrawBorder(dc);
-  if (dc.output || !object.GetSelected()) return;
-  dc.ResetClip();
-  object.DrawHandles(dc);
 }
+
+HRESULT qvReportDoc::DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom) {
+  return DrawOnSurface(*this, canvas,
+                       prepare ? MatrixOfZoom(ZoomOf(*this, zoom)) : canvas.GetMatrix());
+}
+
+HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll) {
+  const qvMatrix to_corner = qvMatrix::Translation(-double(scroll.x), -double(scroll.y));
+  return DrawOnSurface(*this, canvas, MatrixOfZoom(ZoomOf(*this, -1) * scale).Then(to_corner));
+}
+
+std::string qvReportDoc::GetPageText(std::size_t page) {
+  qvTextTarget text;
+  if (page < GetPageCount()) PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
+  return text.Finish();
+}
+
+// ---- As pictures ----
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
+                                                         const qvRendering& rendering) {
+  const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
+  if (!pdf) return nullptr;
+  const qvPDFPage::Size size = pdf->GetShownSize();
+  const qvRectF whole{0, 0, static_cast<float>(size.width * twips_per_point),
+                      static_cast<float>(size.height * twips_per_point)};
+  return Render(rendering.area.IsEmpty() ? whole : rendering.area, rendering, [&](qvDC& dc) {
+    PageDrawing(*this, dc, {.annotations = rendering.annotations, .marks = false})
+        .Draw(*this, page);
+  });
+}
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* const> objects,
+                                                     const qvRendering& rendering) {
+  qvRectF area = rendering.area;
+  if (area.IsEmpty()) {
+    for (const qvPDFObject* const object : objects) {
+      const float half = object->GetPen().IsVisible() ? object->GetPen().GetWidth() / 2 : 0;
+      area = area.United(object->GetBoundRect().Normalized().Inflated(half, half));
+    }
+  }
+  return Render(area, rendering, [&](qvDC& dc) {
+    dc.mixing = MixingOf(*this);
+    for (qvPDFObject* const object : objects)
+      DrawObject(dc, *object);
+  });
+}
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
+                                                          qvPDFObject* object, int zoom) {
+  if (area.IsEmpty()) return nullptr;
+  qvRendering rendering{.area = area, .dots_per_inch = qvDotsPerInchOfZoom(zoom)};
+  if (object) {
+    rendering.background = qvNoColor;
+    return RenderObjects({&object, 1}, rendering);
+  }
+  return RenderPageToImage(
+      page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page), rendering);
+}
+
+HRESULT qvReportDoc::GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom) {
+  png.clear();
+  const double density = qvDotsPerInchOfZoom(ZoomOf(*this, zoom));
+  const auto canvas = RenderPageToImage(Pdf().GetCurrentPageIndex(), {.dots_per_inch = density});
+  const auto append = [&](std::span<const std::uint8_t> bytes) {
+    png.insert(png.end(), bytes.begin(), bytes.end());
+    return true;
+  };
+  return canvas && qvWritePng(*canvas, append, static_cast<int>(std::lround(density))) ? S_OK
+                                                                                       : E_FAIL;
+}
+
+// ---- Fonts ----
 
 qvRef<qvPDFFont> qvReportDoc::CreateAppearanceFont(const qvString& font_key, int angle,
                                                    int horizontal_scale) {

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,11 +23,13 @@
 #include "report/objects/pdfobject.h"
 
 class qvAppearanceFonts;
+class qvCanvas;
 class qvFieldEx;
 class qvPDFAction;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
+struct qvRendering;
 
 // What a document is there for. Numbers as files know them.
 enum class DocumentUsage : std::int32_t {
@@ -151,9 +154,29 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ReachBookmark(const qvString& title);
 
   // ---- Drawing (drawing.cpp) ----
+  // From below: the template's page, the content, what was added, the annotations, the page's
+  // number, the marks of the selection. What lies outside of the device's visible area is passed
+  // over, and content that nobody has asked for stays without objects.
   void DrawPageObjects(qvDC& dc, std::size_t page);
+  void DrawAllObjects(qvDC& dc);  // the current page
   // As the state of the document wants it.
   void DrawObject(qvDC& dc, qvPDFObject& object);
+  // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
+  // zoom for one below 0; otherwise its matrix counts as it is.
+  HRESULT DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom = -1);
+  // At the document's zoom times the scale; the pixel that is scrolled to lies in the corner.
+  HRESULT DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll);
+  // As a PNG file.
+  HRESULT GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom);
+  // These three answer null when there is no such page, or the picture would be too large.
+  std::unique_ptr<qvCanvas> RenderPageToImage(std::size_t page, const qvRendering& rendering);
+  std::unique_ptr<qvCanvas> RenderObjects(std::span<qvPDFObject* const> objects,
+                                          const qvRendering& rendering);
+  // With an object, only that one, on nothing; no_page = the current page.
+  std::unique_ptr<qvCanvas> RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
+                                               qvPDFObject* object, int zoom);
+  // UTF-8, in the order in which it is drawn: with annotations and fields.
+  std::string GetPageText(std::size_t page);
   // A font for the text of objects, made by a font key or shared; null when there is none. An
   // empty key stands for the document's default font.
   qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,

@@ -49,6 +49,7 @@ class ShapeMask : public qvCounted<IqvSoftMask> {
       : box_(box), draw_(std::move(draw)) {}
 
   bool IsLuminosity() const override { return false; }
+  bool IsShape() const override { return true; }
   qvRectF GetBox() const override { return box_; }
   void DrawContent(qvDC& dc) const override { draw_(dc); }
 

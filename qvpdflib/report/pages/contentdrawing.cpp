@@ -64,6 +64,7 @@ void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
+  if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
   if (mode == TextRenderMode::Invisible) return;

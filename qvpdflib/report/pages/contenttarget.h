@@ -46,15 +46,6 @@ struct qvContentState {
   qvPen GetPen() const;
 };
 
-// Characters that one operator shows, each at its place on the baseline.
-struct qvContentText {
-  const qvPDFFont& font;
-  std::span<const IqvLineFont::Code> codes;
-  std::span<const qvPointF> places;
-  qvPointF end;         // where the next character would stand
-  qvMatrix em_to_page;  // an em is 1, y upwards; without translation
-};
-
 class IqvContentTarget {
  public:
   virtual void DrawPath(const qvContentState& /*state*/, const qvPathRef& /*path*/,

@@ -80,6 +80,12 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   ReadPage(page, context, drawing);
 }
 
+void qvDrawContent(qvPDFPage& page, qvDC& dc) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentDrawing drawing(dc, context);
+  ReadContent(page, context, drawing);
+}
+
 std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
                                                   std::int32_t page_index) {
   const auto context = std::make_shared<qvContentContext>(page);
@@ -103,6 +109,6 @@ void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF&
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
-  ReadPage(page, std::make_shared<qvContentContext>(page), text);
-  return text.TakeText();
+  qvDrawPage(page, text);
+  return text.Finish();
 }

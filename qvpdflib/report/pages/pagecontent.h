@@ -19,6 +19,8 @@ class qvPDFResource;
 qvMatrix qvPageToTwips(const qvPDFPage& page);
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
+// Without the annotations, and without making objects.
+void qvDrawContent(qvPDFPage& page, qvDC& dc);
 // The page's content as objects of a document, in the order in which they are drawn.
 std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
                                                   std::int32_t page_index);

@@ -68,10 +68,6 @@ qvPoint qvReportPage::GetDisplayedSize() const {
 
 void qvReportPage::DrawContent(qvDC& dc) {
   qvReportDoc* const document = GetDocument();
-  if (!document) return;
-  Interpret();
-  // Drawing may run content that changes the list.
-  for (std::size_t i = 0; i < objects_.size(); ++i)
-    document->DrawObject(dc, *objects_[i]);
-  if (pdf_) qvDrawAnnotations(*pdf_.get(), dc);
+  if (!document || !pdf_) return;
+  document->DrawPageObjects(dc, document->Pdf().GetPageIndex(pdf_.get()));
 }

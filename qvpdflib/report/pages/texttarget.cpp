@@ -2,14 +2,24 @@
 
 #include <cmath>
 
+#include "dc/textline.h"
 #include "platform/text.h"
 
-void qvTextTarget::DrawText(const qvContentState&, const qvContentText& text) {
+float qvTextTarget::DrawText(const qvTextRun& run) {
+  const qvPDFFont* const font = State().font.get();
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
+            line.EmToPage()});
+  return run.x + line.Width();
+}
+
+bool qvTextTarget::TakeText(const qvContentText& text) {
   const qvMatrix& em = text.em_to_page;
   const bool is_upright = text.font.IsUpright();
   const qvPointF along = em.ApplyVector(is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
   const float em_length = std::hypot(along.x, along.y);
-  if (em_length == 0) return;
+  if (em_length == 0) return true;
   const qvPointF direction{along.x / em_length, along.y / em_length};
   const double size = std::hypot(em.c, em.d);
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
@@ -22,6 +32,7 @@ void qvTextTarget::DrawText(const qvContentState&, const qvContentText& text) {
     const float advance = text.codes[i].advance * em_length;
     end_ = {place.x + direction.x * advance, place.y + direction.y * advance};
   }
+  return true;
 }
 
 void qvTextTarget::BeginAt(qvPointF place, qvPointF direction, double size) {
@@ -42,7 +53,7 @@ void qvTextTarget::BeginAt(qvPointF place, qvPointF direction, double size) {
   direction_ = direction;
 }
 
-std::string qvTextTarget::TakeText() {
+std::string qvTextTarget::Finish() {
   if (!text_.empty() && text_.back() != u'\n') text_ += u'\n';
   has_line_ = false;
   return WideToUTF8(std::exchange(text_, {}));

@@ -1,16 +1,18 @@
 // Collects the text of a page in the order in which it is drawn: a blank where there is a gap, a
-// new line where the baseline changes.
+// new line where the baseline changes. Objects draw themselves on it like on any device.
 #pragma once
 
 #include <string>
 
-#include "report/pages/contenttarget.h"
+#include "dc/qvdc.h"
 
-class qvTextTarget : public IqvContentTarget {
+class qvTextTarget : public qvDC {
  public:
-  void DrawText(const qvContentState& state, const qvContentText& text) override;
+  bool TakeText(const qvContentText& text) override;
+  float DrawText(const qvTextRun& run) override;
+
   // UTF-8; every line ends with a line end.
-  std::string TakeText();
+  std::string Finish();
 
  private:
   void BeginAt(qvPointF place, qvPointF direction, double size);

@@ -3,6 +3,7 @@
 #include "core/stream.h"
 #include "dc/windowsdc.h"
 #include "report/pages/pagecontent.h"
+#include "report/pages/reportpage.h"
 
 const qvPDFClassTable& PageClasses() {
   static const qvPDFClassTable classes = [] {
@@ -78,5 +79,6 @@ void DrawOnto(qvCanvas& canvas, qvPDFPage& page) {
 void DrawObjectsOnto(qvCanvas& canvas, qvReportDoc& document) {
   canvas.SetMatrix(qvMatrix::Scale(pixels_per_twip, pixels_per_twip));
   qvGdiplusDC dc(canvas);
+  document.GetPage(0)->GetObjects();
   document.DrawPageObjects(dc, 0);
 }
