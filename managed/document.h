@@ -141,7 +141,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
                   IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
                   IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
-  // The fonts of that name go with the saved files. False when there is none.
+  // The fonts of that name go with the saved files. False when there is none, and for
+  // NoEmbed: no font is ever taken out.
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
 

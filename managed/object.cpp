@@ -155,8 +155,7 @@ IqvPage IqvObject::GetPage() const {
   return With(*this, [&](qvObject& object, Session& session) {
     // That of the template, for what lies there.
     qvReportDoc* const document = object.GetDocument();
-    const auto index = static_cast<std::size_t>(number - 1);
-    return IqvPage(Link::Handle(session, document ? document->GetPage(index) : nullptr));
+    return IqvPage(Link::Handle(session, document ? document->GetPage(IndexOf(number)) : nullptr));
   });
 }
 
@@ -172,8 +171,7 @@ bool IqvObject::Delete(bool can_undo) const {
   if (Type() == qvObjectTypePage) return GetDocument()->DeletePage(PageNumber(), can_undo);
   return WithPageObject(*this, [&](qvPDFObject& object, Session& session) {
     qvReportDoc* const document = object.GetDocument();
-    const auto undoable = can_undo ? qvReportDoc::Undoable::Yes : qvReportDoc::Undoable::No;
-    if (!document || !document->DeleteObject(object, undoable)) return false;
+    if (!document || !document->DeleteObject(object, UndoableIf(can_undo))) return false;
     session.Container().Fire_SelectedObjectChange();
     return true;
   });

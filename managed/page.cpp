@@ -90,24 +90,24 @@ void IqvPageFormat::SetPaperBin(int bin) const {
 
 int IqvPageFormat::Copies() const {
   if (!owner_) return 0;
-  return WithDocument(owner_, [](qvReportDoc& document, Session&) { return document.GetCopies(); });
+  return WithDocument(owner_, [](qvReportDoc& document) { return document.GetCopies(); });
 }
 
 void IqvPageFormat::SetCopies(int copies) const {
   if (!owner_) return;
-  WithDocument(owner_, [&](qvReportDoc& document, Session&) { document.SetCopies(copies); });
+  WithDocument(owner_, [&](qvReportDoc& document) { document.SetCopies(copies); });
 }
 
 IqvDuplexPrinting IqvPageFormat::Duplex() const {
   if (!owner_) return {};
-  return WithDocument(owner_, [](qvReportDoc& document, Session&) {
+  return WithDocument(owner_, [](qvReportDoc& document) {
     return static_cast<IqvDuplexPrinting>(document.GetSetting(u"DuplexPrinting").ToInteger());
   });
 }
 
 void IqvPageFormat::SetDuplex(IqvDuplexPrinting duplex) const {
   if (!owner_) return;
-  WithDocument(owner_, [&](qvReportDoc& document, Session&) {
+  WithDocument(owner_, [&](qvReportDoc& document) {
     document.SetAttribute(u"DuplexPrinting", duplex);
   });
 }

@@ -59,10 +59,32 @@ auto With(const IqvObject& handle, Work work) {
   });
 }
 
-// Runs work(document, session) for the document to which the handle's object belongs.
+// Runs work(document) or work(document, session) for the document of the handle's object.
 template <class Work>
 auto WithDocument(const IqvObject& handle, Work work) {
-  return With(handle, [&](qvObject&, Session& session) { return work(session.Document(), session); });
+  return With(handle, [&](qvObject&, Session& session) {
+    if constexpr (std::is_invocable_v<Work, qvReportDoc&>)
+      return work(session.Document());
+    else
+      return work(session.Document(), session);
+  });
+}
+
+// The same for work that takes pages away from under the engine's feet: see Session::NeedRest.
+template <class Work>
+auto WithDocumentAtRest(const IqvObject& handle, Work work) {
+  NeedObject(handle);
+  Link::FindSession(handle)->NeedRest();
+  return WithDocument(handle, work);
+}
+
+// Of the page with that number; beyond all pages for numbers below 1.
+constexpr std::size_t IndexOf(int page_number) {
+  return page_number < 1 ? qvPDFDocument::no_page : static_cast<std::size_t>(page_number - 1);
+}
+
+constexpr qvReportDoc::Undoable UndoableIf(bool can_undo) {
+  return can_undo ? qvReportDoc::Undoable::Yes : qvReportDoc::Undoable::No;
 }
 
 // The object where it is one of those that lie on pages, else null.

@@ -46,6 +46,7 @@ void Session::NeedRest() const {
 
 void Session::BeginAnew() {
   save_jobs.clear();
+  if (!document_->GetTemplateDocument()) kept_streams.clear();
   for (qvRef<qvObject>& object : kept_objects)
     object.reset();
 }
@@ -54,10 +55,15 @@ void Session::RefreshParent(qvRefreshEventReasons reason) {
   document_->RefreshContainerEx(reason);
 }
 
+void Session::StoreSetting(std::u16string_view name, AttributeValue value) {
+  const ::Attribute& row = *document_->FindAttribute(name);
+  row.Access.set(*document_, row, std::move(value));
+}
+
 bool Session::SetZoomFactor(int percent) {
   constexpr int least = 10, most = 1000;
   if (percent < least || percent > most) return false;
-  document_->SetViewSetting(u"ZoomFactor", percent);
+  StoreSetting(u"ZoomFactor", percent);
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <type_traits>
+#include <vector>
 
 #include "managed/document.h"
 #include "managed/inside/call.h"
@@ -46,6 +47,8 @@ class Session : public std::enable_shared_from_this<Session> {
   void NeedRest() const;
 
   void RefreshParent(qvRefreshEventReasons reason = qvRefreshEventReasons::qvRefreshReasonUnknown);
+  // Sets an attribute of the document that says how it is shown or saved: that modifies nothing.
+  void StoreSetting(std::u16string_view name, AttributeValue value);
   // False outside of 10 to 1000.
   bool SetZoomFactor(int percent);
   // Throws "Access denied" when the document doesn't permit that state.
@@ -62,7 +65,8 @@ class Session : public std::enable_shared_from_this<Session> {
   IqvOpenError open_error = IqvOpenError::None;
   bool file_is_missing = false;
   qvPDFSaveResult save_result;
-  std::weak_ptr<IqvStream> kept_stream;  // from which pages are still read
+  // From which pages are still read: those of the document and of its template.
+  std::vector<std::weak_ptr<IqvStream>> kept_streams;
 
   struct SaveJob {
     std::shared_ptr<IqvStream> stream;

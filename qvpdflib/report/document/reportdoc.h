@@ -26,6 +26,7 @@ class qvAppearanceFonts;
 class qvCanvas;
 class qvFieldEx;
 class qvPDFAction;
+class qvPDFBookmark;
 class qvPDFClassTable;
 class qvReportDoc;
 class qvReportPage;
@@ -150,8 +151,28 @@ class qvReportDoc : public qvPDFObject {
   // Answers the id of the new layer.
   qvString AddLayer(const qvString& name);
 
-  // ---- Bookmarks and links (navigation.cpp) ----
-  HRESULT ReachBookmark(const qvString& title);
+  // ---- Bookmarks (navigation.cpp) ----
+  // One that is in no list yet. Without a target it leads to what was selected last, or to the
+  // current page; without a title it has the target's text.
+  qvRef<qvPDFBookmark> MakeBookmark(const qvString& title, const qvString& target);
+  // A name as FindObject takes it. A page stays the target when it moves.
+  qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
+  void SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name);
+  // Its destination becomes the place where its target is now; PrepareBookmarks does so for all.
+  void ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark);
+  void PrepareBookmarks();
+  // The first one with that title; null when there is none.
+  qvPDFBookmark* FindBookmark(const qvString& title);
+  HRESULT ReachBookmark(qvPDFBookmark& bookmark);
+  // Adds one for each heading from that page on, which counts from 1. The fonts are keys between
+  // semicolons, one for each level; without any, the sizes above that of the body are the levels.
+  HRESULT AutoBookmarks(int levels, const qvString& fonts, int first_page);
+
+  // ---- Links (hyperlinks.cpp) ----
+  // Words that begin with one of the prefixes, which stand between semicolons, become links.
+  HRESULT AutoHyperlinks(const qvString& prefixes, bool clear_existing);
+  // Those that lead to addresses, whether pages or objects have them.
+  void DeleteAllHyperlinks();
 
   // ---- Drawing (drawing.cpp) ----
   // From below: the template's page, the content, what was added, the annotations, the page's
@@ -282,6 +303,9 @@ class qvReportDoc : public qvPDFObject {
   // ---- Actions ----
   std::array<qvSharedReference, ActionCount> actions_;
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
+
+  // ---- Bookmarks ----
+  bool has_bookmark_targets_ = false;  // otherwise a save need not read any
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use

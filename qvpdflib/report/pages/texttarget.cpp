@@ -29,6 +29,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
     text.font.AppendText(text.codes[i].code, text_);
     // Blanks of a line's end are no gap before the next one.
     if (text_.size() == length) continue;
+    OnCode(text, i, text_.size() - length);
     const float advance = text.codes[i].advance * em_length;
     end_ = {place.x + direction.x * advance, place.y + direction.y * advance};
   }

@@ -14,6 +14,11 @@ class qvTextTarget : public qvDC {
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
+ protected:
+  const std::u16string& GetText() const { return text_; }
+  // After each code that has added so many characters to the text.
+  virtual void OnCode(const qvContentText& /*text*/, std::size_t /*code*/, std::size_t /*count*/) {}
+
  private:
   void BeginAt(qvPointF place, qvPointF direction, double size);
 
