@@ -56,6 +56,36 @@ qvMatrix qvPdfDC::GetPageMatrix() const {
       .Then(qvMatrix::Scale(1 / twips_per_point, -1 / twips_per_point));
 }
 
+qvMatrix qvPdfDC::GetPatternMatrix() const {
+  if (!to_default_space_ || content_ != page_content_.get()) return GetPageMatrix();
+  return qvMatrix::Translation(-origin_.x, -origin_.y).Then(*to_default_space_);
+}
+
+// ---- Insertions ----------------------------------------------------------------
+
+void qvPdfDC::SetDefaultSpace(const qvMatrix& to_page) {
+  to_default_space_ = to_page.Inverse();
+}
+
+void qvPdfDC::BeginInsertion(const Surroundings& surroundings) {
+  content_->Operator("q");
+  if (const auto to_user = surroundings.ctm.Inverse()) {
+    content_->Bytes(qvExactConcatenation(GetPageMatrix().Inverse()->Then(*to_user)));
+  }
+  if (surroundings.distorts_text) content_->Operator("100 Tz 0 Ts");
+  content_->Flush();
+  content_->now = {};
+  content_->now.transparency = surroundings.transparency;
+  content_->outer_clip = surroundings.clip;
+}
+
+void qvPdfDC::EndInsertion() {
+  EndPage();
+  content_->outer_clip = nullptr;
+  content_->Operator("Q");
+  content_->Flush();
+}
+
 // ---- Lines and areas -----------------------------------------------------------
 
 void qvPdfDC::DrawPath(const qvPathRef& path, FillRule rule) {
@@ -307,7 +337,8 @@ void qvPdfDC::PrepareClip() {
   std::vector<const qvClip*> parts;
   std::optional<qvRectF> rectangle;  // of all upright ones together
   std::size_t common = 0;
-  for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
+  const qvClip* const outer = content_->outer_clip.get();
+  for (const qvClip* part = clip.get(); part && part != outer; part = part->GetParent().get()) {
     const auto level =
         std::ranges::find(levels, part, [](const auto& open) { return open.clip.get(); });
     if (level != levels.end()) {

@@ -36,6 +36,22 @@ class qvPdfDC : public qvDC {
   DCKind GetKind() const override { return DCKind::Pdf; }
   // From twips to the points of the content.
   qvMatrix GetPageMatrix() const;
+  // From twips to the space from which patterns count.
+  qvMatrix GetPatternMatrix() const;
+
+  // ---- Drawing into the midst of other content ----
+  // From the space in which that content begins to twips.
+  void SetDefaultSpace(const qvMatrix& to_page);
+  // What is in force there.
+  struct Surroundings {
+    qvMatrix ctm;    // from its user space to twips
+    qvClipRef clip;  // isn't written again for what it clips
+    qvTransparency transparency;
+    bool distorts_text = false;  // by a horizontal scale or a rise
+  };
+  // What is drawn between both doesn't depend on the surroundings, and leaves them as they were.
+  void BeginInsertion(const Surroundings& surroundings);
+  void EndInsertion();
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
 
@@ -140,6 +156,7 @@ class qvPdfDC : public qvDC {
   void DrawRules(const qvTextLine& line);
 
   int page_height_;
+  std::optional<qvMatrix> to_default_space_;  // from twips; none = to the points of the content
   qvRectF page_area_;  // all that can be seen, without an origin; empty = not known
   std::unique_ptr<qvPdfContent> page_content_;
   std::vector<OpenGroup> groups_;

@@ -1,5 +1,6 @@
 #include "dc/pdfdccontent.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdf/document/document.h"
@@ -16,6 +17,26 @@ bool operator==(const qvPdfPaint& a, const qvPdfPaint& b) {
 }
 
 // ---- Text ----------------------------------------------------------------------
+
+// Ten digits in all, so that the errors of computing with sixteen don't show.
+std::string qvExactOperator(std::initializer_list<double> operands, std::string_view name) {
+  std::string text;
+  for (const double operand : operands) {
+    const double number = std::isfinite(operand) ? std::clamp(operand, -1e9, 1e9) : 0;
+    const int whole_digits = std::fabs(number) < 1 ? 0 : int(std::log10(std::fabs(number))) + 1;
+    std::string digits;
+    WriteNumber(digits, number, NumberFormat::Fixed(std::max(10 - whole_digits, 1)));
+    digits.erase(digits.find_last_not_of('0') + 1);
+    if (digits.ends_with('.')) digits.pop_back();
+    text.append(digits == "-0" ? "0" : digits).append(" ");
+  }
+  return name.empty() ? text : text.append(name).append("\n");
+}
+
+std::string qvExactConcatenation(const qvMatrix& m) {
+  std::string text = qvExactOperator({m.a, m.b, m.c, m.d, m.e, m.f}, "cm");
+  return text == "1 0 0 1 0 0 cm\n" ? std::string() : text;
+}
 
 void qvPdfContent::Separate() {
   if (text_.empty()) return;

@@ -2,6 +2,7 @@
 // resources, and what is in force where the text ends, so that nothing is written twice.
 #pragma once
 
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,6 +23,11 @@ struct qvPdfPaint {
 
   friend bool operator==(const qvPdfPaint& a, const qvPdfPaint& b);
 };
+
+// A line with an operator, for numbers that must come out as the content around them has them.
+std::string qvExactOperator(std::initializer_list<double> operands, std::string_view name);
+// The same with "cm"; nothing for a matrix that changes nothing.
+std::string qvExactConcatenation(const qvMatrix& matrix);
 
 class qvPdfContent {
  public:
@@ -74,6 +80,7 @@ class qvPdfContent {
     State before;
   };
   std::vector<Level> levels;
+  qvClipRef outer_clip;  // in force before the first level
   void CloseLevels(std::size_t left_open);
 
  private:

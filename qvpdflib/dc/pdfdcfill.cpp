@@ -151,6 +151,7 @@ bool qvPdfDC::BeginGroup(const Group& group) {
     open.stream = std::make_unique<StreamWrapper>();
     open.content = std::make_unique<qvPdfContent>(*open.stream, open.form->GetResources());
     content_ = open.content.get();
+    if (to_default_space_) ForgetPlaces();
     State().clip = nullptr;
   }
   State().transparency = {};
@@ -181,7 +182,7 @@ void qvPdfDC::EndGroup() {
     SetViewportOrigin(group.origin);
     return;
   }
-  if (origin_ != group.origin) ForgetPlaces();
+  if (origin_ != group.origin || to_default_space_) ForgetPlaces();
   origin_ = group.origin;  // for which the content around was written
   const qvTransparency own = std::exchange(State().transparency, group.transparency);
   PrepareClip();
@@ -244,7 +245,7 @@ qvRef<qvPDFPattern> qvPdfDC::MakePattern(const qvFill& fill) {
   brush_pattern_ = nullptr;
   if (fill.brush->ApplyToPdfDC(*this)) return std::exchange(brush_pattern_, nullptr);
   if (const qvGradient* const gradient = fill.brush->GetGradient()) {
-    return qvMakeGradientPattern(*gradient, GetPageMatrix());
+    return qvMakeGradientPattern(*gradient, GetPatternMatrix());
   }
   const qvTiling* const tiling = fill.brush->GetTiling();
   return tiling ? MakeTiles(*fill.brush, *tiling) : nullptr;
@@ -257,8 +258,8 @@ qvRef<qvPDFPattern> qvPdfDC::MakeHatch(HatchStyle style) {
   pattern->TilingType = 1;
   pattern->BBox = {0, 0, 8, 8};
   pattern->XStep = pattern->YStep = 8;
-  const qvPointF corner = GetPageMatrix().Apply({0, static_cast<float>(page_height_)});
-  if (corner != qvPointF()) pattern->Matrix = {1, 0, 0, 1, corner.x, corner.y};
+  const qvMatrix m = qvMatrix{20, 0, 0, -20, 0, double(page_height_)}.Then(GetPatternMatrix());
+  if (!LeavesPlaces(m)) pattern->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
 
   // One rectangle for all squares that make one.
   StreamWrapper stream;
@@ -300,7 +301,7 @@ qvRef<qvPDFPattern> qvPdfDC::MakeTiles(const IqvFill& brush, const qvTiling& til
   const auto step = [](float twips) { return twips == 0 ? far : std::fabs(twips) / 20.0; };
   pattern->XStep = step(tiling.step.x);
   pattern->YStep = step(tiling.step.y);
-  const qvMatrix m = to_cell.Then(tiling.matrix).Then(GetPageMatrix());
+  const qvMatrix m = to_cell.Then(tiling.matrix).Then(GetPatternMatrix());
   pattern->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
   DrawNested(*pattern, false, [&](qvDC& dc) { brush.DrawCell(dc); });
   return pattern;

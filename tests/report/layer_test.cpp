@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "report/document/layers.h"
 #include "report/model/record.h"
 #include "report/objects/layerconfig.h"
 #include "tests/report/testdocument.h"
@@ -13,7 +14,7 @@ qvRef<qvReportDoc> MakeDocumentWithLayers() {
   for (const char16_t* const id : {u"walls", u"Möbel", u"pipes"}) {
     auto layer = qvMakeRef<qvLayer>(document.get());
     layer->SetLayerID(qvString::FromWide(id));
-    qvLayer::Add(*document, std::move(layer));
+    document->GetLayers().Add(std::move(layer));
   }
   return document;
 }

@@ -127,43 +127,82 @@ bool qvPDFOptionalContentPropertiesDictionary::IsOn(const qvPDFOptionalContentGr
 }
 
 bool qvPDFOptionalContentPropertiesDictionary::IsVisible(const qvPDFProperties& properties) const {
-  if (properties.IsGroup()) return IsOn(properties);
-  if (!properties.IsMembership()) return true;
-  if (!properties.VE.IsEmpty()) {
-    int steps = 1000;  // expressions may lead back into themselves
-    return Evaluate(qvVariant::Array(properties.VE), properties.GetSource(), steps);
-  }
-  std::size_t on = 0;
-  std::size_t off = 0;
-  for (std::size_t i = 0; i < properties.OCGs.GetCount(); ++i) {
-    if (const qvPDFOptionalContentGroup* const group = properties.OCGs.Get(i))
-      ++(IsOn(*group) ? on : off);
-  }
-  if (on + off == 0) return true;
-  if (properties.P == "AllOn") return off == 0;
-  if (properties.P == "AllOff") return on == 0;
-  return properties.P == "AnyOff" ? off > 0 : on > 0;
+  return properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group); });
 }
 
-// [/And a b], [/Or a b], [/Not a], where each part is a group or another expression.
-bool qvPDFOptionalContentPropertiesDictionary::Evaluate(const qvVariant& expression,
-                                                        qvPDFSource* source, int& steps) const {
+qvRef<qvPDFProperties> qvLoadOptionalContent(const qvVariant& value, qvPDFSource* source) {
+  if (value.IsEmpty()) return nullptr;
+  qvPDFLink<qvPDFProperties> link;
+  link.SetOrigin(source, "OCG");
+  link.SetValue(value);
+  return qvRef<qvPDFProperties>(link.Get());
+}
+
+namespace {
+
+// [/And a b], [/Or a b], [/Not a], where each part is a group or another expression. Empty when
+// the value is neither. Steps are counted, because expressions may lead back into themselves.
+qvVariant LoadExpression(const qvVariant& expression, qvPDFSource* source, int& steps) {
   qvVariant room;
-  const qvVariant& value = source ? source->Resolve(expression, room) : expression;
-  const CVariantArray* const parts = value.GetArray();
+  const CVariantArray* const parts =
+      (source ? source->Resolve(expression, room) : expression).GetArray();
   if (!parts) {
-    qvPDFLink<qvPDFOptionalContentGroup> group;
-    group.SetOrigin(source, "OCG");
-    group.SetValue(expression);
-    return !group.Get() || IsOn(*group.Get());
+    const qvRef<qvPDFProperties> group = qvLoadOptionalContent(expression, source);
+    return group ? qvVariant::Object(group) : qvVariant();
   }
-  if (parts->IsEmpty() || steps-- == 0) return true;
+  if (parts->IsEmpty()) return {};
+  CVariantArray loaded;
+  loaded.Add((*parts)[0]);
+  for (std::size_t i = 1; i < parts->GetCount() && steps-- > 0; ++i) {
+    qvVariant part = LoadExpression((*parts)[i], source, steps);
+    if (!part.IsEmpty()) loaded.Add(std::move(part));
+  }
+  return loaded.GetCount() > 1 ? qvVariant::Array(std::move(loaded)) : qvVariant();
+}
+
+qvVariant ExpressionOfMembership(const qvPDFProperties& membership) {
+  if (!membership.VE.IsEmpty()) {
+    int steps = 1000;
+    return LoadExpression(qvVariant::Array(membership.VE), membership.GetSource(), steps);
+  }
+  // All are off when not any is on, and any is off when not all are on.
+  const qvName& policy = membership.P;
+  CVariantArray parts;
+  parts.Add(qvVariant::Name(policy == "AllOn" || policy == "AnyOff" ? "And" : "Or"));
+  for (std::size_t i = 0; i < membership.OCGs.GetCount(); ++i) {
+    if (qvPDFProperties* const group = membership.OCGs.Get(i))
+      parts.Add(qvVariant::Object(qvRef<qvPDFProperties>(group)));
+  }
+  if (parts.GetCount() == 1) return {};
+  if (policy != "AllOff" && policy != "AnyOff") return qvVariant::Array(std::move(parts));
+  CVariantArray negated;
+  negated.Add(qvVariant::Name("Not"));
+  negated.Add(qvVariant::Array(std::move(parts)));
+  return qvVariant::Array(std::move(negated));
+}
+
+bool Evaluate(const qvVariant& expression, const qvPDFProperties::IsOn& is_on) {
+  const CVariantArray* const parts = expression.GetArray();
+  if (!parts) {
+    const auto* const group = dynamic_cast<qvPDFProperties*>(expression.GetObject());
+    return !group || is_on(*group);
+  }
+  if ((*parts)[0].IsName("Not")) return !Evaluate((*parts)[1], is_on);
   const bool is_and = (*parts)[0].IsName("And");
-  const bool is_not = (*parts)[0].IsName("Not");
   for (std::size_t i = 1; i < parts->GetCount(); ++i) {
-    const bool is_on = Evaluate((*parts)[i], source, steps);
-    if (is_not) return !is_on;
-    if (is_on != is_and) return is_on;
+    if (Evaluate((*parts)[i], is_on) != is_and) return !is_and;
   }
   return is_and;
+}
+
+}  // namespace
+
+bool qvPDFProperties::IsShown(const IsOn& is_on) const {
+  if (IsGroup()) return is_on(*this);
+  return !IsMembership() || Evaluate(ExpressionOfMembership(*this), is_on);
+}
+
+qvVariant qvPDFProperties::ToExpression() {
+  if (IsGroup()) return qvVariant::Object(qvRef<qvPDFProperties>(this));
+  return IsMembership() ? ExpressionOfMembership(*this) : qvVariant();
 }

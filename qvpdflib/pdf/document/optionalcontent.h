@@ -3,6 +3,8 @@
 // on, and how viewers list them.
 #pragma once
 
+#include <functional>
+
 #include "pdf/document/usage.h"
 #include "pdf/syntax/resource.h"
 
@@ -33,6 +35,11 @@ class qvPDFProperties : public qvPDFResource {
 
   bool IsGroup() const { return Type == "OCG"; }
   bool IsMembership() const { return Type == "OCMD"; }
+  // Is content with these properties shown, when those groups are on?
+  using IsOn = std::function<bool(const qvPDFProperties& group)>;
+  bool IsShown(const IsOn& is_on) const;
+  // The same question as a value that VE can hold, with objects in place of references.
+  qvVariant ToExpression();
 
   // ---- Of a group ----
   qvString Name;
@@ -92,5 +99,7 @@ class qvPDFOptionalContentPropertiesDictionary : public qvPDFCoreObject {
 
  private:
   bool IsOn(const qvPDFOptionalContentGroup& group) const;
-  bool Evaluate(const qvVariant& expression, qvPDFSource* source, int& steps) const;
 };
+
+// The group or membership dictionary behind a value of that file; null for all else.
+qvRef<qvPDFProperties> qvLoadOptionalContent(const qvVariant& value, qvPDFSource* source);

@@ -34,16 +34,21 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
 }
 
 bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
-  PrepareContent();
   KeepFormat();
   StreamWrapper& stream = target.BeginObject(number, false);
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);
   stream.WriteString(" 0 R\n");
-  stream.WriteKeys(keys_, source_.get());
+  if (prepared_) {
+    qvDictionary keys = keys_;
+    keys.Set("Contents", prepared_->contents);
+    stream.WriteKeys(keys, source_.get());
+  } else {
+    stream.WriteKeys(keys_, source_.get());
+  }
   if (has_resources_) {
     stream.WriteString("/Resources ");
-    if (!resources_.Write(stream)) return false;
+    if (!(prepared_ ? prepared_->resources : resources_).Write(stream)) return false;
     stream.WriteString("\n");
   }
   stream.WriteString(">>");
@@ -218,12 +223,36 @@ void qvPDFPage::SetContent(Bytes content) {
   content_is_new_ = true;
 }
 
-void qvPDFPage::AddContent(Bytes before, Bytes after) {
+qvVariant qvPDFPage::ContentWith(Bytes before, Bytes after) const {
   CVariantArray streams = GetContentList();
   if (!before.empty()) streams.InsertAt(0, MakeStream(std::move(before)));
   if (!after.empty()) streams.Add(MakeStream(std::move(after)));
-  keys_.Set("Contents", qvVariant::Array(std::move(streams)));
+  return qvVariant::Array(std::move(streams));
+}
+
+void qvPDFPage::AddContent(Bytes before, Bytes after) {
+  keys_.Set("Contents", ContentWith(std::move(before), std::move(after)));
   content_is_new_ = true;
+}
+
+void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
+  GetResourceMap();  // takes them out of the keys
+  prepared_ = std::make_shared<Prepared>(MakeStream(std::move(content)), std::move(resources));
+}
+
+void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources) {
+  GetResourceMap();
+  prepared_ = std::make_shared<Prepared>(ContentWith(std::move(before), std::move(after)),
+                                         std::move(resources));
+}
+
+void qvPDFPage::TakePreparedContent(const qvPDFPage& page) {
+  const std::shared_ptr<const Prepared> prepared = page.prepared_;
+  if (!prepared) return;
+  keys_.Set("Contents", prepared->contents);
+  GetResourceMap() = prepared->resources;
+  content_is_new_ = true;
+  prepared_ = nullptr;
 }
 
 // ---- Resources -------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string_view>
 
 #include "core/coder.h"
@@ -85,10 +86,23 @@ class qvPDFPage : public qvPDFObjBase {
   // ---- For the report document's pages ----
   virtual bool IsLocked() const { return false; }
   virtual void SetLocked(bool) {}
-  // Called before the page is written, for pages that make their content from objects.
-  virtual void PrepareContent() {}
+  // Called for all pages of a save before the first is written, for those that make their content
+  // from objects: fonts must know all their glyphs by then. False when that failed.
+  virtual bool PrepareContent() { return true; }
+  // What is written in place of the page's own content and resources, which stay as they are.
+  void PrepareInstead(Bytes content, qvResourceMap resources);
+  void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
+  void DropPreparedContent() { prepared_ = nullptr; }
+  // What that page has prepared, if anything, becomes the own content of this one: of the page
+  // itself, or of a copy.
+  void TakePreparedContent(const qvPDFPage& page);
 
  private:
+  struct Prepared {
+    qvVariant contents;
+    qvResourceMap resources;
+  };
+  qvVariant ContentWith(Bytes before, Bytes after) const;
   qvVariant Resolve(std::string_view name) const;
   bool ReadBox(std::string_view name, std::array<double, 4>& corners) const;
   qvPageFormat ReadFormat() const;
@@ -104,5 +118,6 @@ class qvPDFPage : public qvPDFObjBase {
   qvPageFormat format_;
   qvDictionary keys_;  // all but Type and Parent
   qvResourceMap resources_;
+  std::shared_ptr<const Prepared> prepared_;
   qvRef<qvPDFCorePage> core_page_;
 };

@@ -56,6 +56,8 @@ class qvPDFPageList {
   // Looks at every page without keeping those that nobody asked for: the list has its final
   // length then. Answers whether one of them has that key.
   bool LookThrough(std::string_view key);
+  // Of a page that somebody has asked for; the others are as they were.
+  bool PrepareContent(std::size_t index) const;
   // References to the page lead to that object of the new file.
   void SetNumber(std::size_t index, qvPDFTarget& target, std::uint32_t number) const;
   bool Write(std::size_t index, qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);

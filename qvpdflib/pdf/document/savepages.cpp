@@ -37,6 +37,11 @@ bool qvPDFPageList::LookThrough(std::string_view key) {
   return is_found;
 }
 
+bool qvPDFPageList::PrepareContent(std::size_t index) const {
+  const qvRef<qvPDFPage> page = slots_[index].page;
+  return !page || page->PrepareContent();
+}
+
 void qvPDFPageList::SetNumber(std::size_t index, qvPDFTarget& target, std::uint32_t number) const {
   const Slot& slot = slots_[index];
   if (slot.page) target.SetNumber(*slot.page, number);

@@ -37,6 +37,9 @@ qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, Xre
 PDFSaveError qvPDFSavePass::Run() {
   PrepareInfo();
   ChoosePages();
+  for (const std::size_t index : pages_) {
+    if (!document_.GetPageList().PrepareContent(index)) return PDFSaveError::CannotRead;
+  }
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
   const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&

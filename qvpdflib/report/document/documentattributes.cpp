@@ -4,6 +4,7 @@
 #include "pdf/document/docinfo.h"
 #include "report/document/attachment.h"
 #include "report/document/enginestate.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/model/factory.h"
 #include "report/model/objectrows.h"
@@ -55,6 +56,13 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
+constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return const_cast<qvReportDoc&>(document).GetLayers().ListLayers();
+});
+constexpr AttributeAccess layer_configurations =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+      return const_cast<qvReportDoc&>(document).GetLayers().ListConfigurations();
+    });
 constexpr AttributeAccess allowed_actions = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return document.GetAllowedActions(); },
     [](qvReportDoc& document, AttributeValue&& value) {
@@ -217,8 +225,8 @@ constexpr Attribute rows[] = {
     Row{92, 'A', u"UnicodeFonts", Type::Boolean, 0, 0x8c},
     Row{93, 0, u"ExtraXMPMetadata", Type::QVString, {}, 0},
     Row{94, 0, u"PageSequence", Type::Array, {}, 0},
-    Row{95, 0, u"Layers", Type::ObjArray, {}, 0x4e},
-    Row{96, 0, u"LayerConfigs", Type::ObjArray, {}, 0x4e},
+    At(layers, {95, 0, u"Layers", Type::ObjArray, {}, 0x4e}),
+    At(layer_configurations, {96, 0, u"LayerConfigs", Type::ObjArray, {}, 0x4e}),
     Row{200, 0, u"ClearImagesAfterSavePage", Type::Boolean, 0, 0},
     Row{201, 'A', u"ImageOptimization", Type::Boolean, 1, 0x8d},
     Row{65523, 0, u"XAML", Type::Data, {}, 0x1},

@@ -209,7 +209,7 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
   const bool is_shown = dc.output ? object.IsVisible() : !object.IsHidden() || IsEditing();
-  if (!is_shown) return;
+  if (!is_shown || !IsLayerShown(object.GetLayer(), dc)) return;
   object.Draw(dc);
   object.DrawBorder(dc);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/appearancefonts.h"
+#include "report/document/layers.h"
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
 #include "report/pages/pagecontent.h"

@@ -24,10 +24,12 @@
 
 class qvAppearanceFonts;
 class qvCanvas;
+class qvDocumentLayers;
 class qvFieldEx;
 class qvPDFAction;
 class qvPDFBookmark;
 class qvPDFClassTable;
+class qvPDFProperties;
 class qvReportDoc;
 class qvReportPage;
 struct qvRendering;
@@ -150,6 +152,18 @@ class qvReportDoc : public qvPDFObject {
   // ---- Layers (layers.cpp) ----
   // Answers the id of the new layer.
   qvString AddLayer(const qvString& name);
+  // Answers its place in "LayerConfigs"; the first one is the default.
+  std::size_t AddLayerConfiguration(const qvString& name);
+  void ClearLayers();
+  // Those of the top document.
+  qvDocumentLayers& GetLayers();
+  // The ids that objects carry: of a group or a membership (empty for other properties), of what
+  // lies in both of two, and the way back (null for an id that nobody knows).
+  qvString GetLayerId(const qvPDFProperties& properties);
+  qvString JoinLayerIds(const qvString& outer, const qvString& inner);
+  qvRef<qvPDFResource> FindLayerGroup(const qvString& id);
+  // On a screen, on paper or in an export, as the device says.
+  bool IsLayerShown(const qvString& id, const qvDC& dc);
 
   // ---- Bookmarks (navigation.cpp) ----
   // One that is in no list yet. Without a target it leads to what was selected last, or to the
@@ -299,6 +313,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields ----
 
   // ---- Layers ----
+  std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
 
   // ---- Actions ----
   std::array<qvSharedReference, ActionCount> actions_;

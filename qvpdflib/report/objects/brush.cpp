@@ -46,7 +46,7 @@ bool qvBrush::Load(qvRecordReader& reader) {
 }
 
 void qvBrush::UsePattern(qvPdfDC& dc, qvPDFPattern& pattern, const qvMatrix& base) {
-  const qvMatrix m = pattern.GetMatrix().Then(base).Then(dc.GetPageMatrix());
+  const qvMatrix m = pattern.GetMatrix().Then(base).Then(dc.GetPatternMatrix());
   if (IsSamePlace(m, pattern.GetMatrix())) return dc.UsePattern(qvRef<qvPDFPattern>(&pattern));
   auto placed = qvMakeRef<qvPDFPattern>();
   if (!placed->CopyFrom(pattern)) return;

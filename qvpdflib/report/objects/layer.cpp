@@ -1,17 +1,22 @@
 #include "report/objects/layer.h"
 
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/model/factory.h"
 #include "report/objects/pdfobjectrows.h"
 
 namespace {
 
-enum LayerRow : std::uint16_t { ViewState = 6, ZoomMin = 9, ZoomMax = 10, CurrentViewState = 16 };
+enum LayerRow : std::uint16_t {
+  ExportState = 5,
+  ViewState = 6,
+  ZoomMin = 9,
+  ZoomMax = 10,
+  PrintState = 12,
+  CurrentViewState = 16
+};
 
 constexpr float most_zoom = 10000;
-
-// The document's attribute "Layers".
-constexpr std::uint16_t layers_of_document = 95;
 
 }  // namespace
 
@@ -55,14 +60,14 @@ const AttributeTable& qvLayer::GetAttributeTable() const {
       {2, 0, u"DisplayName", text, {}, 0, id_help, {}, qvAccessMember<&qvLayer::display_name_>()},
       {3, 0, u"Creator", text, u"Varkel_layer_engine2", 0, help, {}, qvAccessMember<&qvLayer::creator_>()},
       {4, 0, u"CreatorSubType", text, u"Artwork", 0, help, u"/Artwork/Technical", qvAccessMember<&qvLayer::creator_subtype_>()},
-      {5, 0, u"ExportState", text, u"ON", 0, help, on_off, qvAccessMember<&qvLayer::export_state_>()},
+      {ExportState, 0, u"ExportState", text, u"ON", 0, help, on_off, qvAccessMember<&qvLayer::export_state_>()},
       {ViewState, 0, u"ViewState", text, u"ON", 0, help, on_off, qvAccessMember<&qvLayer::view_state_>()},
       {7, 0, u"Lang", text, u"en-US", 0, help, {}, qvAccessMember<&qvLayer::language_>()},
       {8, 0, u"PreferredLang", text, u"OFF", 0, help, {}, qvAccessMember<&qvLayer::is_preferred_language_>()},
       {ZoomMin, 0, u"ZoomMin", AttributeType::Single, 0, 0, help, {}, qvAccessMember<&qvLayer::least_zoom_>()},
       {ZoomMax, 0, u"ZoomMax", AttributeType::Single, static_cast<std::int32_t>(most_zoom), 0, help, {}, qvAccessMember<&qvLayer::greatest_zoom_>()},
       {11, 0, u"SubTypePrint", text, u"Watermark", 0, help, u"/Trapping/PrintersMarks/Watermark/Print", qvAccessMember<&qvLayer::print_subtype_>()},
-      {12, 0, u"PrintState", text, u"ON", 0, help, on_off, qvAccessMember<&qvLayer::print_state_>()},
+      {PrintState, 0, u"PrintState", text, u"ON", 0, help, on_off, qvAccessMember<&qvLayer::print_state_>()},
       {13, 0, u"UserType", text, u"Org", 0, help, u"/Ind/Ttl/Org", qvAccessMember<&qvLayer::user_type_>()},
       {14, 0, u"UserName", text, u"VARKEL", 0, help, {}, qvAccessMember<&qvLayer::user_name_>()},
       {15, 0, u"SubTypePageElement", text, u"L", 0, help, u"/HF/FG/BG/L", qvAccessMember<&qvLayer::page_element_>()},
@@ -95,6 +100,9 @@ void qvLayer::Settle(const Attribute& attribute) {
 
 HRESULT qvLayer::OnAttributeChanged(const Attribute& attribute) {
   Settle(attribute);
+  has_own_print_state_ |= attribute.Id == PrintState;
+  has_own_export_state_ |= attribute.Id == ExportState;
+  if (attribute.Id == ViewState && GetDocument()) GetDocument()->GetLayers().FollowLayer(*this);
   return qvPDFObject::OnAttributeChanged(attribute);
 }
 
@@ -102,22 +110,13 @@ void qvLayer::OnAttributeLoaded(const Attribute& attribute) {
   Settle(attribute);
 }
 
-qvLayer* qvLayer::Find(qvReportDoc& document, const qvString& id) {
-  const auto& settings = document.topDocument().GetSettings();
-  const auto layers = settings.find(layers_of_document);
-  const auto* const all =
-      layers == settings.end() ? nullptr : layers->second.As<AttributeValue::Objects>();
-  if (!all) return nullptr;
-  for (const qvRef<qvObject>& object : *all) {
-    auto* const layer = dynamic_cast<qvLayer*>(object.get());
-    if (layer && layer->id_.IsEqual(id, false)) return layer;
-  }
-  return nullptr;
+void qvLayer::postLoad() {
+  qvPDFObject::postLoad();
+  if (GetDocument()) GetDocument()->GetLayers().FollowLayer(*this);
 }
 
-void qvLayer::Add(qvReportDoc& document, qvRef<qvLayer> layer) {
-  AttributeValue& value = document.topDocument().GetSettings()[layers_of_document];
-  auto all = value.Take<AttributeValue::Objects>();
-  all.emplace_back(std::move(layer));
-  value = std::move(all);
+void qvLayer::SetOpensShown(bool shown) {
+  if (shown == OpensShown()) return;
+  view_state_ = current_view_state_ = qvString::FromBytes(shown ? "ON" : "OFF");
+  SetHidden(shown ? 0 : -1);
 }

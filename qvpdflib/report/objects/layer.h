@@ -15,14 +15,21 @@ class qvLayer : public qvPDFObject {
   const qvString& GetLayerID() const { return id_; }
   void SetLayerID(const qvString& id) { id_ = id; }
 
-  // The document's layer with that id, in any case; null when there is none.
-  static qvLayer* Find(qvReportDoc& document, const qvString& id);
-  // It becomes the last layer of the document.
-  static void Add(qvReportDoc& document, qvRef<qvLayer> layer);
+  void SetDisplayName(const qvString& name) { display_name_ = name; }
+
+  // When the document is opened. While it is open, the layer is shown unless it IsHidden().
+  bool OpensShown() const { return view_state_.IsEqualA("ON"); }
+  void SetOpensShown(bool shown);
+  bool IsPrinted() const { return print_state_.IsEqualA("ON"); }
+  bool IsExported() const { return export_state_.IsEqualA("ON"); }
+  // Has a host set these? Layers of files may be printed and exported just as they are shown.
+  bool HasOwnPrintState() const { return has_own_print_state_; }
+  bool HasOwnExportState() const { return has_own_export_state_; }
 
  protected:
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
+  void postLoad() override;
 
  private:
   void Settle(const Attribute& attribute);
@@ -43,6 +50,8 @@ class qvLayer : public qvPDFObject {
   qvString user_type_;
   qvString user_name_;
   qvString page_element_;
+  bool has_own_print_state_ = false;
+  bool has_own_export_state_ = false;
 };
 
 // For attributes whose row lists the texts that make sense: is it one of them? Case counts.

@@ -1,12 +1,34 @@
 #include "report/objects/layerconfig.h"
 
+#include <algorithm>
+
 #include "pdf/syntax/lexer.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/pdfobjectrows.h"
 
 namespace {
 
-enum ConfigRow : std::uint16_t { On = 4, Off = 5, Order = 7, Groups = 9, Locked = 10, Usage = 11 };
+enum ConfigRow : std::uint16_t {
+  BaseState = 3,
+  On = 4,
+  Off = 5,
+  Order = 7,
+  Groups = 9,
+  Locked = 10,
+  Usage = 11
+};
+
+std::string ItemOf(const qvLayer& layer) {
+  return '(' + layer.GetLayerID().ToUTF8() + ')';
+}
+
+qvString ListOf(const std::vector<qvLayer*>& layers) {
+  std::string items;
+  for (const qvLayer* const layer : layers)
+    items += items.empty() ? ItemOf(*layer) : ' ' + ItemOf(*layer);
+  return qvString::FromUTF8(items.empty() ? items : '[' + items + ']');
+}
 
 }  // namespace
 
@@ -25,7 +47,7 @@ const AttributeTable& qvLayerConfig::GetAttributeTable() const {
       Rows::Name,
       {1, 0, u"ConfigName", text, {}, AttributeIsReadOnly, help, {}, qvAccessMember<&Config::config_name_>()},
       {2, 0, u"ConfigCreator", text, {}, 0, help, {}, qvAccessMember<&Config::creator_>()},
-      {3, 0, u"ConfigBaseState", text, u"ON", 0, help, u"/ON/OFF/Unchanged", qvAccessMember<&Config::base_state_>()},
+      {BaseState, 0, u"ConfigBaseState", text, u"ON", 0, help, u"/ON/OFF/Unchanged", qvAccessMember<&Config::base_state_>()},
       {On, 0, u"ConfigON", text, {}, 0, help, {}, qvAccessMember<&Config::on_>()},
       {Off, 0, u"ConfigOFF", text, {}, 0, help, {}, qvAccessMember<&Config::off_>()},
       {6, 0, u"ConfigIntent", text, u"View", 0, help, u"/View/Design", qvAccessMember<&Config::intent_>()},
@@ -42,6 +64,8 @@ const AttributeTable& qvLayerConfig::GetAttributeTable() const {
 
 HRESULT qvLayerConfig::OnAttributeChanged(const Attribute& attribute) {
   qvKeepListedValue(*this, attribute);
+  const bool switches = attribute.Id == BaseState || attribute.Id == On || attribute.Id == Off;
+  if (switches && GetDocument()) GetDocument()->GetLayers().FollowConfiguration(*this);
   const auto result = [](bool complete) { return complete ? S_OK : E_FAIL; };
   switch (attribute.Id) {
     case On:
@@ -65,6 +89,35 @@ void qvLayerConfig::OnAttributeLoaded(const Attribute& attribute) {
   qvKeepListedValue(*this, attribute);
 }
 
+void qvLayerConfig::postLoad() {
+  qvPDFObject::postLoad();
+  if (GetDocument()) GetDocument()->GetLayers().FollowConfiguration(*this);
+}
+
+// A list that says the right thing already keeps its text.
+void qvLayerConfig::Switch(const qvLayer& layer, bool on) {
+  const auto put = [&](qvString& list, bool belongs, bool is_needed) {
+    std::vector<qvLayer*> layers = ReadLayers(list).items;
+    const bool is_listed = std::ranges::find(layers, &layer) != layers.end();
+    if (is_listed == belongs || (belongs && !is_needed)) return;
+    if (belongs) {
+      layers.push_back(const_cast<qvLayer*>(&layer));
+    } else {
+      std::erase(layers, &layer);
+    }
+    list = ListOf(layers);
+  };
+  put(on_, on, !BeginsWithAllOn());
+  put(off_, !on, BeginsWithAllOn());
+}
+
+void qvLayerConfig::AddToOrder(const qvLayer& layer) {
+  const std::string order = order_.ToUTF8();
+  const std::size_t end = order.rfind(']');
+  const std::string before = end == std::string::npos ? '[' + order : order.substr(0, end);
+  order_ = qvString::FromUTF8(before + (before == "[" ? "" : " ") + ItemOf(layer) + ']');
+}
+
 // An array of names and strings, in which further arrays may stand; or a single one of them.
 qvLayerConfig::Layers qvLayerConfig::ReadLayers(const qvString& list) const {
   Layers layers;
@@ -80,7 +133,8 @@ qvLayerConfig::Layers qvLayerConfig::ReadLayers(const qvString& list) const {
     if (token == PDFToken::ArrayStart) ++depth;
     if (token == PDFToken::ArrayEnd) --depth;
     if ((token != PDFToken::Name && token != PDFToken::String) || !GetDocument()) continue;
-    if (qvLayer* const layer = qvLayer::Find(*GetDocument(), qvString::FromUTF8(lexer.GetText()))) {
+    if (qvLayer* const layer =
+            GetDocument()->GetLayers().FindLayer(qvString::FromUTF8(lexer.GetText()))) {
       layers.items.push_back(layer);
     }
   } while (depth > 0);
@@ -133,7 +187,7 @@ qvLayerConfig::UsageApplications qvLayerConfig::GetUsageApplications() const {
     const UsageItem value = TakeItem(left);
     const qvString content = qvString::FromWide(value.text);
     if (is_layers && GetDocument() && (value.separator == u';' || value.separator == u'|')) {
-      qvLayer* const layer = qvLayer::Find(*GetDocument(), content);
+      qvLayer* const layer = GetDocument()->GetLayers().FindLayer(content);
       if (layer) current.layers.push_back(layer);
     }
     if (value.separator != u';') continue;

@@ -24,6 +24,11 @@ class qvLayerConfig : public qvPDFObject {
   const qvString& GetConfigName() const { return config_name_; }
   void SetConfigName(const qvString& name) { config_name_ = name; }
 
+  // ---- For the default configuration, which follows the document's layers ----
+  bool BeginsWithAllOn() const { return !base_state_.IsEqualA("OFF"); }
+  void Switch(const qvLayer& layer, bool on);
+  void AddToOrder(const qvLayer& layer);
+
   // What a text stands for, as far as it could be read. Ids that no layer has are passed over.
   template <class T>
   struct Reading {
@@ -42,6 +47,7 @@ class qvLayerConfig : public qvPDFObject {
  protected:
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
+  void postLoad() override;
 
  private:
   Layers ReadLayers(const qvString& list) const;

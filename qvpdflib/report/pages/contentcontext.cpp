@@ -5,6 +5,8 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/optionalcontent.h"
 #include "pdf/syntax/source.h"
+#include "report/document/layers.h"
+#include "report/document/reportdoc.h"
 
 // ---- Contents that call others ---------------------------------------------------------
 
@@ -44,20 +46,13 @@ std::shared_ptr<const Bytes> qvContentContext::GetContent(qvPDFCoreObject& conte
 // ---- Layers ----------------------------------------------------------------------------
 
 bool qvContentContext::IsShown(const qvVariant& layer, qvPDFSource* source) {
-  if (layer.IsEmpty()) return true;
-  qvPDFLink<qvPDFProperties> link;
-  link.SetOrigin(source, "OCG");
-  link.SetValue(layer);
-  const qvPDFProperties* const properties = link.Get();
+  const qvRef<qvPDFProperties> properties = qvLoadOptionalContent(layer, source);
   return !properties || IsShown(*properties);
 }
 
 bool qvContentContext::IsShown(const qvPDFProperties& layer) {
-  const auto known = layers_.find(&layer);
-  if (known != layers_.end()) return known->second;
+  if (const auto* const edited = dynamic_cast<qvReportPdfDocument*>(document_.get()))
+    return edited->Report().GetLayers().IsShown(layer, layer_use_);
   const auto* const all = document_ ? document_->GetCatalog().OCProperties.Get() : nullptr;
-  const bool shown = !all || all->IsVisible(layer);
-  // A layer that stands in place goes with its link, and its address may serve another one.
-  if (!layer.StandsInPlace()) layers_.emplace(&layer, shown);
-  return shown;
+  return !all || all->IsVisible(layer);
 }

@@ -13,6 +13,7 @@
 #include "pdf/document/page.h"
 
 class qvPDFProperties;
+enum class LayerUse;
 
 class qvContentContext {
  public:
@@ -52,6 +53,7 @@ class qvContentContext {
   // behind the key OC.
   bool IsShown(const qvVariant& layer, qvPDFSource* source);
   bool IsShown(const qvPDFProperties& layer);
+  void SetLayerUse(LayerUse use) { layer_use_ = use; }
 
  private:
   qvWeak<qvPDFPage> page_;
@@ -65,6 +67,6 @@ class qvContentContext {
   };
   std::unordered_map<const qvPDFCoreObject*, Decoded> decoded_;
   std::size_t decoded_bytes_ = 0;
-  std::unordered_map<const qvPDFProperties*, bool> layers_;
+  LayerUse layer_use_ = {};
 };
 using qvContentContextRef = std::shared_ptr<qvContentContext>;

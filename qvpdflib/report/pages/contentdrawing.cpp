@@ -1,10 +1,13 @@
 #include "report/pages/contentdrawing.h"
 
 #include "dc/glyphoutlines.h"
+#include "report/document/layers.h"
 #include "report/pages/contentinterpreter.h"
 
 qvContentDrawing::qvContentDrawing(qvDC& dc, qvContentContextRef context)
-    : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {}
+    : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {
+  context_->SetLayerUse(qvLayerUseOf(dc));
+}
 
 qvContentDrawing::~qvContentDrawing() {
   dc_.SetOwner(former_owner_);

@@ -20,8 +20,9 @@ qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvConte
 
 // ---- Operands and operators ------------------------------------------------------------
 
-void qvContentInterpreter::Run(ByteView content) {
+void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
   qvPDFLexer lexer(content);
+  qvContentOperator op;
   for (std::size_t operators = 1;;) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
@@ -29,11 +30,16 @@ void qvContentInterpreter::Run(ByteView content) {
       case PDFToken::Keyword:
         if (operators++ % 1024 == 0 && context_->TimeIsOver()) return ReportProblem();
         if (lexer.IsKeyword("BI")) {
+          op.name = "BI";
           ReadInlineImage(lexer, content);
         } else {
-          Execute(lexer.GetText());
+          op.name = lexer.GetText();
+          Execute(op.name);
         }
         ClearOperands();
+        if (!follower) break;
+        op.start = std::exchange(op.end, static_cast<std::size_t>(lexer.GetPos()));
+        follower(op);
         break;
       default:
         Push(lexer, content);
@@ -488,7 +494,7 @@ void qvContentInterpreter::DrawObject(std::string_view name) {
   if (!object) return ReportProblem();
   if (IsHidden() || !context_->IsShown(object->Get("OC"), object->GetSource())) return;
   if (object->IsForm()) {
-    DrawForm(*object);
+    if (!target_.PlaceForm(state_, *object, resources_)) DrawForm(*object);
   } else {
     DrawImage(*object);
   }

@@ -15,6 +15,7 @@
 #include "dc/glyphoutlines.h"
 #include "pdf/syntax/lexer.h"
 #include "report/pages/contentcontext.h"
+#include "report/pages/contentoperator.h"
 #include "report/pages/contenttarget.h"
 
 class qvContentInterpreter {
@@ -24,12 +25,20 @@ class qvContentInterpreter {
   qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
                        const qvResourceMap& resources, qvContentState state);
 
-  void Run(ByteView content);
+  // A follower hears of each operator when that is done.
+  using Follower = std::function<void(const qvContentOperator&)>;
+  void Run(ByteView content, const Follower& follower = {});
   // Does the same for a form: its matrix, box and group count.
   void DrawForm(qvPDFImage& form);
   // Colours that the content sets are ignored: for glyphs and patterns that take the colour of
   // what they are used for.
   void KeepColors() { keeps_colors_ = true; }
+
+  const qvContentState& GetState() const { return state_; }
+  const qvMatrix& GetTextMatrix() const { return text_matrix_; }
+  const qvMatrix& GetLineMatrix() const { return line_matrix_; }
+  // Will the end of the text object narrow the clip?
+  bool HasTextClip() const { return has_text_clip_; }
 
  private:
   // A token that stands before its operator.

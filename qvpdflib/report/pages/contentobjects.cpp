@@ -52,3 +52,17 @@ void qvContentObjects::EndGroup() {
   objects_ = std::move(open_.back().before);
   open_.pop_back();
 }
+
+qvRef<qvPDFObject> qvContentObjects::TakeObject() {
+  if (objects_.empty()) return nullptr;
+  qvRef<qvPDFObject> object = objects_.front();
+  if (objects_.size() > 1) {
+    auto group = qvMakeRef<qvGroup>(document_);
+    group->SetPage(page_);
+    group->SetLayer(object->GetLayer());
+    group->SetMembers(std::move(objects_));
+    object = std::move(group);
+  }
+  objects_.clear();
+  return object;
+}

@@ -21,8 +21,9 @@ class qvContentObjects : public IqvContentTarget {
   void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
   void EndGroup() override;
 
-  // In the order in which they are drawn.
-  qvGroup::Members TakeObjects() { return std::exchange(objects_, {}); }
+  // What was made since the last call, as a group where it is more than one object; null when
+  // there is nothing.
+  qvRef<qvPDFObject> TakeObject();
 
  private:
   void Add(const qvContentState& state, qvRef<qvPDFObject> object);

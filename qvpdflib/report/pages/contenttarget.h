@@ -55,6 +55,12 @@ class IqvContentTarget {
   // context, say what its colour spaces mean.
   virtual void DrawImage(const qvContentState& /*state*/, qvPDFImage& /*image*/,
                          const qvResourceMap& /*resources*/) {}
+  // True when the target takes the form as a whole; otherwise its elements follow. The resources
+  // are those around it.
+  virtual bool PlaceForm(const qvContentState& /*state*/, qvPDFImage& /*form*/,
+                         const qvResourceMap& /*resources*/) {
+    return false;
+  }
   // What comes until the end is one element. The group's transparency and clip are those of the
   // state; its elements begin without both.
   virtual void BeginGroup(const qvContentState& /*state*/, const qvDC::Group& /*group*/) {}

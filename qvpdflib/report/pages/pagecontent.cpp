@@ -5,7 +5,6 @@
 #include "pdf/document/page.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
-#include "report/pages/contentobjects.h"
 #include "report/pages/texttarget.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
@@ -84,14 +83,6 @@ void qvDrawContent(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
   ReadContent(page, context, drawing);
-}
-
-std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
-                                                  std::int32_t page_index) {
-  const auto context = std::make_shared<qvContentContext>(page);
-  qvContentObjects objects(document, page_index, context);
-  ReadContent(page, context, objects);
-  return objects.TakeObjects();
 }
 
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc) {

@@ -21,9 +21,6 @@ qvMatrix qvPageToTwips(const qvPDFPage& page);
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
 // Without the annotations, and without making objects.
 void qvDrawContent(qvPDFPage& page, qvDC& dc);
-// The page's content as objects of a document, in the order in which they are drawn.
-std::vector<qvRef<qvPDFObject>> qvMakePageObjects(qvPDFPage& page, qvReportDoc* document,
-                                                  std::int32_t page_index);
 // What annotations look like, as drawn by whoever made them.
 void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
 // One such picture, fitted into a place on the page (twips).

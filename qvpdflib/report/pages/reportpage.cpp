@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
@@ -16,10 +17,11 @@ qvReportPage& qvReportPdfPage::Report() {
   return *report_;
 }
 
-void qvReportPdfPage::PrepareContent() {
-  if (!report_) return;
-  report_->WriteContent();
+bool qvReportPdfPage::PrepareContent() {
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent();
   report_->WriteAnnotations();
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
@@ -30,7 +32,7 @@ qvReportPage::~qvReportPage() = default;
 void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
   const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
-  Objects content = qvMakePageObjects(*pdf_.get(), GetDocument(), static_cast<std::int32_t>(index));
+  Objects content = ReadContent(static_cast<std::int32_t>(index));
   objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
                   std::make_move_iterator(content.end()));
 }

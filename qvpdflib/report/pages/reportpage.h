@@ -11,6 +11,7 @@
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
 
+class qvEditableContent;
 class qvReportPage;
 
 class qvReportPdfPage : public qvPDFPage {
@@ -22,7 +23,7 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
-  void PrepareContent() override;
+  bool PrepareContent() override;
 
  private:
   qvRef<qvReportPage> report_;
@@ -53,6 +54,11 @@ class qvReportPage : public qvPDFObject {
   // Gives the object to the caller; null when it doesn't lie here.
   qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object);
 
+  // ---- Content (pagewriter.cpp) ----
+  // The objects that are no annotations become the page's own content for good, and leave the
+  // page; new ones are read from that when somebody asks.
+  bool CommitContent();
+
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
 
@@ -69,7 +75,10 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  void WriteContent();
+  bool WriteContent();
+  Objects ReadContent(std::int32_t index);
+  qvEditableContent& Content();
+  std::unique_ptr<qvEditableContent> content_;
 
   // ---- Annotations (pageannotations.cpp) ----
   // Makes an object of each, once.

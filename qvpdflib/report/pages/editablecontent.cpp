@@ -1,0 +1,231 @@
+#include "report/pages/editablecontent.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/contentobjects.h"
+#include "report/pages/contentsplicer.h"
+
+// ---- Reading ---------------------------------------------------------------------------
+
+namespace {
+
+using MarkRef = std::shared_ptr<const qvContentMark>;
+
+class OpenMarks {
+ public:
+  void Follow(const qvContentOperator& op, ByteView content) {
+    if (op.name == "BMC" || op.name == "BDC") {
+      if (++depth_ <= deepest) Begin(content.subspan(op.start, op.end - op.start));
+    } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
+      innermost_ = innermost_->outer;
+    }
+  }
+  const MarkRef& Innermost() const { return innermost_; }
+
+ private:
+  static constexpr std::size_t deepest = 256;
+
+  void Begin(ByteView operands) {
+    qvContentMark mark{.tag = {}, .outer = innermost_};
+    qvPDFLexer lexer(operands);
+    if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
+    while (lexer.NextToken() != PDFToken::End) {
+      const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
+      if (is_key && lexer.NextToken() == PDFToken::Integer)
+        mark.mcid = ReadInteger(lexer.GetText());
+    }
+    innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
+  }
+
+  MarkRef innermost_;
+  std::size_t depth_ = 0;
+};
+
+}  // namespace
+
+qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvReportDoc* document,
+                                                   std::int32_t page) {
+  *this = {};
+  Objects objects;
+  qvContentObjects maker(document, page, source.context);
+  qvContentInterpreter interpreter(source.context, maker, source.resources, source.start);
+  OpenMarks marks;
+  std::size_t path_start = none;
+  interpreter.Run(source.bytes, [&](const qvContentOperator& op) {
+    using enum qvContentOperator::Kind;
+    const qvContentOperator::Kind kind = op.GetKind();
+    if (kind == BuildsPath) path_start = std::min(path_start, op.start);
+    if (kind == Other) marks.Follow(op, source.bytes);
+    const std::size_t start = kind == EndsPath ? std::exchange(path_start, none) : op.start;
+    qvRef<qvPDFObject> object = maker.TakeObject();
+    if (!object) return;
+    // Ranges don't overlap, even where something is painted in the midst of a path.
+    const std::size_t free = elements_.empty() ? 0 : elements_.back().range.end;
+    const Range range{static_cast<std::uint32_t>(std::max(start, free)),
+                      static_cast<std::uint32_t>(op.end)};
+    object->SetSourceRange(range);
+    elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
+    objects.push_back(std::move(object));
+  });
+  return objects;
+}
+
+std::size_t qvEditableContent::FindElement(const qvPDFObject& object) const {
+  const auto found = std::ranges::lower_bound(elements_, object.GetSourceRange().end, {},
+                                              [](const Element& e) { return e.range.end; });
+  if (found == elements_.end() || found->object != &object) return none;
+  return static_cast<std::size_t>(found - elements_.begin());
+}
+
+const qvContentMark* qvEditableContent::GetMark(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? nullptr : elements_[index].mark.get();
+}
+
+// ---- What has changed ------------------------------------------------------------------
+
+bool qvEditableContent::IsChanged(const Objects& objects) const {
+  std::size_t next = 0;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (object->IsAnnotation()) continue;
+    if (next == elements_.size() || elements_[next++].object != object) return true;
+    if (object->IsModified()) return true;
+  }
+  return next != elements_.size();
+}
+
+namespace {
+
+// Which of the numbers belong to a longest ascending series; `none` never does.
+std::vector<bool> FindAscending(const std::vector<std::size_t>& numbers, std::size_t none) {
+  std::vector<std::size_t> ends;  // of the best series of each length
+  std::vector<std::size_t> before(numbers.size(), none);
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    if (numbers[i] == none) continue;
+    const auto end = std::ranges::lower_bound(ends, numbers[i], {},
+                                              [&](std::size_t last) { return numbers[last]; });
+    if (end != ends.begin()) before[i] = *std::prev(end);
+    end == ends.end() ? ends.push_back(i) : void(*end = i);
+  }
+  std::vector<bool> belongs(numbers.size());
+  for (std::size_t i = ends.empty() ? none : ends.back(); i != none; i = before[i])
+    belongs[i] = true;
+  return belongs;
+}
+
+bool Narrows(const qvClip* clip, const qvClip* wider) {
+  while (clip && clip != wider)
+    clip = clip->GetParent().get();
+  return clip == wider;
+}
+
+}  // namespace
+
+// As many objects as possible keep their place, changed or not; the others are drawn between them.
+class qvEditableContent::Plan {
+ public:
+  Plan(const qvEditableContent& content, const Objects& all, qvContentSplicer& splicer)
+      : content_(content), splicer_(splicer), is_kept_(content.elements_.size()) {
+    std::vector<qvPDFObject*> objects;
+    std::vector<std::size_t> indexes;
+    for (const qvRef<qvPDFObject>& object : all) {
+      if (object->IsAnnotation()) continue;
+      objects.push_back(object.get());
+      indexes.push_back(content.FindElement(*object));
+    }
+    const std::vector<bool> keeps_place = FindAscending(indexes, none);
+    for (std::size_t i = 0; i < objects.size(); ++i)
+      keeps_place[i] ? AddInPlace(indexes[i]) : strangers_.push_back(objects[i]);
+    AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
+    for (std::size_t i = 0; i < is_kept_.size(); ++i) {
+      if (!is_kept_[i]) cuts.push_back(RangeOf(i).end);
+    }
+  }
+
+  bool OnlyAppends() const {
+    return cuts.empty() && insertions.size() == 1 &&
+           insertions.front().earliest == qvContentSplicer::at_end;
+  }
+
+  // Once the splicer is done.
+  void FindRanges(Written& written) const {
+    const auto add = [&](const qvPDFObject* object, std::size_t start, std::size_t end) {
+      written.ranges[object] = {static_cast<std::uint32_t>(start), static_cast<std::uint32_t>(end)};
+    };
+    for (const auto& [object, range] : drawn_) {
+      const std::size_t start = splicer_.FindAdded(range.start);
+      add(object, start, start + range.end - range.start);
+    }
+  }
+
+  std::vector<std::size_t> cuts;
+  std::vector<qvContentSplicer::Insertion> insertions;
+
+ private:
+  qvContentSplicer::Range RangeOf(std::size_t index) const {
+    const Range& range = content_.elements_[index].range;
+    return {range.start + content_.shift_, range.end + content_.shift_};
+  }
+
+  void AddInPlace(std::size_t index) {
+    const Element& element = content_.elements_[index];
+    qvPDFObject* const object = element.object.get();
+    const auto [start, end] = RangeOf(index);
+    AddStrangers(std::exchange(last_end_, end), start);
+    is_kept_[index] = !object->IsModified();
+    if (is_kept_[index] || !IsWritten(*object)) return;
+    const bool stays_in_layers = object->GetLayer() == element.layer;
+    const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
+    insertions.push_back({end, end, is_within ? element.clip : nullptr, stays_in_layers,
+                          [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers); }});
+  }
+
+  void AddStrangers(std::size_t earliest, std::size_t latest) {
+    std::erase_if(strangers_, [](const qvPDFObject* object) { return !IsWritten(*object); });
+    if (strangers_.empty()) return;
+    insertions.push_back({earliest, latest, nullptr, false,
+                          [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) {
+                            for (qvPDFObject* const object : objects)
+                              Draw(dc, *object, true);
+                          }});
+  }
+
+  static bool IsWritten(const qvPDFObject& object) {
+    return object.IsVisible() && !object.IsHidden();
+  }
+
+  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
+    const std::size_t start = splicer_.GetAddedLength();
+    (void)with_layer;
+    object.Draw(dc);
+    object.DrawBorder(dc);
+    dc.SetContentMode(ContentMode::None);
+    drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});
+  }
+
+  const qvEditableContent& content_;
+  qvContentSplicer& splicer_;
+  std::vector<bool> is_kept_;            // of each element: its bytes stay
+  std::vector<qvPDFObject*> strangers_;  // since the last object that keeps its place
+  std::size_t last_end_ = 0;             // of that one
+  std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
+};
+
+std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
+                                                                   const Objects& objects,
+                                                                   int page_height) const {
+  Written written;
+  written.resources = source.resources;
+  qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
+                           written.resources, page_height);
+  Plan plan(*this, objects, splicer);
+  written.is_appended = plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
+                                                   : splicer.Splice(plan.cuts, plan.insertions);
+  if (!bytes) return std::nullopt;
+  written.bytes = std::move(*bytes);
+  plan.FindRanges(written);
+  return written;
+}

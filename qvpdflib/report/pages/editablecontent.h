@@ -1,0 +1,69 @@
+// The content of a page or a form as objects, and the way back. It remembers which object came from
+// which bytes; compared with the list as it is later, that says what has to be cut out of the
+// content and what has to be drawn into it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "report/objects/pdfobject.h"
+#include "report/pages/contentcontext.h"
+#include "report/pages/contenttarget.h"
+
+// Marked content around an element.
+struct qvContentMark {
+  std::string tag;
+  std::int32_t mcid = -1;  // by which the structure of the document knows it
+  std::shared_ptr<const qvContentMark> outer;
+};
+
+class qvEditableContent {
+ public:
+  using Objects = std::vector<qvRef<qvPDFObject>>;
+  using Range = qvPDFObject::SourceRange;
+  struct Source {
+    qvContentContextRef context;
+    ByteView bytes;
+    const qvResourceMap& resources;
+    qvContentState start;
+  };
+
+  // One object for each operator that paints, in their order.
+  Objects Read(const Source& source, qvReportDoc* document, std::int32_t page);
+  // The content got so many bytes before it.
+  void Shift(std::size_t count) { shift_ += count; }
+  // The innermost one; null for objects that have none, or don't come from this content.
+  const qvContentMark* GetMark(const qvPDFObject& object) const;
+
+  // Annotations among the objects never count.
+  bool IsChanged(const Objects& objects) const;
+  struct Written {
+    Bytes bytes;
+    bool is_appended = false;  // they go behind the old content, which gets "q" before it
+    qvResourceMap resources;
+    std::unordered_map<const qvPDFObject*, Range> ranges;  // of the objects in those bytes
+  };
+  // Nothing when that takes more time or memory than the document allows.
+  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height) const;
+
+ private:
+  // An object as it was read.
+  struct Element {
+    qvRef<qvPDFObject> object;
+    Range range;
+    qvClipRef clip;
+    qvString layer;
+    std::shared_ptr<const qvContentMark> mark;
+  };
+  class Plan;
+  static constexpr std::size_t none = static_cast<std::size_t>(-1);
+  std::size_t FindElement(const qvPDFObject& object) const;
+
+  std::vector<Element> elements_;
+  std::size_t shift_ = 0;
+};
