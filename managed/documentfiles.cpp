@@ -41,12 +41,13 @@ bool OpenWith(const IqvDocument& handle, Open open) {
     const bool is_template = document.GetTemplate().mode;
     if (!is_template) session.BeginAnew();
     session.file_is_missing = false;
-    session.open_error = IqvOpenError::CannotRead;  // when a stream throws
-    session.open_error = ErrorOf(open(document, session));
-    if (session.open_error == IqvOpenError::None)
-      session.RefreshParent();
-    else if (!is_template)
-      document.ClearContent();
+    try {
+      session.open_error = ErrorOf(open(document, session));
+    } catch (...) {
+      Call::FailWithCaught();
+    }
+    if (Call::HasFailed()) session.open_error = IqvOpenError::CannotRead;
+    if (session.open_error != IqvOpenError::None && !is_template) document.ClearContent();
     return session.open_error == IqvOpenError::None;
   });
 }
@@ -118,9 +119,14 @@ bool RefusesStream(Session& session, const IqvStream& stream) {
 }
 
 bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
-  session.save_result = result ? qvPDFSaveResult{PDFSaveError::CannotWrite} : result;
-  if (!result || (stream && !stream->Flush())) return false;
   session.save_result = result;
+  if (!result || !stream) return bool(result);
+  // Not saved before the stream says so, which may also throw.
+  session.save_result = {PDFSaveError::CannotWrite};
+  session.Document().SetModified(true);
+  if (!stream->Flush()) return false;
+  session.save_result = result;
+  session.Document().SetModified(false);
   return true;
 }
 
@@ -135,14 +141,14 @@ bool StartJob(Session& session, int handle, std::shared_ptr<IqvStream> stream) {
 bool SavePageOfJob(const IqvDocument& document, int handle, int page_number) {
   return WithDocumentAtRest(document, [&](qvReportDoc&, Session& session) {
     const auto found = session.save_jobs.find(handle);
-    return found != session.save_jobs.end() && found->second.job->SavePage(IndexOf(page_number));
+    return found != session.save_jobs.end() && found->second.job->SavePage(page_number);
   });
 }
 
 bool EndJob(const IqvDocument& document, int handle) {
   return WithDocumentAtRest(document, [&](qvReportDoc&, Session& session) {
     const auto ended = session.save_jobs.extract(handle);
-    return ended && FinishSave(session, ended.mapped().job->End(), ended.mapped().stream.get());
+    return ended && FinishSave(session, ended.mapped().job->EndSave(), ended.mapped().stream.get());
   });
 }
 
@@ -179,10 +185,8 @@ std::string DescribeFileError(int error) {
 
 void IqvDocument::InitBlank() {
   WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
-    session.BeginAnew();
+    if (!document.GetTemplate().mode) session.BeginAnew();
     document.InitBlank();
-    document.SetModified(false);
-    session.RefreshParent();
   });
 }
 
@@ -197,8 +201,7 @@ bool IqvDocument::Open(const std::filesystem::path& file, const std::string& pas
 bool IqvDocument::Open(IqvStream& stream, const std::string& password) {
   WithDocument(*this, [&](qvReportDoc&) { NeedReadable(&stream); });
   return OpenWith(*this, [&](qvReportDoc& document, Session&) {
-    const std::shared_ptr<qvIOBasic> bytes = ReadToEnd(stream);
-    return bytes ? document.Open(bytes, password) : PDFOpenResult::CannotRead;
+    return document.Open(ReadToEnd(stream), password);
   });
 }
 
@@ -297,9 +300,7 @@ bool IqvDocument::Merge(IqvStream& stream, std::uint32_t options) {
 bool IqvDocument::Save(const std::filesystem::path& file, IqvFileSaveOption option) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document, Session& session) {
     ChooseOption(session, option);
-    if (!FinishSave(session, document.SaveFile(file), nullptr)) return false;
-    document.SetModified(false);
-    return true;
+    return FinishSave(session, document.SaveFile(file), nullptr);
   });
 }
 
@@ -309,9 +310,7 @@ bool IqvDocument::Save(IqvStream& stream, IqvFileSaveOption option) {
     if (RefusesStream(session, stream)) return false;
     ChooseOption(session, option);
     const qvPDFSaveResult result = document.SaveToStream(Adapt(Borrow(stream), StreamAccess::Write));
-    if (!FinishSave(session, result, &stream)) return false;
-    document.SetModified(false);
-    return true;
+    return FinishSave(session, result, &stream);
   });
 }
 

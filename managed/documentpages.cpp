@@ -89,7 +89,7 @@ void IqvDocument::SetCurrentPageNumber(int page_number) {
 bool IqvDocument::AddPage(int index) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     // An index below 0 lies beyond the end, too.
-    return document.AddPage(static_cast<std::size_t>(index)) != qvPDFDocument::no_page;
+    return document.AddPage(static_cast<std::size_t>(index)) < document.GetPageCount();
   });
 }
 
@@ -169,11 +169,11 @@ int IqvDocument::PageLength() const {
 }
 
 bool IqvDocument::SetPageWidth(int width) {
-  return ChangePages(*this, [&](qvReportDoc& document) { return document.SetPageWidth(width); });
+  return WithDocument(*this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageWidth(width)); });
 }
 
 bool IqvDocument::SetPageLength(int length) {
-  return ChangePages(*this, [&](qvReportDoc& document) { return document.SetPageLength(length); });
+  return WithDocument(*this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageLength(length)); });
 }
 
 IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {

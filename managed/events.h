@@ -139,8 +139,10 @@ struct IqvEvents {
   // Of several handlers, the first counts that doesn't answer as the engine would itself. The
   // engine is in the middle of its work, so members that open, save, undo or change the list of
   // pages throw IqvException here.
-  IqvEvent<OnFireLoadPageDelegate> LoadPage;  // value: the page's number
+  // Of a page, whose number is the value: 0 leaves it out, -1 also all that follow.
+  IqvEvent<OnFireLoadPageDelegate> LoadPage;
   IqvEvent<OnFireSavePageDelegate> SavePage;
+
   IqvEvent<OnFirePrintPageDelegate> PrintPage;
   IqvEvent<OnFireProcessingProgressDelegate> ProcessingProgress;
   IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;

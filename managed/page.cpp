@@ -32,7 +32,7 @@ void ChangeFormat(const IqvObject& owner, Change change) {
 }
 
 void Resize(const IqvObject& owner, int width, int length) {
-  if (width <= 0 || length <= 0) throw ArgumentException("IqvPageFormat: size is invalid");
+  if (!qvReportPage::IsPossibleSize(width, length)) throw ArgumentException("IqvPageFormat: size is invalid");
   if (owner.Type() == qvObjectTypePage) {
     With<qvReportPage>(owner, [&](qvReportPage& page, Session&) { page.SetSize(width, length); });
     return;

@@ -18,7 +18,7 @@ class FOLVANE_API IqvPageFormat {
   // Of a page or a document.
   explicit IqvPageFormat(const IqvObject& owner) : owner_(owner) {}
 
-  // An empty format answers 0 and changes nothing. Lengths must be above 0: ArgumentException.
+  // An empty format answers 0 and changes nothing. ArgumentException for impossible sizes.
   int Width() const;
   void SetWidth(int width) const;
   int Length() const;

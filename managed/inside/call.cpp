@@ -34,6 +34,10 @@ void Call::FailWithCaught() {
   }
 }
 
+bool Call::HasFailed() {
+  return innermost && innermost->failure_;
+}
+
 void Call::ThrowFailure() const {
   if (failure_) std::rethrow_exception(failure_);
 }

@@ -18,6 +18,7 @@ class Call {
   // Within a catch block: what was caught counts as an IqvException with its message, unless it is
   // one of the API's own.
   static void FailWithCaught();
+  static bool HasFailed();
 
   void ThrowFailure() const;
 

@@ -47,6 +47,7 @@ int qvControlContainerManaged::Raise(const IqvEvent<Handler>& event, Arguments& 
 template <class Handler, class Arguments>
 int qvControlContainerManaged::Ask(const IqvEvent<Handler>& event, Arguments&& arguments,
                                    int preset) {
+  if (Call::HasFailed()) return 0;
   ++questions_;
   const int answer = Raise(event, arguments, preset);
   --questions_;
@@ -174,7 +175,8 @@ bool qvControlContainerManaged::Fire_EvaluateExpression(qvPDFObject* object,
 
 bool qvControlContainerManaged::Fire_ProcessingProgress(qvPDFObject* object, std::int64_t steps,
                                                         std::int64_t done) {
-  if (!object) return true;
+  // Long work asks between its steps, and here it learns that a handler has thrown.
+  if (!object) return !Call::HasFailed();
   auto arguments = About<IqvEventArgsProcessingProgress>(object);
   arguments.TotalSteps = steps;
   arguments.CurrentStep = done;

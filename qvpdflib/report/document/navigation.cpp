@@ -164,7 +164,7 @@ void qvReportDoc::ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark) {
   if (!target) return;  // it goes on leading to where that was
   const bool is_page = target->GetType() == qvObjectTypePage;
   if (qvPDFPage* const page = Pdf().GetPagePtr(static_cast<std::size_t>(target->GetPage())))
-    LeadTo(bookmark, *page, is_page ? qvRectF() : target->GetBoundRect().Normalized());
+    LeadTo(bookmark, *page, is_page ? qvRectF() : target->GetCoveredRect());
 }
 
 void qvReportDoc::PrepareBookmarks() {

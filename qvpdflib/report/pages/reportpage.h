@@ -24,6 +24,8 @@ class qvReportPdfPage : public qvPDFPage {
   bool HasReport() const { return report_.get() != nullptr; }
 
   bool PrepareContent() override;
+  // With the links of its objects (document/hyperlinks.cpp).
+  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
   qvRef<qvReportPage> report_;
@@ -58,6 +60,9 @@ class qvReportPage : public qvPDFObject {
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+
+  // A link annotation for each "HyperLink" of its objects (document/hyperlinks.cpp).
+  void AddLinksTo(qvPDFPage& page);
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
