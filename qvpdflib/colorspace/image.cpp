@@ -87,6 +87,41 @@ qvRef<qvPDFImage> qvPDFImage::MakeInline(const qvDictionary& keys, Bytes data,
   return image;
 }
 
+// The names of a value, or of an array's first level, as `lengthen` gives them.
+template <class Lengthen>
+static qvVariant WithLongNames(qvVariant value, const Lengthen& lengthen) {
+  if (value.IsName()) return lengthen(value);
+  if (CVariantArray* const array = value.GetArray()) {
+    for (qvVariant& element : *array) {
+      if (element.IsName()) element = lengthen(element);
+    }
+  }
+  return value;
+}
+
+qvRef<qvPDFImage> qvPDFImage::AsXObject(const qvResourceMap* resources) {
+  if (GetSourceNumber() != 0 || !FindBody()) return qvRef<qvPDFImage>(this);
+  qvVariant space = WithLongNames(ColorSpace, [&](const qvVariant& name) {
+    if (name.IsName("I") || name.IsName("Indexed")) return qvVariant::Name("Indexed");
+    const qvRef<qvPDFColorSpace> found = qvPDFColorSpace::Find(name, GetSource(), resources);
+    return found ? found->AsValue() : name;
+  });
+  qvVariant filter = WithLongNames(FindBody()->GetFilter(), [](const qvVariant& name) {
+    const int id = qvFilterIdFromName(name.Bytes());
+    return id != 0 ? qvVariant::Name(qvFilterNameFromId(id)) : name;
+  });
+  if (space == ColorSpace && filter == FindBody()->GetFilter()) return qvRef<qvPDFImage>(this);
+  std::optional<Bytes> data = FindBody()->GetEncodedData();
+  auto image = qvMakeRef<qvPDFImage>();
+  if (!data || !image->CopyFrom(*this)) return {};
+  image->ColorSpace = std::move(space);
+  if (!filter.IsEmpty()) {
+    image->GetBody().SetEncodedData(std::move(*data), std::move(filter),
+                                    FindBody()->GetDecodeParms());
+  }
+  return image;
+}
+
 // ---- Forms -------------------------------------------------------------------------
 
 qvMatrix qvMakeMatrix(const qvArray<double>& numbers) {

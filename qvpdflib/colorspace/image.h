@@ -20,11 +20,16 @@ class qvPDFImage : public qvPDFResource {
   // white pictures never become JPEG, colours never fax. Opacity becomes a soft mask. Null when
   // the rows can't be read.
   struct Encoding {
-    enum class Kind { Flate, Fax, Jbig2, Jpeg, Jpeg2000 } kind = Kind::Flate;
+    enum class Kind { Flate, Fax, Jbig2, Jbig2Huffman, Jpeg, Jpeg2000 } kind = Kind::Flate;
     int quality = 75;      // of JPEG, 0 to 100; of JPEG 2000, see qvJPXEncoder
     bool stencil = false;  // black is painted with the fill
   };
   static qvRef<qvPDFImage> MakeFromRows(qvPictureRows& rows, const Encoding& encoding);
+  // The file as it is; null when it is no JPEG file.
+  static qvRef<qvPDFImage> MakeFromJpeg(Bytes data);
+  // The same picture with the long names that an object of a file must have, and its colour
+  // space in place of a resource's name. The picture itself when it has them.
+  qvRef<qvPDFImage> AsXObject(const qvResourceMap* resources);
 
   std::span<const DictionaryEntries> GetKeyTable() const override;
   void Clear() override;

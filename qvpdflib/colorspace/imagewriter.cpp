@@ -10,6 +10,10 @@ namespace {
 
 using Kind = qvPDFImage::Encoding::Kind;
 
+bool IsJbig2(Kind kind) {
+  return kind == Kind::Jbig2 || kind == Kind::Jbig2Huffman;
+}
+
 struct Collector final : ByteSink {
   bool Write(ByteView data) override {
     bytes.insert(bytes.end(), data.begin(), data.end());
@@ -29,6 +33,9 @@ class ImageWriter {
         break;
       case Kind::Jbig2:
         encoder_ = qvJBIG2Encoder({.width = width, .height = height});
+        break;
+      case Kind::Jbig2Huffman:
+        encoder_ = qvJBIG2Encoder({.width = width, .height = height, .coding = Jbig2Coding::MMR});
         break;
       case Kind::Jpeg:
         encoder_ = qvDCTEncoder(
@@ -86,7 +93,7 @@ class ImageWriter {
   }
   static FilterId FilterOf(Kind kind) {
     return kind == Kind::Fax        ? FilterId::CCITT
-           : kind == Kind::Jbig2    ? FilterId::JBIG2
+           : IsJbig2(kind)          ? FilterId::JBIG2
            : kind == Kind::Jpeg     ? FilterId::DCT
            : kind == Kind::Jpeg2000 ? FilterId::JPX
                                     : FilterId::Flate;
@@ -143,7 +150,7 @@ qvRef<qvPDFImage> qvPDFImage::MakeFromRows(qvPictureRows& rows, const Encoding& 
   const int height = rows.Height();
   if (width <= 0 || height <= 0 || !rows.Rewind()) return {};
   const Format format = rows.GetFormat();
-  const bool is_for_bits = encoding.kind == Kind::Fax || encoding.kind == Kind::Jbig2;
+  const bool is_for_bits = encoding.kind == Kind::Fax || IsJbig2(encoding.kind);
   Kind kind = encoding.kind;
   if (format == Format::Bits && !is_for_bits && kind != Kind::Flate) kind = Kind::Fax;
   if (format != Format::Bits && is_for_bits) kind = Kind::Flate;
@@ -173,5 +180,21 @@ qvRef<qvPDFImage> qvPDFImage::MakeFromRows(qvPictureRows& rows, const Encoding& 
     image->ImageMask = true;
     image->ColorSpace = {};
   }
+  return image;
+}
+
+qvRef<qvPDFImage> qvPDFImage::MakeFromJpeg(Bytes data) {
+  JpegImage header;
+  if (img_jpeg_read_header(data, header) != IMG_OK) return {};
+  auto image = qvMakeRef<qvPDFImage>();
+  image->Subtype = "Image";
+  image->Width = header.width;
+  image->Height = header.height;
+  image->BitsPerComponent = 8;
+  image->ColorSpace = qvVariant::Name(header.components == 1   ? "DeviceGray"
+                                      : header.components == 3 ? "DeviceRGB"
+                                                               : "DeviceCMYK");
+  if (header.components == 4 && header.inverted) image->Decode = {1, 0, 1, 0, 1, 0, 1, 0};
+  image->GetBody().SetEncodedData(std::move(data), qvVariant::Name("DCTDecode"));
   return image;
 }

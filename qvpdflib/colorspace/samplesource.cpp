@@ -206,6 +206,10 @@ void TakePicture(Picture& picture, int components, qvSamples& samples) {
 
 }  // namespace
 
+int qvLastFilterId(const qvPDFImage& image) {
+  return image.FindBody() ? LastFilter(*image.FindBody(), image.GetSource()).id : 0;
+}
+
 qvSamples qvOpenSamples(const qvPDFImage& image, int components) {
   static const Limits default_limits;
   qvPDFSource* const source = image.GetSource();

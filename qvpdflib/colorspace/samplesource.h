@@ -33,6 +33,9 @@ struct qvSamples {
   }
 };
 
+// The filter that made what all others of a stream packed (core/filters.h); 0 without any.
+int qvLastFilterId(const qvPDFImage& image);
+
 // Without a source when the picture can't be decoded. The components of a picture whose data
 // doesn't tell them are those given.
 qvSamples qvOpenSamples(const qvPDFImage& image, int components);

@@ -144,6 +144,8 @@ class qvPdfDC : public qvDC {
 
   // ---- Pictures (pdfdcimage.cpp) ----
   void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page);
+  // Selects the fill with which a stencil is painted; false when nothing would be seen.
+  bool PrepareStencil();
   bool PlaceInline(qvPDFImage& image, const qvMatrix& to_page);
 
   // ---- Text (pdfdctext.cpp) ----

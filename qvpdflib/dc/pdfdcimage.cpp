@@ -2,16 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "colorspace/image.h"
+#include "dc/imageencoding.h"
 #include "dc/pdfdc.h"
-#include "imaging/jpeg.h"
-
-namespace {
 
 using Code = qvEncodedPicture::Code;
 
-// Each number stands for the encoding of that name; others are qualities of JPEG data.
-qvPDFImage::Encoding EncodingOf(int compression) {
+qvPDFImage::Encoding qvEncodingOf(int compression) {
   using Kind = qvPDFImage::Encoding::Kind;
   switch (compression) {
     case 0:
@@ -21,8 +17,9 @@ qvPDFImage::Encoding EncodingOf(int compression) {
     case static_cast<int>(Code::Fax):
       return {Kind::Fax};
     case static_cast<int>(Code::Jbig2):
-    case static_cast<int>(Code::Jbig2Huffman):
       return {Kind::Jbig2};
+    case static_cast<int>(Code::Jbig2Huffman):
+      return {Kind::Jbig2Huffman};
     case static_cast<int>(Code::Jpeg2000):
       return {Kind::Jpeg2000};
     case static_cast<int>(Code::JpegLow):
@@ -36,29 +33,15 @@ qvPDFImage::Encoding EncodingOf(int compression) {
   }
 }
 
-// The data as it is; null when it is no JPEG data after all.
-qvRef<qvPDFImage> MakeFromJpeg(const Bytes& data) {
-  JpegImage header;
-  if (img_jpeg_read_header(data, header) != IMG_OK) return {};
-  auto image = qvMakeRef<qvPDFImage>();
-  image->Subtype = "Image";
-  image->Width = header.width;
-  image->Height = header.height;
-  image->BitsPerComponent = 8;
-  image->ColorSpace = qvVariant::Name(header.components == 1   ? "DeviceGray"
-                                      : header.components == 3 ? "DeviceRGB"
-                                                               : "DeviceCMYK");
-  if (header.components == 4 && header.inverted) image->Decode = {1, 0, 1, 0, 1, 0, 1, 0};
-  image->GetBody().SetEncodedData(data, qvVariant::Name("DCTDecode"));
-  return image;
-}
+namespace {
 
 qvRef<qvPDFImage> MakeImage(const qvDrawnImage& drawn) {
   qvRef<qvPDFImage> image;
-  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data) image = MakeFromJpeg(*drawn.encoded.data);
+  if (qvIsJpeg(drawn.encoded.code) && drawn.encoded.data)
+    image = qvPDFImage::MakeFromJpeg(*drawn.encoded.data);
   if (!image) {
     if (!drawn.rows) return {};
-    qvPDFImage::Encoding encoding = EncodingOf(drawn.compression);
+    qvPDFImage::Encoding encoding = qvEncodingOf(drawn.compression);
     encoding.stencil = drawn.stencil;
     image = qvPDFImage::MakeFromRows(*drawn.rows, encoding);
   }
@@ -95,21 +78,25 @@ bool qvPdfDC::CanPassThroughImage(Code code) const {
   return qvIsJpeg(code);
 }
 
+bool qvPdfDC::PrepareStencil() {
+  if (!State().fill.IsVisible()) return false;
+  qvPdfPaint fill{State().fill, State().fill_color};
+  if (fill.fill.brush && !PatternOf(fill.fill)) {
+    fill = {qvFill::Solid(fill.fill.brush->GetColor()), nullptr};
+  }
+  Prepare(&fill, State().transparency.fill_alpha, nullptr, 1);
+  return true;
+}
+
 void qvPdfDC::DrawImage(const qvDrawnImage& drawn) {
   if (drawn.placement.Determinant() == 0) return;
   const qvRef<qvPDFImage> image = MakeImage(drawn);
   if (!image) return;
-  const float alpha = State().transparency.fill_alpha;
   if (drawn.stencil) {
-    if (!State().fill.IsVisible()) return;
-    qvPdfPaint fill{State().fill, State().fill_color};
-    if (fill.fill.brush && !PatternOf(fill.fill)) {
-      fill = {qvFill::Solid(fill.fill.brush->GetColor()), nullptr};
-    }
-    Prepare(&fill, alpha, nullptr, 1);
+    if (!PrepareStencil()) return;
   } else {
     PrepareClip();
-    PrepareTransparency(content_->now.transparency.stroke_alpha, alpha);
+    PrepareTransparency(content_->now.transparency.stroke_alpha, State().transparency.fill_alpha);
   }
   const qvMatrix to_page = picture_to_square.Then(drawn.placement);
   if (!PlaceInline(*image, to_page)) Place(image, to_page);
@@ -119,8 +106,13 @@ bool qvPdfDC::DrawXObject(const qvXObjectPlacement& placement) {
   if (!placement.object || placement.object->GetResourceType() != ResourceType::XObject) {
     return false;
   }
-  PrepareClip();
-  PrepareTransparency(State().transparency.stroke_alpha, State().transparency.fill_alpha);
+  const auto* const image = dynamic_cast<const qvPDFImage*>(placement.object);
+  if (image && image->IsStencil()) {
+    if (!PrepareStencil()) return true;
+  } else {
+    PrepareClip();
+    PrepareTransparency(State().transparency.stroke_alpha, State().transparency.fill_alpha);
+  }
   Place(qvRef<qvPDFResource>(placement.object), placement.placement);
   return true;
 }

@@ -21,6 +21,11 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
     for (const Attribute& row : object->GetAttributeTable().Rows()) {
       // What a number beyond the class's own stands for: an oval is a frame.
       if (row.Is(AttributeIsReadOnly) || row.Name == u"FrameType") continue;
+      // Without pixels, a picture has no data to give and no masks.
+      const bool needs_pixels = row.Type == AttributeType::Data ||
+                                row.Type == AttributeType::Object || row.Name == u"XAML" ||
+                                row.Name == u"ColorDepth";
+      if (type == 7 && needs_pixels) continue;
       AttributeValue value;
       ASSERT_EQ(object->GetAttribute(row, value), S_OK);
       AttributeValue usual = qvDefaultValue(row);

@@ -158,6 +158,7 @@ TEST(Moving, TellsViewAndHost) {
   const auto line = qvMakeRef<qvLine>();
   line->SetBoundRect(qvRect{100, 100, 200, 200});
   document->AddObject(line, 0);
+  view.dirty.clear();
   line->SetNotifyContainer(true);
   line->Move(1000, 0);
   EXPECT_THAT(view.dirty,

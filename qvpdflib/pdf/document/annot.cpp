@@ -209,3 +209,15 @@ qvPDFAnnot* qvLoadAnnot(qvVariant& entry, qvPDFSource* source) {
   if (annotation && annotation->ReadValue(entry, source)) entry = qvVariant::Object(object);
   return annotation;
 }
+
+qvRef<qvPDFAnnot> qvCopyAnnot(qvPDFAnnot& annotation, const qvPDFClassTable& classes) {
+  std::string_view type_name = annotation.GetTypeName();
+  if (!classes.Knows(type_name))
+    type_name = annotation.Subtype == "Widget" ? "AcroFormField" : "Annotation";
+  qvRef<qvPDFAnnot> copy(dynamic_cast<qvPDFAnnot*>(classes.Create(type_name).get()));
+  if (!copy || !copy->CopyFrom(annotation)) return nullptr;
+  copy->Popup.Clear();
+  copy->Remove("P");
+  copy->Remove("StructParent");
+  return copy;
+}

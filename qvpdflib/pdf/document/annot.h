@@ -94,3 +94,5 @@ class qvPDFAnnot : public qvPDFCoreObject {
 // The annotation behind an entry of a page's list, as the class that fits its Subtype; null when
 // there is none. One that stands in the list itself becomes an object that the entry holds.
 qvPDFAnnot* qvLoadAnnot(qvVariant& entry, qvPDFSource* source);
+// A copy for another place: without the page, the popup and the structure of the original.
+qvRef<qvPDFAnnot> qvCopyAnnot(qvPDFAnnot& annotation, const qvPDFClassTable& classes);

@@ -127,5 +127,8 @@ void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim 
   auto metadata = qvMakeRef<qvPDFMetadata>();
   if (const auto* info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo()))
     metadata->MakePacket(*info, claim);
+  std::string packet = metadata->GetPacket();
+  if (const std::size_t end = packet.rfind("</rdf:RDF>"); end != packet.npos)
+    metadata->SetPacket(packet.insert(end, document.GetSaveSettings().extra_metadata));
   catalog.Metadata.Set(std::move(metadata));
 }

@@ -56,6 +56,24 @@ bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t p
   return !target.Failed();
 }
 
+void qvPDFPage::CopyFrom(qvPDFPage& other) {
+  source_ = other.source_;
+  source_number_ = 0;
+  content_is_new_ = other.content_is_new_;
+  has_resources_ = other.has_resources_;
+  format_ = other.format_;
+  resources_ = other.resources_;
+  keys_ = other.keys_;
+  // The structure and the threads of the document know the original only.
+  for (const char* key : {"Annots", "StructParents", "B"})
+    keys_.Remove(key);
+  for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
+    qvPDFAnnot* const annotation = other.GetAnnot(i);
+    if (!annotation || annotation->Subtype == "Widget" || annotation->Subtype == "Popup") continue;
+    if (auto copy = qvCopyAnnot(*annotation, document_->GetClassTable())) AddAnnot(std::move(copy));
+  }
+}
+
 // ---- Keys ------------------------------------------------------------------------------
 
 qvVariant qvPDFPage::Resolve(std::string_view name) const {

@@ -31,6 +31,10 @@ class qvPDFPage : public qvPDFObjBase {
   // refers to is queued in the target.
   virtual bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);
 
+  // Becomes a new page that looks like the other one. Content and resources are shared; annotations
+  // are copied, but for the widgets of fields, which need their form.
+  void CopyFrom(qvPDFPage& other);
+
   // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }
   void SetDocument(qvPDFDocument* document);

@@ -225,12 +225,20 @@ std::size_t qvPDFPageList::Find(const qvPDFSource* source, std::uint32_t number)
 // ---- Changing the list -----------------------------------------------------------------
 
 void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
-  if (index < slots_.size())
+  Slot slot{std::move(page), 0, 0};
+  // A page that comes back is again what references to its number mean.
+  const auto has_source = [&](const Node& node) { return node.source == slot.page->GetSource(); };
+  const auto node = std::find_if(nodes_.begin(), nodes_.end(), has_source);
+  if (node != nodes_.end()) {
+    slot.number = slot.page->GetSourceNumber();
+    slot.node = static_cast<std::uint32_t>(node - nodes_.begin());
+  }
+  if (index < slots_.size() || slot.number)
     is_indexed_ = false;
   else if (is_indexed_)
-    by_page_.emplace(page.get(), slots_.size());
+    by_page_.emplace(slot.page.get(), slots_.size());
   const auto place = slots_.begin() + static_cast<std::ptrdiff_t>(std::min(index, slots_.size()));
-  slots_.insert(place, Slot{std::move(page), 0, 0});
+  slots_.insert(place, std::move(slot));
 }
 
 void qvPDFPageList::Remove(std::size_t index, std::size_t count) {

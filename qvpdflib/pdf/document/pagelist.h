@@ -29,6 +29,8 @@ class qvPDFPageList {
   std::size_t GetCount() const { return slots_.size(); }
   // Reads the page when it wasn't yet; null beyond the end.
   qvPDFPage* Get(std::size_t index);
+  // Null for a page that nobody asked for yet.
+  qvPDFPage* Peek(std::size_t index) const { return slots_[index].page.get(); }
   // Where the page stands in its file, without reading it; 0 for a new one.
   std::uint32_t GetSourceNumber(std::size_t index) const { return slots_[index].number; }
   qvPDFSource* GetSource(std::size_t index) const { return nodes_[slots_[index].node].source; }

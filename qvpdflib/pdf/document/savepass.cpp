@@ -37,9 +37,7 @@ qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, Xre
 PDFSaveError qvPDFSavePass::Run() {
   PrepareInfo();
   ChoosePages();
-  for (const std::size_t index : pages_) {
-    if (!document_.GetPageList().PrepareContent(index)) return PDFSaveError::CannotRead;
-  }
+  if (!PreparePages()) return PDFSaveError::CannotRead;
   NumberPages();
   target_.GetMainStream().WriteString(GetHeader());
   const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&
@@ -60,6 +58,9 @@ void qvPDFSavePass::ChoosePages() {
   qvPDFPageList& list = document_.GetPageList();
   // From here on the list stays as it is.
   if (list.LookThrough("VP") && document_.GetVersion() < "1.7") document_.SetVersion("1.7");
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
+    pages_.push_back(list.Find(copy.original.get()));
+  if (!pages_.empty()) return;
   using enum qvPDFDocument::PageChoice;
   const auto add = [&](std::size_t index) {
     if (index >= list.GetCount()) return true;
@@ -77,6 +78,15 @@ void qvPDFSavePass::ChoosePages() {
   }
 }
 
+bool qvPDFSavePass::PreparePages() {
+  const auto& copies = document_.GetSaveSettings().copies;
+  if (!copies.empty())
+    return std::ranges::all_of(copies,
+                               [](const auto& copy) { return copy.page->PrepareContent(); });
+  return std::ranges::all_of(
+      pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
+}
+
 // Links, fields and structure refer to pages, so these have their numbers before anything is
 // written. What referred to a node of an old tree finds the new root.
 void qvPDFSavePass::NumberPages() {
@@ -88,14 +98,16 @@ void qvPDFSavePass::NumberPages() {
   first_page_ = first_node_ + nodes;
   target_.SetCurrentXrefID(first_page_ + count - 1);
 
-  if (count < list.GetCount() || !document_.GetSaveSettings().pages.empty()) {
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  if (count < list.GetCount() || !settings.pages.empty() || !settings.copies.empty()) {
     missing_page_ = target_.AddObject();
     for (std::size_t index = 0; index < list.GetCount(); ++index)
       list.SetNumber(index, target_, missing_page_);
   }
   // Of a page that is saved twice, references mean the first copy.
-  for (std::size_t place = pages_.size(); place-- > 0;)
-    list.SetNumber(pages_[place], target_, PageNumber(place));
+  for (std::size_t place = pages_.size(); place-- > 0;) {
+    if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, PageNumber(place));
+  }
 
   for (const qvPDFPageList::Node& node : list.GetNodes()) {
     if (node.number) target_.SetNumber(*node.source, node.number, first_node_);
@@ -120,8 +132,11 @@ bool qvPDFSavePass::WritePages() {
   qvPDFPageList& list = document_.GetPageList();
   for (std::size_t place = 0; place < pages_.size(); ++place) {
     const auto node = first_node_ + static_cast<std::uint32_t>(place / pages_per_node);
-    if (!list.Write(pages_[place], target_, PageNumber(place), node) || !target_.WritePending())
-      return false;
+    const auto& copies = document_.GetSaveSettings().copies;
+    const bool is_written = copies.empty()
+                                ? list.Write(pages_[place], target_, PageNumber(place), node)
+                                : copies[place].page->Write(target_, PageNumber(place), node);
+    if (!is_written || !target_.WritePending()) return false;
   }
   if (missing_page_) {
     target_.BeginObject(missing_page_, false).WriteString("null");

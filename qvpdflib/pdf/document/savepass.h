@@ -28,6 +28,7 @@ class qvPDFSavePass {
  private:
   void PrepareInfo();
   void ChoosePages();
+  bool PreparePages();
   void NumberPages();
   bool WriteEncryption();
   bool WriteCatalog();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pdf/document/metadata.h"
+#include "pdf/document/page.h"
 #include "pdf/syntax/target.h"
 
 struct qvPDFSaveSettings {
@@ -18,15 +19,26 @@ struct qvPDFSaveSettings {
   qvPDFClaim claim;
   // Numbers of the pages that are saved, from 1 on, in their new order; empty = all.
   std::vector<std::uint32_t> pages;
+  // In place of those: pages as they were at some time. What refers to an original that is still
+  // in the document leads to its first copy.
+  struct Copy {
+    qvRef<qvPDFPage> original;
+    qvRef<qvPDFPage> page;
+  };
+  std::vector<Copy> copies;
+  // XML that goes into the descriptions of metadata that is made anew.
+  std::string extra_metadata;
 };
 
 enum class PDFSaveError {
   None,
-  CannotWrite,  // the place refuses or is full: see system_error
-  CannotRead,   // something in the document's own file that is still needed
-  TooLong,      // for the positions that this form of file can hold
-  NotSigned,    // a signature could not be made
-  NotSent,      // the server didn't take the document
+  CannotWrite,   // the place refuses or is full: see system_error
+  CannotRead,    // something in the document's own file that is still needed
+  TooLong,       // for the positions that this form of file can hold
+  NotSigned,     // a signature could not be made
+  NotSent,       // the server didn't take the document
+  Cancelled,     // by the host, or no page is left to be saved
+  NotConverted,  // to the standard that was asked for; the document's log says why
 };
 
 struct qvPDFSaveResult {

@@ -56,6 +56,8 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
+constexpr AttributeAccess errors =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetErrors(); });
 constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return const_cast<qvReportDoc&>(document).GetLayers().ListLayers();
 });
@@ -231,7 +233,7 @@ constexpr Attribute rows[] = {
     Row{201, 'A', u"ImageOptimization", Type::Boolean, 1, 0x8d},
     Row{65523, 0, u"XAML", Type::Data, {}, 0x1},
     Row{202, 'A', u"DeleteBookmarksOfDeletedPages", Type::Boolean, 0, 0x8},
-    Row{203, 0, u"Errors", Type::ObjArray, {}, 0x9},
+    At(errors, {203, 0, u"Errors", Type::ObjArray, {}, 0x9}),
     Row{204, 'A', u"TextAntiAliasing", Type::Int16, 0, 0x8d},
     Row{205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d},
     Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0},
@@ -325,4 +327,14 @@ constexpr Attribute rows[] = {
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
   static const AttributeTable table(rows);
   return table;
+}
+
+AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
+  AttributeValue value;
+  topDocument().GetAttribute(key, value);
+  return value;
+}
+
+void qvReportDoc::HideAdvancedProperties() {
+  Attribute::HideAdvanced(true);
 }

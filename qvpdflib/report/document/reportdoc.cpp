@@ -4,9 +4,10 @@
 #include <cmath>
 
 #include "fonts/appearancefonts.h"
+#include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportview.h"
-#include "report/model/factory.h"
+#include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
@@ -70,80 +71,51 @@ qvReportView* qvReportDoc::ResolveView() const {
   return document ? document->view_ : nullptr;
 }
 
-// ---- Pages and objects ----
-
-std::size_t qvReportDoc::GetPageCount() const {
-  return pdf_ ? pdf_->GetPageCount() : 0;
-}
-
-qvReportPage* qvReportDoc::GetPage(std::size_t index) {
-  if (index >= GetPageCount()) return nullptr;
-  auto* const page = dynamic_cast<qvReportPdfPage*>(pdf_->GetPagePtr(index));
-  return page ? &page->Report() : nullptr;
-}
-
-qvReportPage* qvReportDoc::GetCurrentPage() {
-  return pdf_ ? GetPage(pdf_->GetCurrentPageIndex()) : nullptr;
-}
-
-void qvReportDoc::AddObject(qvRef<qvPDFObject> object, std::size_t page) {
-  qvReportPage* const to = GetPage(page);
-  if (!to || !object) return;
-  object->SetPage(static_cast<std::int32_t>(page));
-  to->AddObject(object);
-  if (object->GetName().IsEmpty()) MakeUniqueObjectName(*object);
-  ObjectChanged(*object);
-}
-
-qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object) {
-  const std::int32_t page = object.GetPage();
-  qvReportPage* const from = page == no_page ? nullptr : GetPage(static_cast<std::size_t>(page));
-  qvRef<qvPDFObject> deleted = from ? from->RemoveObject(object) : nullptr;
-  if (!deleted) return nullptr;
-  deleted->SetSelected(false);
-  ObjectChanged(*deleted);
-  InvalidateArea(deleted->GetBoundRect(), page);
-  deleted->SetPage(no_page);
-  return deleted;
-}
-
-qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* like) {
-  qvRef<qvObject> object = qvCreateByType(type, this);
-  if (object && like && !object->CopyFrom(*like)) return nullptr;
-  return object;
-}
-
-// ---- Names ----
-
-void qvReportDoc::NameChanged(const qvString& before, const qvString& now) {
-  if (!before.IsEmpty()) {
-    const auto old = names_.find(before.ToWide());
-    if (old != names_.end() && --old->second == 0) names_.erase(old);
-  }
-  if (!now.IsEmpty()) ++names_[now.ToWide()];
-}
-
-void qvReportDoc::MakeUniqueObjectName(qvObject& object) {
-  const std::u16string given = object.GetName().ToWide();
-  if (!given.empty() && names_[given] <= 1) return;  // only its own
-  const std::u16string_view prefix =
-      given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
-  // The search goes on where the last one ended; numbers that became free since stay so.
-  int first = 0;
-  int& number = given.empty() ? next_number_[prefix] : first;
-  std::u16string name;
-  do {
-    const std::string digits = std::to_string(++number);
-    name.assign(prefix).append(digits.begin(), digits.end());
-  } while (names_.contains(name));
-  object.SetName(qvString::FromWide(name));
-}
-
 // ---- State ----
 
-void qvReportDoc::RecordUndo(qvPDFObject& object) {
+HRESULT qvReportDoc::SetReportState(ReportState state) {
+  if (state < ReportState::qvReportStateRun || state > ReportState::qvReportStateAnnotate) {
+    return E_INVALIDARG;
+  }
+  if (state == state_) return S_OK;
+  DisactivateAllObjects();
+  SelectAllObjects(false);
+  state_ = state;
+  ++changes_;
+  if (template_document_) template_document_->SetReportState(state);
+  if (state == ReportState::qvReportStateRun) {
+    for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+      for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->PeekObjects()))
+        object->Evaluate();
+    }
+  }
+  RefreshContainerEx(Reason::qvRefreshReportStateChange);
+  return S_OK;
+}
+
+void qvReportDoc::SetRefreshEventReason(Reason reason, bool add) {
+  const int before = add ? static_cast<int>(refresh_reason_) : 0;
+  refresh_reason_ = static_cast<Reason>(before | static_cast<int>(reason));
+}
+
+void qvReportDoc::RefreshContainerEx(Reason reason) {
+  if (usage_ != DocumentUsage::Top) return;
   qvReportDoc& top = topDocument();
-  if (top.undo_) top.undo_->RecordObject(object);
+  top.SetRefreshEventReason(reason, true);
+  if (qvReportView* const view = ResolveView()) view->Refresh(reason);
+  if (!top.container_->GetAutoRefresh()) return;
+  top.container_->Fire_Refresh();
+  top.refresh_reason_ = Reason::qvRefreshReasonUnknown;
+}
+
+qvUndoManager* qvReportDoc::GetUndoManager() {
+  if (usage_ != DocumentUsage::Top) return nullptr;
+  qvUndoManager* const undo = topDocument().container_->GetUndoManager();
+  return undo && GetSetting(u"UndoRedoEnabled").ToInteger() ? undo : nullptr;
+}
+
+void qvReportDoc::RecordUndo(qvPDFObject& object) {
+  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 
 void qvReportDoc::ObjectChanged(qvObject&) {

@@ -12,6 +12,8 @@
 #include <cstddef>
 #include <map>
 #include <memory>
+#include <set>
+
 #include <span>
 #include <string>
 #include <unordered_map>
@@ -32,6 +34,10 @@ class qvPDFClassTable;
 class qvPDFProperties;
 class qvReportDoc;
 class qvReportPage;
+class qvSaveJob;
+class qvUndoManager;
+struct qvDocumentFile;
+
 struct qvRendering;
 
 // What a document is there for. Numbers as files know them.
@@ -52,18 +58,22 @@ class qvReportPdfDocument : public qvPDFDocument {
 
   qvReportDoc& Report() const { return report_; }
   qvRef<qvPDFPage> CreatePage() override;
+  void OnParseError(const qvPDFParseError& error) override;
 
  private:
   qvReportDoc& report_;  // owns this part
 };
 
-// Records objects before they change. The undo manager is one.
-class IqvUndoRecorder {
- public:
-  virtual void RecordObject(qvPDFObject& object) = 0;
+// What a host asks CreateObject for.
+struct qvObjectRequest {
+  // Beside the numbers of pages, which count from 1.
+  static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
 
- protected:
-  ~IqvUndoRecorder() = default;
+  ObjectTypeConstants type = qvObjectTypeUnknown;
+  qvString name = {};  // empty: one is made
+  int sub_type = 0;    // the kind of a button, a choice, a polygon or a frame; 0 = the usual one
+  int page_number = on_current_page;
+  qvObject* source = nullptr;  // to be copied, whatever the type says
 };
 
 class qvReportDoc : public qvPDFObject {
@@ -92,26 +102,88 @@ class qvReportDoc : public qvPDFObject {
   qvContainerRef& GetContainer() { return container_; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
-  // ---- Opening and saving (files.cpp) ----
-  // Takes the place of what the document held; it is empty when that fails.
-  PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {});
+  // ---- Opening (files.cpp) ----
+  // Takes the place of what the document held; it has one empty page when that fails. Pages are
+  // read from the stream when they are needed; one that isn't kept is copied first.
+  enum class KeepStream { No, Yes };
+  PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {},
+                     KeepStream keep = KeepStream::Yes);
+  // With "UseHTTPForOpenOrSave" also an address on the web.
   PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
   // One empty page.
   void InitBlank();
+  // No page at all. Whoever still holds an object finds it on none.
+  void ClearContent();
+  // For documents that arrive piece by piece: the text of one object, and the end of a page.
+  bool DataReceived(ByteView data);
+  bool PageReceived();
+  bool IsLoading() const;
+  // The pages that the host has heard of stay, no more follow.
+  void CancelLoading();
+  // 8-4-4-4-12 digits, made on first use.
+  const std::string& GetDocumentId();
+
+  // ---- Joining (joining.cpp) ----
+  // The other document stays as it is. False when it can't be read.
+  bool Append(qvReportDoc& other);
+  bool Append(std::shared_ptr<qvIOBasic> stream);
+  // Draws the pages on those of the other one (PDFMergeOption); form data goes into the fields.
+  bool Merge(qvReportDoc& other, std::uint32_t options);
+  bool Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options);
+
+  // ---- Saving (saving.cpp) ----
   // In the form that the document's attributes ask for.
   qvPDFSaveResult SaveFile(const std::filesystem::path& path);
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
+  // Page by page; several jobs can go on side by side (savejob.h).
+  std::unique_ptr<qvSaveJob> StartSave(std::shared_ptr<qvIOBasic> stream);
+  // For the next saves, as EncryptInit of the PDF part says. False as well for who opened an
+  // encrypted document without its owner's password.
+  bool Encrypt(std::string_view owner_password, std::string_view user_password,
+               std::uint32_t permissions, int key_length);
+  int GetCopies() const;
+  void SetCopies(int copies);
+
+  // ---- The template (files.cpp) ----
+  // A second document whose pages lie beneath those of this one, like a printed form. It is shown
+  // and printed with them, but never saved with them.
+  struct Template {
+    bool mode = false;  // what is opened or received goes into the template
+    bool visible = true;
+    bool prints = true;
+    bool repeats = false;  // its pages begin anew when they have run out
+  };
+  Template& GetTemplate() { return template_; }
+  qvReportDoc* GetTemplateDocument() const { return template_document_.get(); }
+  // The one beneath that page; null when there is none.
+  qvReportPage* GetTemplatePage(std::size_t index);
 
   // ---- What went wrong (errors.cpp) ----
+  AttributeValue::Objects GetErrors() const;
   // Joins the attribute "Errors", and sets bits of the warning level.
   void AddError(std::int32_t object_id, const qvString& object_name, const qvString& attribute_name,
                 std::int32_t code, const qvString& information, std::int64_t position);
+  // While it lives, errors are those of that page.
+  class PageReading {
+   public:
+    PageReading(qvReportDoc& document, std::int32_t page);
+    ~PageReading() { document_.page_being_read_ = before_; }
+    PageReading(const PageReading&) = delete;
+    PageReading& operator=(const PageReading&) = delete;
+
+   private:
+    qvReportDoc& document_;
+    std::int32_t before_;
+  };
 
   // ---- Pages (pages.cpp) ----
-  // Pages count from 0; null beyond the last one.
+  // Pages count from 0; null beyond the last one. What changes pages can be undone.
   std::size_t GetPageCount() const;
   qvReportPage* GetPage(std::size_t index);
+  // Those that somebody has asked for, in their order; no other page has objects yet.
+  std::vector<qvRef<qvReportPage>> GetKnownPages() const;
   qvReportPage* GetCurrentPage();
+  std::size_t GetCurrentPageIndex() const { return pdf_ ? pdf_->GetCurrentPageIndex() : 0; }
   // Whether others hear of a change: the host, and the actions of the pages.
   enum class Tell { Nobody, All };
   void SetCurrentPage(std::size_t index, Tell tell = Tell::All);
@@ -120,23 +192,79 @@ class qvReportDoc : public qvPDFObject {
   // The copy stands behind the page.
   HRESULT DuplicatePage(std::size_t index);
   enum class Undoable { No, Yes };
-  // False for the only page, and for one that isn't there.
+  // False for the only page, and for one that isn't there. Bookmarks that lead to it go too; those
+  // that have others below them only with "DeleteBookmarksOfDeletedPages".
   bool DeletePage(std::size_t index, Undoable undoable);
+  bool DeletePages(std::size_t first, std::size_t last, Undoable undoable);
+  // The first of them has the index `destination` afterwards, or they stand at the end.
   HRESULT MovePages(std::size_t first, std::size_t count, std::size_t destination);
+  // Clockwise, by whole quarters: from where it stands now, and from upright.
   HRESULT RotatePage(std::size_t index, int degrees);
+  HRESULT SetPageRotation(std::size_t index, int degrees);
+  // What lies on the page stays on its spot of the paper.
+  HRESULT SetPageFormat(std::size_t index, const qvPageFormat& format);
+  // In twips, of the current page and of a first one.
+  std::int32_t GetPageWidth();
+  std::int32_t GetPageLength();
+  HRESULT SetPageWidth(std::int32_t width);
+  HRESULT SetPageLength(std::int32_t length);
 
   // ---- Objects (objects.cpp) ----
-  // "Document", "Pages[2]", the name of an object or of a field. Null when there is none.
+  // "Document", "Pages[2]", the name of an object or of a field, "Pages[2].name",
+  // "Document.Pages[2].Objects[1]"; numbers count from 1. Null when there is none.
   qvObject* FindObject(const qvString& name);
   // The object joins the top of the page, and gets a name when it has none.
   void AddObject(qvRef<qvPDFObject> object, std::size_t page);
   // Gives the object to the caller; null when it doesn't lie on a page.
-  qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object);
+  qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object, Undoable undoable = Undoable::No);
+  // By their places in the page's list before the call.
+  void DeleteObjectsAt(std::size_t page, std::span<const std::size_t> places);
   // One of that type, on no page yet; like the template where one is given.
   qvRef<qvObject> CreateObject(ObjectTypeConstants type, qvObject* like = nullptr);
+  // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
+  // host doesn't want it there.
+  HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
   // Of all pages; with Interpret also those whose content nobody has read yet.
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
+  enum class SortOrder { Columns = 0, Rows = 1 };
+  void SortObjects(std::size_t page, SortOrder order);
+  void LockAllObjects(bool locked);
+  // The object's record with the shared objects that it needs; what is read back joins the page
+  // that it came from, or the current one. Null when the bytes are no such record.
+  void WriteObject(qvRecordWriter& writer, qvPDFObject& object);
+  qvRef<qvPDFObject> AddObjectFromStream(qvRecordReader& reader);
+
+  // ---- What the user points at (selection.cpp) ----
+  // The topmost object that can be taken there, the template's first; `handle` says by what.
+  qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
+  // The place of the topmost one in the page's list, locked or not; no_object when there is none.
+  static constexpr std::size_t no_object = static_cast<std::size_t>(-1);
+  std::size_t GetObjectXY(std::size_t page, qvPoint point);
+  std::vector<qvPDFObject*> GetObjectsInRect(const qvRect& rect,
+                                             Varkel::Folvane::IqvGetRectObjectsConstants flags,
+                                             std::size_t page);
+  // The one that was selected last comes last.
+  std::vector<qvPDFObject*> GetSelectedObjects();
+  void SelectObject(qvPDFObject& object, bool keep_others);
+  // Selects those of the current page, or deselects those of all pages.
+  void SelectAllObjects(bool select);
+  void SelectAllOnPage(std::size_t page, bool select);
+  // Objects without such an attribute are passed over; E_FAIL when none has it.
+  HRESULT SetAttributeForMultipleSelection(std::u16string_view name, const VARIANT& value,
+                                           Undoable undoable);
+  // False when there are none, or the host refuses.
+  bool DeleteSelectedObjects();
+  void BringSelectionToFront();
+  void SendSelectionToBack();
+  qvPDFObject* GetActiveObject();
+  void DisactivateAllObjects(const qvPDFObject* but = nullptr);
+
+  // ---- Commands (commands.cpp) ----
+  // Those that need a view answer E_NOTIMPL and are disabled.
+  virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
+  virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
+      Varkel::Folvane::IqvCommandTool command);
 
   // From a page's user space, in points, to the twips in which its objects stand.
   qvMatrix GetPageMatrix(std::int32_t page) const;
@@ -219,12 +347,17 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Names ----
   // The name stays when no other object has it. Otherwise, and without one, the first free number
-  // makes it unique: "qvLine3".
+  // makes it unique: "qvLine3". Objects that were read get theirs when somebody asks for it.
   void MakeUniqueObjectName(qvObject& object);
 
   // ---- State ----
   ReportState GetReportState() const { return state_; }
-  void SetReportState(ReportState state) { state_ = state; }
+  HRESULT SetReportState(ReportState state);
+  // Why the host has to show the document anew.
+  Reason GetRefreshEventReason() const { return refresh_reason_; }
+  void SetRefreshEventReason(Reason reason, bool add);
+  // Tells view and host; without automatic refresh the reason waits for the next time.
+  void RefreshContainerEx(Reason reason);
   // In which objects show their frames and answer to the mouse as things to edit.
   bool IsEditing() const {
     return state_ == ReportState::qvReportStateDesign ||
@@ -233,7 +366,8 @@ class qvReportDoc : public qvPDFObject {
 
   // Before a change, while undo is on.
   void RecordUndo(qvPDFObject& object);
-  void SetUndoRecorder(IqvUndoRecorder* recorder) { undo_ = recorder; }
+  // That of the host; null without one, with "UndoRedoEnabled" off, and inside of objects.
+  qvUndoManager* GetUndoManager();
   // After a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
@@ -261,6 +395,10 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Attributes (documentattributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
+  // The value of an attribute of the top document.
+  AttributeValue GetSetting(const AttributeKey& key);
+  // Property lists show no advanced attributes from here on, of whatever document.
+  static void HideAdvancedProperties();
   // Those that are only kept, by id.
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
@@ -287,7 +425,10 @@ class qvReportDoc : public qvPDFObject {
  private:
   friend class qvObject;
   friend class qvPDFObject;
-  void NameChanged(const qvString& before, const qvString& now);
+  friend class qvReportPage;
+  friend class qvSaveJob;
+  friend struct qvUndoReplay;
+  void NameChanged(qvObject& object, const qvString& before, const qvString& now);
   void SelectionChanged(qvPDFObject& object, bool selected);
 
   const qvPDFClassTable& classes_;
@@ -297,10 +438,9 @@ class qvReportDoc : public qvPDFObject {
   ReportState state_ = ReportState::qvReportStateRun;
   qvReportView* view_ = nullptr;  // outlives the document
   qvContainerRef container_;
-  IqvUndoRecorder* undo_ = nullptr;  // the same
   qvSharedObjectsManager shared_objects_;
-  // How many objects have a name, and where the search for a free number goes on.
-  std::unordered_map<std::u16string, int> names_;
+  // Who has which name, and where the search for a free number goes on.
+  std::set<std::pair<std::u16string, qvObject*>> names_;
   std::unordered_map<std::u16string_view, int> next_number_;
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
@@ -309,6 +449,42 @@ class qvReportDoc : public qvPDFObject {
   bool raises_attribute_events_ = false;
 
   // ---- Files and errors ----
+  qvDocumentFile& File();
+  qvReportDoc& GetLoadTarget();
+  void FollowTemplate();
+  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password);
+  void OfferPages();
+  void ForgetContent();
+  void ForgetStrands();
+  void PrepareSave();
+  void PreparePages();
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream);
+  std::shared_ptr<qvIOBasic> WriteCopy();
+  void Joined();
+  qvPDFSaveResult ApplySaveOptions();
+  qvPDFSaveResult ChoosePages();
+  template <class Choose, class Write>
+  qvPDFSaveResult SaveWith(const Choose& choose, const Write& write);
+  std::unique_ptr<qvDocumentFile> file_;  // made on first use
+  Template template_;
+  qvRef<qvReportDoc> template_document_;
+  std::int32_t page_being_read_ = no_page;
+
+  // ---- Pages and objects ----
+  void InsertPage(std::size_t index, qvReportPage& page);
+  void RemovePage(std::size_t index);
+  void ChangePageFormat(qvReportPage& page, const qvPageFormat& format);
+  void NumberPages(std::size_t first);
+  void PagesChanged(Reason reason);
+  void PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);
+  void SetOrder(qvReportPage& page, std::vector<qvRef<qvPDFObject>> objects);
+  void PartitionSelection(bool selected_first);
+  qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
+  qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
+  qvObject* FindOnPage(std::size_t page, std::u16string_view path);
+  void ApplyDefaultAttributes(qvObject& object);
+  std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
+  Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 
   // ---- Form fields ----
 

@@ -1,6 +1,7 @@
 #include "report/model/attribute.h"
 
 #include <algorithm>
+#include <atomic>
 #include <numeric>
 
 #include "platform/text.h"
@@ -29,4 +30,14 @@ const Attribute* AttributeTable::Find(std::u16string_view name) const {
       [&](auto row, auto wanted) { return CompareIgnoringCase(rows_[row].Name, wanted) < 0; });
   return found != by_name_.end() && IsEqualIgnoringCase(rows_[*found].Name, name) ? &rows_[*found]
                                                                                   : nullptr;
+}
+
+static std::atomic<bool> hides_advanced = false;
+
+void Attribute::HideAdvanced(bool hide) {
+  hides_advanced = hide;
+}
+
+std::uint32_t Attribute::GetOptions() const {
+  return Category == 'A' && !IsDynamic() && hides_advanced ? Options | AttributeIsHidden : Options;
 }

@@ -93,6 +93,9 @@ struct Attribute {
   qvObject* (*NewElement)(qvObject& owner) = nullptr;
 
   bool Is(std::uint32_t option) const { return (Options & option) != 0; }
+  // As hosts see them: the tables are constant, so advanced rows are hidden by one switch.
+  std::uint32_t GetOptions() const;
+  static void HideAdvanced(bool hide);
   bool IsReference() const {
     return Type == AttributeType::Object && Is(AttributeIsSharedByName) && Access.reference;
   }

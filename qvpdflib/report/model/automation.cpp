@@ -80,7 +80,7 @@ HRESULT qvAttribute::GetProperty(std::u16string_view name, VARIANT& value) {
   } else if (IsEqualIgnoringCase(name, u"Type")) {
     value.value = static_cast<std::int32_t>(row->Type);
   } else if (IsEqualIgnoringCase(name, u"Options")) {
-    value.value = static_cast<std::int32_t>(row->Options);
+    value.value = static_cast<std::int32_t>(row->GetOptions());
   } else if (IsEqualIgnoringCase(name, u"Id")) {
     value.value = std::int32_t{row->Id};
   } else {

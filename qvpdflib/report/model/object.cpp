@@ -24,15 +24,15 @@ qvObject::qvObject(ObjectTypeConstants type, qvReportDoc* document)
 qvObject::~qvObject() {
   ForgetMe();
   Unregister();
-  if (qvReportDoc* const document = GetDocument()) document->NameChanged(GetName(), {});
+  if (qvReportDoc* const document = GetDocument()) document->NameChanged(*this, GetName(), {});
 }
 
 void qvObject::SetDocument(qvReportDoc* document) {
   qvReportDoc* const before = GetDocument();
   if (before == document) return;
-  if (before) before->NameChanged(GetName(), {});
+  if (before) before->NameChanged(*this, GetName(), {});
   link_ = document ? document->GetLink() : nullptr;
-  if (document) document->NameChanged({}, GetName());
+  if (document) document->NameChanged(*this, {}, GetName());
 }
 
 qvObject::Extras& qvObject::NeedExtras() {
@@ -48,7 +48,7 @@ const qvString& qvObject::GetName() const {
 void qvObject::SetName(const qvString& name) {
   if (name.IsEmpty() && !extras_) return;
   qvString& own = NeedExtras().name;
-  if (qvReportDoc* const document = GetDocument()) document->NameChanged(own, name);
+  if (qvReportDoc* const document = GetDocument()) document->NameChanged(*this, own, name);
   own = name;
 }
 
@@ -128,6 +128,7 @@ void qvObject::StoreValue(const Attribute& row, AttributeValue&& value) {
 HRESULT qvObject::GetAttribute(const AttributeKey& key, AttributeValue& value) {
   const Attribute* const row = FindAttribute(key);
   if (!row) return E_FAIL;
+  if (row->Id == AttributeId::Name && GetName().IsEmpty()) NeedName();
   const HRESULT allowed = OnGetAttribute(*row);
   if (SUCCEEDED(allowed)) value = ReadValue(*row);
   return allowed;

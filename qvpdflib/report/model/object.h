@@ -99,6 +99,8 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   // ---- Name ----
   const qvString& GetName() const;
   void SetName(const qvString& name);
+  // What lies on a page gets a name now, if it has none.
+  virtual const qvString& NeedName() { return GetName(); }
 
   // ---- State ----
   virtual bool IsModified() const { return flags_.modified; }

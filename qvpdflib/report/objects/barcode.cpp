@@ -5,36 +5,12 @@
 #include "imaging/pdf417.h"
 #include "platform/text.h"
 #include "report/objects/pdfobjectrows.h"
+#include "report/objects/pictureimage.h"
 
 namespace {
 
 // The only option that means anything here: the others fix sizes that a barcode object never says.
 constexpr std::int32_t dark_bars = 128;
-
-class SymbolRows : public qvPictureRows {
- public:
-  SymbolRows(std::shared_ptr<const vgl_bitmap> symbol, bool has_dark_bars)
-      : symbol_(std::move(symbol)), flip_(has_dark_bars ? 0xFF : 0) {}
-  int Width() const override { return symbol_->width; }
-  int Height() const override { return symbol_->height; }
-  Format GetFormat() const override { return Format::Bits; }
-  bool Rewind() override {
-    y_ = 0;
-    return true;
-  }
-  bool ReadRow(std::span<std::uint8_t> row) override {
-    if (y_ == symbol_->height || row.size() < symbol_->Stride()) return false;
-    const std::uint8_t* const bars = symbol_->Row(y_++);
-    for (std::size_t i = 0; i < symbol_->Stride(); ++i)
-      row[i] = bars[i] ^ flip_;
-    return true;
-  }
-
- private:
-  std::shared_ptr<const vgl_bitmap> symbol_;
-  std::uint8_t flip_;
-  int y_ = 0;
-};
 
 // Readers take bytes for Windows-1252, or for UTF-8 where they are that.
 std::string BytesToEncode(const qvString& text) {
@@ -45,9 +21,8 @@ std::string BytesToEncode(const qvString& text) {
 }  // namespace
 
 qvBarcode::qvBarcode(qvReportDoc* document)
-    : qvPDFObject(qvObjectTypeBarcode, document), options_(dark_bars) {
+    : qvPicture(qvObjectTypeBarcode, document), options_(dark_bars) {
   SetClipsToBoundaries(true);
-  SetBorder({.width = 0, .color = 0});
 }
 
 const AttributeTable& qvBarcode::GetAttributeTable() const {
@@ -97,6 +72,7 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
        .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.options_; },
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.options_ = value.ToInteger();
+                                       barcode.symbol_is_current_ = false;
                                      })},
       {.Id = 6,
        .Category = '*',
@@ -133,19 +109,22 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
   return table;
 }
 
-std::shared_ptr<const vgl_bitmap> qvBarcode::GetSymbol() {
-  if (symbol_is_current_) return symbol_;
-  symbol_is_current_ = true;
-  symbol_ = nullptr;
+HRESULT qvBarcode::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id != AttributeId::Name) SetModified(true);
+  return qvPDFObject::OnAttributeChanged(attribute);
+}
+
+qvRef<qvPDFImage> qvBarcode::MakeSymbol() const {
   if (type_ != Type::PDF417 || text_.IsEmpty()) return nullptr;
   const std::string bytes = BytesToEncode(text_);
   vgl_bitmap symbol;
   const auto result = qvBarcodePDF417().Encode(
       {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, symbol);
-  if (result == qvBarcodePDF417::Result::Ok) {
-    symbol_ = std::make_shared<const vgl_bitmap>(std::move(symbol));
-  }
-  return symbol_;
+  if (result != qvBarcodePDF417::Result::Ok) return nullptr;
+  auto image = qvMakeImage(symbol.width, symbol.height, 1, qvVariant::Name("DeviceGray"));
+  if ((options_ & dark_bars) != 0) image->Decode = {1, 0};
+  image->GetBody().SetData(std::move(symbol.bits));
+  return image;
 }
 
 int qvBarcode::GetQuarterTurns() const {
@@ -154,12 +133,12 @@ int qvBarcode::GetQuarterTurns() const {
 }
 
 // The edge at the symbol's top stays where it is. False when the rectangle fitted.
-bool qvBarcode::FitRect(const vgl_bitmap& symbol) {
+bool qvBarcode::FitRect(const qvPDFImage& symbol) {
   const int turns = GetQuarterTurns();
   const qvRectF& former = GetBoundRect();
   const float length = turns % 2 == 0 ? former.Width() : former.Height();
-  const float height = length * static_cast<float>(symbol.height) * vertical_scale_ /
-                       static_cast<float>(symbol.width);
+  const float height = length * static_cast<float>(symbol.Height) * vertical_scale_ /
+                       static_cast<float>(symbol.Width);
   qvRectF rect = former;
   switch (turns) {
     case 0:
@@ -183,21 +162,12 @@ bool qvBarcode::FitRect(const vgl_bitmap& symbol) {
 }
 
 void qvBarcode::DrawContent(qvDC& dc) {
-  const std::shared_ptr<const vgl_bitmap> symbol = GetSymbol();
+  if (!std::exchange(symbol_is_current_, true)) SetImage(MakeSymbol());
+  const qvPDFImage* const symbol = GetImage();
   if (!symbol) return;
   // The device has the clip of the former rectangle.
   if (FitRect(*symbol)) return Draw(dc);
 
-  const qvRectF rect = GetBoundRect().Normalized();
-  const double width = rect.Width();
-  const double height = rect.Height();
-  // Where the symbol's top left corner comes to lie, and the ways along its top and left edges.
-  const qvMatrix turned[] = {{width, 0, 0, height, rect.left, rect.top},
-                             {0, height, -width, 0, rect.right, rect.top},
-                             {-width, 0, 0, -height, rect.right, rect.bottom},
-                             {0, -height, width, 0, rect.left, rect.bottom}};
-  qvDrawnImage image;
-  image.placement = turned[GetQuarterTurns()];
-  image.rows = std::make_shared<SymbolRows>(symbol, (options_ & dark_bars) != 0);
-  dc.DrawImage(image);
+  SetShape(qvMatrix::Scale(1, -1).Then(qvMatrix::Rotation(90 * GetQuarterTurns())));
+  qvPicture::DrawContent(dc);
 }

@@ -29,9 +29,9 @@ class qvBrush : public qvObject, public IqvFill {
   float GetOpacity() const override { return opacity_; }
   void SetOpacity(float opacity) { opacity_ = opacity; }
 
-  // The same, so much further on the page: others may hold this one. Null when that makes no
+  // The same, elsewhere on the page: others may hold this one. Null when that makes no
   // difference.
-  virtual qvRef<qvBrush> MakeMoved(float /*dx*/, float /*dy*/) const { return nullptr; }
+  virtual qvRef<qvBrush> MakeMoved(const qvMatrix& /*move*/) const { return nullptr; }
 
   std::string_view GetTypeName() const override { return "brush"; }
   void Init() override;

@@ -6,7 +6,7 @@
 qvDefaultAttributes::qvDefaultAttributes(qvReportDoc* document)
     : qvPDFObject(qvObjectTypeDefaultAttributes, document) {
   qvDefaultAttributes::Init();
-  SetName(qvString::FromWide(u"DefaultAttributesObject"));
+  SetName(qvString::FromWide(name));
 }
 
 template <auto Member>
@@ -26,9 +26,9 @@ const AttributeTable& qvDefaultAttributes::GetAttributeTable() const {
   using enum AttributeType;
   constexpr std::u16string_view fill_help = u"Fill (background) color";
   constexpr std::u16string_view widths = u"/0None/1Simple/2Double/3Triple/4Quadruple";
-  static constexpr Attribute name = [] {
+  static constexpr Attribute name_row = [] {
     Attribute row = Rows::Name;
-    row.Default = u"DefaultAttributesObject";
+    row.Default = name;
     row.Options = AttributeIsHidden | AttributeIsReadOnly;
     return row;
   }();
@@ -39,7 +39,7 @@ const AttributeTable& qvDefaultAttributes::GetAttributeTable() const {
   }();
   // clang-format off
   static constexpr Attribute rows[] = {
-      name, Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
+      name_row, Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
       Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF, Rows::Page, type,
       {1, '*', u"BackColor", Color, -1, 0, fill_help, {}, qvAccessMember<&This::back_color_>()},
       Rows::WithId(Rows::BorderColor, 2),

@@ -6,6 +6,9 @@
 
 class qvDefaultAttributes : public qvPDFObject {
  public:
+  // By which hosts find that of a document.
+  static constexpr std::u16string_view name = u"DefaultAttributesObject";
+
   explicit qvDefaultAttributes(qvReportDoc* document = nullptr);
 
   const AttributeTable& GetAttributeTable() const override;

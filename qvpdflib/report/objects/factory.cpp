@@ -15,6 +15,7 @@
 #include "report/objects/line.h"
 #include "report/objects/pagenumbers.h"
 #include "report/objects/patternbrush.h"
+#include "report/objects/picture.h"
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
@@ -62,7 +63,7 @@ constexpr Row rows[] = {
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText"},
     {qvObjectTypeField, u"qvField"},
-    {qvObjectTypePicture, u"qvPicture"},
+    {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},

@@ -46,17 +46,6 @@ struct qvFrame::Rows : qvShapeRows {
                   frame.shading_.*Member = static_cast<Value>(value.ToInteger());
                 })};
   }
-  static constexpr Attribute HyperLink{
-      .Id = AttributeId::HyperLink,
-      .Category = 'A',
-      .Name = u"HyperLink",
-      .Type = AttributeType::QVString,
-      .HelpString = u"Hyperlink to external URL or internal bookmark",
-      .Access =
-          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetHyperLink(); },
-                                [](qvPDFObject& object, AttributeValue&& value) {
-                                  object.SetHyperLink(value.ToString());
-                                })};
   static constexpr Attribute SizingGripsOnEdgeCenters{
       .Id = 123,
       .Category = 'A',

@@ -113,8 +113,7 @@ bool qvGradientBrush::ApplyToPdfDC(qvPdfDC& dc) const {
   return true;
 }
 
-qvRef<qvBrush> qvGradientBrush::MakeMoved(float dx, float dy) const {
-  const qvMatrix move = qvMatrix::Translation(dx, dy);
+qvRef<qvBrush> qvGradientBrush::MakeMoved(const qvMatrix& move) const {
   const auto moved = qvMakeRef<qvGradientBrush>(GetDocument());
   if (pattern_) {
     moved->SetPattern(*pattern_, base_.Then(move));

@@ -24,7 +24,7 @@ class qvGradientBrush : public qvBrush {
                    std::span<std::uint32_t> pixels) const override;
   bool ApplyToPdfDC(qvPdfDC& dc) const override;
 
-  qvRef<qvBrush> MakeMoved(float dx, float dy) const override;
+  qvRef<qvBrush> MakeMoved(const qvMatrix& move) const override;
 
   std::string_view GetTypeName() const override { return "gradbrush"; }
   void Init() override;

@@ -37,9 +37,9 @@ void qvImageBrush::DrawCell(qvDC& dc) const {
   }
 }
 
-qvRef<qvBrush> qvImageBrush::MakeMoved(float dx, float dy) const {
+qvRef<qvBrush> qvImageBrush::MakeMoved(const qvMatrix& move) const {
   const auto moved = qvMakeRef<qvImageBrush>(GetDocument());
-  moved->SetPicture(picture_, area_, mode_, tiling_.matrix.Then(qvMatrix::Translation(dx, dy)));
+  moved->SetPicture(picture_, area_, mode_, tiling_.matrix.Then(move));
   moved->SetOpacity(GetOpacity());
   return moved;
 }

@@ -21,7 +21,7 @@ class qvImageBrush : public qvBrush {
   const qvTiling* GetTiling() const override { return &tiling_; }
   void DrawCell(qvDC& dc) const override;
 
-  qvRef<qvBrush> MakeMoved(float dx, float dy) const override;
+  qvRef<qvBrush> MakeMoved(const qvMatrix& move) const override;
 
   std::string_view GetTypeName() const override { return "imgbrush"; }
   void Init() override;

@@ -64,8 +64,7 @@ bool qvPatternBrush::ApplyToPdfDC(qvPdfDC& dc) const {
   return true;
 }
 
-qvRef<qvBrush> qvPatternBrush::MakeMoved(float dx, float dy) const {
-  const qvMatrix move = qvMatrix::Translation(dx, dy);
+qvRef<qvBrush> qvPatternBrush::MakeMoved(const qvMatrix& move) const {
   const auto moved = qvMakeRef<qvPatternBrush>(GetDocument());
   moved->context_ = context_;
   moved->pattern_ = pattern_;

@@ -25,7 +25,7 @@ class qvPatternBrush : public qvBrush {
   void DrawCell(qvDC& dc) const override;
   bool ApplyToPdfDC(qvPdfDC& dc) const override;
 
-  qvRef<qvBrush> MakeMoved(float dx, float dy) const override;
+  qvRef<qvBrush> MakeMoved(const qvMatrix& move) const override;
 
   std::string_view GetTypeName() const override { return "patbrush"; }
   void Init() override;

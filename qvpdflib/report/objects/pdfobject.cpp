@@ -47,13 +47,13 @@ std::array<qvPoint, 8> HandlePoints(const qvRect& r) {
            {x, r.bottom}}};
 }
 
-qvClipRef MovedClip(const qvClipRef& clip, float dx, float dy) {
+qvClipRef MovedClip(const qvClipRef& clip, const qvMatrix& matrix) {
   std::vector<const qvClip*> parts;
   for (const qvClip* part = clip.get(); part; part = part->GetParent().get())
     parts.push_back(part);
   qvClipRef moved;
   for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-    const qvRectF rectangle = (*part)->GetRectangle().Offset(dx, dy);
+    const qvRectF rectangle = matrix.BoundsOf((*part)->GetRectangle());
     switch ((*part)->GetKind()) {
       case qvClip::Kind::Rectangle:
         moved = qvClip::Rectangle(std::move(moved), rectangle);
@@ -62,8 +62,7 @@ qvClipRef MovedClip(const qvClipRef& clip, float dx, float dy) {
         moved = qvClip::Hole(std::move(moved), rectangle);
         break;
       case qvClip::Kind::Path:
-        moved = qvClip::Path(std::move(moved),
-                             (*part)->GetPath()->Transformed(qvMatrix::Translation(dx, dy)),
+        moved = qvClip::Path(std::move(moved), (*part)->GetPath()->Transformed(matrix),
                              (*part)->GetRule());
         break;
     }
@@ -433,7 +432,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   ConstrainRect(now);
   if (now == old) return;
   rect_ = now;
-  MoveLook(rect_.left - old.left, rect_.top - old.top);
+  TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
 
   SetModified(true);
   NotifyState(qvRefreshObjectMoved);
@@ -445,19 +444,19 @@ void qvPDFObject::Move(const qvRectF& rect) {
 }
 
 // What is drawn inside of the rectangle goes where that goes.
-void qvPDFObject::MoveLook(float dx, float dy) {
-  if (dx == 0 && dy == 0) return;
-  if (path_) path_ = path_->Transformed(qvMatrix::Translation(dx, dy));
-  if (clip_) clip_ = MovedClip(clip_, dx, dy);
+void qvPDFObject::TransformLook(const qvMatrix& matrix) {
+  if (matrix.IsIdentity()) return;
+  if (path_) path_ = path_->Transformed(matrix);
+  if (clip_) clip_ = MovedClip(clip_, matrix);
   if (const auto* const brush = dynamic_cast<const qvBrush*>(fill_.brush.get())) {
-    if (const qvRef<qvBrush> moved = brush->MakeMoved(dx, dy)) {
+    if (const qvRef<qvBrush> moved = brush->MakeMoved(matrix)) {
       fill_.brush = qvRef<IqvFill>(moved.get());
     }
   }
   if (!details_) return;
   for (qvPoint& point : details_->quad_points) {
-    point.x += static_cast<std::int32_t>(dx);
-    point.y += static_cast<std::int32_t>(dy);
+    const qvPointF moved = matrix.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+    point = {Rounded(moved.x), Rounded(moved.y)};
   }
 }
 
@@ -506,6 +505,37 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
   }
 }
 
+// ---- What the document does with it ----
+
+void qvPDFObject::Transform(const qvMatrix& matrix) {
+  const qvPointF from = matrix.Apply({rect_.left, rect_.top});
+  const qvPointF to = matrix.Apply({rect_.right, rect_.bottom});
+  rect_ = {from.x, from.y, to.x, to.y};
+  NormalizeRect();
+  TransformLook(matrix);
+  if (details_) details_->clip_codes = nullptr;
+  if (!GetFormattedText()) return;
+  // Texts count their angle against the clock.
+  constexpr int full_turn = 3600;
+  const int turn = Rounded(static_cast<float>(std::atan2(matrix.b, matrix.a) * 1800 / M_PI));
+  std::int32_t& angle = NeedDetails().text.angle;
+  angle = (angle % full_turn - turn + 2 * full_turn) % full_turn;
+}
+
+void qvPDFObject::MakeIndependent() {
+  source_ = {};
+  SetModified(true);
+  if (!details_ || !details_->annotation || !GetDocument()) return;
+  details_->annotation = qvCopyAnnot(*details_->annotation, GetDocument()->GetClasses());
+}
+
+const qvString& qvPDFObject::NeedName() {
+  if (page_ != no_page && GetName().IsEmpty() && GetDocument()) {
+    GetDocument()->MakeUniqueObjectName(*this);
+  }
+  return GetName();
+}
+
 // ---- State ----
 
 void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
@@ -535,7 +565,7 @@ void qvPDFObject::EnsureVisible() {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   const bool turns = page_ != no_page;
-  if (turns) document->Pdf().SetCurrentPageIndex(static_cast<std::size_t>(page_));
+  if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
   if (turns) view->Refresh(qvRefreshPageScrolledIntoView);

@@ -73,7 +73,11 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetBoundRect(const qvRect& rect);
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
-  void SetPage(std::int32_t page) { page_ = page; }
+  // What lies on a page records its changes for undo.
+  void SetPage(std::int32_t page) {
+    if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
+    page_ = page;
+  }
 
   // ---- Look ----
   const qvPathRef& GetPath() const { return path_; }  // on the page; null for other figures
@@ -180,6 +184,17 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   Tracking GetTracking() const { return static_cast<Tracking>(flags_.tracking); }
   void SetTracking(Tracking tracking) { flags_.tracking = static_cast<std::uint8_t>(tracking); }
 
+  // ---- What the document does with it ----
+  // Its page was turned or got another size: it stays on its spot of the paper and looks the same
+  // there, so it isn't modified by that. The matrix turns by quarters and shifts.
+  virtual void Transform(const qvMatrix& matrix);
+  // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
+  virtual void MakeIndependent();
+  // It came onto a page of the document or left it, alone or with that page. What is read from a
+  // file was there before.
+  virtual void OnPlaced() {}
+  virtual void OnRemoved() {}
+
   // ---- State ----
   bool GetSelected() const { return flags_.selected; }
   void SetSelected(bool selected);
@@ -230,6 +245,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // ---- qvObject ----
   void SetDocument(qvReportDoc* document) override;
+  const qvString& NeedName() override;
   void Init() override;
   bool CopyFrom(qvObject& source) override;
 
@@ -263,7 +279,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   struct Details;
   const Details& GetDetails() const;
   Details& NeedDetails();
-  void MoveLook(float dx, float dy);
+  void TransformLook(const qvMatrix& matrix);
   void LoadActions();
   void WriteActions(qvPDFAnnot& annotation);
 

@@ -191,6 +191,17 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
           [](qvPDFObject& object, AttributeValue&& value) {
             object.SetAnnotation(value.ToInteger() != 0 && object.GetAnnotationFlags() != 0);
           })};
+  static constexpr Attribute HyperLink{
+      .Id = AttributeId::HyperLink,
+      .Category = 'A',
+      .Name = u"HyperLink",
+      .Type = AttributeType::QVString,
+      .HelpString = u"Hyperlink to external URL or internal bookmark",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetHyperLink(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetHyperLink(value.ToString());
+                                })};
   static constexpr Attribute LayerID{
       .Id = 113,
       .Name = u"LayerID",

@@ -1,6 +1,6 @@
 #include "report/pages/contentobjects.h"
 
-#include "report/pages/contentpicture.h"
+#include "report/objects/picture.h"
 #include "report/pages/text.h"
 
 void qvContentObjects::Add(const qvContentState& state, qvRef<qvPDFObject> object) {
@@ -34,7 +34,7 @@ void qvContentObjects::DrawText(const qvContentState& state, const qvContentText
 
 void qvContentObjects::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
-  auto object = qvMakeRef<qvContentPicture>(document_, context_, image, resources, state.ctm);
+  auto object = qvMakeRef<qvPicture>(document_, context_, image, resources, state.ctm);
   object->SetFill(state.fill.fill);
   Add(state, std::move(object));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
@@ -13,6 +14,7 @@ qvReportPage& qvReportPdfPage::Report() {
     const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
     report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
     report_->pdf_ = this;
+    if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
   }
   return *report_;
 }
@@ -30,9 +32,9 @@ qvReportPage::~qvReportPage() = default;
 
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
-  if (std::exchange(interpreted_, true) || !pdf_ || !pdf_->GetDocument()) return;
-  const std::size_t index = pdf_->GetDocument()->GetPageIndex(pdf_.get());
-  Objects content = ReadContent(static_cast<std::int32_t>(index));
+  if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
+  Objects content = ReadContent(GetPage());
   objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
                   std::make_move_iterator(content.end()));
 }
@@ -55,11 +57,52 @@ void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
 }
 
 qvRef<qvPDFObject> qvReportPage::RemoveObject(const qvPDFObject& object) {
-  const auto found = std::find(objects_.begin(), objects_.end(), &object);
-  if (found == objects_.end()) return nullptr;
+  // Who removes many begins at the top.
+  const auto found = std::find(objects_.rbegin(), objects_.rend(), &object);
+  if (found == objects_.rend()) return nullptr;
   qvRef<qvPDFObject> removed = std::move(*found);
-  objects_.erase(found);
+  objects_.erase(std::prev(found.base()));
   return removed;
+}
+
+void qvReportPage::SetNumber(std::int32_t index) {
+  if (index == GetPage()) return;
+  SetPage(index);
+  for (const qvRef<qvPDFObject>& object : objects_)
+    object->SetPage(index);
+}
+
+void qvReportPage::ForgetObjects() {
+  for (const qvRef<qvPDFObject>& object : std::exchange(objects_, {})) {
+    object->SetSelected(false);
+    object->SetPage(no_page);
+  }
+  content_ = nullptr;
+  if (pdf_) pdf_->DropPreparedContent();
+  interpreted_ = false;
+  annotations_read_ = false;
+}
+
+void qvReportPage::Clear() {
+  qvReportDoc* const document = GetDocument();
+  if (!pdf_ || !document) return;
+  for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
+    object->OnRemoved();
+  ForgetObjects();
+  pdf_->SetContent({});
+  pdf_->GetResourceMap().RemoveAll();
+  pdf_->Remove("Annots");
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
+  document->ObjectChanged(*this);
+  document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
+}
+
+qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
+  if (!pdf_ || !pdf_->GetDocument() || !pdf_->PrepareContent()) return nullptr;
+  auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
+  copy->CopyFrom(*pdf_.get());
+  copy->TakePreparedContent(*pdf_.get());
+  return copy;
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {

@@ -45,6 +45,8 @@ class qvReportPage : public qvPDFObject {
   const Objects& GetObjects();
   // The same without reading the content: at least the annotations, and what was put on the page.
   const Objects& GetKnownObjects();
+  // Only those that were made so far; reads nothing.
+  const Objects& PeekObjects() const { return objects_; }
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
@@ -55,6 +57,18 @@ class qvReportPage : public qvPDFObject {
   void AddObject(qvRef<qvPDFObject> object, std::size_t place = on_top);
   // Gives the object to the caller; null when it doesn't lie here.
   qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object);
+
+  // Nothing is left on it, and nothing can be undone any more.
+  void Clear();
+  // A page for the same document that looks as this one does now, and is in no list yet.
+  qvRef<qvReportPdfPage> MakeCopy();
+
+  // ---- Attributes (pageattributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // In twips, before the rotation. What lies on the page keeps its distance from the top left
+  // corner.
+  HRESULT SetSize(std::int32_t width, std::int32_t length);
+  static bool IsPossibleSize(std::int32_t width, std::int32_t length);
 
   // ---- Content (pagewriter.cpp) ----
   // The objects that are no annotations become the page's own content for good, and leave the
@@ -73,10 +87,17 @@ class qvReportPage : public qvPDFObject {
  protected:
   ~qvReportPage() override;
   void DrawContent(qvDC& dc) override;
+  void RecordUndo() override {}  // the document records a change of the format
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
   friend class qvReportPdfPage;
+  friend class qvReportDoc;
   void Interpret();
+  // The page and its objects have that number from here on; no_page outside of the document.
+  void SetNumber(std::int32_t index);
+  // They lie on no page afterwards; what the PDF part holds is read anew when somebody asks.
+  void ForgetObjects();
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.

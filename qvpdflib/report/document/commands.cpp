@@ -1,0 +1,171 @@
+// The commands of menus and tool bars that a document can carry out without a view.
+#include <algorithm>
+
+#include "pdf/document/encryption.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+
+using Varkel::Folvane::IqvCommandTool;
+using Varkel::Folvane::IqvCommandToolStatus;
+using enum IqvCommandTool;
+
+namespace {
+
+using Document = qvReportDoc;
+using State = qvReportDoc::ReportState;
+
+HRESULT ToResult(bool is_done) {
+  return is_done ? S_OK : E_FAIL;
+}
+
+// ---- When a command can be given ----
+
+bool Always(Document&) {
+  return true;
+}
+bool MayModify(Document& document) {
+  return document.Pdf().Permits(PDFPermission::Modify) &&
+         !document.GetSetting(u"ReadOnly").ToInteger();
+}
+bool MayAnnotate(Document& document) {
+  return document.Pdf().Permits(PDFPermission::Annotate) &&
+         !document.GetSetting(u"ReadOnly").ToInteger();
+}
+template <std::size_t Least>
+bool HasPages(Document& document) {
+  return document.GetPageCount() >= Least && MayModify(document);
+}
+template <std::size_t Least>
+bool HasSelected(Document& document) {
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  const bool only_annotations = std::ranges::all_of(selected, &qvPDFObject::IsAnnotation);
+  return selected.size() >= Least &&
+         (MayModify(document) || (only_annotations && MayAnnotate(document)));
+}
+bool HasPageBefore(Document& document) {
+  return document.GetCurrentPageIndex() > 0;
+}
+bool HasPageBehind(Document& document) {
+  return document.GetCurrentPageIndex() + 1 < document.GetPageCount();
+}
+bool CanUndo(Document& document) {
+  const qvUndoManager* const undo = document.GetUndoManager();
+  return undo && undo->GetUndoLevels() > 0;
+}
+bool CanRedo(Document& document) {
+  const qvUndoManager* const undo = document.GetUndoManager();
+  return undo && undo->GetRedoLevels() > 0;
+}
+
+// ---- What it does ----
+
+HRESULT GoTo(Document& document, std::size_t page) {
+  document.SetCurrentPage(page);
+  return S_OK;
+}
+
+template <State state>
+HRESULT Enter(Document& document) {
+  return document.SetReportState(state);
+}
+
+template <int Alignment>
+HRESULT AlignText(Document& document) {
+  const VARIANT value = AttributeValue(Alignment).ToVariant(AttributeType::Int32);
+  return document.SetAttributeForMultipleSelection(u"HorzAlign", value, Document::Undoable::Yes);
+}
+
+// Gives each selected object a rectangle, made of its own and of that of the last selected one.
+using Arrangement = qvRectF (*)(const qvRectF& own, const qvRectF& model);
+HRESULT Arrange(Document& document, Arrangement arrange) {
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(selected);
+  const qvRectF model = selected.back()->GetBoundRect().Normalized();
+  for (const auto& object : std::vector<qvRef<qvPDFObject>>(selected.begin(), selected.end())) {
+    const qvRectF old = object->GetBoundRect();
+    qvRectF now = arrange(old.Normalized(), model);
+    // The ends of a line keep their order.
+    if (old.left > old.right) std::swap(now.left, now.right);
+    if (old.top > old.bottom) std::swap(now.top, now.bottom);
+    object->Move(now);
+  }
+  document.RefreshContainerEx(Document::Reason::qvRefreshObjectMoved);
+  return S_OK;
+}
+
+struct Command {
+  IqvCommandTool id;
+  bool (*is_possible)(Document&);
+  HRESULT (*run)(Document&) = nullptr;
+  Arrangement arrange = nullptr;  // in place of that
+};
+
+using Rect = const qvRectF&;
+// clang-format off
+constexpr Command commands[] = {
+    {qvCommandToolUndo, CanUndo, [](Document& d) { return ToResult(d.GetUndoManager()->Undo()); }},
+    {qvCommandToolRedo, CanRedo, [](Document& d) { return ToResult(d.GetUndoManager()->Redo()); }},
+    {qvCommandToolDelete, HasSelected<1>, [](Document& d) { return ToResult(d.DeleteSelectedObjects()); }},
+    {qvCommandToolBringForward, HasSelected<1>, [](Document& d) { d.BringSelectionToFront(); return S_OK; }},
+    {qvCommandToolBringBackward, HasSelected<1>, [](Document& d) { d.SendSelectionToBack(); return S_OK; }},
+
+    {qvCommandToolInsertPage, MayModify, [](Document& d) { return GoTo(d, d.AddPage(d.GetCurrentPageIndex())); }},
+    {qvCommandToolAppendPage, MayModify, [](Document& d) { return GoTo(d, d.AddPage(d.GetPageCount())); }},
+    {qvCommandToolDuplicatePage, HasPages<1>, [](Document& d) { return d.DuplicatePage(d.GetCurrentPageIndex()); }},
+    {qvCommandToolDeletePage, HasPages<2>, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
+    {qvCommandToolRotateLeft, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},
+    {qvCommandToolRotateRight, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), 90); }},
+
+    {qvCommandToolPageUp, HasPageBefore, [](Document& d) { return GoTo(d, d.GetCurrentPageIndex() - 1); }},
+    {qvCommandToolPageDown, HasPageBehind, [](Document& d) { return GoTo(d, d.GetCurrentPageIndex() + 1); }},
+    {qvCommandToolPageHome, HasPageBefore, [](Document& d) { return GoTo(d, 0); }},
+    {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return GoTo(d, d.GetPageCount() - 1); }},
+
+    {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
+    {qvCommandToolDesignMode, MayModify, Enter<State::qvReportStateDesign>},
+    {qvCommandToolAnnotationMode, MayAnnotate, Enter<State::qvReportStateAnnotate>},
+
+    {qvCommandToolAlignLeft, HasSelected<1>, AlignText<1>},
+    {qvCommandToolAlignCenter, HasSelected<1>, AlignText<2>},
+    {qvCommandToolAlignRight, HasSelected<1>, AlignText<3>},
+    {qvCommandToolAlignJustify, HasSelected<1>, AlignText<4>},
+
+    {qvCommandToolAlignLeftEdges, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset(m.left - r.left, 0); }},
+    {qvCommandToolAlignRightEdges, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset(m.right - r.right, 0); }},
+    {qvCommandToolAlignTopEdges, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset(0, m.top - r.top); }},
+    {qvCommandToolAlignBottomEdges, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset(0, m.bottom - r.bottom); }},
+    {qvCommandToolAlignHorizontalCenters, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset((m.left + m.right - r.left - r.right) / 2, 0); }},
+    {qvCommandToolAlignVerticalCenters, HasSelected<2>, nullptr, [](Rect r, Rect m) { return r.Offset(0, (m.top + m.bottom - r.top - r.bottom) / 2); }},
+    {qvCommandToolMakeSameWidths, HasSelected<2>, nullptr, [](Rect r, Rect m) { return qvRectF{r.left, r.top, r.left + m.Width(), r.bottom}; }},
+    {qvCommandToolMakeSameHeights, HasSelected<2>, nullptr, [](Rect r, Rect m) { return qvRectF{r.left, r.top, r.right, r.top + m.Height()}; }},
+};
+// clang-format on
+
+const Command* FindCommand(IqvCommandTool id) {
+  const Command* const command = std::ranges::find(commands, id, &Command::id);
+  return command != std::end(commands) ? command : nullptr;
+}
+
+bool IsPressed(IqvCommandTool id, State state) {
+  return (id == qvCommandToolRunDocument && state == State::qvReportStateRun) ||
+         (id == qvCommandToolDesignMode && state == State::qvReportStateDesign) ||
+         (id == qvCommandToolAnnotationMode && state == State::qvReportStateAnnotate);
+}
+
+}  // namespace
+
+HRESULT qvReportDoc::DoCommandTool(IqvCommandTool id) {
+  const Command* const command = FindCommand(id);
+  if (!command) return E_NOTIMPL;
+  if (!command->is_possible(*this)) return E_FAIL;
+  const qvRef<qvReportDoc> alive(this);
+  return command->run ? command->run(*this) : Arrange(*this, command->arrange);
+}
+
+IqvCommandToolStatus qvReportDoc::GetCommandStatus(IqvCommandTool id) {
+  using enum IqvCommandToolStatus;
+  const Command* const command = FindCommand(id);
+  if (!command || !command->is_possible(*this)) return qvCommandToolStatusDisabled;
+  const int pressed = IsPressed(id, state_) ? static_cast<int>(qvCommandToolStatusPressed) : 0;
+  return static_cast<IqvCommandToolStatus>(static_cast<int>(qvCommandToolStatusEnabled) | pressed);
+}

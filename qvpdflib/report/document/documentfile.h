@@ -1,0 +1,16 @@
+// What a document knows about the file that it came from. Documents inside of objects have none.
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <string>
+
+#include "report/model/attributevalue.h"
+
+struct qvDocumentFile {
+  AttributeValue::Objects errors;
+  std::string id;
+  bool is_loading = false;
+  std::atomic<bool> is_cancelled = false;
+  std::size_t pages_received = 0;
+};

@@ -1,0 +1,216 @@
+// How a document comes by its content: opened, begun blank, or received piece by piece.
+#include "core/stream.h"
+#include "core/uniquenames.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/copybytes.h"
+#include "report/document/documentfile.h"
+#include "report/document/layers.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/document/webaddress.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+// Attributes that say something about one file, and don't hold for the next.
+constexpr std::u16string_view attributes_of_file[] = {
+    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata", u"Log", u"PageSequence"};
+
+// Null when the stream can't be read to its end.
+std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
+  constexpr std::int64_t most_in_memory = 64 << 20;
+  const std::int64_t length = stream.GetLength();
+  std::shared_ptr<qvIOBasic> copy = std::make_shared<qvBasicStream>();
+  if (length > most_in_memory) {
+    const auto file = std::make_shared<qvFileStream>();
+    if (file->OpenTemporary() == 0) copy = file;
+  }
+  return qvCopyBytes(stream, 0, length, *copy) && copy->Flush() ? copy : nullptr;
+}
+
+}  // namespace
+
+qvDocumentFile& qvReportDoc::File() {
+  if (!file_) file_ = std::make_unique<qvDocumentFile>();
+  return *file_;
+}
+
+const std::string& qvReportDoc::GetDocumentId() {
+  std::string& id = File().id;
+  if (id.empty()) id = qvNewGuidString();
+  return id;
+}
+
+// ---- Clearing ----
+
+// What the strands made of the catalog; they read it anew when they are asked next.
+void qvReportDoc::ForgetStrands() {
+  ++changes_;
+}
+
+// All but the PDF part.
+void qvReportDoc::ForgetContent() {
+  if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
+  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    page->ForgetObjects();
+    page->SetNumber(no_page);
+  }
+  layers_.reset();
+  ForgetStrands();
+  loose_objects_.clear();
+  shared_objects_.RemoveAll();
+  next_number_.clear();
+  actions_ = {};
+  for (const std::u16string_view name : attributes_of_file)
+    settings_.erase(FindAttribute(name)->Id);
+  file_.reset();
+}
+
+void qvReportDoc::ClearContent() {
+  ForgetContent();
+  if (pdf_) pdf_->ClearContent();
+  SetModified(false);
+}
+
+void qvReportDoc::InitBlank() {
+  qvReportDoc& target = GetLoadTarget();
+  // A host may have set the size before there was a page.
+  const qvPageFormat format = target.GetPageCount() ? qvPageFormat() : target.Pdf().GetPageFormat();
+  target.ClearContent();
+  target.Pdf().GetPageFormat() = format;
+  target.Pdf().SetPageCount(1);
+  FollowTemplate();
+  RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+}
+
+// ---- Opening ----
+
+PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::string_view password) {
+  if (qvIsWebAddress(*this, path)) {
+    qvHttpAnswer answer = qvHttpGet(path.native(), qvGetHttpOptions(*this));
+    if (!answer.IsSuccess()) return Open(nullptr);
+    return Open(qvBasicStream::Owning(std::move(answer.body)), password);
+  }
+  auto file = std::make_shared<qvFileStream>();
+  if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
+  return Open(std::move(file), password);
+}
+
+PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                                KeepStream keep) {
+  const qvRef<qvReportDoc> alive(this);
+  if (stream && keep == KeepStream::No) stream = CopyStream(*stream);
+  qvReportDoc& target = GetLoadTarget();
+  const PDFOpenResult result = target.Read(std::move(stream), password);
+  if (result == PDFOpenResult::Opened) target.OfferPages();
+  FollowTemplate();
+  target.SetModified(false);
+  RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+  return result;
+}
+
+// Tells the kinds of files apart. Each but PDF has a converter that fills a blank document.
+PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password) {
+  ClearContent();
+  if (!stream) {
+    Pdf().SetPageCount(1);
+    return PDFOpenResult::CannotRead;
+  }
+  const PDFOpenResult result = Pdf().Open(std::move(stream), password);
+  if (GetSetting(u"IgnoreStructElements").ToInteger()) {
+    Pdf().GetCatalog().StructTreeRoot.Clear();
+    Pdf().GetCatalog().MarkInfo = {};
+  }
+  return result;
+}
+
+// The host says of each page whether it wants it; none has to be read for that.
+void qvReportDoc::OfferPages() {
+  IqvControlContainer* const host = topDocument().container_.Get();
+  if (!host) return;
+  File().is_loading = true;
+  std::size_t index = 0;
+  for (int number = 1; index < GetPageCount() && !File().is_cancelled; ++number) {
+    const int answer = host->Fire_LoadPage(number);
+    if (answer < 0) break;
+    if (answer > 0) {
+      ++index;
+    } else if (index < GetPageCount()) {
+      RemovePage(index);
+    }
+  }
+  while (GetPageCount() > index)
+    RemovePage(GetPageCount() - 1);
+  if (index == 0) Pdf().SetPageCount(1);
+  File().is_loading = File().is_cancelled = false;
+}
+
+// ---- Piece by piece ----
+
+bool qvReportDoc::DataReceived(ByteView data) {
+  qvReportDoc& target = GetLoadTarget();
+  qvDocumentFile& file = target.File();
+  if (data.empty() || file.is_cancelled) return false;
+  file.is_loading = true;
+  return target.Pdf().AddObjectData(data);
+}
+
+// The first page that arrives takes the place of a blank one.
+bool qvReportDoc::PageReceived() {
+  qvReportDoc* const target = template_.mode ? template_document_.get() : this;
+  if (!target || target->File().is_cancelled) return false;
+  const std::size_t count = target->GetPageCount();
+  const bool needs_room = target->File().pages_received >= count;
+  if (needs_room) target->Pdf().SetPageCount(count + 1);
+  if (!target->Pdf().LoadPendingPage()) {
+    target->Pdf().SetPageCount(count);
+    return false;
+  }
+  ++target->File().pages_received;
+  target->File().is_loading = false;
+  ++changes_;
+  FollowTemplate();
+  RefreshContainerEx(Reason::qvRefreshPageAdded);
+  return true;
+}
+
+bool qvReportDoc::IsLoading() const {
+  return (file_ && file_->is_loading) || (template_document_ && template_document_->IsLoading());
+}
+
+void qvReportDoc::CancelLoading() {
+  qvDocumentFile& file =
+      (template_.mode && template_document_ ? *template_document_ : *this).File();
+  file.is_cancelled = true;
+  file.is_loading = false;
+}
+
+// ---- The template ----
+
+qvReportDoc& qvReportDoc::GetLoadTarget() {
+  if (!template_.mode) return *this;
+  if (!template_document_) {
+    template_document_ = qvMakeRef<qvReportDoc>(*this, DocumentUsage::Top);
+    template_document_->state_ = state_;
+  }
+  return *template_document_;
+}
+
+// Each page of the template gets one above it; those that no file brought take its format.
+void qvReportDoc::FollowTemplate() {
+  if (!template_.mode || !template_document_) return;
+  const std::size_t count = template_document_->GetPageCount();
+  if (GetPageCount() < count) Pdf().SetPageCount(count);
+  for (std::size_t index = 0; index < count; ++index) {
+    qvPDFPage* const own = Pdf().GetPagePtr(index);
+    qvPDFPage* const below = template_document_->Pdf().GetPagePtr(index);
+    if (own && below && !own->GetSource()) own->GetPageFormat() = below->GetPageFormat();
+  }
+  ++changes_;
+}
+
+qvReportPage* qvReportDoc::GetTemplatePage(std::size_t index) {
+  const std::size_t count = template_document_ ? template_document_->GetPageCount() : 0;
+  if (count == 0) return nullptr;
+  return template_document_->GetPage(template_.repeats ? index % count : index);
+}

@@ -1,0 +1,81 @@
+// Two documents become one. The PDF parts do that; what was made of objects goes into them first.
+#include <algorithm>
+
+#include "core/stream.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/fdf.h"
+#include "pdf/document/savepass.h"
+#include "report/document/layers.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/pages/reportpage.h"
+
+static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
+  const int last = static_cast<int>(qvPDFDocument::FieldNames::RenameOther);
+  const int names = std::clamp(document.GetSetting(u"AppendMergeOptions").ToInteger(), 0, last);
+  return static_cast<qvPDFDocument::FieldNames>(names);
+}
+
+// The document as it is now, without asking anybody and without a cipher. Null when that fails.
+std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
+  PrepareSave();
+  auto copy = std::make_shared<qvBasicStream>();
+  StreamWrapper stream(copy);
+  const PDFSaveError error = qvPDFSavePass(Pdf(), stream, XrefMode::Table, nullptr).Run();
+  return error == PDFSaveError::None ? copy : nullptr;
+}
+
+// Null when the stream holds no document.
+qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream) {
+  auto other = qvMakeRef<qvReportDoc>(classes_);
+  if (other->Read(std::move(stream), {}) != PDFOpenResult::Opened) return nullptr;
+  for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
+    if (!page->Pdf()->PrepareContent() || !page->CommitContent()) return nullptr;
+  }
+  other->ForgetContent();
+  return other;
+}
+
+void qvReportDoc::Joined() {
+  if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
+  ForgetStrands();
+  if (layers_) layers_->Read();
+  PagesChanged(Reason::qvRefreshPageAdded);
+}
+
+bool qvReportDoc::Append(qvReportDoc& other) {
+  return other.GetPageCount() > 0 && Append(other.WriteCopy());
+}
+
+bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream));
+  if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
+  PrepareSave();
+  PreparePages();
+  if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
+  Joined();
+  return true;
+}
+
+bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
+  return other.GetPageCount() > 0 && Merge(other.WriteCopy(), options);
+}
+
+bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream));
+  if (!other) return false;
+  PrepareSave();
+  PreparePages();
+  // Form data leaves the pages where they are; else those of the other document take their place.
+  if (!other->Pdf().GetCatalog().FDF.Get()) {
+    const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
+    if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
+    for (const qvRef<qvReportPage>& page : pages) {
+      page->ForgetObjects();
+      page->SetNumber(no_page);
+    }
+  }
+  if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
+  Joined();
+  return true;
+}

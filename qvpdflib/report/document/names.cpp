@@ -1,0 +1,131 @@
+// The names of objects, and the paths by which hosts, bookmarks and scripts find them.
+#include <algorithm>
+#include <optional>
+
+#include "platform/text.h"
+#include "report/document/reportdoc.h"
+#include "report/model/factory.h"
+#include "report/objects/defaultattributes.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+// Takes a step like "Document" off the path, with the point behind it.
+bool TakeWord(std::u16string_view& path, std::u16string_view word) {
+  if (!IsEqualIgnoringCase(path.substr(0, word.size()), word)) return false;
+  if (path.size() > word.size() && path[word.size()] != u'.') return false;
+  path.remove_prefix(std::min(path.size(), word.size() + 1));
+  return true;
+}
+
+// The same for "Pages[3]", which answers 2.
+std::optional<std::size_t> TakeIndex(std::u16string_view& path, std::u16string_view list) {
+  if (!IsEqualIgnoringCase(path.substr(0, list.size()), list)) return {};
+  std::u16string_view rest = path.substr(list.size());
+  if (!rest.starts_with(u'[')) return {};
+  rest.remove_prefix(1);
+  constexpr std::size_t most_digits = 9;
+  const std::size_t digits = std::min(rest.find_first_not_of(u"0123456789"), most_digits);
+  std::size_t number = 0;
+  for (const char16_t digit : rest.substr(0, digits))
+    number = number * 10 + (digit - u'0');
+  rest.remove_prefix(std::min(digits, rest.size()));
+  if (!TakeWord(rest, u"]")) return {};
+  path = rest;
+  return number - 1;
+}
+
+// Only such a name can belong to content that nobody has read yet.
+bool LooksGenerated(std::u16string_view name) {
+  return name.starts_with(u"qv") && name.back() >= u'0' && name.back() <= u'9';
+}
+
+}  // namespace
+
+void qvReportDoc::NameChanged(qvObject& object, const qvString& before, const qvString& now) {
+  if (!before.IsEmpty()) names_.erase({before.ToWide(), &object});
+  if (!now.IsEmpty()) names_.emplace(now.ToWide(), &object);
+}
+
+// Among the objects that are in the document; deleted ones may still be held, for an undo or by a
+// host. Of several, one on the first page.
+qvObject* qvReportDoc::FindByName(const std::u16string& name, std::int32_t page,
+                                  const qvObject* but) {
+  qvPDFObject* first = nullptr;
+  for (auto entry = names_.lower_bound({name, nullptr});
+       entry != names_.end() && entry->first == name; ++entry) {
+    qvObject* const named = entry->second;
+    if (named == but) continue;
+    auto* const object = dynamic_cast<qvPDFObject*>(named);
+    if (object && object->GetPage() != no_page) {
+      const bool is_better = !first || object->GetPage() < first->GetPage();
+      if (page == no_page ? is_better : page == object->GetPage()) first = object;
+    } else if (page == no_page && std::count(loose_objects_.begin(), loose_objects_.end(), named)) {
+      return named;
+    }
+  }
+  return first;
+}
+
+void qvReportDoc::MakeUniqueObjectName(qvObject& object) {
+  const std::u16string given = object.GetName().ToWide();
+  if (!given.empty() && !FindByName(given, no_page, &object)) return;
+  const std::u16string_view prefix =
+      given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
+  // The search goes on where the last one ended; numbers that became free since stay so.
+  int first = 0;
+  int& number = given.empty() ? next_number_[prefix] : first;
+  const auto is_taken = [&](const std::u16string& name) {
+    const auto entry = names_.lower_bound({name, nullptr});
+    return entry != names_.end() && entry->first == name;
+  };
+  std::u16string name;
+  do {
+    const std::string digits = std::to_string(++number);
+    name.assign(prefix).append(digits.begin(), digits.end());
+  } while (is_taken(name));
+  object.SetName(qvString::FromWide(name));
+}
+
+// Reads those pages one after the other, no further than it has to.
+qvObject* qvReportDoc::ReadUntilFound(const std::u16string& name, std::size_t first,
+                                      std::size_t end) {
+  const std::int32_t only = end == first + 1 ? static_cast<std::int32_t>(first) : no_page;
+  for (std::size_t index = first; index < std::min(end, GetPageCount()); ++index) {
+    qvReportPage& page = *GetPage(index);
+    if (LooksGenerated(name)) {
+      for (const qvRef<qvPDFObject>& object : page.GetObjects())
+        object->NeedName();
+    } else {
+      page.GetKnownObjects();
+    }
+    if (qvObject* const found = FindByName(name, only, nullptr)) return found;
+  }
+  return nullptr;
+}
+
+qvObject* qvReportDoc::FindOnPage(std::size_t index, std::u16string_view path) {
+  qvReportPage* const page = GetPage(index);
+  if (!page || path.empty()) return page;
+  if (const auto place = TakeIndex(path, u"Objects")) {
+    const qvReportPage::Objects& objects = page->GetObjects();
+    return path.empty() && *place < objects.size() ? objects[*place].get() : nullptr;
+  }
+  return ReadUntilFound(std::u16string(path), index, index + 1);
+}
+
+qvObject* qvReportDoc::FindObject(const qvString& name) {
+  const std::u16string whole = name.ToWide();
+  if (whole.empty()) return nullptr;
+  std::u16string_view path = whole;
+  if (TakeWord(path, u"Document") && path.empty()) return this;
+  if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*page, path);
+
+  const std::u16string plain(path);
+  if (qvObject* const known = FindByName(plain, no_page, nullptr)) return known;
+  if (plain == qvDefaultAttributes::name) {
+    return loose_objects_.emplace_back(qvMakeRef<qvDefaultAttributes>(this)).get();
+  }
+  if (qvObject* const found = ReadUntilFound(plain, 0, GetPageCount())) return found;
+  return template_document_ ? template_document_->FindObject(name) : nullptr;
+}

@@ -1,0 +1,237 @@
+// How a document is saved: its attributes become the settings of the PDF part, which writes it.
+#include <algorithm>
+#include <numeric>
+#include <unordered_set>
+
+#include "pdf/document/acroform.h"
+#include "pdf/document/conformance.h"
+#include "pdf/document/docinfo.h"
+#include "pdf/document/encryption.h"
+#include "report/document/layers.h"
+#include "report/document/reportdoc.h"
+#include "report/document/savejob.h"
+#include "report/document/webaddress.h"
+#include "report/pages/reportpage.h"
+
+using enum Varkel::Folvane::IqvFileSaveOption;
+
+namespace {
+
+qvPDFDocInfo* GetInfo(const qvReportDoc& document) {
+  return dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
+}
+
+// Null for an attribute that no host has set.
+const AttributeValue* FindSet(const qvReportDoc& document, std::u16string_view name) {
+  const auto found = document.GetSettings().find(document.FindAttribute(name)->Id);
+  return found == document.GetSettings().end() ? nullptr : &found->second;
+}
+
+qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
+  const auto number = [&](std::u16string_view name) {
+    return document.GetSetting(name).ToInteger();
+  };
+  qvPDFSaveSettings settings;
+  settings.xref = static_cast<XrefMode>(std::clamp(number(u"SaveCompressedPDF"), 0, 2));
+  // Who asks for an old version has a reader that knows no streams of objects.
+  if (FindSet(document, u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
+    settings.xref = XrefMode::Table;
+  settings.linearized = number(u"Linearized") != 0 && document.Pdf().GetSignatures().empty();
+  settings.extra_metadata = document.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
+  if (FindSet(document, u"Metadata")) {
+    settings.conformance = static_cast<PDFConformance>(std::clamp(number(u"Metadata"), 0, 6));
+  } else if (!settings.extra_metadata.empty()) {
+    settings.conformance = PDFConformance::XMP;
+  }
+  settings.claim.part = number(u"PDFALevel");
+  if (const int letter = number(u"PDFAConformance"))
+    settings.claim.level.assign(1, static_cast<char>(letter));
+  return settings;
+}
+
+// A widget as it looks now, without the field that goes on changing.
+qvRef<qvPDFAnnot> Freeze(const qvPDFAnnot& widget) {
+  const qvRef<qvPDFResource> appearance = widget.FindAppearanceByState();
+  if (!appearance) return nullptr;
+  auto frozen = qvMakeRef<qvPDFAnnot>("Stamp");
+  constexpr std::int32_t read_only = 64;
+  frozen->Rect = widget.Rect;
+  frozen->F = widget.F | read_only;
+  frozen->AP = qvVariant::Dictionary({{"N", qvVariant::Object(appearance)}});
+  return frozen;
+}
+
+}  // namespace
+
+// ---- Settings ----
+
+bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user_password,
+                          std::uint32_t permissions, int key_length) {
+  if (Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess()) return false;
+  if (!Pdf().EncryptInit(owner_password, user_password, permissions, key_length)) return false;
+  settings_[FindAttribute(u"OwnerPassword")->Id] = qvString::FromBytes(owner_password);
+  settings_[FindAttribute(u"UserPassword")->Id] = qvString::FromBytes(user_password);
+  return true;
+}
+
+int qvReportDoc::GetCopies() const {
+  const qvPDFDocInfo* const info = GetInfo(*this);
+  return info ? info->Copies : 1;
+}
+
+void qvReportDoc::SetCopies(int copies) {
+  if (qvPDFDocInfo* const info = GetInfo(*this)) info->Copies = std::max(copies, 1);
+}
+
+// ---- The steps of a save ----
+
+// What the strands hold goes into the PDF part.
+void qvReportDoc::PrepareSave() {
+  if (layers_) layers_->Write();
+  qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
+  if (!info) return;
+  info->Creator = GetSetting(u"Creator").ToString();
+  info->Producer = GetSetting(u"Producer").ToString();
+}
+
+void qvReportDoc::PreparePages() {
+  for (const qvRef<qvReportPage>& page : GetKnownPages())
+    page->Pdf()->PrepareContent();
+}
+
+qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
+  qvPDFSaveSettings& settings = Pdf().GetSaveSettings();
+  std::string log;
+  bool is_done = true;
+  switch (const auto option =
+              Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()}) {
+    case qvFileSavePDFA:
+    case qvFileSavePDFA_7: {
+      PreparePages();  // for their fonts
+      const bool is_locked = Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess();
+      const std::uint32_t options =
+          (is_locked ? 0u : ConvertAnyway) | (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
+      // Fonts that were embedded before count as an error there, and are all right here.
+      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
+      break;
+    }
+    case qvFileSavePDF14:
+      Pdf().ConvertToPdf14(log);
+      break;
+    case qvFileSavePDFUA:
+      settings.conformance = PDFConformance::PDFUA;
+      break;
+    default:
+      break;
+  }
+  if (!log.empty()) settings_[FindAttribute(u"Log")->Id] = qvString::FromUTF8(log);
+  return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
+}
+
+// The host hears of each page before a byte is written, and may leave it out or end there.
+qvPDFSaveResult qvReportDoc::ChoosePages() {
+  auto wanted = GetSetting(u"PageSequence").Take<AttributeValue::Integers>();
+  const bool wants_all = wanted.empty();
+  if (wants_all) {
+    wanted.resize(GetPageCount());
+    std::iota(wanted.begin(), wanted.end(), 1);
+  }
+  std::vector<std::uint32_t> chosen;
+  for (std::size_t done = 0; done < wanted.size(); ++done) {
+    if (!container_->Fire_ProcessingProgress(nullptr, std::ssize(wanted), std::int64_t(done) + 1))
+      return {PDFSaveError::Cancelled};
+    const std::int32_t number = wanted[done];
+    if (number < 1 || static_cast<std::size_t>(number) > GetPageCount()) continue;
+    const int answer = container_->Fire_SavePage(number);
+    if (answer < 0) break;
+    if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
+  }
+  container_->Fire_ProcessingProgress(nullptr, -1, 0);
+  if (chosen.empty()) return {PDFSaveError::Cancelled};
+  if (!wants_all || chosen.size() < wanted.size()) Pdf().GetSaveSettings().pages = chosen;
+  return {};
+}
+
+template <class Choose, class Write>
+qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) {
+  const qvRef<qvReportDoc> alive(this);
+  DisactivateAllObjects();
+  Pdf().GetSaveSettings() = MakeSettings(*this);
+  qvPDFSaveResult result = choose();
+  if (result) PrepareSave();
+  if (result) result = ApplySaveOptions();
+  if (result) result = write();
+  Pdf().GetSaveSettings() = {};
+  if (result) SetModified(false);
+  return result;
+}
+
+// ---- Where to ----
+
+qvPDFSaveResult qvReportDoc::SaveFile(const std::filesystem::path& path) {
+  const auto write = [&] {
+    if (!qvIsWebAddress(*this, path)) return Pdf().Save(path);
+    const qvHttpOptions options = qvGetHttpOptions(*this);
+    return Pdf().Post(path.native(), options.user, options.password);
+  };
+  return SaveWith([&] { return ChoosePages(); }, write);
+}
+
+qvPDFSaveResult qvReportDoc::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
+  return SaveWith([&] { return ChoosePages(); }, [&] { return Pdf().SaveToStream(stream); });
+}
+
+// ---- Page by page ----
+
+std::unique_ptr<qvSaveJob> qvReportDoc::StartSave(std::shared_ptr<qvIOBasic> stream) {
+  return stream ? std::make_unique<qvSaveJob>(*this, std::move(stream)) : nullptr;
+}
+
+qvSaveJob::qvSaveJob(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream)
+    : document_(&document), document_id_(document.GetDocumentId()), stream_(std::move(stream)) {}
+
+qvSaveJob::~qvSaveJob() = default;
+
+bool qvSaveJob::SavePage(int number) {
+  const qvRef<qvReportDoc> document(document_.get());
+  if (!document || !stream_ || number < 1 || document->GetDocumentId() != document_id_)
+    return false;
+  if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
+  qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
+  if (!page) return false;
+  document->PrepareSave();
+  const qvRef<qvReportPdfPage> copy = page->MakeCopy();
+  if (!copy) return false;
+  qvPDFPage& original = *page->Pdf();
+  for (std::size_t i = 0; i < original.GetAnnotCount(); ++i) {
+    qvPDFAnnot* const widget = original.GetAnnot(i);
+    if (!widget || widget->Subtype != "Widget") continue;
+    if (auto frozen = Freeze(*widget)) copy->AddAnnot(std::move(frozen));
+  }
+  pages_.push_back({{qvRef<qvPDFPage>(&original), copy}, document->GetChangeCount()});
+  return true;
+}
+
+// Where nothing has changed since, the page itself is saved: its fields can still be filled.
+std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(const qvReportDoc& document) {
+  std::vector<qvPDFSaveSettings::Copy> copies;
+  std::unordered_set<const qvPDFPage*> taken;
+  for (Page& page : std::exchange(pages_, {})) {
+    const bool is_first = taken.insert(page.copy.original.get()).second;
+    if (is_first && page.changes == document.GetChangeCount()) page.copy.page = page.copy.original;
+    copies.push_back(std::move(page.copy));
+  }
+  return copies;
+}
+
+qvPDFSaveResult qvSaveJob::EndSave() {
+  const std::shared_ptr<qvIOBasic> stream = std::exchange(stream_, nullptr);
+  qvReportDoc* const document = document_.get();
+  if (!stream || pages_.empty()) return {PDFSaveError::Cancelled};
+  if (!document || document->GetDocumentId() != document_id_) return {PDFSaveError::CannotRead};
+  const auto choose = [&] {
+    document->Pdf().GetSaveSettings().copies = TakePages(*document);
+    return qvPDFSaveResult();
+  };
+  return document->SaveWith(choose, [&] { return document->Pdf().SaveToStream(stream); });
+}

@@ -1,0 +1,343 @@
+#include "report/document/undomanager.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "report/document/pagebookmarks.h"
+#include "report/document/reportdoc.h"
+#include "report/model/factory.h"
+#include "report/pages/reportpage.h"
+
+using Reason = qvReportDoc::Reason;
+using Objects = qvUndoManager::Objects;
+
+namespace {
+
+bool IsInDocument(const qvPDFObject& object) {
+  return object.GetDocument() && object.GetPage() != qvPDFObject::no_page;
+}
+
+qvReportPage* GetPageOf(const qvPDFObject& object) {
+  if (!IsInDocument(object)) return nullptr;
+  return object.GetDocument()->GetPage(static_cast<std::size_t>(object.GetPage()));
+}
+
+// All that an object was at one time.
+class Snapshot {
+ public:
+  explicit Snapshot(qvPDFObject& object)
+      : copy_(object.GetDocument()->CreateObject(object.GetType(), &object)),
+        name_(object.GetName()),
+        range_(object.GetSourceRange()),
+        is_modified_(object.IsModified()) {
+    if (copy_) copy_->SetName({});
+  }
+
+  void Restore(qvPDFObject& object) const {
+    const std::int32_t page = object.GetPage();
+    // A name that was made on demand since may have been handed to somebody.
+    const qvString name = name_.IsEmpty() ? object.GetName() : name_;
+    if (!copy_ || !object.CopyFrom(*copy_)) return;
+    object.SetPage(page);
+    object.SetName(name);
+    object.SetSourceRange(range_);
+    object.SetModified(is_modified_);
+  }
+
+ private:
+  qvRef<qvObject> copy_;
+  qvString name_;
+  qvPDFObject::SourceRange range_;
+  bool is_modified_;
+};
+
+class Change : public qvUndoManager::qvStackItem {
+ public:
+  explicit Change(const Objects& objects) {
+    for (qvPDFObject* const object : objects) {
+      if (object->GetDocument())
+        entries_.push_back({qvRef<qvPDFObject>(object), Snapshot(*object)});
+    }
+  }
+
+  void Replay() override {
+    for (auto& [object, other] : entries_) {
+      if (!IsInDocument(*object)) continue;
+      qvReportDoc& document = *object->GetDocument();
+      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+      std::exchange(other, Snapshot(*object)).Restore(*object);
+      document.ObjectChanged(*object);
+      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    }
+  }
+
+ private:
+  struct Entry {
+    qvRef<qvPDFObject> object;
+    Snapshot other;
+  };
+  std::vector<Entry> entries_;
+};
+
+// A move, or with a handle a change of size.
+class Drag : public qvUndoManager::qvStackItem {
+ public:
+  Drag(const Objects& objects, int handle, qvPoint by)
+      : objects_(objects.begin(), objects.end()), handle_(handle), by_(by) {}
+
+  void Replay() override {
+    by_ = {-by_.x, -by_.y};
+    for (const qvRef<qvPDFObject>& object : objects_) {
+      if (!IsInDocument(*object)) continue;
+      if (handle_ == qvPDFObject::Inside) {
+        object->Move(static_cast<float>(by_.x), static_cast<float>(by_.y));
+      } else {
+        object->ResizeByHandle(handle_, by_);
+      }
+    }
+  }
+
+ private:
+  std::vector<qvRef<qvPDFObject>> objects_;
+  int handle_;
+  qvPoint by_;
+};
+
+class PageMove : public qvUndoManager::qvStackItem {
+ public:
+  PageMove(qvReportDoc* document, std::size_t from, std::size_t count, std::size_t to)
+      : document_(document), from_(from), count_(count), to_(to) {}
+
+  void Replay() override {
+    std::swap(from_, to_);
+    if (document_) document_->MovePages(from_, count_, to_);
+  }
+
+ private:
+  qvWeak<qvReportDoc> document_;
+  std::size_t from_;
+  std::size_t count_;
+  std::size_t to_;
+};
+
+}  // namespace
+
+// The levels that need the document's own steps.
+struct qvUndoReplay {
+  // Objects that were added or deleted.
+  class Presence : public qvUndoManager::qvStackItem {
+   public:
+    Presence(const Objects& objects, bool are_there) : are_there_(are_there) {
+      for (qvPDFObject* const object : objects)
+        entries_.push_back({.object = qvRef<qvPDFObject>(object)});
+      if (!are_there) NotePlaces();
+    }
+
+    void Replay() override {
+      are_there_ = !are_there_;
+      if (!are_there_) NotePlaces();
+      // From the top down: the one above is in its place before it is looked for.
+      for (const auto& [object, page, above] : entries_) {
+        qvReportDoc* const document = object->GetDocument();
+        if (!document || !page || !IsInDocument(*page)) continue;
+        if (!are_there_) {
+          document->DeleteObject(*object);
+        } else if (!IsInDocument(*object)) {
+          document->PlaceObject(object, *page, above.get());
+        }
+      }
+    }
+
+   private:
+    struct Entry {
+      qvRef<qvPDFObject> object;
+      qvRef<qvReportPage> page = {};
+      qvWeak<qvPDFObject> above = {};
+    };
+
+    // Leaves the entries of each page in the order from the top down.
+    void NotePlaces() {
+      std::unordered_map<qvReportPage*, std::unordered_set<const qvPDFObject*>> wanted;
+      const std::vector<Entry> before = std::exchange(entries_, {});
+      for (const Entry& entry : before) {
+        if (qvReportPage* const page = GetPageOf(*entry.object))
+          wanted[page].insert(entry.object.get());
+      }
+      for (auto& [page, left] : wanted) {
+        const qvReportPage::Objects& objects = page->PeekObjects();
+        qvPDFObject* above = nullptr;
+        for (auto object = objects.rbegin(); object != objects.rend() && !left.empty(); ++object) {
+          if (left.erase(object->get()))
+            entries_.push_back({*object, qvRef<qvReportPage>(page), qvWeak<qvPDFObject>(above)});
+          above = object->get();
+        }
+      }
+    }
+
+    std::vector<Entry> entries_;
+    bool are_there_;
+  };
+
+  class Order : public qvUndoManager::qvStackItem {
+   public:
+    explicit Order(qvReportPage& page) : page_(&page), other_(page.GetObjects()) {}
+
+    void Replay() override {
+      if (!IsInDocument(*page_)) return;
+      std::unordered_map<const qvPDFObject*, std::size_t> places;
+      for (const qvRef<qvPDFObject>& object : other_)
+        places.emplace(object.get(), places.size());
+      other_ = page_->GetObjects();
+      qvReportPage::Objects objects = other_;
+      // Those that came since stay on top.
+      std::ranges::stable_sort(objects, {}, [&](const qvRef<qvPDFObject>& object) {
+        const auto found = places.find(object.get());
+        return found == places.end() ? places.size() : found->second;
+      });
+      page_->GetDocument()->SetOrder(*page_, std::move(objects));
+    }
+
+   private:
+    qvRef<qvReportPage> page_;
+    qvReportPage::Objects other_;
+  };
+
+  class PageFormat : public qvUndoManager::qvStackItem {
+   public:
+    explicit PageFormat(qvReportPage& page) : page_(page.Pdf()), other_(page_->GetPageFormat()) {}
+
+    void Replay() override {
+      qvReportPage& page = page_->Report();
+      if (!IsInDocument(page)) return;
+      page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
+    }
+
+   private:
+    qvRef<qvReportPdfPage> page_;
+    qvPageFormat other_;
+  };
+
+  // A page that was added or deleted.
+  class PagePresence : public qvUndoManager::qvStackItem {
+   public:
+    PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
+        : page_(page.Pdf()),
+          index_(static_cast<std::size_t>(page.GetPage())),
+          is_there_(is_there),
+          bookmarks_(std::move(bookmarks)) {}
+
+    void Replay() override {
+      qvReportPage& page = page_->Report();
+      qvReportDoc* const document = page.GetDocument();
+      if (!document || IsInDocument(page) != is_there_) return;
+      if (is_there_ && document->GetPageCount() == 1) return;
+      is_there_ = !is_there_;
+      is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
+    }
+
+   private:
+    void PutBack(qvReportDoc& document, qvReportPage& page) {
+      document.InsertPage(index_, page);
+      bookmarks_.PutBack();
+      document.SetCurrentPage(static_cast<std::size_t>(page.GetPage()), qvReportDoc::Tell::Nobody);
+      document.PagesChanged(Reason::qvRefreshPageAdded);
+    }
+
+    void TakeOut(qvReportDoc& document, qvReportPage& page) {
+      index_ = static_cast<std::size_t>(page.GetPage());
+      bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
+      document.RemovePage(index_);
+      document.PagesChanged(Reason::qvRefreshPageDeleted);
+    }
+
+    qvRef<qvReportPdfPage> page_;
+    std::size_t index_;
+    bool is_there_;
+    qvPageBookmarks bookmarks_;
+  };
+};
+
+// ---- The stacks ----
+
+bool qvUndoManager::IsEnabled() const {
+  qvReportDoc* const document = container_.GetReportDoc();
+  return !document || document->GetSetting(u"UndoRedoEnabled").ToInteger() != 0;
+}
+
+void qvUndoManager::Clear() {
+  undo_.clear();
+  redo_.clear();
+}
+
+template <class Item, class... Arguments>
+bool qvUndoManager::Record(Arguments&&... arguments) {
+  if (pauses_ > 0 || !IsEnabled()) return true;
+  const Pause while_copying(this);
+  undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
+  redo_.clear();
+  return true;
+}
+
+bool qvUndoManager::Replay(Stack& from, Stack& to) {
+  if (!IsEnabled()) return true;
+  if (from.empty() || pauses_ > 0) return false;
+  const std::shared_ptr<qvStackItem> item = from.back();
+  from.pop_back();
+  to.push_back(item);
+  // The host draws once, at the end.
+  const bool refreshes = container_.GetAutoRefresh();
+  container_.SetAutoRefresh(false);
+  {
+    const Pause while_replaying(this);
+    item->Replay();
+  }
+  container_.SetAutoRefresh(refreshes);
+  if (dynamic_cast<qvUndoReplay::Presence*>(item.get())) container_.Fire_SelectedObjectChange();
+  if (qvReportDoc* const document = container_.GetReportDoc())
+    document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  return true;
+}
+
+// ---- Recording ----
+
+bool qvUndoManager::RecordChange(const Objects& objects) {
+  return !objects.empty() && Record<Change>(objects);
+}
+
+bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
+  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
+}
+
+bool qvUndoManager::RecordAddObject(qvPDFObject& object) {
+  return Record<qvUndoReplay::Presence>(Objects{&object}, true);
+}
+
+bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {
+  return RecordResize(objects, qvPDFObject::Inside, by);
+}
+
+bool qvUndoManager::RecordResize(const Objects& objects, int handle, qvPoint by) {
+  return !objects.empty() && by != qvPoint() && Record<Drag>(objects, handle, by);
+}
+
+bool qvUndoManager::RecordOrder(qvReportPage& page) {
+  return Record<qvUndoReplay::Order>(page);
+}
+
+bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
+  return IsInDocument(page) && Record<qvUndoReplay::PageFormat>(page);
+}
+
+bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
+  return IsInDocument(page) &&
+         Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
+}
+
+bool qvUndoManager::RecordAddPage(qvReportPage& page) {
+  return IsInDocument(page) && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+}
+
+bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {
+  return Record<PageMove>(container_.GetReportDoc(), first, count, destination);
+}

@@ -1,0 +1,84 @@
+// Two stacks of what was done to one document: Undo takes the newest back, Redo does it again. The
+// host's container owns the manager; the document finds it there and records its own operations.
+//
+// A change is kept as a complete copy of the object and restored into the living one. Deleted
+// objects and pages are held here and come back themselves, so what hosts hold of them stays good.
+// What has left the document without a record is left alone.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+#include "platform/geometry.h"
+
+class IqvControlContainer;
+class qvPageBookmarks;
+class qvPDFObject;
+class qvReportPage;
+
+class qvUndoManager {
+ public:
+  using Objects = std::vector<qvPDFObject*>;
+  // One level.
+  class qvStackItem {
+   public:
+    virtual ~qvStackItem() = default;
+    // Undo and redo take turns, and each brings about the other state.
+    virtual void Replay() = 0;
+  };
+
+  explicit qvUndoManager(IqvControlContainer& container) : container_(container) {}
+
+  // False when the stack is empty. While the manager is disabled they do nothing and answer true,
+  // as recording does.
+  bool Undo() { return Replay(undo_, redo_); }
+  bool Redo() { return Replay(redo_, undo_); }
+  std::size_t GetUndoLevels() const { return undo_.size(); }
+  std::size_t GetRedoLevels() const { return redo_.size(); }
+  void ClearRedo() { redo_.clear(); }
+  void Clear();
+  bool IsEnabled() const;
+
+  // ---- Recording; false when there is nothing to record ----
+  // Before it happens.
+  bool RecordChange(const Objects& objects);
+  bool DeleteObjectsAction(const Objects& objects);
+  bool RecordOrder(qvReportPage& page);
+  bool RecordPageFormat(qvReportPage& page);
+  bool RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks);
+  // Afterwards.
+  bool RecordAddObject(qvPDFObject& object);
+  bool RecordMove(const Objects& objects, qvPoint by);
+  bool RecordResize(const Objects& objects, int handle, qvPoint by);
+  bool RecordAddPage(qvReportPage& page);
+  bool RecordMovePages(std::size_t first, std::size_t count, std::size_t destination);
+
+  // While it lives, nothing is recorded. The manager may be null.
+  class Pause {
+   public:
+    explicit Pause(qvUndoManager* manager) : manager_(manager) {
+      if (manager_) ++manager_->pauses_;
+    }
+    ~Pause() {
+      if (manager_) --manager_->pauses_;
+    }
+    Pause(const Pause&) = delete;
+    Pause& operator=(const Pause&) = delete;
+
+   private:
+    qvUndoManager* manager_;
+  };
+
+ private:
+  // Hosts hear of a replay, and may clear the stacks while its item is still at work.
+  using Stack = std::vector<std::shared_ptr<qvStackItem>>;
+  template <class Item, class... Arguments>
+  bool Record(Arguments&&... arguments);
+  bool Replay(Stack& from, Stack& to);
+
+  IqvControlContainer& container_;
+  Stack undo_;
+  Stack redo_;
+  int pauses_ = 0;
+};
