@@ -73,7 +73,8 @@ IqvAttributeType IqvAttribute::Type() const {
     case AttributeType::TaggedFString:
       return IqvAttributeType::FString;
     default:
-      return static_cast<IqvAttributeType>(type > AttributeType::EnumSingle ? AttributeType() : type);
+      return static_cast<IqvAttributeType>(type > AttributeType::EnumSingle ? AttributeType()
+                                                                            : type);
   }
 }
 
@@ -86,7 +87,7 @@ char IqvAttribute::Category() const {
 }
 
 std::uint32_t IqvAttribute::Options() const {
-  return NeedRow(object_, id_).Options;
+  return NeedRow(object_, id_).GetOptions();
 }
 
 bool IqvAttribute::SetName(std::string_view name) const {

@@ -81,7 +81,8 @@ auto IqvBookmark::WithItemOrRoot(Work work) const {
 template <class Work>
 auto IqvBookmark::WithItem(Work work) const {
   if (!item_) throw IqvException(IqvException::InvalidObject);
-  return WithItemOrRoot([&](qvPDFBookmark* item, Session& session) { return work(*item, session); });
+  return WithItemOrRoot(
+      [&](qvPDFBookmark* item, Session& session) { return work(*item, session); });
 }
 
 template <class Change>
@@ -163,8 +164,9 @@ bool IqvBookmark::ReachBookmark() const {
 // ---- The tree --------------------------------------------------------------------------
 
 IqvBookmark IqvBookmark::Parent() const {
-  return WithItem(
-      [](qvPDFBookmark& item, Session& session) { return Item::Handle(session, *item.GetParent()); });
+  return WithItem([](qvPDFBookmark& item, Session& session) {
+    return Item::Handle(session, *item.GetParent());
+  });
 }
 
 void IqvBookmark::SetParent(const IqvBookmark& parent) const {

@@ -45,7 +45,8 @@ class FOLVANE_API IqvBookmark {
   // False when it is no child of this one.
   bool RemoveChildEx(const IqvBookmark& child) const;
   // At the end when there is no child with that index. Without an object's name it leads to the
-  // object that was selected last, or to the current page; without a title it has the object's text.
+  // object that was selected last, or to the current page; without a title it has the object's
+  // text.
   IqvBookmark InsertChild(int index, std::string_view title, std::string_view object = {}) const;
 
  private:

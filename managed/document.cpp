@@ -75,7 +75,8 @@ bool IqvDocument::CanModify() const {
 }
 
 std::uint32_t IqvDocument::WarningLevel() const {
-  return WithDocument(*this, [](qvReportDoc& document) { return document.Pdf().GetWarningLevel(); });
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.Pdf().GetWarningLevel(); });
 }
 
 std::uint32_t IqvDocument::GetWarningLevel() {
@@ -188,12 +189,13 @@ bool IqvDocument::AutoRefresh() const {
 }
 
 void IqvDocument::SetAutoRefresh(bool refresh) {
-  WithDocument(*this,
-               [&](qvReportDoc&, Session& session) { session.Container().SetAutoRefresh(refresh); });
+  WithDocument(
+      *this, [&](qvReportDoc&, Session& session) { session.Container().SetAutoRefresh(refresh); });
 }
 
 qvRefreshEventReasons IqvDocument::RefreshEventReason() const {
-  return WithDocument(*this, [](qvReportDoc& document) { return document.GetRefreshEventReason(); });
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.GetRefreshEventReason(); });
 }
 
 void IqvDocument::SetRefreshEventReason(qvRefreshEventReasons reason, bool add) {

@@ -96,8 +96,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // The other document stays as it is; ArgumentException when it is modified.
   bool Append(const IqvDocument& other);
   bool Append(IqvStream& stream);
-  // Draws the pages on those of the other document, as IqvMergeOptions say. Of form data, the values
-  // go into the fields.
+  // Draws the pages on those of the other document, as IqvMergeOptions say. Of form data, the
+  // values go into the fields.
   bool Merge(const IqvDocument& other, std::uint32_t options = 0);
   bool Merge(IqvStream& stream, std::uint32_t options = 0);
 
@@ -219,7 +219,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
   // Empty when the page isn't there, the type can't be made, or CanModify is false. Without a name,
   // or with one that is taken, the document makes one: the object's Name says which.
-  IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type, int page_number);
+  IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
+                           int page_number);
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
   // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
   IqvObject ObjectByName(std::string_view name) const;

@@ -59,8 +59,7 @@ void NeedReadable(const IqvStream* stream) {
 
 // ---- Joining ----
 
-void NeedUnmodified(const IqvDocument& other, const std::string& joined,
-                            const std::string& join) {
+void NeedUnmodified(const IqvDocument& other, const std::string& joined, const std::string& join) {
   if (other.Modified()) {
     throw ArgumentException("The IqvDocument being " + joined + " has been modified. The " + join +
                             " will not work properly from modified documents. Please save and "
@@ -78,7 +77,8 @@ void NeedWritable(const IqvStream* stream) {
 }
 
 void ChooseOption(Session& session, IqvFileSaveOption option) {
-  if (option != IqvFileSaveOption::qvFileSaveDefault) session.StoreSetting(u"FileSaveOption", option);
+  if (option != IqvFileSaveOption::qvFileSaveDefault)
+    session.StoreSetting(u"FileSaveOption", option);
 }
 
 // The document is saved in that form for as long as this lives.
@@ -112,7 +112,9 @@ constexpr int file_in_use = 32;
 
 // Pages would be overwritten while they are still read from there.
 bool RefusesStream(Session& session, const IqvStream& stream) {
-  const auto is_it = [&](const std::weak_ptr<IqvStream>& kept) { return kept.lock().get() == &stream; };
+  const auto is_it = [&](const std::weak_ptr<IqvStream>& kept) {
+    return kept.lock().get() == &stream;
+  };
   if (std::ranges::none_of(session.kept_streams, is_it)) return false;
   session.save_result = {PDFSaveError::CannotWrite, file_in_use};
   return true;
@@ -309,7 +311,8 @@ bool IqvDocument::Save(IqvStream& stream, IqvFileSaveOption option) {
     NeedWritable(&stream);
     if (RefusesStream(session, stream)) return false;
     ChooseOption(session, option);
-    const qvPDFSaveResult result = document.SaveToStream(Adapt(Borrow(stream), StreamAccess::Write));
+    const qvPDFSaveResult result =
+        document.SaveToStream(Adapt(Borrow(stream), StreamAccess::Write));
     return FinishSave(session, result, &stream);
   });
 }

@@ -39,9 +39,9 @@ IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_vie
   // A copy shares fonts and pictures with its source, and these belong to one document.
   if (source.GetDocument() != this || !source.IsAlive()) return {};
   const qvRef<qvObject> original(Link::FindObject(source));
-  return Create(*this, {.name = qvString::FromUTF8(name),
-                        .page_number = page_number,
-                        .source = original.get()});
+  return Create(
+      *this,
+      {.name = qvString::FromUTF8(name), .page_number = page_number, .source = original.get()});
 }
 
 IqvObject IqvDocument::ObjectByName(std::string_view name) const {
@@ -78,7 +78,8 @@ void IqvDocument::SelectAllObjects(bool select) {
 }
 
 int IqvDocument::GetSelectedObjectCount() const {
-  return WithDocument(*this, [](qvReportDoc& document) { return document.GetSelectedObjectCount(); });
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.GetSelectedObjectCount(); });
 }
 
 IqvObject IqvDocument::GetLastSelectedObject() const {

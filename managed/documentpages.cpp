@@ -140,7 +140,7 @@ bool IqvDocument::RasterizePageRange(int first_page, int last_page, int dots_per
     for (int number = first_page; number <= last_page; ++number) {
       qvReportPage* const page = document.GetPage(IndexOf(number));
       if (!page) return E_FAIL;
-      if (page->Rasterize(dots_per_inch, color, compression) != S_OK)
+      if (page->Rasterize(dots_per_inch, color, static_cast<int>(compression)) != S_OK)
         throw ArgumentException("Page rasterization failed");
       document.SetModified(true);
     }
@@ -169,11 +169,13 @@ int IqvDocument::PageLength() const {
 }
 
 bool IqvDocument::SetPageWidth(int width) {
-  return WithDocument(*this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageWidth(width)); });
+  return WithDocument(
+      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageWidth(width)); });
 }
 
 bool IqvDocument::SetPageLength(int length) {
-  return WithDocument(*this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageLength(length)); });
+  return WithDocument(
+      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageLength(length)); });
 }
 
 IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {

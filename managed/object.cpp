@@ -161,7 +161,8 @@ IqvPage IqvObject::GetPage() const {
 
 std::string IqvObject::DelimitedText(int left, int top, int right, int bottom) const {
   return WithPageObject(*this, [&](qvPDFObject& object, Session&) {
-    const qvRectF area{static_cast<float>(left), static_cast<float>(top), static_cast<float>(right), static_cast<float>(bottom)};
+    const qvRectF area{static_cast<float>(left), static_cast<float>(top), static_cast<float>(right),
+                       static_cast<float>(bottom)};
     return object.GetObjectDelimitedText(area).ToUTF8();
   });
 }

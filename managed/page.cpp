@@ -18,29 +18,25 @@ qvPageFormat ReadFormat(const IqvObject& owner) {
   });
 }
 
+// A page takes it as an attribute, so that its objects follow and the change can be undone.
 template <class Change>
-void ChangeFormat(const IqvObject& owner, Change change) {
+void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int value, Change change) {
   if (!owner) return;
-  qvPageFormat format = ReadFormat(owner);
-  change(format);
   With(owner, [&](qvObject& object, Session& session) {
-    if (auto* const page = dynamic_cast<qvReportPage*>(&object))
-      session.Document().SetPageFormat(static_cast<std::size_t>(page->GetPage()), format);
+    if (object.GetType() == qvObjectTypePage)
+      object.SetAttribute(attribute, value);
     else
-      session.Document().Pdf().GetPageFormat() = format;
+      change(session.Document().Pdf().GetPageFormat());
   });
 }
 
-void Resize(const IqvObject& owner, int width, int length) {
-  if (!qvReportPage::IsPossibleSize(width, length)) throw ArgumentException("IqvPageFormat: size is invalid");
-  if (owner.Type() == qvObjectTypePage) {
-    With<qvReportPage>(owner, [&](qvReportPage& page, Session&) { page.SetSize(width, length); });
-    return;
-  }
-  ChangeFormat(owner, [&](qvPageFormat& format) {
-    format.Width = width;
-    format.Length = length;
-  });
+void NeedPossibleSize(int length) {
+  if (!qvReportPage::IsPossibleSize(length, length))
+    throw ArgumentException("IqvPageFormat: size is invalid");
+}
+
+bool IsWide(const qvPageFormat& format) {
+  return format.GetDisplayedWidth() > format.GetDisplayedLength();
 }
 
 // For members that the document has too; they take the page's number.
@@ -58,7 +54,8 @@ int IqvPageFormat::Width() const {
 }
 
 void IqvPageFormat::SetWidth(int width) const {
-  if (owner_) Resize(owner_, width, Length());
+  NeedPossibleSize(width);
+  ChangeFormat(owner_, u"Width", width, [&](qvPageFormat& format) { format.Width = width; });
 }
 
 int IqvPageFormat::Length() const {
@@ -66,17 +63,18 @@ int IqvPageFormat::Length() const {
 }
 
 void IqvPageFormat::SetLength(int length) const {
-  if (owner_) Resize(owner_, Width(), length);
+  NeedPossibleSize(length);
+  ChangeFormat(owner_, u"Length", length, [&](qvPageFormat& format) { format.Length = length; });
 }
 
 bool IqvPageFormat::Landscape() const {
-  if (!owner_) return false;
-  const qvPageFormat format = ReadFormat(owner_);
-  return format.IsQuarterTurn() || format.IsLandscape();
+  return owner_ && IsWide(ReadFormat(owner_));
 }
 
 void IqvPageFormat::SetLandscape(bool landscape) const {
-  ChangeFormat(owner_, [&](qvPageFormat& format) { format.SetLandscape(landscape); });
+  ChangeFormat(owner_, u"Landscape", landscape, [&](qvPageFormat& format) {
+    if (IsWide(format) != landscape) format.SetLandscape(!format.IsLandscape());
+  });
 }
 
 int IqvPageFormat::PaperBin() const {
@@ -84,7 +82,7 @@ int IqvPageFormat::PaperBin() const {
 }
 
 void IqvPageFormat::SetPaperBin(int bin) const {
-  ChangeFormat(owner_,
+  ChangeFormat(owner_, u"PaperBin", bin,
                [&](qvPageFormat& format) { format.PaperBin = static_cast<std::int16_t>(bin); });
 }
 
@@ -107,9 +105,8 @@ IqvDuplexPrinting IqvPageFormat::Duplex() const {
 
 void IqvPageFormat::SetDuplex(IqvDuplexPrinting duplex) const {
   if (!owner_) return;
-  WithDocument(owner_, [&](qvReportDoc& document) {
-    document.SetAttribute(u"DuplexPrinting", duplex);
-  });
+  WithDocument(owner_,
+               [&](qvReportDoc& document) { document.SetAttribute(u"DuplexPrinting", duplex); });
 }
 
 // ---- Pages -----------------------------------------------------------------------------

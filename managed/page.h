@@ -23,7 +23,7 @@ class FOLVANE_API IqvPageFormat {
   void SetWidth(int width) const;
   int Length() const;
   void SetLength(int length) const;
-  // Whether pages are turned by a quarter.
+  // Whether it is shown wider than long; a change exchanges width and length.
   bool Landscape() const;
   void SetLandscape(bool landscape) const;
   int PaperBin() const;

@@ -31,8 +31,8 @@ class FOLVANE_API IqvValue {
   IqvValue() = default;
   IqvValue(std::same_as<bool> auto value) : value_(value) {}
   template <class Number>
-  requires(std::is_integral_v<Number> && !std::same_as<Number, bool>) || std::is_enum_v<Number>
-  IqvValue(Number value) : value_(static_cast<int>(value)) {}
+  requires(std::is_integral_v<Number> && !std::same_as<Number, bool>) ||
+      std::is_enum_v<Number> IqvValue(Number value) : value_(static_cast<int>(value)) {}
   IqvValue(std::floating_point auto value) : value_(static_cast<double>(value)) {}
   IqvValue(const char* text) : value_(std::string(text)) {}
   IqvValue(std::string_view text) : value_(std::string(text)) {}

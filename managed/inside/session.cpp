@@ -41,7 +41,8 @@ void Session::RunPlain(const std::function<void()>& work) {
 }
 
 void Session::NeedRest() const {
-  if (container_.IsAsking()) throw IqvException("Not possible while the engine waits for a handler");
+  if (container_.IsAsking())
+    throw IqvException("Not possible while the engine waits for a handler");
 }
 
 void Session::BeginAnew() {

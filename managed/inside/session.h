@@ -1,6 +1,6 @@
-// All that stands behind one IqvDocument: the engine's document, its undo stacks and its road to the
-// host. The IqvDocument owns it; each running call holds it too, so a handler may close the document
-// that called it.
+// All that stands behind one IqvDocument: the engine's document, its undo stacks and its road to
+// the host. The IqvDocument owns it; each running call holds it too, so a handler may close the
+// document that called it.
 #pragma once
 
 #include <list>

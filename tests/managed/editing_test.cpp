@@ -104,10 +104,10 @@ TEST(Editing, PageOperationsAndTheirUndo) {
   IqvDocument document = MakePages(3);
   const IqvPage second = document.GetPage(2);
   const SavedFile before(document);
-  ASSERT_TRUE(document.DuplicatePage(1));     // 1 1 2 3
-  ASSERT_TRUE(document.MovePages(3, 2, 1));   // 2 3 1 1
-  ASSERT_TRUE(document.DeletePage(2));        // 2 1 1
-  ASSERT_TRUE(document.AddPage(1));           // 2 - 1 1
+  ASSERT_TRUE(document.DuplicatePage(1));    // 1 1 2 3
+  ASSERT_TRUE(document.MovePages(3, 2, 1));  // 2 3 1 1
+  ASSERT_TRUE(document.DeletePage(2));       // 2 1 1
+  ASSERT_TRUE(document.AddPage(1));          // 2 - 1 1
   ASSERT_TRUE(second.Rotate(IqvRotatePageOption::qvRotatePageRight));
   EXPECT_EQ(second.PageNumber(), 1);
   EXPECT_TRUE(second.GetPageFormat().Landscape());
@@ -166,8 +166,11 @@ TEST(Editing, RasterizedPagesLookTheSameAndSayNothing) {
 TEST(Editing, DrawsIntoTheHostsPixels) {
   IqvDocument document;
   std::vector<std::uint32_t> pixels(100 * 50, 0xFFFFFFFF);
-  EXPECT_THAT([&] { document.DrawCurrentPage({pixels, 100}); },
-              Throws<IqvException>("Failed to draw the current page"));
+  EXPECT_THAT(
+      [&] {
+        document.DrawCurrentPage({pixels, 100});
+      },
+      Throws<IqvException>("Failed to draw the current page"));
   document.InitBlank();
   const IqvObject box = document.CurrentPage().CreateObject(qvObjectTypeFrame);
   box.SetCoordinates({2000, 2000, 2400, 2400});

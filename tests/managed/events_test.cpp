@@ -102,9 +102,8 @@ TEST(Events, AHandlerThatThrowsLeavesDocumentAndFileAsTheyWere) {
   }
   EXPECT_EQ(SavedFile(document).Texts().size(), 3u);
 
-  document.Events().LoadPage.Add([](auto*, IqvEventArgs& page) {
-    return page.value == 2 ? throw Own() : 1;
-  });
+  document.Events().LoadPage.Add(
+      [](auto*, IqvEventArgs& page) { return page.value == 2 ? throw Own() : 1; });
   EXPECT_THROW(document.Open(file.Path()), Own);
   EXPECT_EQ(document.PageCount(), 0);
 }

@@ -110,8 +110,8 @@ TEST(Opening, TheFirstPageNeedsLittleOfALongFile) {
 }
 
 TEST(Opening, WhatCanBeDrawnIsDrawnAndTheRestReported) {
-  const auto bytes = SoundFileOf({"BT /F 12 Tf (sound) Tj ET",
-                                  "Q Q /Missing Do q q BT /F 12 Tf 10 10 Td (still here) Tj ET"});
+  const auto bytes = SoundFileOf(
+      {"BT /F 12 Tf (sound) Tj ET", "Q Q /Missing Do q q BT /F 12 Tf 10 10 Td (still here) Tj ET"});
   IqvSpanStream stream(bytes);
   IqvDocument document;
   ASSERT_TRUE(document.Open(stream));
@@ -167,8 +167,8 @@ TEST(Saving, AFormHoldsForOneSave) {
 
 TEST(Saving, PageByPageIntoSeveralFiles) {
   IqvDocument document = MakePages(3);
-  const auto single = std::make_shared<IqvMemoryStream>(), odd = std::make_shared<IqvMemoryStream>(),
-             even = std::make_shared<IqvMemoryStream>();
+  const auto single = std::make_shared<IqvMemoryStream>(),
+             odd = std::make_shared<IqvMemoryStream>(), even = std::make_shared<IqvMemoryStream>();
   ASSERT_TRUE(document.StartSave(single) && document.SavePage(document.GetPage(3)));
   EXPECT_EQ(document.StartSaveEx(odd), 0);
   ASSERT_TRUE(document.SavePageNumber(1) && document.EndSave());
@@ -198,8 +198,8 @@ TEST(Joining, TheOtherDocumentStaysAsItIs) {
   IqvDocument stamp;
   stamp.InitBlank();
   AddText(stamp.GetPage(1), "DRAFT", {1440, 5000, 5000, 6000});
-  EXPECT_THAT([&] { document.Merge(stamp); },
-              testing::ThrowsMessage<ArgumentException>(HasSubstr("being merged has been modified")));
+  EXPECT_THAT([&] { document.Merge(stamp); }, testing::ThrowsMessage<ArgumentException>(
+                                                  HasSubstr("being merged has been modified")));
   ASSERT_TRUE(stamp.Merge(other, qvMergeCyclic | qvMergeOver));
   other = IqvDocument();
   EXPECT_THAT(SavedFile(stamp).Texts(), ElementsAre("Page 1 DRAFT", "Page 2 DRAFT"));

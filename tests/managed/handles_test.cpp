@@ -24,8 +24,7 @@ TEST(Handles, FollowTheirObjectThroughDeletionAndUndo) {
 
 TEST(Handles, OutliveTheirDocument) {
   const std::function<void(std::optional<IqvDocument>&)> ends[] = {
-      [](auto& document) { document.reset(); },
-      [](auto& document) { document->InitBlank(); },
+      [](auto& document) { document.reset(); }, [](auto& document) { document->InitBlank(); },
       [](auto& document) { document->Open(TestFile("examples/letter.pdf")); },
       [](auto& document) { *document = IqvDocument(); }};
   for (const auto& end : ends) {

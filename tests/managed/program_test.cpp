@@ -8,9 +8,10 @@ CommandResult Folvane(const std::string& words) {
 }
 
 TEST(Program, InfoAndText) {
-  EXPECT_THAT(Folvane("info examples/letter.pdf").output,
-              testing::EndsWith("\"pages\": 2, \"encrypted\": false, \"title\": \"A letter from the "
-                                "hills\", \"warnings\": 0, \"sizes\": [[595, 842], [842, 595]]}\n"));
+  EXPECT_THAT(
+      Folvane("info examples/letter.pdf").output,
+      testing::EndsWith("\"pages\": 2, \"encrypted\": false, \"title\": \"A letter from the "
+                        "hills\", \"warnings\": 0, \"sizes\": [[595, 842], [842, 595]]}\n"));
   EXPECT_THAT(Folvane("text examples/letter.pdf").output,
               AllOf(HasSubstr("“so”. Price: 20 €.\n"), HasSubstr("\fP.S.")));
   EXPECT_THAT(Folvane("text examples/letter.pdf --page 2").output, testing::StartsWith("P.S."));
@@ -18,7 +19,8 @@ TEST(Program, InfoAndText) {
 
 TEST(Program, DrawsEachPage) {
   const TemporaryFolder folder;
-  ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "%d.png")).status, 0);
+  ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "%d.png")).status,
+            0);
   const auto width_of = [&](const char* name) {
     const std::vector<std::uint8_t> png = ReadFileBytes(folder / name);
     return png.at(18) * 256 + png.at(19);

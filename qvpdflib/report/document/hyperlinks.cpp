@@ -51,7 +51,8 @@ qvRef<qvPDFAnnot> MakeLink(qvReportDoc& document, const qvString& target) {
   const bool is_marked = target.GetAt(0) == u'#';
   const qvString name = is_marked ? target.Mid(1) : target;
   qvRef<qvPDFBookmark> bookmark(document.FindBookmark(name));
-  if (!bookmark && !is_marked && name.FindA("Pages[", 0, false) != 0) return MakeAddressLink(target);
+  if (!bookmark && !is_marked && name.FindA("Pages[", 0, false) != 0)
+    return MakeAddressLink(target);
   if (!bookmark) {
     bookmark = qvMakeRef<qvPDFBookmark>();
     document.SetBookmarkTarget(*bookmark, name);
@@ -81,9 +82,9 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
     return qvGetRegisteredFontName(text->GetRun(run).format.Get(TextAttribute::Name));
   };
   const qvString& whole = object.GetHyperLink();
-  const bool has_own = text && text->UsesAttribute(TextAttribute::Name) &&
-                       (whole.IsEmpty() || !text->IsAttributeUniform(TextAttribute::Name, 0,
-                                                                     text->GetLength() - 1));
+  const bool has_own =
+      text && text->UsesAttribute(TextAttribute::Name) &&
+      (whole.IsEmpty() || !text->IsAttributeUniform(TextAttribute::Name, 0, text->GetLength() - 1));
   if (!has_own) {
     if (!whole.IsEmpty()) links.push_back({object.GetCoveredRect(), whole});
     return;

@@ -110,7 +110,8 @@ std::vector<qvFontRecord> ReadFonts(const qvString& fonts) {
 // The sizes above the one that most of the text has, from the largest down.
 std::vector<qvFontRecord> GuessFonts(const Text& text) {
   const auto& sizes = text.characters_by_size;
-  const auto body = std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; });
+  const auto body =
+      std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; });
   std::vector<qvFontRecord> records;
   for (auto size = sizes.rbegin(); size != sizes.rend() && size->first > body->first; ++size)
     records.push_back({.face_name = {}, .size = static_cast<std::int32_t>(size->first * 10000)});
@@ -133,7 +134,8 @@ bool Matches(const qvFontRecord& font, const qvShownLine::Look& look) {
 qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvString& target) {
   auto bookmark = qvMakeRef<qvPDFBookmark>(title);
   qvString name = target;
-  if (name.IsEmpty() && GetSelectedObjectCount() != 0) name = GetSelectedObjects().back()->NeedName();
+  if (name.IsEmpty() && GetSelectedObjectCount() != 0)
+    name = GetSelectedObjects().back()->NeedName();
   const qvPDFObject* const object = name.IsEmpty() ? nullptr : FindPlace(*this, name);
   if (title.IsEmpty() && object && object->GetText()) {
     bookmark->Title = *object->GetText();

@@ -88,6 +88,7 @@ void qvReportDoc::SetCopies(int copies) {
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
+  PrepareBookmarks();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();
@@ -146,8 +147,8 @@ qvPDFSaveResult qvReportDoc::ChoosePages() {
     if (answer < 0) break;
     if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
   }
-  container_->Fire_ProcessingProgress(nullptr, -1, 0);
-  if (chosen.empty()) return {PDFSaveError::Cancelled};
+  const bool goes_on = container_->Fire_ProcessingProgress(nullptr, -1, 0);
+  if (!goes_on || chosen.empty()) return {PDFSaveError::Cancelled};
   if (!wants_all || chosen.size() < wanted.size()) Pdf().GetSaveSettings().pages = chosen;
   return {};
 }

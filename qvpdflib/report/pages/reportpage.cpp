@@ -102,6 +102,7 @@ qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
   auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
   copy->CopyFrom(*pdf_.get());
   copy->TakePreparedContent(*pdf_.get());
+  AddLinksTo(*copy);
   return copy;
 }
 
