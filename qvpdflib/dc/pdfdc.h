@@ -61,6 +61,7 @@ class qvPdfDC : public qvDC {
   bool DrawXObject(const qvXObjectPlacement& placement) override;
 
   float DrawText(const qvTextRun& run) override;
+  void DrawCodes(const qvContentText& text) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                   std::span<const qvPlacedGlyph> glyphs) override;
   void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,

@@ -91,6 +91,19 @@ void qvPdfDC::DrawRules(const qvTextLine& line) {
   State() = kept;
 }
 
+// With the font of the document, so that it stays the same text for all who read it.
+void qvPdfDC::DrawCodes(const qvContentText& text) {
+  const double size = Rounded(std::hypot(text.em_to_page.c, text.em_to_page.d) / 20, 1e3);
+  if (color_suspended_ || qvClipsToText(State().text_render_mode) || !(size > 0)) {
+    return qvDC::DrawCodes(text);
+  }
+  ShowGlyphs({.font = const_cast<qvPDFFont&>(text.font),
+              .size = size,
+              .text_to_page = qvMatrix::Scale(1 / size, 1 / size).Then(text.em_to_page),
+              .codes = text.codes,
+              .places = text.places});
+}
+
 void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                          std::span<const qvPlacedGlyph> glyphs) {
   const double size = std::hypot(em_to_page.c, em_to_page.d) / 20;
@@ -168,7 +181,9 @@ void qvPdfDC::PrepareText(const GlyphRun& run) {
   const GraphicsState& state = State();
   const bool fills = qvFillsText(state.text_render_mode);
   const bool strokes = qvStrokesText(state.text_render_mode) && state.pen.IsVisible();
-  const qvPdfPaint fill{qvFill::Solid(state.text_color), nullptr};
+  // The document's colour stands for the brush, and so for a text of the brush's colour.
+  const qvFill plain = qvFill::Solid(state.text_color);
+  const qvPdfPaint fill{plain, state.fill == plain ? state.fill_color : nullptr};
   const qvPdfPaint stroke{qvFill::Solid(state.pen.GetColor()), state.stroke_color};
   Prepare(fills ? &fill : nullptr, state.transparency.fill_alpha, strokes ? &stroke : nullptr,
           state.transparency.stroke_alpha);

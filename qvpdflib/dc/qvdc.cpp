@@ -69,3 +69,7 @@ bool qvDC::SetTransparency(const qvTransparency& transparency) {
 void qvDC::ResetState(const qvRect& page, float pen_width) {
   states_.Reset(GraphicsState::ForPage(page, pen_width));
 }
+
+void qvDC::DrawCodes(const qvContentText& text) {
+  text.font.LayoutGlyphRun(*this, text.em_to_page, text.codes, text.places);
+}

@@ -84,6 +84,9 @@ class qvDC : public IqvGlyphTarget {
   virtual float DrawText(const qvTextRun& run) { return run.x; }
   // True when the device took the characters; otherwise their glyphs follow.
   virtual bool TakeText(const qvContentText& /*text*/) { return false; }
+  // Codes of a font at their places, painted in the same way. Their glyphs, unless the device can
+  // keep font and codes.
+  virtual void DrawCodes(const qvContentText& text);
   // What was drawn in clipping text modes since the last call becomes one clip.
   virtual void ApplyTextClip() {}
 

@@ -35,6 +35,14 @@ qvRef<qvPDFFont> qvAppearanceFonts::Get(std::u16string_view key, int angle, int 
   return font;
 }
 
+std::vector<qvRef<qvPDFFont>> qvAppearanceFonts::GetFontsInUse() const {
+  std::vector<qvRef<qvPDFFont>> fonts;
+  for (const auto& [style, font] : faces_) {
+    if (font) fonts.emplace_back(font);
+  }
+  return fonts;
+}
+
 std::u16string qvMakeFontKey(const qvPDFFont& font) {
   const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
   qvFontRecord record;

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 #include <tuple>
+#include <vector>
 
 #include "core/fontnames.h"
 #include "fonts/facefont.h"
@@ -21,6 +22,8 @@ class qvAppearanceFonts {
   // Angle in tenths of a degree, horizontal scale in percent: texts that differ in them have fonts
   // of their own. Null for a key that can't be read, and on a machine without fonts.
   qvRef<qvPDFFont> Get(std::u16string_view key, int angle = 0, int horizontal_scale = 100);
+  // One for each face that was asked for.
+  std::vector<qvRef<qvPDFFont>> GetFontsInUse() const;
 
  private:
   using Style = std::tuple<std::string, int, bool, bool>;  // file, face, thickened, slanted

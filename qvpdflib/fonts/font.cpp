@@ -183,6 +183,23 @@ bool qvPDFFont::LookupCharCode(char32_t character, std::uint32_t& code) const {
   return GetCodes().FindCode(character, code);
 }
 
+std::optional<char16_t> qvPDFFont::FindShownCode(char32_t character) const {
+  const qvFontCodes& all = GetCodes();
+  std::uint32_t code = 0;
+  if (!all.FindCode(character, code) || code > 0xFFFF) return std::nullopt;
+  const qvFontCodes::Glyph& glyph = all.GetGlyph(code);
+  const auto& face = glyph.other_face ? glyph.other_face : all.GetProgram().face;
+  const auto has_figure = [&] {
+    if (face) return glyph.glyph != 0 && !face->Outline(glyph.glyph)->IsEmpty();
+    const qvPDFCoreObject* const procedures = GetRoot().CharProcs.Get();
+    return procedures && !procedures->Get(all.GetName(code)).IsEmpty();
+  };
+  // A blank needs no figure, but must not show the one that stands for missing glyphs.
+  const bool is_blank = character == ' ' && (!face || face->Outline(glyph.glyph)->IsEmpty());
+  if (glyph.advance <= 0 || !(is_blank || has_figure())) return std::nullopt;
+  return static_cast<char16_t>(code);
+}
+
 bool qvPDFFont::EncodeText(std::u16string_view text, std::string& bytes) const {
   const qvFontCodes& all = GetCodes();
   bool complete = true;

@@ -30,6 +30,10 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
       ASSERT_EQ(object->GetAttribute(row, value), S_OK);
       AttributeValue usual = qvDefaultValue(row);
       ASSERT_TRUE(value.FitTo(row.Type) && usual.FitTo(row.Type));
+      if (row.Type == AttributeType::Object && row.Default.number != 0) {
+        value = value.Take<qvRef<qvObject>>()->GetType();
+        usual = row.Default.number;
+      }
       EXPECT_EQ(value, usual) << type << " " << row.Id;
     }
     AttributeValue own_type;

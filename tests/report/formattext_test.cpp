@@ -84,7 +84,7 @@ class Recorder : public qvDC {
   float DrawText(const qvTextRun& run) override {
     drawn.push_back(run.text->ToUTF8());
     places.push_back(run.x);
-    blanks.push_back(run.word_spacing);
+    blanks.push_back(static_cast<float>(run.adjustments.size()));
     return run.x;
   }
   std::vector<std::string> drawn;

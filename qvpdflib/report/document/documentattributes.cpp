@@ -6,8 +6,10 @@
 #include "report/document/enginestate.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportfont.h"
 #include "report/model/factory.h"
 #include "report/model/objectrows.h"
+#include "report/objects/pagenumbers.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -64,6 +66,16 @@ constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& d
 constexpr AttributeAccess layer_configurations =
     qvAccess<qvReportDoc>([](const qvReportDoc& document) {
       return const_cast<qvReportDoc&>(document).GetLayers().ListConfigurations();
+    });
+constexpr AttributeAccess fonts = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return qvReportFont::List(const_cast<qvReportDoc&>(document));
+});
+constexpr AttributeAccess page_numbers = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) {
+      return qvRef<qvObject>(&const_cast<qvReportDoc&>(document).GetPageNumbers());
+    },
+    [](qvReportDoc& document, AttributeValue&& value) {
+      document.SetPageNumbers(value.Take<qvRef<qvObject>>());
     });
 constexpr AttributeAccess allowed_actions = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return document.GetAllowedActions(); },
@@ -184,9 +196,9 @@ constexpr Attribute rows[] = {
     At(page_count, {39, 0, u"PageCount", Type::Int32, 0, 0xe}),
     At(current_page, {40, 0, u"CurrentPage", Type::Int32, 0, 0xe}),
     At(pages, {44, 0, u"Pages", Type::ObjArray, {}, 0x4f}),
-    Row{45, 0, u"Fonts", Type::ObjArray, {}, 0x9},
+    At(fonts, {45, 0, u"Fonts", Type::ObjArray, {}, 0x9}),
     Row{46, 'A', u"MeasurementUnit", Type::Int16, 0, 0x8d},
-    Row{47, 0, u"PageNumbers", Type::Object, 0, 0x1, {}, u"qvPageNumbers object"},
+    At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 35, 0x1, {}, u"qvPageNumbers object"}),
     Row{48, 0, u"TraySelection", Type::Int32, 0, 0},
     Row{49, 0, u"FormToBinMap", Type::String, {}, 0},
     Row{50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"},

@@ -4,7 +4,6 @@
 
 #include "dc/canvaspng.h"
 #include "dc/windowsdc.h"
-#include "fonts/appearancefonts.h"
 #include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/pagenumbers.h"
@@ -46,7 +45,7 @@ bool IsField(const qvPDFObject& object) {
 // Only for the kinds of which pages hold many, and whose reach beyond their rectangle is known.
 bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
   if (area.IsEmpty() || object.IsAnnotation()) return false;
-  const qvRectF box = object.GetBoundRect().Normalized();
+  const qvRectF box = object.GetCoveredRect();
   const qvPen& pen = object.GetPen();
   constexpr float usual_miter_limit = 10;
   constexpr float rounding = 200;  // a pixel of a thumbnail
@@ -55,7 +54,7 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
     case qvObjectTypePolygon:
     case qvObjectTypePicture:
       break;
-    case qvObjectTypeText:  // glyphs stand out, and a text may be turned about its corner
+    case qvObjectTypeText:  // glyphs stand out
       reach += std::max(box.Width(), box.Height());
       break;
     default:
@@ -89,11 +88,7 @@ class PageDrawing {
 
   void Draw(qvReportDoc& document, std::size_t index) {
     DrawPage(document, index);
-    AttributeValue numbers;
-    document.GetAttribute(u"PageNumbers", numbers);
-    const auto object = numbers.Take<qvRef<qvObject>>();
-    if (auto* const shown = dynamic_cast<qvPageNumbers*>(object.get()))
-      shown->DrawForPage(dc_, index);
+    if (document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
     DrawMarks();
   }
 
@@ -283,18 +278,4 @@ HRESULT qvReportDoc::GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int z
   };
   return canvas && qvWritePng(*canvas, append, static_cast<int>(std::lround(density))) ? S_OK
                                                                                        : E_FAIL;
-}
-
-// ---- Fonts ----
-
-qvRef<qvPDFFont> qvReportDoc::CreateAppearanceFont(const qvString& font_key, int angle,
-                                                   int horizontal_scale) {
-  qvReportDoc& top = topDocument();
-  if (!top.fonts_) top.fonts_ = std::make_unique<qvAppearanceFonts>();
-  std::u16string key = font_key.ToWide();
-  AttributeValue usual;
-  if (key.empty() && SUCCEEDED(top.GetAttribute(u"DefaultFont", usual))) {
-    key = usual.ToString().ToWide();
-  }
-  return top.fonts_->Get(key, angle, horizontal_scale);
 }

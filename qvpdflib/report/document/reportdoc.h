@@ -28,11 +28,13 @@ class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
 class qvFieldEx;
+class qvPageNumbers;
 class qvPDFAction;
 class qvPDFBookmark;
 class qvPDFClassTable;
 class qvPDFProperties;
 class qvReportDoc;
+class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
 class qvUndoManager;
@@ -340,10 +342,29 @@ class qvReportDoc : public qvPDFObject {
                                                qvPDFObject* object, int zoom);
   // UTF-8, in the order in which it is drawn: with annotations and fields.
   std::string GetPageText(std::size_t page);
+
+  // ---- Fonts and page numbers (texts.cpp) ----
+  qvString GetDefaultFontKey();
   // A font for the text of objects, made by a font key or shared; null when there is none. An
   // empty key stands for the document's default font.
   qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,
                                         int horizontal_scale = 100);
+  // The font that the current page calls so (a "TextFontId"), or else the one for that key.
+  qvRef<qvPDFFont> FindFont(const qvString& name);
+  // Those of all pages and of the form, then those that the texts of objects have used.
+  std::vector<qvRef<qvPDFFont>> CollectFonts();
+  // One of these, by its name with or without the tag of a subset; null when there is none.
+  qvRef<qvReportFont> GetFontByName(const qvString& name);
+  // As the attributes of qvPageNumbers say.
+  HRESULT SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
+                           const qvString& font_key, std::int32_t horizontal_margin,
+                           std::int32_t vertical_margin, COLORREF color, std::int32_t first_page,
+                           const qvString& format);
+  qvPageNumbers& GetPageNumbers();
+  void SetPageNumbers(qvRef<qvObject> numbers);  // any other object: none are shown
+  bool HasPageNumbers() const;
+  // What draws the number of that page, until the next call; null when the page has none.
+  qvRef<qvPDFObject> GetPageNumber(std::size_t page);
 
   // ---- Names ----
   // The name stays when no other object has it. Otherwise, and without one, the first free number
@@ -500,4 +521,5 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
+  qvRef<qvObject> page_numbers_;              // a qvPageNumbers; made on first use
 };

@@ -19,6 +19,7 @@
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -61,7 +62,7 @@ constexpr Row rows[] = {
     {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
     {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
-    {qvObjectTypeText, u"qvText"},
+    {qvObjectTypeText, u"qvText", Make<qvText>},
     {qvObjectTypeField, u"qvField"},
     {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},

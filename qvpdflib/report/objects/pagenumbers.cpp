@@ -46,11 +46,15 @@ const AttributeTable& qvPageNumbers::GetAttributeTable() const {
   return table;
 }
 
+bool qvPageNumbers::IsShown() const {
+  return position_ > Position::qvPageNumbersPositionNoPageNumbers &&
+         position_ <= Position::qvPageNumbersPositionBottomRight;
+}
+
 std::u16string qvPageNumbers::GetTextForPage(std::size_t page, std::size_t page_count) const {
   const std::int64_t real_number = static_cast<std::int64_t>(page) + 1;
   const std::int64_t first = first_page_;
-  if (position_ == Position::qvPageNumbersPositionNoPageNumbers || std::abs(first) > real_number)
-    return {};
+  if (!IsShown() || std::abs(first) > real_number) return {};
   const std::int64_t number = first >= 0 ? real_number + 1 - first : real_number;
 
   std::u16string text;

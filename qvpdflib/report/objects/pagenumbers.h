@@ -1,5 +1,6 @@
-// The number that a document prints on its pages: "Page 3 of 10". One object serves all pages; the
-// document keeps it in its attribute "PageNumbers".
+// The number that a document prints on its pages: "Page 3 of 10". One object serves all pages, and
+// draws the number of the one that it is said to lie on; the document keeps it in its attribute
+// "PageNumbers".
 #pragma once
 
 #include "core/vocabulary.h"
@@ -13,6 +14,7 @@ class qvPageNumbers : public qvPDFObject {
 
   const AttributeTable& GetAttributeTable() const override;
 
+  bool IsShown() const;
   // Empty on pages without a number. Pages count from 0.
   std::u16string GetTextForPage(std::size_t page, std::size_t page_count) const;
   void DrawForPage(qvDC& dc, std::size_t page);

@@ -28,6 +28,15 @@ std::int32_t Rounded(float value) {
   return static_cast<std::int32_t>(std::lround(std::clamp(value, -most, most)));
 }
 
+qvRect Rounded(const qvRectF& rect) {
+  return {Rounded(rect.left), Rounded(rect.top), Rounded(rect.right), Rounded(rect.bottom)};
+}
+
+qvPoint Turned(qvPoint point, const qvMatrix& turn) {
+  const qvPointF turned = turn.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
+  return {Rounded(turned.x), Rounded(turned.y)};
+}
+
 bool IsNear(qvPoint a, qvPoint b) {
   return std::abs(std::int64_t{a.x} - b.x) <= handle_reach &&
          std::abs(std::int64_t{a.y} - b.y) <= handle_reach;
@@ -129,7 +138,7 @@ void qvPDFObject::Init() {
 // ---- Members ----
 
 qvRect qvPDFObject::GetIntegerRect() const {
-  return {Rounded(rect_.left), Rounded(rect_.top), Rounded(rect_.right), Rounded(rect_.bottom)};
+  return Rounded(rect_);
 }
 
 void qvPDFObject::SetBoundRect(const qvRect& rect) {
@@ -288,7 +297,7 @@ void qvPDFObject::Draw(qvDC& dc) {
   if (flags_.clips_to_boundaries) {
     const auto& quads = GetQuadPoints();
     if (quads.empty() || quads.size() % 4 != 0) {
-      clip = qvClip::Rectangle(std::move(clip), rect_.Normalized());
+      clip = qvClip::Rectangle(std::move(clip), GetCoveredRect());
     } else {
       qvPathBuilder area;
       qvAddQuads(area, quads);
@@ -338,8 +347,16 @@ void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   if (border.style == qvObjectBorder::Style::Underline) {
     dc.DrawLine(rect_.left, rect_.bottom, rect_.right, rect_.bottom);
   } else {
-    dc.DrawRectangle(rect_);
+    DrawTurnedRect(dc);
   }
+}
+
+void qvPDFObject::DrawTurnedRect(qvDC& dc) const {
+  const qvMatrix turn = GetTurn();
+  if (turn.IsIdentity()) return dc.DrawRectangle(rect_);
+  qvPathBuilder outline;
+  outline.AddRectangle(rect_);
+  dc.DrawPath(outline.Finish()->Transformed(turn), FillRule::Winding);
 }
 
 void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
@@ -347,20 +364,21 @@ void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
   if (!force && !ShowsMarks(dc)) return;
   dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawOutline(qvDC& dc) {
   dc.SelectPen(qvPen(1, mark_color));
   dc.SelectBrush(qvFill::None());
-  dc.DrawRectangle(rect_);
+  DrawTurnedRect(dc);
 }
 
 void qvPDFObject::DrawHandles(qvDC& dc) {
   const auto points = HandlePoints(GetIntegerRect());
   const std::size_t count = flags_.edge_handles ? 8 : 4;
+  const qvMatrix turn = GetTurn();
   for (std::size_t i = 0; i < count; ++i)
-    DrawHandle(dc, points[i]);
+    DrawHandle(dc, Turned(points[i], turn));
 }
 
 void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
@@ -380,6 +398,7 @@ void qvPDFObject::DrawHandle(qvDC& dc, qvPoint point) const {
 int qvPDFObject::HitTestHandle(qvPoint point) const {
   const qvRect rect = GetIntegerRect().Normalized();
   if (rect == qvRect()) return Nowhere;
+  point = Turned(point, GetTurn().Inverse().value_or(qvMatrix()));
   if (flags_.selected) {
     const auto points = HandlePoints(rect);
     const std::size_t count = flags_.edge_handles ? 8 : 4;
@@ -394,13 +413,13 @@ int qvPDFObject::HitTestHandle(qvPoint point) const {
 }
 
 bool qvPDFObject::IsInsideRect(const qvRect& rect) const {
-  const qvRect own = GetIntegerRect().Normalized();
+  const qvRect own = Rounded(GetCoveredRect());
   return own.left >= rect.left && own.right <= rect.right && own.top >= rect.top &&
          own.bottom <= rect.bottom;
 }
 
 bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
-  qvRect own = GetIntegerRect().Normalized();
+  qvRect own = Rounded(GetCoveredRect());
   own.right = std::max(own.right, own.left + 1);
   own.bottom = std::max(own.bottom, own.top + 1);
   return !own.Intersected(rect).IsEmpty();
@@ -409,8 +428,7 @@ bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
 // ---- Moving ----
 
 void qvPDFObject::ConstrainRect(qvRectF& rect) const {
-  const qvString* const text = GetText();
-  if (text && !text->IsEmpty()) {
+  if (HasValidText()) {
     if (rect.left > rect.right) rect.right = rect.left + 1;
     if (rect.top > rect.bottom) rect.bottom = rect.top + 1;
   }
@@ -431,6 +449,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvRectF now = rect;
   ConstrainRect(now);
   if (now == old) return;
+  const qvRectF covered = GetCoveredRect();
   rect_ = now;
   TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
 
@@ -439,7 +458,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   document->ObjectChanged(*this);
-  document->InvalidateArea(old, page_);
+  document->InvalidateArea(covered, page_);
   Invalidate(qvRefreshObjectMoved);
 }
 
@@ -514,12 +533,7 @@ void qvPDFObject::Transform(const qvMatrix& matrix) {
   NormalizeRect();
   TransformLook(matrix);
   if (details_) details_->clip_codes = nullptr;
-  if (!GetFormattedText()) return;
-  // Texts count their angle against the clock.
-  constexpr int full_turn = 3600;
-  const int turn = Rounded(static_cast<float>(std::atan2(matrix.b, matrix.a) * 1800 / M_PI));
-  std::int32_t& angle = NeedDetails().text.angle;
-  angle = (angle % full_turn - turn + 2 * full_turn) % full_turn;
+  TransformText(matrix);
 }
 
 void qvPDFObject::MakeIndependent() {
@@ -550,7 +564,7 @@ void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
 void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->InvalidateArea(rect_, page_);
+  document->InvalidateArea(GetCoveredRect(), page_);
   qvReportView* const view = document->ResolveView();
   IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
   if (!container) return;

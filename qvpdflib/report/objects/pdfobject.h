@@ -21,10 +21,14 @@
 #include "report/model/attributevalue.h"
 
 class FString;
+struct FormatTag;
 class qvAction;
+class qvFormatText;
 class qvPDFAnnot;
 struct qvClipCodes;
 class qvReportView;
+struct qvTextFont;
+struct qvTextLayout;
 
 // How the text of an object stands in its rectangle.
 struct qvTextStyle {
@@ -71,6 +75,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRect GetIntegerRect() const;
   void SetBoundRect(const qvRectF& rect) { rect_ = rect; }
   void SetBoundRect(const qvRect& rect);
+  // From the rectangle to where it lies on the page: texts keep theirs unturned.
+  virtual qvMatrix GetTurn() const { return {}; }
+  qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
   // What lies on a page records its changes for undo.
@@ -121,7 +128,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetClipsToBoundaries(bool clips) { flags_.clips_to_boundaries = clips; }
 
   // ---- Rarer members: reading makes no block ----
-  const qvTextStyle& GetTextStyle() const;
+  virtual const qvTextStyle& GetTextStyle() const;
   void SetTextStyle(const qvTextStyle& style);
   const qvObjectBorder& GetBorder() const;
   void SetBorder(const qvObjectBorder& border);
@@ -219,9 +226,33 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void EnsureVisible();
   qvReportView* GetView() const;
 
-  // ---- Text: of the classes that have any ----
+  // ---- Text: of the classes that have any (objecttext.cpp) ----
+  // A class has rich text, or plain text only. Both hold characters, never codes of a font.
   virtual FString* GetFormattedText() { return nullptr; }
-  virtual const qvString* GetText() const { return nullptr; }
+  virtual const qvString* GetText() const;
+  bool HasValidText() const;
+  bool IsEditable();
+  // In one format, that of the attributes.
+  void SetRichTextFromText(const qvString& plain);
+  // As hosts write it (text/taggedtext.h).
+  qvString GetTaggedText() const;
+  void SetTaggedText(const qvString& tagged);
+  // Where its formats begin and end; at least its colour.
+  std::vector<FormatTag> GetTextSegments() const;
+
+  virtual qvTextFont GetTextFont() const;
+  virtual qvTextLayout GetTextLayout() const;
+  qvRef<qvPDFFont> GetFont() const;  // at its size; null when there is none to be had
+  // By the two above: its lines, and where each character stands (text/formattext.h).
+  qvFormatText FormatText() const;
+  // The characters that lie in a part of the page.
+  qvString GetObjectDelimitedText(const qvRectF& rect) const;
+
+  // False when the object has a link that its text doesn't carry.
+  bool CheckHyperLinkText() const;
+  // Of the character there, where characters have links; else the object's own.
+  qvString GetHyperLinkAt(qvPointF point) const;
+  void TakeHyperLinkAt(qvPointF point);
 
   // ---- Events ----
   // The reference to the action; null when there is none and none is to be made.
@@ -254,6 +285,12 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
   virtual void DrawContent(qvDC& dc);
+  void DrawText(qvDC& dc);
+  // For classes with rich text, after any change: font, colour and link go into its formats.
+  void OnTextAttributeChanged(const Attribute& attribute);
+  void RefreshBoundText();
+  // The host hears that the text has changed.
+  void NotifyView();
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
   // As whoever made the annotation drew it; false when the object was changed since, or there is
@@ -280,6 +317,11 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const Details& GetDetails() const;
   Details& NeedDetails();
   void TransformLook(const qvMatrix& matrix);
+  void DrawTurnedRect(qvDC& dc) const;
+  const FString* ReadFormattedText() const;
+  void ApplyTextColor();
+  void ApplyHyperLink();
+  void TransformText(const qvMatrix& matrix);
   void LoadActions();
   void WriteActions(qvPDFAnnot& annotation);
 

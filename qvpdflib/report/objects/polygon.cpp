@@ -74,7 +74,7 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                        .Category = 'E',
                                        .Name = u"TextAngle",
                                        .HelpString = u"Drawing angle in degrees/10",
-                                       .Access = TextNumber<&qvTextStyle::angle>()};
+                                       .Access = TextStyle<&qvTextStyle::angle>()};
   static constexpr Attribute FillMode{
       .Id = 30,
       .Category = 'A',

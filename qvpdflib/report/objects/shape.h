@@ -12,11 +12,6 @@ class qvShape : public qvPDFObject {
  public:
   FString* GetFormattedText() override { return &text_; }
   const FString& GetRichText() const { return text_; }
-  // In one format, that of the attributes.
-  void SetPlainText(const qvString& text);
-  // With tags as hosts write them: "<b>bold</b>", and "\<" for a plain "<".
-  qvString GetTaggedText() const;
-  void SetTaggedText(const qvString& text);
   // Whether an editor opens when the object is activated.
   bool CanHaveText() const { return can_have_text_; }
   void SetCanHaveText(bool can) { can_have_text_ = can; }
@@ -51,10 +46,7 @@ class qvShape : public qvPDFObject {
 
   qvPen GetDrawnPen() const;
   qvFill GetDrawnFill() const;
-  void DrawRichText(qvDC& dc);
   void WriteAppearance(qvPDFAnnot& annotation);
-  void ApplyHyperLink();
-  void ApplyFont();
 
   FString text_;
   bool can_have_text_ = true;

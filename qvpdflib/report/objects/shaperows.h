@@ -5,14 +5,9 @@
 #include "report/objects/brush.h"
 #include "report/objects/pdfobjectrows.h"
 #include "report/objects/shape.h"
+#include "report/text/textrows.h"
 
 struct qvShapeRowMakers {
-  // For the row by which records hold the text with its formats.
-  static constexpr AttributeAccess WithRichText(AttributeAccess access) {
-    access.text = [](qvObject& object) { return static_cast<qvShape&>(object).GetFormattedText(); };
-    return access;
-  }
-
   template <class Get, class Set>
   static constexpr AttributeAccess Fill(Get, Set) {
     return qvAccess<qvPDFObject>(
@@ -23,29 +18,9 @@ struct qvShapeRowMakers {
           object.SetFill(fill);
         });
   }
-
-  template <class Get, class Set>
-  static constexpr AttributeAccess TextStyle(Get, Set) {
-    return qvAccess<qvPDFObject>(
-        [](const qvPDFObject& object) { return AttributeValue(Get{}(object.GetTextStyle())); },
-        [](qvPDFObject& object, AttributeValue&& value) {
-          qvTextStyle style = object.GetTextStyle();
-          Set{}(style, std::move(value));
-          object.SetTextStyle(style);
-        });
-  }
-  template <auto Member>
-  static constexpr AttributeAccess TextNumber() {
-    return TextStyle(
-        [](const qvTextStyle& style) { return std::int32_t{style.*Member}; },
-        [](qvTextStyle& style, AttributeValue&& value) {
-          style.*Member =
-              static_cast<std::remove_reference_t<decltype(style.*Member)>>(value.ToInteger());
-        });
-  }
 };
 
-struct qvShapeRows : qvPDFObjectRows, qvShapeRowMakers {
+struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
   // ---- Fill ----
   static constexpr Attribute BackColor{
       .Id = 6,
@@ -124,77 +99,6 @@ struct qvShapeRows : qvPDFObjectRows, qvShapeRowMakers {
                                   })};
 
   // ---- Text ----
-  static constexpr Attribute Text{
-      .Id = 14,
-      .Category = 'E',
-      .Name = u"Text",
-      .Type = AttributeType::FString,
-      .HelpString = u"Text",
-      .Access = WithRichText(qvAccess<qvShape>(
-          [](const qvShape& shape) { return shape.text_.GetPlainText(); },
-          [](qvShape& shape, AttributeValue&& value) { shape.SetPlainText(value.ToString()); }))};
-  static constexpr Attribute FormattedText{
-      .Id = 34,
-      .Category = 'E',
-      .Name = u"FormattedText",
-      .Type = AttributeType::TaggedFString,
-      .Options = AttributeIsHidden | AttributeHasNoDefault | AttributeIsNotSaved,
-      .HelpString = u"Text",
-      .Access = qvAccess<qvShape>(
-          [](const qvShape& shape) { return shape.GetTaggedText(); },
-          [](qvShape& shape, AttributeValue&& value) { shape.SetTaggedText(value.ToString()); })};
-  static constexpr Attribute TextColor{
-      .Id = 15,
-      .Category = 'E',
-      .Name = u"TextColor",
-      .Type = AttributeType::Color,
-      .HelpString = u"Text color",
-      .Access = TextStyle([](const qvTextStyle& style) { return style.color; },
-                          [](qvTextStyle& style, AttributeValue&& value) {
-                            style.color = static_cast<COLORREF>(value.ToInteger());
-                          })};
-  static constexpr Attribute TextFont{
-      .Id = 16,
-      .Category = 'E',
-      .Name = u"TextFont",
-      .Type = AttributeType::Font,
-      .HelpString = u"Text font",
-      .Access = TextStyle(
-          [](const qvTextStyle& style) { return style.font; },
-          [](qvTextStyle& style, AttributeValue&& value) { style.font = value.ToString(); })};
-  static constexpr Attribute HorzAlign{.Id = 18,
-                                       .Category = 'E',
-                                       .Name = u"HorzAlign",
-                                       .Type = AttributeType::Enum,
-                                       .Default = 2,
-                                       .HelpString = u"Horizontal text alignment",
-                                       .Values = u"/1Left/2Center/3Right/4Justify",
-                                       .Access = TextNumber<&qvTextStyle::horizontal_alignment>()};
-  static constexpr Attribute VertAlign{.Id = 19,
-                                       .Category = 'E',
-                                       .Name = u"VertAlign",
-                                       .Type = AttributeType::Enum,
-                                       .Default = 2,
-                                       .HelpString = u"Vertical text alignment",
-                                       .Values = u"/1Top/2Center/3Bottom",
-                                       .Access = TextNumber<&qvTextStyle::vertical_alignment>()};
-  static constexpr Attribute TextGap{.Id = 21,
-                                     .Category = 'E',
-                                     .Name = u"TextGap",
-                                     .Type = AttributeType::Enum,
-                                     .HelpString = u"Gap between text and borders",
-                                     .Values = u"/0None/1Thin/2Medium/3Thick",
-                                     .Access = TextNumber<&qvTextStyle::gap>()};
-  static constexpr Attribute CharSpacing{.Id = 23,
-                                         .Category = 'E',
-                                         .Name = u"CharSpacing",
-                                         .HelpString = u"Character spacing in twips/10",
-                                         .Access = TextNumber<&qvTextStyle::character_spacing>()};
-  static constexpr Attribute WordSpacing{.Id = 24,
-                                         .Category = 'E',
-                                         .Name = u"WordSpacing",
-                                         .HelpString = u"Word spacing in twips/10",
-                                         .Access = TextNumber<&qvTextStyle::word_spacing>()};
   static constexpr Attribute Vertical{
       .Id = 20,
       .Category = 'E',

@@ -70,19 +70,21 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
   if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
-  if (mode == TextRenderMode::Invisible) return;
+  const bool keeps_text = dc.GetKind() == DCKind::Pdf;  // also what can't be seen, to be found
   if (fill.brush && qvFillsText(mode) && text.font.GetFace()) {
     qvGlyphOutlines outlines;
     text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
-    if (outlines.IsEmpty()) return;
     dc.SelectBrush(fill);
     dc.SelectPen(qvStrokesText(mode) ? pen : qvPen::None());
-    return dc.DrawPath(outlines.TakePath(), FillRule::Winding);
+    if (!outlines.IsEmpty()) dc.DrawPath(outlines.TakePath(), FillRule::Winding);
+    mode = TextRenderMode::Invisible;
   }
+  if (mode == TextRenderMode::Invisible && !keeps_text) return;
+  if (keeps_text) dc.SelectBrush(fill);
   dc.SetTextRenderMode(mode);
   dc.SetTextColor(fill.color);
   if (qvStrokesText(mode)) dc.SelectPen(pen);
-  text.font.LayoutGlyphRun(dc, text.em_to_page, text.codes, text.places);
+  dc.DrawCodes(text);
 }
 
 bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,

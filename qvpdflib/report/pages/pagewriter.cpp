@@ -1,5 +1,6 @@
 // Between a page's content and its objects. The page's own content never changes by a save: what
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
+#include "report/document/reportdoc.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
@@ -20,12 +21,18 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
   return Content().Read(SourceOf(*pdf_.get(), content), GetDocument(), index);
 }
 
-bool qvReportPage::WriteContent() {
+bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
-  if (!Content().IsChanged(objects_)) return true;
+  Objects objects = objects_;
+  if (qvReportDoc* const document = GetDocument();
+      number == Number::With && document && document->HasPageNumbers()) {
+    const std::size_t index = document->Pdf().GetPageIndex(pdf_.get());
+    if (auto shown = document->GetPageNumber(index)) objects.push_back(std::move(shown));
+  }
+  if (!Content().IsChanged(objects)) return true;
   const Bytes content = pdf_->GetContent();
-  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects_, GetDisplayedSize().y);
+  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y);
   if (!written) return false;
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));

@@ -20,8 +20,9 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  const bool is_written = report_->WriteContent();
+  const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
+  if (!report_ && !(document && document->Report().HasPageNumbers())) return true;
+  const bool is_written = Report().WriteContent(qvReportPage::Number::With);
   report_->WriteAnnotations();
   return is_written;
 }
@@ -98,7 +99,8 @@ void qvReportPage::Clear() {
 }
 
 qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
-  if (!pdf_ || !pdf_->GetDocument() || !pdf_->PrepareContent()) return nullptr;
+  if (!pdf_ || !pdf_->GetDocument() || !WriteContent()) return nullptr;
+  WriteAnnotations();
   auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
   copy->CopyFrom(*pdf_.get());
   copy->TakePreparedContent(*pdf_.get());

@@ -101,7 +101,9 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  bool WriteContent();
+  // Its number belongs to the place in the document, so it goes into files but never into copies.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;

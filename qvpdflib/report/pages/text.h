@@ -1,5 +1,11 @@
-// A run of text as a page's content shows it: characters of one font, each at its place. It is
-// drawn exactly as the content says, whatever the font.
+// A text on a page. One that is read from the page's content is drawn exactly as that says, glyph
+// by glyph, wherever it is moved and whatever colour it gets. Once its characters, font or spacing
+// change it is laid out like the texts that hosts make, with the document's font as far as that
+// has the glyphs.
+//
+// The rectangle is that of the text before it is turned about the start of its first baseline. The
+// fill is the paint of the glyphs. A page holds thousands of texts that nobody looks at, so what
+// their attributes say is worked out when somebody first asks.
 #pragma once
 
 #include <memory>
@@ -8,31 +14,74 @@
 #include "report/pages/contentcontext.h"
 #include "report/pages/contenttarget.h"
 
+class qvTextGlyphs;
+class qvTextStream;
+
 class qvText : public qvPDFObject {
  public:
-  explicit qvText(qvReportDoc* document = nullptr) : qvPDFObject(qvObjectTypeText, document) {}
+  explicit qvText(qvReportDoc* document = nullptr);
 
-  // The fill is the colour of the text. The rectangle becomes that of the line: from the descent to
-  // the ascent of the font, along its characters.
+  // For a new object, after its fill. The rectangle becomes that of the line.
   void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode);
-  const qvString* GetText() const override { return run_ ? &run_->text : nullptr; }
+  // Characters then stand as their widths and the spacing say.
+  void ClearGlyphPositions();
+  // In place of the text, with its own formats; nobody is told.
+  void SetRichText(const FString& text);
+  // Appends as many lines of the stream as the box has room for, one at least, and leaves the
+  // stream behind them. Answers the number of characters.
+  int Pour(qvTextStream& stream);
 
+  // The start of the first baseline, about which the text turns; 0, 0 without any text.
+  qvPoint MeasureTextHeight() const;
+  TextRenderMode GetRenderingMode() const { return mode_; }
+
+  // ---- qvPDFObject ----
+  FString* GetFormattedText() override;
+  const qvString* GetText() const override;
+  const qvTextStyle& GetTextStyle() const override;
+  qvTextFont GetTextFont() const override;
+  qvTextLayout GetTextLayout() const override;
+  qvMatrix GetTurn() const override;
+  void Transform(const qvMatrix& matrix) override;
   bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
                         const qvMatrix& matrix) override;
 
+  // ---- qvObject (textattributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  void Init() override;
+  void Save(qvRecordWriter& writer) override;
+  bool Load(qvRecordReader& reader) override;
+  bool CopyFrom(qvObject& source) override;
+
  protected:
+  ~qvText() override;
+
   void DrawContent(qvDC& dc) override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
-  struct Run {
-    qvContentContextRef context;
-    qvRef<qvPDFFont> font;
-    std::vector<IqvLineFont::Code> codes;
-    std::vector<qvPointF> places;
-    qvPointF end;
-    qvMatrix em_to_page;
-    TextRenderMode mode;
-    qvString text;
-  };
-  std::unique_ptr<const Run> run_;
+  struct Settings;  // textsettings.h
+  struct Rows;
+
+  Settings& NeedSettings() const;
+  void DescribeGlyphs();
+  void TakeGlyphPositions(bool find_spacing);
+  float GetAscent() const;
+  qvPointF GetOrigin() const;
+  qvMatrix GetGlyphMove() const;
+  void DrawBackground(qvDC& dc) const;
+  void DrawGlyphs(qvDC& dc) const;
+  void LayOutAnew(qvPointF former_origin);
+  void FitToText();
+  void OnColorChanged();
+  void OnFontChanged();
+  void OnFontIdChanged();
+  void FindOwnFont();
+
+  std::shared_ptr<const qvTextGlyphs> glyphs_;  // null: the text is laid out
+  qvContentContextRef context_;                 // in which glyphs that are procedures run
+  mutable std::unique_ptr<Settings> settings_;
+  TextRenderMode mode_ = TextRenderMode::Fill;
 };

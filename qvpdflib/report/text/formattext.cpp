@@ -1,30 +1,85 @@
+// The layout itself: measuring, breaking lines, aligning them.
 #include "report/text/formattext.h"
 
-#include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <limits>
 
-#include "dc/qvdc.h"
 #include "dc/textline.h"
+#include "platform/text.h"
 #include "report/document/enginestate.h"
 
 namespace {
 
-constexpr char16_t carriage_return = u'\r';
-constexpr char16_t line_feed = u'\n';
 constexpr char16_t no_break_space = 0xA0;
 
-bool EndsLine(char16_t character) {
-  return character == carriage_return || character == line_feed;
+bool IsSecondUnit(char16_t unit) {
+  return unit >= 0xDC00 && unit <= 0xDFFF;
+}
+
+FString InColor(const qvString& text, COLORREF color) {
+  TextFormat format;
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(color));
+  return FString(text, format);
+}
+
+qvMatrix About(qvPointF center, const qvMatrix& matrix) {
+  return qvMatrix::Translation(-center.x, -center.y)
+      .Then(matrix)
+      .Then(qvMatrix::Translation(center.x, center.y));
+}
+
+qvPointF CenterOf(const qvRectF& box) {
+  return {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+}
+
+// Counter-clockwise, and exact.
+qvMatrix QuarterTurns(int count) {
+  qvMatrix turns;
+  for (int i = count & 3; i > 0; --i)
+    turns = turns.Then({0, -1, 1, 0, 0, 0});
+  return turns;
 }
 
 }  // namespace
 
+qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
+  if (angle == 0 && shape.IsIdentity()) return {};
+  return About(origin, shape.Then(qvMatrix::Rotation(-angle / 10)));
+}
+
+qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
+    : layout_(layout), font_key_(font.GetKey()) {
+  TakeText(text);
+  TakeParts(qvMakeTextParts(rich_text_, shown_, {font.document, font_key_, font.own}));
+}
+
+qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
+                           const qvTextLayout& layout)
+    : qvFormatText(InColor(text, color), font, layout) {}
+
 qvFormatText::qvFormatText(std::u16string text, std::vector<qvTextPart> parts,
                            const qvTextLayout& layout)
-    : text_(std::move(text)), parts_(std::move(parts)), layout_(layout) {
+    : layout_(layout) {
+  TakeText(FString(qvString::FromWide(text)));
+  TakeParts(std::move(parts));
+}
+
+void qvFormatText::TakeText(const FString& text) {
+  rich_text_ = text;
+  // Hidden before anything else sees them, so that neither a break nor a device gives them away.
+  for (int i = 0; layout_.masked && i < text.GetLength(); ++i)
+    rich_text_.SetCharAt(i, u'*');
+  shown_ = text_ = rich_text_.GetPlainText().ToWide();
+  blanks_.assign(1, 0);
+  for (char16_t& character : shown_) {
+    if (character < u' ' || character == no_break_space) character = u' ';
+    blanks_.push_back(blanks_.back() + (character == u' '));
+  }
+}
+
+void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
+  parts_ = std::move(parts);
   if (parts_.empty()) parts_.emplace_back();
-  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = 0;
   std::size_t end = 0;
   for (const qvTextPart& part : parts_) {
     end = std::min(end + part.length, text_.size());
@@ -32,77 +87,135 @@ qvFormatText::qvFormatText(std::u16string text, std::vector<qvTextPart> parts,
   }
   part_ends_.back() = text_.size();
 
-  shown_ = text_;
-  for (char16_t& character : shown_) {
-    if (character == no_break_space) character = u' ';
-    if (layout_.masked && !EndsLine(character)) character = u'*';
+  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = 0;
+  given_box_ = layout_.box;
+  if (layout_.quarter_turns % 2 != 0) {
+    layout_.box = About(CenterOf(given_box_), QuarterTurns(1)).BoundsOf(given_box_);
   }
-  Measure();
+  LayOut();
+}
+
+std::size_t qvFormatText::FindPart(std::size_t index) const {
+  return static_cast<std::size_t>(std::upper_bound(part_ends_.begin(), part_ends_.end(), index) -
+                                  part_ends_.begin());
+}
+
+void qvFormatText::LayOut() {
+  MeasureHeights();
+  places_.assign(text_.size() + 1, 0);
+  part_places_.assign(1, 0);
+  std::size_t start = 0;
+  for (std::size_t i = 0; i < parts_.size(); start = part_ends_[i++]) {
+    MeasurePart(parts_[i], start, part_ends_[i]);
+    part_places_.push_back(part_places_.back() +
+                           std::trunc(places_[part_ends_[i]] - places_[start]));
+  }
   BreakLines();
   PlaceLines();
+  PlaceOnPage();
 }
 
-// Visits the pieces of a range that look the same, with their part.
-template <class Visit>
-void qvFormatText::ForEachPart(std::size_t start, std::size_t end, Visit visit) const {
-  auto part = static_cast<std::size_t>(
-      std::upper_bound(part_ends_.begin(), part_ends_.end(), start) - part_ends_.begin());
-  for (; start < end && part < parts_.size(); ++part) {
-    const std::size_t piece_end = std::min(end, part_ends_[part]);
-    if (piece_end > start) visit(parts_[part], start, piece_end);
-    start = std::max(start, piece_end);
-  }
-}
+// ---- Measuring ----
 
-void qvFormatText::Measure() {
-  places_.assign(text_.size() + 1, 0);
-  float tallest = 0;
-  const auto note_height = [&](const qvPDFFont& font) {
-    tallest = std::max(tallest, qvLineAscent(font) + qvLineDescent(font));
+void qvFormatText::MeasureHeights() {
+  tallest_ = 0;
+  float deepest = 0;
+  const qvPDFFont* last = nullptr;
+  const auto note = [&](const qvTextPart& part, std::size_t, std::size_t) {
+    const qvPDFFont* const font = part.stands_for ? part.stands_for.get() : part.font.get();
+    if (!font || std::exchange(last, font) == font) return;
+    const qvLineHeights heights = qvGetLineHeights(*font);
+    const float em = font->GetSize() * 20;
+    tallest_ = std::max(tallest_, (heights.ascent + heights.descent) * em);
+    deepest = std::max(deepest, heights.descent * em);
   };
-  ForEachPart(0, text_.size(), [&](const qvTextPart& part, std::size_t start, std::size_t end) {
-    if (!part.font) {
-      std::fill(places_.begin() + static_cast<std::ptrdiff_t>(start) + 1, places_.end(),
-                places_[start]);
-      return;
+  text_.empty() ? note(parts_[0], 0, 0) : ForEachPart(0, text_.size(), note);
+  ascent_ = std::max(tallest_ - deepest, 0.0f);
+  line_height_ = tallest_;
+  if (!text_.empty()) line_height_ += tallest_ * qvEngineState().line_spacing / 100;
+}
+
+// A line is given for its stretch. A character has one code, whatever its number of units.
+qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t start,
+                                            std::size_t end, const Line* line) const {
+  const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
+  const std::span<const float> advances = rich_text_.GetAdvances();
+  const bool takes_text = font.TakesText();
+  const bool is_stretched = line && line->extra_spacing != 0;
+  Piece piece;
+  if (takes_text) piece.codes = qvString::FromWide(characters.substr(start));
+  if (takes_text && !is_stretched && advances.empty()) return piece;
+
+  const float em = std::max(font.GetSize() * 20, 1e-3f);
+  // Only the blank of a font that takes text is sure to be known as one by devices.
+  const float word_spacing = takes_text ? 0 : layout_.word_spacing / 10 / em;
+  const float scaled_em = em * layout_.horizontal_scale / 100;
+  const float stretch = is_stretched && scaled_em != 0 ? line->extra_spacing / scaled_em : 0;
+  for (std::size_t next = start; next < end;) {
+    const std::size_t at = next;
+    const char32_t character = NextCharacter(characters, next);
+    float adjustment = at < advances.size() ? advances[at] : 0;
+    if (character == u' ') {
+      adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
     }
-    note_height(*part.font);
-    const qvString piece =
-        qvString::FromWide(std::u16string_view(shown_).substr(start, end - start));
-    qvTextRun run;
-    run.text = &piece;
-    run.horizontal_scale = layout_.horizontal_scale;
-    run.character_spacing = layout_.character_spacing;
-    run.word_spacing = layout_.word_spacing;
-    const qvTextLine line(*part.font, run);
-    const auto advances = line.Advances();
-    for (std::size_t i = start; i < end; ++i) {
-      const bool is_shown = i - start < advances.size() && !EndsLine(text_[i]);
-      places_[i + 1] = places_[i] + (is_shown ? advances[i - start] : 0);
-    }
-  });
-  if (text_.empty() && parts_[0].font) note_height(*parts_[0].font);
-  line_height_ = tallest;
-  if (!text_.empty()) line_height_ += tallest * qvEngineState().line_spacing / 100;
+    piece.adjustments.push_back(adjustment);
+    if (!takes_text) piece.codes.AppendCharW(font.FindShownCode(character).value_or(0));
+  }
+  return piece;
+}
+
+qvTextRun qvFormatText::MakeRun(const qvPDFFont& font, const Piece& piece) const {
+  return {.text = &piece.codes,
+          .horizontal_scale = layout_.horizontal_scale,
+          .character_spacing = layout_.character_spacing,
+          .word_spacing = font.TakesText() ? layout_.word_spacing : 0,
+          .adjustments = piece.adjustments};
+}
+
+void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end) {
+  if (!part.font) {
+    std::fill_n(places_.data() + start + 1, end - start, places_[start]);
+    return;
+  }
+  const Piece piece = MakePiece(*part.font, start, end, nullptr);
+  const qvTextLine line(*part.font, MakeRun(*part.font, piece));
+  const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
+  std::size_t at = start;
+  for (const float advance : line.Advances()) {
+    const bool is_break = EndsLine(text_[at]) && !layout_.single_line;
+    const double behind = places_[at] + (is_break ? 0 : advance);
+    std::size_t next = at;
+    NextCharacter(characters, next);
+    while (at < next)
+      places_[++at] = behind;
+  }
 }
 
 float qvFormatText::GetWidth(std::size_t start, std::size_t end) const {
-  float width = 0;
-  ForEachPart(start, end, [&](const qvTextPart&, std::size_t from, std::size_t to) {
-    width += static_cast<float>(std::trunc(places_[to] - places_[from]));
-  });
-  return width;
+  if (start >= end) return 0;
+  const std::size_t first = FindPart(start);
+  if (end <= part_ends_[first])
+    return static_cast<float>(std::trunc(places_[end] - places_[start]));
+  const std::size_t last = FindPart(end - 1);
+  return static_cast<float>(std::trunc(places_[part_ends_[first]] - places_[start]) +
+                            part_places_[last] - part_places_[first + 1] +
+                            std::trunc(places_[end] - places_[part_ends_[last - 1]]));
+}
+
+float qvFormatText::GetAdvance(const Line& line, std::size_t from, std::size_t to) const {
+  const std::uint32_t blanks =
+      blanks_[std::min(to, line.visible_end)] - blanks_[std::min(from, line.visible_end)];
+  return static_cast<float>(places_[to] - places_[from]) +
+         line.extra_spacing * static_cast<float>(blanks);
 }
 
 // ---- Lines ----
 
 std::size_t qvFormatText::GetMaxLines() const {
-  if (!layout_.limited_to_box || line_height_ <= 0) return static_cast<std::size_t>(-1);
   // The last line needs no space below it.
-  const float spacing = qvEngineState().line_spacing;
-  const float below = line_height_ * spacing / (spacing + 100);
-  const float count = (below + std::fabs(layout_.box.Height())) / line_height_;
-  return static_cast<std::size_t>(std::clamp(count, 1.0f, 1e9f));
+  const float count = (line_height_ - tallest_ + std::fabs(layout_.box.Height())) / line_height_;
+  constexpr float most = 1e9f;
+  return static_cast<std::size_t>(count < most ? std::max(count, 1.0f) : most);
 }
 
 bool qvFormatText::IsWordBreak(char16_t character) const {
@@ -119,7 +232,7 @@ std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end) const {
     const std::size_t middle = fits + (beyond - fits) / 2;
     (GetWidth(start, middle) <= layout_.box.Width() ? fits : beyond) = middle;
   }
-  return fits;
+  return fits + IsSecondUnit(text_[fits]);
 }
 
 void qvFormatText::BreakLines() {
@@ -129,9 +242,11 @@ void qvFormatText::BreakLines() {
     if (length > 0) lines_.push_back({.start = 0, .end = length});
     return;
   }
-  const std::size_t most = GetMaxLines();
+  const std::size_t most =
+      layout_.limited_to_box ? GetMaxLines() : std::numeric_limits<std::size_t>::max();
   const float box = layout_.box.Width();
   std::size_t start = 0;
+  std::size_t word_end = 0;  // kept, so that a word that is cut again and again is read once
   float x = layout_.indentation - 1;
   bool is_empty = true;  // but for blanks
   const auto end_line = [&](std::size_t end, std::size_t next) {
@@ -142,27 +257,26 @@ void qvFormatText::BreakLines() {
 
   for (std::size_t at = 0; at < length && lines_.size() < most;) {
     if (EndsLine(text_[at])) {
-      const bool is_pair =
-          text_[at] == carriage_return && at + 1 < length && text_[at + 1] == line_feed;
+      const bool is_pair = text_[at] == u'\r' && text_[at + 1] == u'\n';
       const std::size_t next = at + (is_pair ? 2 : 1);
       end_line(at, next);
       is_empty = true;
       at = next;
       continue;
     }
-    std::size_t end = at;
-    while (end < length && !IsWordBreak(text_[end]))
-      ++end;
-    const float width = GetWidth(at, end);
-    const bool is_cut = end - at >= 2 && width > box && most >= 2;
-    if (is_cut) end = FitWord(at, end);
+    word_end = std::max(word_end, at);
+    while (word_end < length && !IsWordBreak(text_[word_end]))
+      ++word_end;
+    const float width = GetWidth(at, word_end);
+    const bool is_too_wide = word_end - at >= 2 && width > box && most >= 2;
+    const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
     const bool is_last = lines_.size() + 1 == most;
-    if (x + width > box && !is_empty && !is_last) end_line(at, at);
+    if (end > at && x + width > box && !is_empty && !is_last) end_line(at, at);
     if (end > at) is_empty = false;
     x += width;
     at = end;
     // What separates words stays on the line of the word before it.
-    if (!is_cut && at < length && !EndsLine(text_[at])) {
+    if (at == word_end && at < length && !EndsLine(text_[at])) {
       x += GetWidth(at, at + 1);
       ++at;
     }
@@ -170,138 +284,54 @@ void qvFormatText::BreakLines() {
   if (start < length && lines_.size() < most) lines_.push_back({.start = start, .end = length});
 }
 
-void qvFormatText::PlaceLines() {
+void qvFormatText::AlignLine(std::size_t index, float top) {
   using Across = qvTextLayout::Across;
+  Line& line = lines_[index];
+  const bool is_last = index + 1 == lines_.size();
+  const bool is_broken = !is_last && lines_[index + 1].start == line.end;
+  line.visible_end = line.end;
+  while (is_broken && line.visible_end > line.start && text_[line.visible_end - 1] == u' ')
+    --line.visible_end;
+  line.width = GetWidth(line.start, line.visible_end);
+
+  const float free_width = layout_.box.Width() - line.width;
+  float x = layout_.gap + (index == 0 ? layout_.indentation : 0);
+  if (layout_.horizontal == Across::Center) x = free_width / 2;
+  if (layout_.horizontal == Across::Right) x = free_width - 1 - layout_.gap;
+  if (layout_.horizontal == Across::Justify) {
+    x = 0;
+    const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
+    if (blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
+      const float exact_width = GetAdvance(line, line.start, line.visible_end);
+      line.extra_spacing = (layout_.box.Width() - exact_width) / static_cast<float>(blanks);
+    }
+  }
+  line.origin = {layout_.box.left + std::max(x, 0.0f), top};
+}
+
+void qvFormatText::PlaceLines() {
   using Down = qvTextLayout::Down;
-  const qvRectF& box = layout_.box;
-  const float free_height = box.Height() - GetTextHeight();
-  float y = layout_.vertical == Down::Center   ? free_height / 2
-            : layout_.vertical == Down::Bottom ? free_height - 1 - layout_.gap
-                                               : layout_.gap;
-  y = box.top + std::max(y, 0.0f);
-  for (std::size_t i = 0; i < lines_.size(); ++i, y += line_height_) {
-    Line& line = lines_[i];
-    line.width = GetWidth(line.start, line.end);
-    const float free_width = box.Width() - line.width;
-    float x = layout_.gap + (i == 0 ? layout_.indentation : 0);
-    if (layout_.horizontal == Across::Center) x = free_width / 2;
-    if (layout_.horizontal == Across::Right) x = free_width - 1 - layout_.gap;
-    if (layout_.horizontal == Across::Justify) {
-      x = 0;
-      const auto first = shown_.begin() + static_cast<std::ptrdiff_t>(line.start);
-      const auto last = shown_.begin() + static_cast<std::ptrdiff_t>(line.end);
-      const auto blanks = std::count(first, last, u' ');
-      const bool ends_text = i + 1 == lines_.size() && lines_.size() > 1;
-      if (blanks > 0 && !ends_text) {
-        line.extra_spacing = free_width / static_cast<float>(blanks) * 10;
-      }
-    }
-    line.origin = {box.left + std::max(x, 0.0f), y};
-  }
+  const float free_height = layout_.box.Height() - GetTextHeight();
+  const float offset = layout_.vertical == Down::Center   ? free_height / 2
+                       : layout_.vertical == Down::Bottom ? free_height - 1 - layout_.gap
+                                                          : layout_.gap;
+  const float top = layout_.box.top + std::max(offset, 0.0f);
+  for (std::size_t i = 0; i < lines_.size(); ++i)
+    AlignLine(i, top + static_cast<float>(i) * line_height_);
 }
 
-// ---- Drawing ----
-
-float qvFormatText::GetAdvance(const Line& line, std::size_t from, std::size_t to) const {
-  const auto blanks = std::count(shown_.begin() + static_cast<std::ptrdiff_t>(from),
-                                 shown_.begin() + static_cast<std::ptrdiff_t>(to), u' ');
-  return static_cast<float>(places_[to] - places_[from]) +
-         line.extra_spacing / 10 * static_cast<float>(blanks);
-}
-
-void qvFormatText::Draw(qvDC& dc, std::optional<Range> selection) const {
-  const double angle = layout_.angle * std::numbers::pi / 1800;
-  for (const Line& line : lines_) {
-    ForEachPart(line.start, line.end,
-                [&](const qvTextPart& part, std::size_t start, std::size_t end) {
-                  if (!part.font) return;
-                  const float before = GetAdvance(line, line.start, start);
-                  const float x = line.origin.x + static_cast<float>(before * std::cos(angle));
-                  const float y = line.origin.y - static_cast<float>(before * std::sin(angle));
-                  if (part.background != qvNoColor) {
-                    dc.SelectPen(qvPen::None());
-                    dc.SelectBrush(qvFill::Solid(part.background));
-                    dc.DrawRectangle({x, y, x + GetAdvance(line, start, end), y + line_height_});
-                  }
-                  const qvString text =
-                      qvString::FromWide(std::u16string_view(shown_).substr(start, end - start));
-                  dc.SelectFont(part.font.get());
-                  dc.SetTextColor(part.color);
-                  dc.DrawText({.x = x,
-                               .y = y,
-                               .text = &text,
-                               .angle = layout_.angle,
-                               .horizontal_scale = layout_.horizontal_scale,
-                               .character_spacing = layout_.character_spacing,
-                               .word_spacing = layout_.word_spacing + line.extra_spacing});
-                });
-  }
-  if (selection && !dc.output) DrawSelection(dc, *selection);
-}
-
-void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
-  constexpr COLORREF translucent = 0x55000000;
-  dc.SelectPen(qvPen::None());
-  dc.SelectBrush(qvFill::Solid(translucent | (qvEngineState().selection_color & 0xFFFFFF)));
-  for (const qvRectF& rect : GetTextRangeRects(selection))
-    dc.DrawRectangle(rect);
-}
-
-// ---- Places ----
-
-std::vector<qvPointF> qvFormatText::GetCharPositions() const {
-  std::vector<qvPointF> positions(text_.size() + 1, {layout_.box.left, layout_.box.top});
-  if (lines_.empty()) return positions;
-  for (std::size_t i = 0; i < lines_.size(); ++i) {
-    const Line& line = lines_[i];
-    // The characters of the break stand at the end of the line.
-    const std::size_t next = i + 1 < lines_.size() ? lines_[i + 1].start : text_.size() + 1;
-    float x = line.origin.x;
-    for (std::size_t at = line.start; at < next; ++at) {
-      positions[at] = {x, line.origin.y};
-      if (at < line.end) x += GetAdvance(line, at, at + 1);
-    }
-  }
-  // After a break at the very end the caret stands on a line that isn't there yet.
-  if (!layout_.single_line && EndsLine(text_.back())) {
-    positions.back() = {layout_.box.left + layout_.gap, lines_.back().origin.y + line_height_};
-  }
-  return positions;
-}
-
-std::vector<qvRectF> qvFormatText::GetTextRangeRects(const Range& range) const {
-  std::vector<qvRectF> rects;
-  for (const Line& line : lines_) {
-    const std::size_t first = std::max(range.first, line.start);
-    const std::size_t end = std::min(range.last + 1, line.end);
-    if (first >= end) continue;
-    const float left = line.origin.x + GetAdvance(line, line.start, first);
-    rects.push_back(
-        {left, line.origin.y, left + GetAdvance(line, first, end), line.origin.y + line_height_});
-  }
-  return rects;
-}
-
-std::u16string qvFormatText::GetTextInRect(const qvRectF& rect) const {
-  std::u16string found;
-  for (const Line& line : lines_) {
-    const float middle = line.origin.y + line_height_ / 2;
-    if (middle < rect.top || middle >= rect.bottom) continue;
-    std::u16string piece;
-    float x = line.origin.x;
-    for (std::size_t at = line.start; at < line.end; ++at) {
-      const float advance = GetAdvance(line, at, at + 1);
-      const float center = x + advance / 2;
-      if (center >= rect.left && center < rect.right) piece += text_[at];
-      x += advance;
-    }
-    if (piece.empty()) continue;
-    // Lines that were broken between words go on; others begin anew.
-    const bool is_paragraph = line.start > 0 && EndsLine(text_[line.start - 1]);
-    if (!found.empty() && is_paragraph) found += carriage_return;
-    found += piece;
-  }
-  return found;
+void qvFormatText::PlaceOnPage() {
+  const qvMatrix mirror =
+      qvMatrix::Scale(layout_.flip_horizontal ? -1 : 1, layout_.flip_vertical ? -1 : 1);
+  const int quarters = layout_.quarter_turns & 3;
+  const qvMatrix in_box = mirror.Then(QuarterTurns(quarters));
+  const bool is_of_box = layout_.turns_with_box || lines_.empty();
+  qvPointF origin = is_of_box ? qvPointF{given_box_.left, given_box_.top} : lines_[0].origin;
+  origin.y += ascent_;
+  to_page_ =
+      About(CenterOf(given_box_), in_box).Then(qvTurnText(origin, layout_.angle, layout_.shape));
+  glyph_shape_ = in_box.Then(layout_.shape).Then(QuarterTurns(-quarters));
+  glyph_angle_ = layout_.angle + static_cast<float>(quarters) * 900;
 }
 
 // ---- Fitting ----
@@ -310,23 +340,30 @@ float qvFormatText::FitFontSize() {
   const float height = layout_.box.Height() + 1;
   if (layout_.box.IsEmpty() || !parts_[0].font) return 0;
   const EngineState& state = qvEngineState();
-  const bool was_single_line = std::exchange(layout_.single_line, false);
-  const bool was_limited = std::exchange(layout_.limited_to_box, false);
-  BreakLines();
+  const qvTextLayout asked = layout_;
+  layout_.single_line = layout_.limited_to_box = false;
+  LayOut();
   float size = parts_[0].font->GetSize();
   float reached = 0;
-  while (GetTextHeight() > height && size > state.minimum_fit_size) {
-    size = std::max(state.minimum_fit_size, size * state.fit_step / 100);
-    reached = size;
+  const auto resize = [&](qvRef<qvPDFFont>& font) {
+    if (!font) return;
+    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
+    font->SetLines(before->IsUnderlined(), before->IsStruckOut());
+  };
+  const float smallest = std::max(state.minimum_fit_size, 0.1f);
+  while (GetTextHeight() > height && size > smallest) {
+    reached = size = std::max(smallest, size * state.fit_step / 100);
     for (qvTextPart& part : parts_) {
-      if (part.font) part.font = part.font->AtSize(size);
+      resize(part.font);
+      resize(part.stands_for);
     }
-    Measure();
-    BreakLines();
+    LayOut();
   }
-  layout_.single_line = was_single_line;
-  layout_.limited_to_box = was_limited;
-  BreakLines();
-  PlaceLines();
+  if (reached > 0) {
+    rich_text_.SetAttribute(0, rich_text_.GetLength() - 1, TextAttribute::Size,
+                            static_cast<std::int32_t>(reached * 10'000));
+  }
+  layout_ = asked;
+  LayOut();
   return reached;
 }

@@ -1,0 +1,256 @@
+// The attributes of qvText, what follows from their changes, and its records.
+#include <algorithm>
+
+#include "fonts/appearancefonts.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/reportpage.h"
+#include "report/pages/textsettings.h"
+#include "report/text/textparts.h"
+#include "report/text/textrows.h"
+
+struct qvText::Rows : qvPDFObjectRows, qvTextRows {
+  template <auto Member>
+  static constexpr Attribute Setting(std::uint16_t id, std::u16string_view name, AttributeType type,
+                                     std::int32_t usual, std::u16string_view help) {
+    return {
+        .Id = id,
+        .Category = 'E',
+        .Name = name,
+        .Type = type,
+        .Default = usual,
+        .HelpString = help,
+        .Access = qvAccess<qvText>([](const qvText& text) { return text.NeedSettings().*Member; },
+                                   [](qvText& text, AttributeValue&& value) {
+                                     auto& member = text.NeedSettings().*Member;
+                                     using Value = std::remove_reference_t<decltype(member)>;
+                                     if constexpr (std::is_floating_point_v<Value>) {
+                                       member = value.ToFloat();
+                                     } else {
+                                       member = static_cast<Value>(value.ToInteger());
+                                     }
+                                   })};
+  }
+  template <auto Member>
+  static constexpr Attribute Switch(std::uint16_t id, std::u16string_view name,
+                                    std::u16string_view help) {
+    return Setting<Member>(id, name, AttributeType::Boolean, 0, help);
+  }
+
+  static constexpr Attribute TextRenderingMode{
+      .Id = 36,
+      .Category = 'E',
+      .Name = u"TextRenderingMode",
+      .Type = AttributeType::Enum,
+      .HelpString = u"How the characters are painted",
+      .Values =
+          u"/0Fill/1Stroke/2Fill and stroke/3Invisible/4Fill and clip/5Stroke and clip"
+          u"/6Fill, stroke and clip/7Clip",
+      .Access = qvAccess<qvText>([](const qvText& text) { return text.mode_; },
+                                 [](qvText& text, AttributeValue&& value) {
+                                   text.mode_ = TextRenderMode{std::clamp(value.ToInteger(), 0, 7)};
+                                 })};
+  // The four numbers of a matrix that slants or mirrors the text; none when it does neither.
+  static constexpr Attribute XForm{
+      .Id = 65510,
+      .Name = u"XForm",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            const qvMatrix& m = text.NeedSettings().shape;
+            if (m.IsIdentity()) return AttributeValue::Floats();
+            const double numbers[] = {m.a, m.b, m.c, m.d};
+            return AttributeValue::Floats(std::begin(numbers), std::end(numbers));
+          },
+          [](qvText& text, AttributeValue&& value) {
+            const auto n = value.Take<AttributeValue::Floats>();
+            text.NeedSettings().shape =
+                n.size() < 4 ? qvMatrix() : qvMatrix{n[0], n[1], n[2], n[3], 0, 0};
+          })};
+
+  // Those whose change leaves no glyph where it was.
+  static bool LaysOut(const Attribute& row) {
+    constexpr std::uint16_t back_color = 6, auto_resize = 33;
+    constexpr std::uint16_t others[] = {back_color, auto_resize, TextColor.Id, TextAngle.Id,
+                                        TextRenderingMode.Id};
+    return row.Id == TextFontId.Id || row.Id == XForm.Id ||
+           (row.Category == 'E' && std::ranges::find(others, row.Id) == std::end(others));
+  }
+};
+
+const AttributeTable& qvText::GetAttributeTable() const {
+  using enum AttributeType;
+  // clang-format off
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
+      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF,
+      Rows::Page,
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Setting<&Settings::background>(6, u"BackColor", Color, -1, u"Fill (background) color"),
+      Rows::Text,
+      Rows::FormattedText,
+      Rows::TextColor,
+      Rows::TextFont,
+      Rows::TextFontId,
+      Rows::WithDefault(Rows::HorzAlign, 1),
+      Rows::WithDefault(Rows::VertAlign, 1),
+      Rows::TextGap,
+      Rows::CharSpacing,
+      Rows::WordSpacing,
+      Rows::TextAngle,
+      Rows::Setting<&Settings::horizontal_scale>(28, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
+      Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
+      Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
+      Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
+      Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Lines begin at the right"),
+      Rows::Switch<&Settings::auto_resize>(33, u"AutoResize", u"The rectangle follows the text"),
+      Rows::Switch<&Settings::vertical>(20, u"Vertical", u"Vertical text"),
+      Rows::Switch<&Settings::flip_horizontal>(37, u"FlipHorizontal", u"Mirrored from left to right"),
+      Rows::Switch<&Settings::flip_vertical>(38, u"FlipVertical", u"Mirrored from top to bottom"),
+      Rows::TextRenderingMode,
+      Rows::WithId(Rows::StrokeColor, 3),
+      Rows::WithId(Rows::StrokeWidth, 4),
+      Rows::XForm,
+      Rows::HyperLink,
+      Rows::Locked,
+      Rows::Hidden,
+      Rows::Visible,
+      Rows::CanActivate,
+      Rows::Opacity,
+      Rows::LayerID,
+      Rows::ClipPoints, Rows::ClipVertices, Rows::ClipOps,
+      Rows::StartOffset, Rows::EndOffset,
+      Rows::StrokeColorArray, Rows::FillColorArray,
+      Rows::ObjectTypeOf(qvObjectTypeText)};
+  // clang-format on
+  static const AttributeTable table(rows);
+  return table;
+}
+
+// ---- Changes ----
+
+HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
+  if (attribute.Id == Rows::BorderColor.Id) NeedSettings();
+  return qvPDFObject::OnGetAttribute(attribute);
+}
+
+// Hosts write whole lists of attributes back; a value that stays changes nothing.
+HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  Settings& settings = NeedSettings();
+  settings.origin_before.reset();
+  AttributeValue given = value;
+  AttributeValue present;
+  if (Rows::LaysOut(attribute) && given.FitTo(attribute.Type) &&
+      SUCCEEDED(GetAttribute(attribute, present)) && !(present == given)) {
+    settings.origin_before = GetOrigin();
+  }
+  return qvPDFObject::OnBeforeSetAttribute(attribute, value);
+}
+
+HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
+  const std::optional<qvPointF> origin = std::exchange(settings_->origin_before, std::nullopt);
+  const bool is_text = attribute.Id == Rows::Text.Id || attribute.Id == Rows::FormattedText.Id;
+  if (attribute.Id == AttributeId::Name && GetDocument())
+    GetDocument()->MakeUniqueObjectName(*this);
+  if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
+  if (attribute.Id == Rows::TextFont.Id && origin) OnFontChanged();
+  if (attribute.Id == Rows::TextFontId.Id && origin) OnFontIdChanged();
+  OnTextAttributeChanged(attribute);
+
+  if (origin) {
+    LayOutAnew(*origin);
+  } else if (glyphs_ && is_text) {
+    TakeGlyphPositions(false);
+  } else if (attribute.Name == u"AutoResize" || attribute.Id == Rows::BorderWidth.Id) {
+    FitToText();
+  }
+  const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
+  SetModified(true);
+  if (is_text) NotifyView();
+  return result;
+}
+
+void qvText::OnColorChanged() {
+  const COLORREF color = GetTextStyle().color;
+  if (mode_ == TextRenderMode::Stroke) {
+    qvPen pen = GetPen();
+    pen.SetColor(color);
+    SetPen(pen);
+    SetColors(GetFillColor(), nullptr);
+  }
+  if (color == GetFill().color) return;
+  SetFill(qvFill::Solid(color));
+  SetColors(nullptr, GetStrokeColor());
+}
+
+// The kerning of one face is nonsense in another.
+void qvText::OnFontChanged() {
+  const qvRef<qvPDFFont> own = GetTextFont().own;
+  if (!own) settings_->text.CopyFloatArrayFrom({});
+  qvTextStyle style = GetTextStyle();
+  style.font_name = own ? qvString::FromBytes(own->GetId()) : qvString();
+  SetTextStyle(style);
+}
+
+// The text takes that font of its page, at the size that it has.
+void qvText::OnFontIdChanged() {
+  const auto record = qvParseFontKey(GetTextFont().GetKey().ToWide());
+  settings_->text.CopyFloatArrayFrom({});
+  FindOwnFont();
+  if (!settings_->own_font || !record) return;
+  const auto font = settings_->own_font->AtSize(static_cast<float>(record->size) / 10'000);
+  font->SetLines(record->underline, record->strike_out);
+  qvTextStyle style = GetTextStyle();
+  style.font = qvString::FromWide(qvMakeFontKey(*font));
+  SetTextStyle(style);
+  RefreshBoundText();
+}
+
+void qvText::FindOwnFont() {
+  settings_->own_font = nullptr;
+  const qvString& name = GetTextStyle().font_name;
+  qvReportDoc* const document = GetDocument();
+  if (name.IsEmpty() || !document || GetPage() < 0) return;
+  const qvReportPage* const page = document->GetPage(static_cast<std::size_t>(GetPage()));
+  if (!page || !page->Pdf()) return;
+  settings_->own_font = qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
+      page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
+  if (!context_) context_ = std::make_shared<qvContentContext>(*page->Pdf());
+}
+
+// ---- Records and copies ----
+
+void qvText::Init() {
+  glyphs_ = nullptr;
+  context_ = nullptr;
+  settings_ = nullptr;
+  qvPDFObject::Init();
+}
+
+void qvText::Save(qvRecordWriter& writer) {
+  NeedSettings();
+  qvPDFObject::Save(writer);
+}
+
+// A record has no glyphs, but the advances of its text put each character where its glyph was.
+bool qvText::Load(qvRecordReader& reader) {
+  NeedSettings();
+  if (!qvPDFObject::Load(reader)) return false;
+  glyphs_ = nullptr;
+  SetFill(qvFill::Solid(GetTextStyle().color));
+  FindOwnFont();
+  return true;
+}
+
+bool qvText::CopyFrom(qvObject& source) {
+  if (&source == this) return true;
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  const auto& other = static_cast<const qvText&>(source);
+  glyphs_ = other.glyphs_;
+  context_ = other.context_;
+  settings_ = std::make_unique<Settings>(other.NeedSettings());
+  mode_ = other.mode_;
+  return true;
+}

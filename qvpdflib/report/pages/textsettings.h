@@ -1,0 +1,28 @@
+// What a qvText has beyond other drawable objects, once somebody has asked for it. For the files of
+// that class only.
+#pragma once
+
+#include <optional>
+
+#include "fonts/richtext.h"
+#include "report/pages/text.h"
+
+struct qvText::Settings {
+  FString text;
+  // Of the document. It counts while the font key describes it, at any size.
+  qvRef<qvPDFFont> own_font;
+  COLORREF background = qvNoColor;
+  float horizontal_scale = 100;
+  std::int32_t indentation = 0;
+  qvMatrix shape;
+  bool single_line = false;
+  bool auto_resize = false;
+  bool breaks_words = false;
+  bool right_to_left = false;
+  bool vertical = false;
+  bool flip_horizontal = false;
+  bool flip_vertical = false;
+
+  // While an attribute gets a value that lays the text out anew: where its baseline began.
+  std::optional<qvPointF> origin_before;
+};
