@@ -131,6 +131,7 @@ img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& pic
       status = img_read_gif(file, picture, limits);
       break;
     case 'I' << 8 | 'I':
+    case 'M' << 8 | 'M':
       status = img_read_tiff(file, options.frame, picture, limits);
       break;
     case 'B' << 8 | 'M':

@@ -209,7 +209,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
-  bool CanActivate() const { return flags_.can_activate; }
+  // Opens or closes its editor, where it has one.
+  virtual HRESULT Activate(bool /*activate*/) { return S_OK; }
+  virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
   void SetEdgeHandles(bool has) { flags_.edge_handles = has; }

@@ -380,14 +380,14 @@ void qvPicture::DrawContent(qvDC& dc) {
     transparency.fill_alpha *= static_cast<float>(std::max(GetOpacity(), 0)) / 100;
     dc.SetTransparency(transparency);
   }
+  if (GetImage() || !settings_.form) return DrawImage(dc, GetPlacement());
+  settings_.form->SetBoundRect(GetBoundRect());
+  settings_.form->Draw(dc);
+}
+
+void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   const qvPDFImage* const image = GetImage();
-  if (!image) {
-    if (!settings_.form) return;
-    settings_.form->SetBoundRect(GetBoundRect());
-    return settings_.form->Draw(dc);
-  }
-  const qvMatrix to_page = GetPlacement();
-  if (to_page.Determinant() == 0) return;
+  if (!image || to_page.Determinant() == 0) return;
   dc.SelectBrush(GetFill());
   if (dc.SupportsXObjects() && dc.DrawXObject({GetStoredImage(), to_page})) return;
   const int interpolation = dc.GetInterpolationMode();

@@ -59,6 +59,14 @@ class qvPicture : public qvPDFObject {
   qvMatrix GetPlacement() const;
   void SetPlacement(const qvMatrix& to_page);  // the rectangle becomes its bounds
 
+  // ---- In another program (pictureeditor.cpp) ----
+  // That is the user's setting "Editor" in the section "Pictures": a command, or "Default" for what
+  // the system opens such files with. The call waits until it has ended.
+  HRESULT Activate(bool activate) override;
+  bool CanActivate() const override;
+
+  // Only the pixels, on the unit square of another placement.
+  void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
   void DrawBorder(qvDC& dc, bool force = false) override;
   std::uint32_t GetAnnotationFlags() const override { return 1; }
 
@@ -129,6 +137,7 @@ class qvPicture : public qvPDFObject {
   qvPDFImage* GetStoredImage() const;
   HRESULT ApplyCompression();
   HRESULT LoadAndFit(ByteView file);
+  HRESULT Edit();
 
   // What follows from an attribute's new value.
   HRESULT Apply(const Attribute& attribute);
