@@ -105,7 +105,7 @@ void IqvBookmark::SetTitle(std::string_view title) const {
 
 int IqvBookmark::TitleColor() const {
   return WithItem([](qvPDFBookmark& item, Session&) {
-    if (item.C.GetSize() != 3) return 0;
+    if (item.C.GetCount() != 3) return 0;
     const auto part = [&](int index) {
       return static_cast<std::uint8_t>(std::lround(std::clamp(item.C[index], 0.0, 1.0) * 255));
     };

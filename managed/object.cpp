@@ -5,6 +5,7 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "managed/page.h"
+#include "report/pages/reportpage.h"
 
 namespace Varkel::Folvane {
 
