@@ -5,6 +5,7 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "pdf/document/encryption.h"
+#include "report/document/reportfont.h"
 #include "report/pages/reportpage.h"
 
 namespace Varkel::Folvane {
@@ -111,8 +112,7 @@ bool IqvDocument::ActivateObject(std::string_view name) {
 
 IqvObject IqvDocument::GetFontByName(std::string_view name) const {
   return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
-    const qvRef<qvObject> font(document.GetFontByName(qvString::FromUTF8(name)));
-    return Link::Handle(session, font.get());
+    return Link::Handle(session, document.GetFontByName(qvString::FromUTF8(name)).get());
   });
 }
 

@@ -132,14 +132,13 @@ std::vector<IqvObject> IqvPage::Objects() const {
 }
 
 IqvObject IqvPage::ObjectByName(std::string_view name) const {
-  const int number = PageNumber();
+  const IqvDocument& document = NeedDocument(*this);
   // Asked this way, the document reads no other page to find it.
-  const std::string path = "Pages[" + std::to_string(number) + "]." + std::string(name);
-  const IqvObject here = NeedDocument(*this).ObjectByName(path);
-  if (here && here.PageNumber() == number && here.Type() != qvObjectTypePage) return here;
-  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
-    return Link::Handle(session, document.FindFieldByFullName(qvString::FromUTF8(name)));
-  });
+  IqvObject found =
+      document.ObjectByName("Pages[" + std::to_string(PageNumber()) + "]." + std::string(name));
+  if (!found) found = document.ObjectByName(name);
+  if (!found || found.Type() == qvObjectTypePage) return {};
+  return found.PageNumber() == PageNumber() || IsField(found.Type()) ? found : IqvObject();
 }
 
 IqvObject IqvPage::ObjectByXY(int x, int y) const {

@@ -13,8 +13,7 @@ bool IsOnPage(const qvObject& object) {
 // Whether the document says how long it lives.
 bool BelongsToDocument(const qvObject& object) {
   const ObjectTypeConstants type = object.GetType();
-  return type == qvObjectTypeDocument || type == qvObjectTypeInternalField ||
-         type < qvObjectTypeUnknown || IsOnPage(object);
+  return type == qvObjectTypeDocument || IsField(type) || IsOnPage(object);
 }
 
 }  // namespace

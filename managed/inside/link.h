@@ -83,6 +83,11 @@ constexpr std::size_t IndexOf(int page_number) {
   return page_number < 1 ? qvPDFDocument::no_page : static_cast<std::size_t>(page_number - 1);
 }
 
+// Fields lie on no page; their widgets do.
+constexpr bool IsField(ObjectTypeConstants type) {
+  return type == qvObjectTypeInternalField || type < qvObjectTypeUnknown;
+}
+
 constexpr qvReportDoc::Undoable UndoableIf(bool can_undo) {
   return can_undo ? qvReportDoc::Undoable::Yes : qvReportDoc::Undoable::No;
 }

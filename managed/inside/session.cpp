@@ -80,9 +80,9 @@ bool Session::ActivateObject(qvPDFObject& object) {
   if (!document_->ResolveView()) return false;
   document_->DisactivateAllObjects();
   object.EnsureVisible();
-  object.SetActive(true);
+  const bool is_open = SUCCEEDED(object.Activate(true));
   RefreshParent();
-  return true;
+  return is_open;
 }
 
 }  // namespace Varkel::Folvane::Inside
