@@ -70,8 +70,12 @@ TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
   EXPECT_EQ(source->T.ToUTF8(), "Ada");
   EXPECT_EQ(source->Contents.ToUTF8(), "Länge prüfen");
   EXPECT_EQ(source->Subj.ToUTF8(), "kept");
+  EXPECT_FALSE(source->Popup.Get());
+
+  note->SetAttribute(u"Open", 1);
+  note->WriteToPDFAnnotation();
   ASSERT_TRUE(source->Popup.Get());
-  EXPECT_FALSE(source->Popup->Open);
+  EXPECT_TRUE(source->Popup->Open);
 }
 
 TEST(Highlight, SaysHowMuchShowsThrough) {

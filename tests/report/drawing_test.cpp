@@ -216,7 +216,7 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   EXPECT_EQ(written->L.GetFloat(3), 400);
   EXPECT_EQ(written->Contents.ToUTF8(), "Länge");
   EXPECT_EQ(written->F, 4 | 128);
-  EXPECT_TRUE(written->AP.IsEmpty());  // shows the old line
+  EXPECT_TRUE(written->FindAppearanceByState());
 
   // A flat line of its own still has a box.
   const auto flat = qvMakeRef<qvLine>(document.get());

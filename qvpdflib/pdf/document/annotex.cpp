@@ -69,3 +69,10 @@ bool qvPDFAnnotEx::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& 
   Parent.Write("Parent", stream);
   return !stream.Failed();
 }
+
+void qvSetPopup(qvPDFAnnot& annotation, qvRef<qvPDFAnnot> popup) {
+  if (!popup) return annotation.Popup.Clear();
+  if (auto* const window = dynamic_cast<qvPDFAnnotEx*>(popup.get()))
+    window->Parent.Set(&annotation);
+  annotation.Popup.Set(std::move(popup));
+}

@@ -55,3 +55,6 @@ class qvPDFAnnotEx : public qvPDFAnnot {
   bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;
   bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
 };
+
+// Makes each know the other; null takes the window away.
+void qvSetPopup(qvPDFAnnot& annotation, qvRef<qvPDFAnnot> popup);

@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
-#include "pdf/document/annot.h"
+#include "pdf/document/annotex.h"
 #include "pdf/document/corepage.h"
 #include "pdf/document/document.h"
 #include "pdf/document/warnings.h"
@@ -67,10 +68,24 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   // The structure and the threads of the document know the original only.
   for (const char* key : {"Annots", "StructParents", "B"})
     keys_.Remove(key);
+  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
   for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
     qvPDFAnnot* const annotation = other.GetAnnot(i);
     if (!annotation || annotation->Subtype == "Widget" || annotation->Subtype == "Popup") continue;
-    if (auto copy = qvCopyAnnot(*annotation, document_->GetClassTable())) AddAnnot(std::move(copy));
+    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(*annotation, document_->GetClassTable());
+    if (!copy) continue;
+    copies.emplace(annotation, copy);
+    AddAnnot(copy);
+    qvPDFAnnot* const window = annotation->Popup.Get();
+    const auto popup = window ? qvCopyAnnot(*window, document_->GetClassTable()) : nullptr;
+    qvSetPopup(*copy, popup);
+    if (popup) AddAnnot(popup);
+  }
+  // Replies answer the copies.
+  for (const auto& [original, copy] : copies) {
+    auto* const reply = dynamic_cast<qvPDFAnnotEx*>(copy.get());
+    const auto answered = reply ? copies.find(reply->IRT.Get()) : copies.end();
+    if (answered != copies.end()) reply->IRT.Set(answered->second);
   }
 }
 

@@ -98,9 +98,7 @@ class PageDrawing {
     if (!page || !page->Pdf()) return;
     if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     DrawObjects(document, *page, false);
-    if (!parts_.annotations) return;
-    DrawObjects(document, *page, true);
-    if (!hides_annotations_) qvDrawAnnotations(*page->Pdf(), dc_);
+    if (parts_.annotations) DrawObjects(document, *page, true);
   }
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {

@@ -45,6 +45,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 
 // What the strands made of the catalog; they read it anew when they are asked next.
 void qvReportDoc::ForgetStrands() {
+  actions_.reset();
   ++changes_;
 }
 
@@ -60,7 +61,6 @@ void qvReportDoc::ForgetContent() {
   loose_objects_.clear();
   shared_objects_.RemoveAll();
   next_number_.clear();
-  actions_ = {};
   for (const std::u16string_view name : attributes_of_file)
     settings_.erase(FindAttribute(name)->Id);
   file_.reset();

@@ -23,6 +23,7 @@
 #include "report/document/containerref.h"
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
+#include "report/objects/storedaction.h"
 
 class qvAppearanceFonts;
 class qvCanvas;
@@ -403,12 +404,15 @@ class qvReportDoc : public qvPDFObject {
   qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
   int GetSelectedObjectCount() const { return selected_count_; }
 
-  // ---- Actions ----
+  // ---- Actions (actions.cpp) ----
   using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
   ActionCategories GetAllowedActions() const { return allowed_actions_; }
   void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
-  // Both answer false when it wasn't done: a plain document knows neither scripts nor ways out.
-  virtual bool PerformAction(qvPDFAction& /*action*/, qvObject* /*target*/) { return false; }
+  // Runs what the document does then. False when the host doesn't want it to go on.
+  bool FireDocumentEvent(qvDocumentEvent event);
+  // Both answer false when it wasn't done: a plain document knows no scripts, starts no programs
+  // and sends nothing.
+  virtual bool PerformAction(qvPDFAction& action, qvObject* target);
   virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
                              const char* /*event*/) {
     return false;
@@ -435,7 +439,7 @@ class qvReportDoc : public qvPDFObject {
     NamedScripts,
     ActionCount
   };
-  qvSharedReference& GetActionReference(std::size_t index) { return actions_[index]; }
+  qvSharedReference& GetActionReference(std::size_t index);
 
   qvPDFDocument* GetPdfDocument() const override;
   int GetPageHeight() const override;
@@ -513,7 +517,10 @@ class qvReportDoc : public qvPDFObject {
   std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
 
   // ---- Actions ----
-  std::array<qvSharedReference, ActionCount> actions_;
+  void PrepareActions();  // those that hosts have set go into the catalog
+  std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
+  int action_depth_ = 0;
+  int actions_performed_ = 0;  // since the outermost one began
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
 
   // ---- Bookmarks ----

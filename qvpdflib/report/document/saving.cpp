@@ -89,6 +89,7 @@ void qvReportDoc::SetCopies(int copies) {
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
   PrepareBookmarks();
+  PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
   info->Creator = GetSetting(u"Creator").ToString();

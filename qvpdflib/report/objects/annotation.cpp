@@ -2,11 +2,14 @@
 
 #include "pdf/document/annotex.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationsource.h"
+#include "report/objects/appearance.h"
 #include "report/objects/pdfobjectrows.h"
-#include "report/pages/pagecontent.h"
 
-qvAnnotation::qvAnnotation(qvReportDoc* document) : qvPDFObject(qvObjectTypeAnnotation, document) {
+qvAnnotation::qvAnnotation(ObjectTypeConstants type, qvReportDoc* document)
+    : qvPDFObject(type, document) {
   qvAnnotation::Init();
+  SetHandlesMouseEvents(true);
 }
 
 template <qvObjectEvent Event>
@@ -97,35 +100,37 @@ HRESULT qvAnnotation::OnAttributeChanged(const Attribute& attribute) {
 }
 
 void qvAnnotation::DrawContent(qvDC& dc) {
-  const qvRef<qvPDFAnnot> annotation = GetSourceAnnotation();
-  qvReportDoc* const document = GetDocument();
-  if (!annotation || !document) return;
-  qvPDFPage* const page = document->Pdf().GetPagePtr(static_cast<std::size_t>(GetPage()));
-  if (!page) return;
-  for (const qvPDFAnnot::Appearance& picture : annotation->GetAppearances(PDFAppearance::Normal)) {
-    const bool is_shown =
-        picture.state.empty() || state_.IsEmpty() || state_.IsEqualA(picture.state, false);
-    if (!is_shown) continue;
-    qvDrawAppearance(*page, *picture.form, GetBoundRect().Normalized(), dc);
-    return;
-  }
+  DrawForms(dc);
 }
 
 HRESULT qvAnnotation::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   subtype_ = std::string_view(annotation.Subtype);
   state_ = qvString::FromBytes(std::string_view(annotation.AS));
-  return qvPDFObject::ReadFromPDFAnnotation(annotation);
+  const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
+  if (subtype_ == "Ink") {  // what it calls a border is its line
+    SetPen(qvAnnotationKeys(annotation).GetPen());
+    SetBorder({});
+  }
+  if (subtype_ == "FreeText" && GetDocument()) {
+    const auto look = qvReadDefaultAppearance(*GetDocument(), annotation.GetDefaultAppearance());
+    qvTextStyle style = GetTextStyle();
+    style.font = look.font_key;
+    style.color = look.color;
+    SetTextStyle(style);
+  }
+  return result;
 }
 
-// The pictures stay as they are: readers fit them into the rectangle.
-void qvAnnotation::WriteAnnotation(qvPDFAnnot& annotation) {
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
-  const qvRectF box = to_file.BoundsOf(GetBoundRect().Normalized());
-  annotation.Rect = CVariantArray();
-  for (const float edge : {box.left, box.top, box.right, box.bottom})
-    annotation.Rect.AddFloat(edge);
-  for (const qvPDFAnnot::Appearance& picture : annotation.GetAppearances(PDFAppearance::Normal)) {
-    if (state_.IsEqualA(picture.state, false)) annotation.AS = std::string_view(picture.state);
+void qvAnnotation::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  if (state_.IsEmpty()) return;
+  // In the case in which the picture has it.
+  std::string state = state_.ToUTF8();
+  const qvAnnotationSource* const source = GetAnnotationSource();
+  for (const auto& picture : source ? source->AsRead().GetAppearances(PDFAppearance::Normal)
+                                    : std::vector<qvPDFAnnot::Appearance>()) {
+    if (state_.IsEqualA(picture.state, false)) state = picture.state;
+    if (state_.IsEqualA(picture.state, true)) break;
   }
-  qvPDFObject::WriteAnnotation(annotation);
+  description.keys.Set("AS", qvVariant::Name(state));
 }

@@ -9,7 +9,8 @@
 
 class qvAnnotation : public qvPDFObject {
  public:
-  explicit qvAnnotation(qvReportDoc* document = nullptr);
+  explicit qvAnnotation(qvReportDoc* document = nullptr)
+      : qvAnnotation(qvObjectTypeAnnotation, document) {}
 
   const AttributeTable& GetAttributeTable() const override;
   std::uint32_t GetAnnotationFlags() const override { return 1; }
@@ -20,10 +21,14 @@ class qvAnnotation : public qvPDFObject {
   void SetAppearanceState(const qvString& state) { state_ = state; }
 
  protected:
+  qvAnnotation(ObjectTypeConstants type, qvReportDoc* document);
+
   void DrawContent(qvDC& dc) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   std::string_view GetAnnotationSubtype() const override { return subtype_; }
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool StretchesAppearance() const override { return subtype_ != "FreeText"; }
+  qvRef<qvPDFObject> MakeUnread() const override { return qvMakeRef<qvAnnotation>(GetDocument()); }
 
  private:
   template <qvObjectEvent Event>

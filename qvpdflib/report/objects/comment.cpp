@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/pdfdc.h"
+#include "core/dates.h"
 #include "pdf/document/annotex.h"
-#include "pdf/syntax/streamwrapper.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationsource.h"
+#include "report/objects/appearance.h"
 #include "report/text/boxtext.h"
 
 namespace {
@@ -15,6 +16,13 @@ namespace {
 qvRectF ToFloat(const qvRect& rect) {
   return {static_cast<float>(rect.left), static_cast<float>(rect.top),
           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+}
+
+qvRect Rounded(const qvRectF& rect) {
+  const auto rounded = [](float edge) {
+    return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
+  };
+  return {rounded(rect.left), rounded(rect.top), rounded(rect.right), rounded(rect.bottom)};
 }
 
 }  // namespace
@@ -27,6 +35,17 @@ void qvComment::Init() {
   qvPDFObject::Init();
   SetBoundRect(qvRectF{});
   known_rect_ = {};
+}
+
+bool qvComment::CopyFrom(qvObject& source) {
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  const auto& other = static_cast<const qvComment&>(source);
+  changed_at_ = other.changed_at_;
+  mark_ = other.mark_;
+  note_ = other.note_;
+  known_rect_ = other.known_rect_;
+  SetBoundRect(other.GetBoundRect());
+  return true;
 }
 
 // ---- Place ----
@@ -68,6 +87,15 @@ void qvComment::Move(const qvRectF& rect) {
     GetDocument()->InvalidateArea(area, GetPage());
 }
 
+void qvComment::Transform(const qvMatrix& matrix) {
+  FollowRect();
+  const qvMatrix move = AsItMoves(matrix);
+  qvPDFObject::Transform(matrix);
+  mark_ = Rounded(move.BoundsOf(ToFloat(mark_)));
+  note_ = Rounded(move.BoundsOf(ToFloat(note_)));
+  ApplyRect();
+}
+
 HRESULT qvComment::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
@@ -86,7 +114,7 @@ void qvComment::OnAttributeLoaded(const Attribute&) {
 
 void qvComment::DrawContent(qvDC& dc) {
   FollowRect();
-  if (open_ || !DrawForms(dc)) DrawMark(dc);
+  if (!DrawForms(dc)) DrawMark(dc);
   if (open_) DrawNote(dc);
 }
 
@@ -127,15 +155,6 @@ void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& la
 
 // ---- Annotations ----
 
-qvRect qvComment::ReadRect(const qvPDFAnnot& annotation) const {
-  const qvMatrix to_page = GetDocument() ? GetDocument()->GetPageMatrix(GetPage()) : qvMatrix();
-  const qvRectF rect = to_page.BoundsOf(annotation.GetRect());
-  const auto rounded = [](float edge) {
-    return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
-  };
-  return {rounded(rect.left), rounded(rect.top), rounded(rect.right), rounded(rect.bottom)};
-}
-
 HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
@@ -145,51 +164,36 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   mark_ = note_ = GetIntegerRect();
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
-  if (popup) note_ = ReadRect(*popup);
+  if (popup) note_ = Rounded(GetPageMatrix().BoundsOf(popup->GetRect()));
   return result;
 }
 
-// As a form that is drawn from its own corner on.
-void qvComment::WriteAppearance(qvPDFAnnot& annotation, const qvRect& area,
-                                void (qvComment::*draw)(qvDC&)) {
-  StreamWrapper content;
-  qvResourceMap resources;
-  {
-    qvPdfDC dc(content, area.Height(), resources);
-    dc.SetViewportOrigin({area.left, area.top});
-    IqvDrawingOwner* const former = dc.SetOwner(this);
-    (this->*draw)(dc);
-    dc.SetOwner(former);
-  }
-  content.Rewind(StreamAccess::Read);
-  annotation.AP = {};  // shows the comment as it was
-  annotation.SetAppearanceStream(GetDocument()->GetClasses(), PDFAppearance::Normal, {},
-                                 content.GetStream().ReadAll(1 << 30), resources);
+qvRectF qvComment::GetAnnotatedRect() const {
+  return ToFloat(mark_).Normalized();
+}
+
+void qvComment::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  description.keys.SetText("Contents", text_);
+  description.keys.SetText("T", author_);
+  description.keys.Set("M", qvVariant::ByteString(qvFormatPDFDate(changed_at_)));
+
+  description.popup.Set("Type", qvVariant::Name("Annot"));
+  description.popup.Set("Subtype", qvVariant::Name("Popup"));
+  description.popup.Set("Open", qvVariant::Boolean(open_));
+  description.popup.SetRect(
+      GetPageMatrix().Inverse().value_or(qvMatrix()).BoundsOf(ToFloat(note_).Normalized()));
 }
 
 void qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
   FollowRect();
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
-  const auto place = [&](qvPDFAnnot& placed, const qvRect& rect) {
-    const qvRectF box = to_file.BoundsOf(ToFloat(rect));
-    placed.Rect = CVariantArray();
-    for (const float edge : {box.left, box.top, box.right, box.bottom})
-      placed.Rect.AddFloat(edge);
-  };
-  place(annotation, mark_);
-  annotation.Contents = text_;
-  annotation.T = author_;
-  annotation.M = changed_at_;
-  WriteAppearance(annotation, mark_, &qvComment::DrawMark);
-
-  if (!annotation.Popup.Get()) {
-    auto popup = qvMakeRef<qvPDFAnnotEx>("Popup");
-    popup->Parent.Set(&annotation);
-    annotation.Popup.Set(std::move(popup));
-  }
-  qvPDFAnnot& popup = *annotation.Popup.Get();
-  place(popup, note_);
-  popup.Open = open_;
-  WriteAppearance(popup, note_, &qvComment::DrawNote);
   qvPDFObject::WriteAnnotation(annotation);
+  // The windows of other programs are drawn by their readers.
+  qvPDFAnnot* const popup = annotation.Popup.Get();
+  qvAnnotationSource& source = *GetAnnotationSource();
+  if (!popup || (!source.IsNew() && popup->AP.IsEmpty())) return;
+  source.Change(*popup, [&] {
+    qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(),
+                      [this](qvDC& dc) { DrawNote(dc); });
+  });
 }

@@ -19,9 +19,11 @@ class qvComment : public qvPDFObject {
 
   using qvPDFObject::Move;
   void Move(const qvRectF& rect) override;
+  void Transform(const qvMatrix& matrix) override;
 
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void Init() override;
+  bool CopyFrom(qvObject& source) override;
 
  protected:
   qvComment(ObjectTypeConstants type, qvReportDoc* document);
@@ -34,7 +36,10 @@ class qvComment : public qvPDFObject {
   void DrawContent(qvDC& dc) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
   void WriteAnnotation(qvPDFAnnot& annotation) override;
+  qvRectF GetAnnotatedRect() const override;
+  void DrawAppearance(qvDC& dc) override { DrawMark(dc); }
 
   struct NoteColors {
     COLORREF title = 0;
@@ -45,7 +50,6 @@ class qvComment : public qvPDFObject {
   // The rectangle may have been set without a word.
   void FollowRect();
   void ApplyRect();
-  qvRect ReadRect(const qvPDFAnnot& annotation) const;
 
   // Rows that have other numbers in other classes.
   struct Rows;
@@ -65,5 +69,4 @@ class qvComment : public qvPDFObject {
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
-  void WriteAppearance(qvPDFAnnot& annotation, const qvRect& area, void (qvComment::*draw)(qvDC&));
 };

@@ -5,6 +5,7 @@
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
 #include "report/model/refid.h"
+#include "report/objects/action.h"
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
@@ -38,6 +39,11 @@ qvRef<qvObject> MakeFrame(qvReportDoc* document) {
 template <qvPolygon::Kind kind>
 qvRef<qvObject> MakePolygon(qvReportDoc* document) {
   return qvMakeRef<qvPolygon>(document, kind);
+}
+
+template <ObjectTypeConstants type>
+qvRef<qvObject> MakeAction(qvReportDoc* document) {
+  return qvAction::CreateByType(type, document);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -89,6 +95,10 @@ constexpr Row rows[] = {
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject"},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
+    {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
+    {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},
+    {qvObjectTypeActionJavaScript, u"qvObject", MakeAction<qvObjectTypeActionJavaScript>},
+    {qvObjectTypeActionForm, u"qvObject", MakeAction<qvObjectTypeActionForm>},
     {qvObjectTypeInternalField, u""},
     {qvObjectTypeRefID, u"qvObject", Make<qvRefID>},
     {qvObjectTypeBrush, u"", Make<qvBrush>},

@@ -1,7 +1,8 @@
 #include "report/objects/frame.h"
 
-#include "pdf/document/annotex.h"
+#include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 
 struct qvFrame::Rows : qvShapeRows {
@@ -176,25 +177,16 @@ HRESULT qvFrame::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   shape_ = annotation.Subtype == "Circle" ? Shape::Oval : Shape::Rectangle;
   const HRESULT result = qvShape::ReadFromPDFAnnotation(annotation);
   if (FAILED(result) || !GetDocument()) return result;
-  qvRectF rect = annotation.GetRect();
-  const CVariantArray inset = GetNumbers(annotation, "RD", &qvPDFAnnotEx::RD);
-  const auto part = [&](std::size_t side) {
-    const double given = inset.GetCount() == 4 ? inset[side].ToDouble() : GetPen().GetWidth() / 40;
-    return static_cast<float>(given);
-  };
-  rect = {rect.left + part(0), rect.top + part(3), rect.right - part(2), rect.bottom - part(1)};
-  if (!rect.IsEmpty()) SetBoundRect(GetDocument()->GetPageMatrix(GetPage()).BoundsOf(rect));
+  const qvAnnotationKeys keys(annotation);
+  const float half = GetPen().GetWidth() / 40;
+  const qvRectF rect = keys.GetInnerRect().Intersected(keys.GetRect().Inflated(-half, -half));
+  if (!rect.IsEmpty()) SetBoundRect(GetMatrixToAnnotation().Inverse()->BoundsOf(rect));
   return result;
 }
 
-void qvFrame::WriteAnnotation(qvPDFAnnot& annotation) {
-  qvShape::WriteAnnotation(annotation);
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
-  const qvRectF inner = to_file.BoundsOf(GetBoundRect().Normalized());
-  const qvRectF outer = annotation.GetRect();
-  CVariantArray inset;
-  for (const float part : {inner.left - outer.left, outer.bottom - inner.bottom,
-                           outer.right - inner.right, inner.top - outer.top})
-    inset.AddFloat(part);
-  SetNumbers(annotation, "RD", &qvPDFAnnotEx::RD, inset);
+void qvFrame::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvShape::DescribeAnnotation(description);
+  const float half = std::max(GetPen().GetWidth(), 0.0f) / 40;
+  const float inset[] = {half, half, half, half};
+  description.keys.SetNumbers("RD", inset);
 }

@@ -23,7 +23,10 @@ class qvFrame : public qvShape {
  protected:
   qvPathRef MakeFigure() const override;
   COLORREF GetDrawnColor() const override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override {
+    return (shape_ == Shape::Rectangle || shape_ == Shape::Oval) && qvShape::KeysTellLook();
+  }
   std::string_view GetAnnotationSubtype() const override {
     return shape_ == Shape::Oval ? "Circle" : "Square";
   }

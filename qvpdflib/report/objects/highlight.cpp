@@ -5,6 +5,7 @@
 #include "colorspace/colorvalues.h"
 #include "pdf/document/annotex.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/commentrows.h"
 
 qvHighlight::qvHighlight(qvReportDoc* document) : qvComment(qvObjectTypeHighlight, document) {
@@ -96,7 +97,7 @@ void qvHighlight::DrawMark(qvDC& dc) {
   marker.fill_alpha = alpha;
   marker.blend_mode = BlendMode::Multiply;
   dc.SetTransparency(marker);
-  dc.SelectPen(qvPen());
+  dc.SelectPen(qvPen::None());
   dc.SelectBrush(qvFill::Solid(back_color_ & 0xFFFFFF));
   dc.DrawPath(area.Finish(), FillRule::Winding);
   dc.SetTransparency({});
@@ -131,15 +132,14 @@ HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   return result;
 }
 
-void qvHighlight::WriteAnnotation(qvPDFAnnot& annotation) {
-  if (auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation)) markup->CA = GetAlpha();
-  annotation.C = qvCOLORREFToColor(back_color_ & 0xFFFFFF);
-  qvComment::WriteAnnotation(annotation);
+void qvHighlight::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvComment::DescribeAnnotation(description);
+  description.keys.Set("CA", qvVariant::Real(GetAlpha()));
+  description.keys.SetColor("C", back_color_ & 0xFFFFFF);
   if (HasQuads()) return;
   // Readers want to know where the marked text stands.
-  const qvRectF box = annotation.GetRect();
-  annotation.QuadPoints = CVariantArray();
-  for (const float number :
-       {box.left, box.bottom, box.right, box.bottom, box.left, box.top, box.right, box.top})
-    annotation.QuadPoints.AddFloat(number);
+  const qvRectF box = GetAnnotatedRect();
+  const qvPointF corners[] = {
+      {box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}};
+  description.keys.SetPoints("QuadPoints", corners, GetMatrixToAnnotation());
 }

@@ -17,7 +17,7 @@ class qvHighlight : public qvComment {
   void DrawMark(qvDC& dc) override;
   void DrawNote(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Highlight"; }
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
 
  private:
   bool HasQuads() const;  // else the rectangle is marked

@@ -3,9 +3,9 @@
 #include <array>
 #include <cmath>
 
-#include "colorspace/colorvalues.h"
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/pdfobjectrows.h"
 
 namespace {
@@ -188,43 +188,30 @@ void qvLine::DrawOutline(qvDC& dc) {
 HRESULT qvLine::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
-  if (annotation.L.GetCount() >= 4 && GetDocument()) {
-    const qvMatrix to_page = GetDocument()->GetPageMatrix(GetPage());
-    const qvPointF start = to_page.Apply({annotation.L.GetFloat(0), annotation.L.GetFloat(1)});
-    const qvPointF end = to_page.Apply({annotation.L.GetFloat(2), annotation.L.GetFloat(3)});
+  const qvAnnotationKeys keys(annotation);
+  if (const std::vector<qvPointF> ends = keys.GetPoints("L"); ends.size() >= 2) {
+    const qvPointF start = GetPageMatrix().Apply(ends[0]);
+    const qvPointF end = GetPageMatrix().Apply(ends[1]);
     SetBoundRect(qvRectF{start.x, start.y, end.x, end.y});
   }
-  qvPen pen = GetPen();
-  if (annotation.C.GetCount() > 0) pen.SetColor(qvColorToCOLORREF(annotation.C));
-  if (const qvPDFAnnotBorder* const border = annotation.BS.Get()) {
-    pen.SetWidth(static_cast<float>(border->W) * 20);
-  }
+  qvPen pen = keys.GetPen();
+  if (pen.GetColor() == qvNoColor) pen.SetColor(0);
   SetPen(pen);
-  SetModified(false);
   return result;
 }
 
-void qvLine::WriteAnnotation(qvPDFAnnot& annotation) {
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
+void qvLine::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
   const qvRectF& rect = GetBoundRect();
-  const float width = GetPen().GetWidth() / 20;
-  // A flat line has a box as well, with room for its ends.
-  const qvRectF box = to_file.BoundsOf(rect.Normalized()).Inflated(width, width);
-  annotation.Rect = CVariantArray();
-  for (const float edge : {box.left, box.top, box.right, box.bottom})
-    annotation.Rect.AddFloat(edge);
-  const qvPointF start = to_file.Apply({rect.left, rect.top});
-  const qvPointF end = to_file.Apply({rect.right, rect.bottom});
-  annotation.L = CVariantArray();
-  for (const float number : {start.x, start.y, end.x, end.y})
-    annotation.L.AddFloat(number);
-  annotation.C = qvCOLORREFToColor(GetPen().GetColor());
-  // The old picture shows the old line; without one, readers draw it from these keys.
-  annotation.AP = {};
+  const qvPointF ends[] = {{rect.left, rect.top}, {rect.right, rect.bottom}};
+  description.keys.SetPoints("L", ends, GetMatrixToAnnotation());
+  description.keys.SetPen(GetPen());
+}
 
-  SetBorder(
-      {static_cast<std::int32_t>(std::lround(width)), GetPen().GetColor(), GetBorder().style});
-  qvPDFObject::WriteAnnotation(annotation);
+// A flat line has a box as well, with room for its caps.
+qvRectF qvLine::GetAppearanceRect() const {
+  const float reach = std::max(GetPen().GetWidth(), 20.0f);
+  return GetAnnotatedRect().Inflated(reach, reach);
 }
 
 // ---- Arrow ----

@@ -45,7 +45,8 @@ class qvLine : public qvSegment {
   void DrawContent(qvDC& dc) override;
   qvClipRef GetDrawnClip() const override;
   std::string_view GetAnnotationSubtype() const override { return "Line"; }
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  qvRectF GetAppearanceRect() const override;
 };
 
 // A shaft with a head on one end or on both, filled with the colour of the pen.

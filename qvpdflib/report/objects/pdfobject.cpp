@@ -5,14 +5,17 @@
 #include <cmath>
 
 #include "pdf/document/annotex.h"
+#include "pdf/document/hyperlink.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
+#include "report/objects/annotationsource.h"
 #include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
+#include "report/objects/storedaction.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 
@@ -88,7 +91,7 @@ struct qvPDFObject::Details {
   int opacity = 100;
   std::vector<qvPoint> quad_points;
   Forms forms[3];
-  qvRef<qvPDFAnnot> annotation;
+  std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
   using Actions = std::array<qvSharedReference, qvObjectEventCount>;
   std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
@@ -212,8 +215,11 @@ const std::vector<qvPoint>& qvPDFObject::GetQuadPoints() const {
 void qvPDFObject::SetQuadPoints(std::vector<qvPoint> points) {
   NeedDetails().quad_points = std::move(points);
 }
-const qvRef<qvPDFAnnot>& qvPDFObject::GetSourceAnnotation() const {
-  return GetDetails().annotation;
+qvAnnotationSource* qvPDFObject::GetAnnotationSource() const {
+  return GetDetails().annotation.get();
+}
+void qvPDFObject::SetAnnotationSource(std::shared_ptr<qvAnnotationSource> source) {
+  if (details_ || source) NeedDetails().annotation = std::move(source);
 }
 const qvPDFObject::Forms& qvPDFObject::GetForms(Appearance appearance) const {
   return GetDetails().forms[static_cast<int>(appearance)];
@@ -257,7 +263,25 @@ bool qvPDFObject::CopyFrom(qvObject& source) {
   fill_color_ = other.fill_color_;
   stroke_color_ = other.stroke_color_;
   flags_.even_odd = other.flags_.even_odd;
+  CopyAnnotationFrom(other);
   return true;
+}
+
+// With all that was read from it, which not every class has attributes for.
+void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
+  const Details& from = other.GetDetails();
+  SetAnnotationSource(from.annotation);
+  if (details_ || from.actions) {
+    NeedDetails().actions =
+        from.actions ? std::make_unique<Details::Actions>(*from.actions) : nullptr;
+  }
+  if (!from.annotation) return;
+  details_->text = from.text;
+  details_->border = from.border;
+  details_->quad_points = from.quad_points;
+  flags_.visible = other.flags_.visible;
+  pen_ = other.pen_;
+  SetModified(other.IsModified());
 }
 
 void qvPDFObject::RecordUndo() {
@@ -322,21 +346,12 @@ void qvPDFObject::DrawContent(qvDC& dc) {
   dc.DrawPath(path_, GetFillRule());
 }
 
-bool qvPDFObject::DrawForms(qvDC& dc) {
-  const Forms& forms = GetForms(Appearance::Normal);
-  if (IsModified() || forms.empty()) return false;
-  for (const qvRef<qvPDFObject>& form : forms) {
-    form->SetBoundRect(rect_);
-    form->Draw(dc);
-  }
-  return true;
-}
-
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
   return !dc.output && GetDocument() && GetDocument()->IsEditing();
 }
 
 void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
+  if (flags_.border_drawn && GetAnnotationSource() && !force) return;  // with its picture
   const qvObjectBorder& border = GetBorder();
   const bool has_border = border.width != 0 && border.color != qvNoColor;
   flags_.border_drawn = force || has_border || (flags_.selected && ShowsMarks(dc));
@@ -526,7 +541,8 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
 
 // ---- What the document does with it ----
 
-void qvPDFObject::Transform(const qvMatrix& matrix) {
+void qvPDFObject::Transform(const qvMatrix& of_page) {
+  const qvMatrix matrix = AsItMoves(of_page);
   const qvPointF from = matrix.Apply({rect_.left, rect_.top});
   const qvPointF to = matrix.Apply({rect_.right, rect_.bottom});
   rect_ = {from.x, from.y, to.x, to.y};
@@ -540,7 +556,7 @@ void qvPDFObject::MakeIndependent() {
   source_ = {};
   SetModified(true);
   if (!details_ || !details_->annotation || !GetDocument()) return;
-  details_->annotation = qvCopyAnnot(*details_->annotation, GetDocument()->GetClasses());
+  details_->annotation = details_->annotation->Clone(GetDocument()->GetClasses());
 }
 
 const qvString& qvPDFObject::NeedName() {
@@ -616,109 +632,11 @@ void qvPDFObject::SetActive(bool active) {
   qvReportDoc* const document = GetDocument();
   const bool is_running =
       document && document->GetReportState() == qvReportDoc::ReportState::qvReportStateRun;
-  if (!is_running || !flags_.annotation || (GetAnnotationFlags() & 0xFF) == 0) return;
+  if (!is_running || !TakesEvents()) return;
   const qvObjectEvent event = active ? qvObjectEvent::Focus : qvObjectEvent::Blur;
   if (document->GetContainer().CanContinuePDFAction(static_cast<int>(event), this)) {
     RunScriptEvent(event);
   }
-}
-
-// ---- Annotations ----
-
-namespace {
-
-enum AnnotationFlag { Invisible = 2, Printed = 4, NoView = 32, ReadOnly = 64 };
-
-std::vector<qvPointF> ReadPoints(const CVariantArray& numbers, const qvMatrix& to_page) {
-  std::vector<qvPointF> points;
-  for (std::size_t i = 0; i + 1 < numbers.GetCount(); i += 2) {
-    points.push_back(to_page.Apply({static_cast<float>(numbers[i].ToDouble()),
-                                    static_cast<float>(numbers[i + 1].ToDouble())}));
-  }
-  return points;
-}
-
-}  // namespace
-
-HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
-  Details& details = NeedDetails();
-  details.annotation = qvRef<qvPDFAnnot>(&annotation);
-  details.actions = nullptr;
-
-  if (const qvPDFAnnotBorder* const border = annotation.BS.Get()) {
-    details.border.width = Rounded(static_cast<float>(border->W));
-    const std::string_view style = border->S;
-    using Style = qvObjectBorder::Style;
-    details.border.style = style == "D" && !border->D.IsEmpty() ? Style::Dashed
-                           : style == "B"                       ? Style::Beveled
-                           : style == "I"                       ? Style::Inset
-                           : style == "U"                       ? Style::Underline
-                                                                : Style::Solid;
-  }
-  details.text.horizontal_alignment = static_cast<std::int16_t>(annotation.GetJustification() + 1);
-  flags_.visible = (annotation.F & Printed) != 0;
-  flags_.hidden = (annotation.F & (Invisible | NoView)) != 0 ? -1 : 0;
-  SetLocked((annotation.F & ReadOnly) != 0);
-
-  const qvMatrix to_page = GetDocument() ? GetDocument()->GetPageMatrix(page_) : qvMatrix();
-  rect_ = to_page.BoundsOf(annotation.GetRect());
-  details.quad_points.clear();
-  for (const qvPointF& point : ReadPoints(annotation.QuadPoints, to_page)) {
-    details.quad_points.push_back({Rounded(point.x), Rounded(point.y)});
-  }
-  flags_.annotation = GetAnnotationFlags() != 0;
-  if (GetName().IsEmpty()) {
-    SetName(annotation.NM.IsEmpty() ? qvString::FromBytes(annotation.Name) : annotation.NM);
-  }
-  SetModified(false);
-  return S_OK;
-}
-
-qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
-  const std::string_view subtype = GetAnnotationSubtype();
-  if (subtype.empty() || !GetDocument()) return nullptr;
-  qvRef<qvPDFAnnot> annotation = GetSourceAnnotation();
-  if (annotation && !IsModified()) return annotation;
-  if (!annotation) {
-    annotation = qvMakeRef<qvPDFAnnotEx>(subtype);
-    NeedDetails().annotation = annotation;
-  }
-  WriteAnnotation(*annotation);
-  return annotation;
-}
-
-void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
-  if (!GetName().IsEmpty()) annotation.NM = GetName();
-  const qvTextStyle& text = GetTextStyle();
-  if (text.horizontal_alignment != 0) annotation.Q = text.horizontal_alignment - 1;
-
-  const bool is_point = rect_.left == rect_.right && rect_.top == rect_.bottom;
-  annotation.F &= ~(Invisible | Printed | NoView | ReadOnly);
-  if (flags_.visible) annotation.F |= Printed;
-  if (flags_.hidden) annotation.F |= NoView;
-  if (flags_.locked || is_point) annotation.F |= ReadOnly;
-
-  const qvObjectBorder& border = GetBorder();
-  const bool is_usual = border.width == 1 && border.style == qvObjectBorder::Style::Solid;
-  if (annotation.BS.Get() || (border.width != 0 && !is_usual)) {
-    if (!annotation.BS.Get()) annotation.BS.Set(qvMakeRef<qvPDFAnnotBorder>());
-    annotation.BS.Get()->W = border.width;
-    constexpr const char* styles[] = {"S", "D", "B", "I", "U"};
-    annotation.BS.Get()->S = styles[static_cast<int>(border.style)];
-  }
-
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(page_).Inverse().value_or(qvMatrix());
-  const auto& quads = GetQuadPoints();
-  if (!quads.empty() && quads.size() % 4 == 0) {
-    annotation.QuadPoints.RemoveAll();
-    for (const qvPoint& point : quads) {
-      const qvPointF in_file =
-          to_file.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
-      annotation.QuadPoints.Add(qvVariant::Double(in_file.x));
-      annotation.QuadPoints.Add(qvVariant::Double(in_file.y));
-    }
-  }
-  WriteActions(annotation);
 }
 
 // ---- Events ----
@@ -744,51 +662,65 @@ constexpr EventNames event_names[qvObjectEventCount] = {{"Mouse Enter", "E"},
 constexpr std::size_t IndexOf(qvObjectEvent event) {
   return static_cast<std::size_t>(event) - 1;
 }
+constexpr std::size_t click = IndexOf(qvObjectEvent::MouseUp);
+
+// A click does what the annotation itself says, if it says anything.
+qvPDFAction* FindAction(qvPDFAnnot& annotation, std::size_t index) {
+  if (index == click && annotation.A.Get()) return annotation.A.Get();
+  qvPDFAdditionalActions* const more = annotation.AA.Get();
+  return more ? more->GetAction(event_names[index].key) : nullptr;
+}
+
+// False when there is none now, so that the one among the additional actions has to go as well.
+bool WriteClick(qvPDFAnnot& annotation, const qvRef<qvPDFAction>& action) {
+  if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(&annotation)) {
+    const auto* const go = dynamic_cast<qvPDFActionGoTo*>(action.get());
+    if (go && go->Next.IsEmpty() && go->D.Get() == link->Dest.Get()) return true;
+    link->Dest.Clear();
+  }
+  if (!action) {
+    annotation.A.Clear();
+  } else if (action != FindAction(annotation, click)) {
+    annotation.A.Set(action);
+  }
+  return action.get() != nullptr;
+}
 
 }  // namespace
 
 void qvPDFObject::LoadActions() {
   Details& details = *details_;
   details.actions = std::make_unique<Details::Actions>();
-  qvPDFAnnot* const annotation = details.annotation.get();
-  if (!annotation) return;
-  const auto take = [&](std::size_t index, qvPDFAction* action) {
-    if (!action) return;
-    const auto own = qvMakeRef<qvAction>(GetDocument(), qvRef<qvPDFAction>(action));
-    if (GetDocument()) own->SetSharedObjects(&GetDocument()->GetSharedObjects());
-    (*details.actions)[index] = {own, own->GetSharedName()};
-  };
-  if (qvPDFAdditionalActions* const more = annotation->AA.Get()) {
-    for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-      take(i, more->GetAction(event_names[i].key));
-    }
+  if (!details.annotation) return;
+  for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
+    qvPDFAction* const in_file = FindAction(*details.annotation->Get(), i);
+    const qvRef<qvAction> action = qvAction::CreateFromPDFAction(in_file, GetDocument());
+    if (action) (*details.actions)[i] = {action, action->GetSharedName()};
   }
-  // A click does what the annotation itself says, if it says anything.
-  take(IndexOf(qvObjectEvent::MouseUp), annotation->A.Get());
+  // A link may say where it leads without an action.
+  const auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(details.annotation->Get().get());
+  if (!link || (*details.actions)[click].object || !link->Dest.Get()) return;
+  const auto go = qvMakeRef<qvPDFActionGoTo>();
+  go->D.Set(qvRef<qvPDFDestination>(link->Dest.Get()));
+  const qvRef<qvAction> action = qvAction::CreateFromPDFAction(go.get(), GetDocument());
+  (*details.actions)[click] = {action, action->GetSharedName()};
+}
+
+void qvPDFObject::ForgetActions() {
+  if (details_) details_->actions = nullptr;
 }
 
 void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
   if (!details_ || !details_->actions) return;  // as they were
-  const auto action_of = [&](std::size_t index) {
-    auto* const action = dynamic_cast<qvAction*>((*details_->actions)[index].object.get());
-    return action ? action->GetPDFAction() : nullptr;
-  };
-  constexpr std::size_t click = IndexOf(qvObjectEvent::MouseUp);
-  const bool click_is_extra =
-      !annotation.A.Get() && annotation.AA.Get() && annotation.AA->GetAction("U");
-  if (!click_is_extra) {
-    if (auto action = action_of(click)) {
-      annotation.A.Set(std::move(action));
-    } else {
-      annotation.A.Clear();
-    }
-  }
   for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-    if (i == click && !click_is_extra) continue;
-    auto action = action_of(i);
-    if (!action && !annotation.AA.Get()) continue;
-    if (!annotation.AA.Get()) annotation.AA.Set(qvMakeRef<qvPDFAdditionalActions>());
-    annotation.AA->SetAction(event_names[i].key, std::move(action));
+    const qvAction* const own = qvFindAction(*this, (*details_->actions)[i]);
+    const qvRef<qvPDFAction> action = own ? own->CreatePDFAction() : nullptr;
+    if (i == click && WriteClick(annotation, action)) continue;
+    if (action == FindAction(annotation, i)) continue;
+    // Others may have the same.
+    const auto more = qvCopyAdditionalActions(annotation.AA.Get());
+    more->SetAction(event_names[i].key, action);
+    annotation.AA.Set(more);
   }
 }
 
@@ -805,9 +737,7 @@ qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool mak
 
 qvAction* qvPDFObject::GetAction(qvObjectEvent event) {
   qvSharedReference* const reference = GetActionReference(event, false);
-  if (!reference) return nullptr;
-  qvResolve(*this, *reference);
-  return dynamic_cast<qvAction*>(reference->object.get());
+  return reference ? qvFindAction(*this, *reference) : nullptr;
 }
 
 void qvPDFObject::SetAction(qvObjectEvent event, qvRef<qvAction> action) {
@@ -818,12 +748,24 @@ void qvPDFObject::SetAction(qvObjectEvent event, qvRef<qvAction> action) {
 }
 
 bool qvPDFObject::RunScriptEvent(qvObjectEvent event) {
-  const qvRef<qvPDFObject> alive(this);
-  const qvRef<qvAction> action(GetAction(event));
-  if (!action || !action->Run(this, event_names[IndexOf(event)].name)) return false;
-  // What the action changed shows. (While the focus moves, the editor draws anyway.)
-  if (event != qvObjectEvent::Focus && event != qvObjectEvent::Blur && GetDocument()) {
-    GetDocument()->Invalidate(qvRefreshReasonUnknown);
-  }
+  qvAction* const action = GetAction(event);
+  // While the focus moves, the editor draws anyway.
+  const bool moves_focus = event == qvObjectEvent::Focus || event == qvObjectEvent::Blur;
+  return action && action->Run(this, event_names[IndexOf(event)].name,
+                               moves_focus ? qvAction::Refresh::No : qvAction::Refresh::Yes);
+}
+
+bool qvPDFObject::OnMouseAction(MouseAction action) {
+  struct Meaning {
+    MouseAction action;
+    qvObjectEvent event;
+  };
+  static constexpr Meaning meanings[] = {{MouseAction::Down, qvObjectEvent::MouseDown},
+                                         {MouseAction::Up, qvObjectEvent::MouseUp},
+                                         {MouseAction::Enter, qvObjectEvent::MouseEnter},
+                                         {MouseAction::Leave, qvObjectEvent::MouseLeave}};
+  const auto meaning = std::ranges::find(meanings, action, &Meaning::action);
+  if (meaning == std::end(meanings) || !GetDocument()) return false;
+  RunScriptEvent(meaning->event);
   return true;
 }

@@ -23,8 +23,11 @@
 class FString;
 struct FormatTag;
 class qvAction;
+class qvAnnotationKeys;
+class qvAnnotationSource;
 class qvFormatText;
 class qvPDFAnnot;
+struct qvAnnotationDescription;
 struct qvClipCodes;
 class qvReportView;
 struct qvTextFont;
@@ -144,6 +147,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // The annotation behind the object; null for all else. An object that nobody changed is
   // written as that annotation.
   const qvRef<qvPDFAnnot>& GetSourceAnnotation() const;
+  qvAnnotationSource* GetAnnotationSource() const;
   // What the annotation looks like, as drawn by whoever made it: normal, under the mouse, pressed.
   enum class Appearance : std::uint8_t { Normal, Rollover, Down };
   using Forms = std::vector<qvRef<qvPDFObject>>;
@@ -263,14 +267,21 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetAction(qvObjectEvent event, qvRef<qvAction> action);
   // False when nothing ran, or not all of it.
   bool RunScriptEvent(qvObjectEvent event);
+  // Whether it hears of the focus and of what happens to its page.
+  bool TakesEvents() const { return flags_.annotation && (GetAnnotationFlags() & 0xFF) != 0; }
+  bool HandlesMouseEvents() const { return flags_.mouse_events; }
+  void SetHandlesMouseEvents(bool handles) { flags_.mouse_events = handles; }
+  // From the view, which has asked the host. False for what has no event.
+  enum class MouseAction { Down = 0, Move = 1, Up = 2, Enter = 8, Leave = 9 };
+  virtual bool OnMouseAction(MouseAction action);
 
-  // ---- Annotations ----
+  // ---- Annotations (objectannotation.cpp) ----
   // What the class can be as an annotation; 0 = none.
   virtual std::uint32_t GetAnnotationFlags() const { return 0; }
   virtual HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation);
   // The object as an annotation: the one that it came from, as it was or with what was changed.
   // Null for classes that are none.
-  qvRef<qvPDFAnnot> WriteToPDFAnnotation();
+  virtual qvRef<qvPDFAnnot> WriteToPDFAnnotation();
 
   // ---- For whom a device draws ----
   qvPDFDocument* GetPdfDocument() const override;
@@ -295,8 +306,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void NotifyView();
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
-  // As whoever made the annotation drew it; false when the object was changed since, or there is
-  // no such picture.
+  // As readers will show the annotation that it came from; false when there is none, or when the
+  // object has to draw itself.
   bool DrawForms(qvDC& dc);
   // Called with the new rectangle before it is taken.
   virtual void ConstrainRect(qvRectF& rect) const;
@@ -306,8 +317,30 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // "Line"; empty for classes that are no annotation of their own.
   virtual std::string_view GetAnnotationSubtype() const { return {}; }
-  // Sets the keys of what the class knows, and leaves all others.
+  // Sets the keys that say what the object is; those that were changed are written.
+  virtual void DescribeAnnotation(qvAnnotationDescription& description) const;
+  // Writes these, the actions and, where the old one is out of date, a picture.
   virtual void WriteAnnotation(qvPDFAnnot& annotation);
+  // For classes that keep their annotation up to date themselves: the base's part of it follows the
+  // object, for good.
+  void UpdateSourceAnnotation();
+  void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
+  // False when it looks in a way that the keys can't say.
+  virtual bool KeysTellLook() const { return true; }
+  // Whether its picture still serves when its size has changed.
+  virtual bool StretchesAppearance() const { return false; }
+  // Where the figure of the annotation lies, and all that DrawAppearance touches.
+  virtual qvRectF GetAnnotatedRect() const { return rect_.Normalized(); }
+  virtual qvRectF GetAppearanceRect() const { return GetAnnotatedRect(); }
+  virtual void DrawAppearance(qvDC& dc);
+  // An object that describes an annotation as this one does, and has read none yet.
+  virtual qvRef<qvPDFObject> MakeUnread() const;
+  // From the page's user space to twips; and back, as it holds for the annotation.
+  qvMatrix GetPageMatrix() const;
+  qvMatrix GetMatrixToAnnotation() const;
+  bool StaysUpright() const;  // on a page that is turned
+  // What the turn of its page does to it: one that stays upright only follows with its corner.
+  qvMatrix AsItMoves(const qvMatrix& turn) const;
 
   void RecordUndo() override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
@@ -318,6 +351,13 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   struct Details;
   const Details& GetDetails() const;
   Details& NeedDetails();
+  void SetAnnotationSource(std::shared_ptr<qvAnnotationSource> source);
+  void CopyAnnotationFrom(const qvPDFObject& other);
+  struct AnnotationChange;
+  qvAnnotationDescription Describe() const;
+  AnnotationChange FindAnnotationChange() const;
+  void ApplyChange(const AnnotationChange& change, qvAnnotationKeys& keys) const;
+  void WriteBelongings(const AnnotationChange& change, qvPDFAnnot& annotation);
   void TransformLook(const qvMatrix& matrix);
   void DrawTurnedRect(qvDC& dc) const;
   const FString* ReadFormattedText() const;
@@ -325,6 +365,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void ApplyHyperLink();
   void TransformText(const qvMatrix& matrix);
   void LoadActions();
+  void ForgetActions();
   void WriteActions(qvPDFAnnot& annotation);
 
   qvRectF rect_;

@@ -5,6 +5,7 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 
 struct qvPolygon::RowMakers {
@@ -399,12 +400,10 @@ std::string_view qvPolygon::GetAnnotationSubtype() const {
 HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvShape::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
-  const qvMatrix to_page =
-      GetDocument() ? GetDocument()->GetPageMatrix(GetPage()) : qvMatrix::Scale(20, 20);
-  std::vector<qvPointF> points;
-  const CVariantArray& numbers = annotation.Vertices;
-  for (std::size_t i = 0; i + 1 < numbers.GetCount(); i += 2)
-    points.push_back(to_page.Apply({numbers.GetFloat(i), numbers.GetFloat(i + 1)}));
+  std::vector<qvPointF> points = qvAnnotationKeys(annotation).GetPoints("Vertices");
+  for (qvPointF& point : points)
+    point = GetPageMatrix().Apply(point);
+  if (annotation.Subtype == "PolyLine") SetFill(qvFill::None());
   if (annotation.Subtype == "Polygon" && !points.empty()) points.push_back(points.front());
   rotation_ = 0;
   for (qvPointF& point : points)
@@ -414,27 +413,19 @@ HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   return result;
 }
 
-void qvPolygon::WriteAnnotation(qvPDFAnnot& annotation) {
-  qvShape::WriteAnnotation(annotation);
-  annotation.Vertices.RemoveAll();
+void qvPolygon::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvShape::DescribeAnnotation(description);
   const qvPathRef figure = MakeFigure();
   if (!figure) return;
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
-  const auto add = [&](qvPointF point) {
-    point = to_file.Apply(point);
-    annotation.Vertices.AddFloat(point.x);
-    annotation.Vertices.AddFloat(point.y);
-  };
   // Curves as lines: other points than corners would be taken for some.
   constexpr double tolerance = 2;
-  const bool closes_itself = annotation.Subtype == "Polygon";
+  const bool closes_itself = GetAnnotationSubtype() == "Polygon";
+  std::vector<qvPointF> corners;
   for (const qvPath::Polygon& line : figure->Flattened(tolerance)) {
-    std::span<const qvPointF> points = line.points;
-    if (closes_itself && points.size() > 1 && points.front() == points.back()) {
-      points = points.first(points.size() - 1);
-    }
-    for (const qvPointF& point : points)
-      add(point);
-    if (line.closed && !closes_itself && points.front() != points.back()) add(points.front());
+    corners.insert(corners.end(), line.points.begin(), line.points.end());
+    const bool returns = line.points.size() > 1 && line.points.front() == line.points.back();
+    if (closes_itself && returns) corners.pop_back();
+    if (line.closed && !closes_itself && !returns) corners.push_back(line.points.front());
   }
+  description.keys.SetPoints("Vertices", corners, GetMatrixToAnnotation());
 }

@@ -48,7 +48,12 @@ class qvPolygon : public qvShape {
   qvPathRef MakeFigure() const override;
   FillRule GetFigureRule() const override { return fill_rule_; }
   std::string_view GetAnnotationSubtype() const override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  // Of an open line, the inner colour is that of its ends.
+  bool KeysTellLook() const override {
+    return qvShape::KeysTellLook() &&
+           (GetAnnotationSubtype() == "Polygon" || !GetFill().IsVisible());
+  }
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 

@@ -2,12 +2,9 @@
 
 #include <cmath>
 
-#include "colorspace/colorvalues.h"
-#include "colorspace/image.h"
-#include "dc/pdfdc.h"
-#include "pdf/document/annotex.h"
-#include "pdf/syntax/streamwrapper.h"
+#include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 
 namespace {
@@ -61,19 +58,7 @@ qvFill qvShape::GetDrawnFill() const {
 }
 
 void qvShape::DrawContent(qvDC& dc) {
-  const Forms& forms = GetForms(Appearance::Normal);
-  if (!IsModified() && !forms.empty()) {
-    // As whoever made the annotation drew it, the outer half of the line with it.
-    const qvRectF area =
-        GetSourceAnnotation() && GetDocument()
-            ? GetDocument()->GetPageMatrix(GetPage()).BoundsOf(GetSourceAnnotation()->GetRect())
-            : GetBoundRect();
-    for (const qvRef<qvPDFObject>& form : forms) {
-      form->SetBoundRect(area);
-      form->Draw(dc);
-    }
-    return;
-  }
+  if (GetTracking() == Tracking::None && DrawForms(dc)) return;
   if (const qvPathRef figure = MakeFigure()) {
     dc.SelectPen(GetDrawnPen());
     dc.SelectBrush(GetDrawnFill());
@@ -97,108 +82,41 @@ HRESULT qvShape::OnAttributeChanged(const Attribute& attribute) {
 
 // ---- Annotations ----
 
-CVariantArray qvShape::GetNumbers(const qvPDFAnnot& annotation, std::string_view key,
-                                  MarkupNumbers member) {
-  CVariantArray numbers;
-  if (const auto* const markup = dynamic_cast<const qvPDFAnnotEx*>(&annotation)) {
-    for (const double number : markup->*member)
-      numbers.Add(qvVariant::Double(number));
-  } else if (const CVariantArray* const plain = annotation.Get(key).GetArray()) {
-    numbers = *plain;
-  }
-  return numbers;
-}
-
-void qvShape::SetNumbers(qvPDFAnnot& annotation, std::string_view key, MarkupNumbers member,
-                         const CVariantArray& numbers) {
-  if (auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation)) {
-    (markup->*member).RemoveAll();
-    for (std::size_t i = 0; i < numbers.GetCount(); ++i)
-      (markup->*member).Add(numbers[i].ToDouble());
-  } else if (numbers.GetCount() > 0) {
-    annotation.Set(key, qvVariant::Array(numbers));
-  } else {
-    annotation.Remove(key);
-  }
-}
-
 HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
   SetRichTextFromText(annotation.Contents);
 
   // The interior has a colour of its own; frames in old files are filled with that of the line.
-  const CVariantArray interior = GetNumbers(annotation, "IC", &qvPDFAnnotEx::IC);
-  const COLORREF line = qvColorToCOLORREF(annotation.C);
+  const qvAnnotationKeys keys(annotation);
   const bool is_frame = annotation.Subtype == "Square" || annotation.Subtype == "Circle";
-  COLORREF inside = interior.GetCount() > 0 ? qvColorToCOLORREF(interior)
-                    : is_frame              ? line
-                                            : qvNoColor;
-  if (const auto* const markup = dynamic_cast<const qvPDFAnnotEx*>(&annotation);
-      markup && markup->CA != 1 && inside != qvNoColor) {
-    inside = WithOpacity(inside, markup->CA);
-  }
+  COLORREF inside = keys.GetColor("IC");
+  if (inside == qvNoColor && is_frame) inside = keys.GetColor("C");
+  if (inside != qvNoColor) inside = WithOpacity(inside, keys.Get("CA").ToDouble(1));
   if (inside != qvNoColor) SetFill(qvFill::Solid(inside));
 
-  qvPen pen = GetPen();
-  if (line != qvNoColor) pen.SetColor(line);
-  const CVariantArray& border = annotation.Border;
-  const double width = annotation.BS.Get()      ? annotation.BS.Get()->W
-                       : border.GetCount() >= 3 ? border[2].ToDouble()
-                                                : 1;
-  pen.SetWidth(static_cast<float>(width) * 20);
+  qvPen pen = keys.GetPen();
+  if (pen.GetColor() == qvNoColor) pen.SetColor(0);
   SetPen(pen);
-  SetModified(false);
+  SetBorder({});
   return result;
 }
 
-void qvShape::WriteAnnotation(qvPDFAnnot& annotation) {
-  annotation.Subtype = GetAnnotationSubtype();
-  annotation.Contents = text_.GetPlainText();
-  const qvPen& pen = GetPen();
-  annotation.C = qvCOLORREFToColor(pen.GetColor());
+void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  qvAnnotationKeys& keys = description.keys;
+  keys.SetText("Contents", text_.GetPlainText());
+  keys.SetPen(GetPen());
   const qvFill fill = GetDrawnFill();
-  SetNumbers(annotation, "IC", &qvPDFAnnotEx::IC,
-             fill.style == FillStyle::Solid ? qvCOLORREFToColor(fill.color) : CVariantArray());
-  const qvObjectBorder former = GetBorder();
-  SetBorder(
-      {static_cast<std::int32_t>(std::lround(pen.GetWidth() / 20)), pen.GetColor(), former.style});
-  qvPDFObject::WriteAnnotation(annotation);
-  SetBorder(former);
-  WriteAppearance(annotation);
+  if (fill.style != FillStyle::Solid) return;
+  keys.SetColor("IC", fill.color);
+  if (qvOpacity(fill.color) < 1) keys.Set("CA", qvVariant::Real(qvOpacity(fill.color)));
 }
 
-// The form is drawn as the page shows it; its matrix turns it to where the file has it.
-void qvShape::WriteAppearance(qvPDFAnnot& annotation) {
-  const qvMatrix to_file = GetDocument()->GetPageMatrix(GetPage()).Inverse().value_or(qvMatrix());
+// The outer half of the line belongs to it; sharp corners reach further.
+qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
-  const float reach = std::max(GetPen().GetWidth(), 0.0f) / 2;
-  const qvRectF area = (figure ? figure->Bounds() : GetBoundRect().Normalized());
-  const qvRectF box{std::floor(area.left - reach), std::floor(area.top - reach),
-                    std::ceil(area.right + reach), std::ceil(area.bottom + reach)};
-  const qvRectF in_file = to_file.BoundsOf(box);
-  annotation.Rect.RemoveAll();
-  for (const float edge : {in_file.left, in_file.top, in_file.right, in_file.bottom})
-    annotation.Rect.AddFloat(edge);
-
-  StreamWrapper stream;
-  qvResourceMap resources;
-  {
-    qvPdfDC dc(stream, 0, resources);
-    dc.output = true;
-    dc.SetViewportOrigin({static_cast<int>(box.left), static_cast<int>(box.bottom)});
-    Draw(dc);
-  }
-  stream.Rewind(StreamAccess::Read);
-  annotation.AP = {};
-  const qvRef<qvPDFResource> form = annotation.SetAppearanceStream(
-      GetDocument()->GetClasses(), PDFAppearance::Normal, {},
-      stream.GetStream().ReadAll(static_cast<std::uint64_t>(stream.GetStream().GetLength())),
-      resources);
-  auto* const drawn = dynamic_cast<qvPDFImage*>(form.get());
-  if (!drawn) return;
-  drawn->BBox = {0, 0, box.Width() / 20, box.Height() / 20};
-  const qvMatrix turn = qvMatrix::Scale(20, -20).Then(to_file);
-  drawn->Matrix = {
-      std::round(turn.a), std::round(turn.b), std::round(turn.c), std::round(turn.d), 0, 0};
+  const float width = std::max(GetPen().GetWidth(), 0.0f);
+  const float reach = GetType() == qvObjectTypePolygon ? width * 2 : width / 2;
+  return (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
 }

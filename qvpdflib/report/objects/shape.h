@@ -6,8 +6,6 @@
 #include "fonts/richtext.h"
 #include "report/objects/pdfobject.h"
 
-class qvPDFAnnotEx;
-
 class qvShape : public qvPDFObject {
  public:
   FString* GetFormattedText() override { return &text_; }
@@ -31,14 +29,9 @@ class qvShape : public qvPDFObject {
   virtual COLORREF GetDrawnColor() const { return GetPen().GetColor(); }
 
   void DrawContent(qvDC& dc) override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
-  // Colours and distances of markup: annotations from files have members for them, new ones are
-  // plain. No numbers take the key away.
-  using MarkupNumbers = qvArray<double> qvPDFAnnotEx::*;
-  static CVariantArray GetNumbers(const qvPDFAnnot& annotation, std::string_view key,
-                                  MarkupNumbers member);
-  static void SetNumbers(qvPDFAnnot& annotation, std::string_view key, MarkupNumbers member,
-                         const CVariantArray& numbers);
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override { return GetFill().style <= FillStyle::Solid; }
+  qvRectF GetAppearanceRect() const override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
@@ -46,7 +39,6 @@ class qvShape : public qvPDFObject {
 
   qvPen GetDrawnPen() const;
   qvFill GetDrawnFill() const;
-  void WriteAppearance(qvPDFAnnot& annotation);
 
   FString text_;
   bool can_have_text_ = true;

@@ -1,10 +1,9 @@
 #include "report/objects/stickynote.h"
 
-#include <algorithm>
-
 #include "colorspace/colorvalues.h"
 #include "pdf/document/annotex.h"
 #include "report/objects/commentrows.h"
+#include "report/objects/standardappearance.h"
 
 namespace {
 
@@ -12,17 +11,6 @@ constexpr std::int32_t icon_width = 320;
 constexpr std::int32_t icon_height = 380;
 // From the corner of the icon to that of the note.
 constexpr qvPoint note_offset{160, 190};
-
-// What stands on the sheet of an icon, which is 16 wide and 19 high: strokes between two points.
-struct Stroke {
-  float x1, y1, x2, y2;
-};
-constexpr Stroke lines[] = {{3, 7, 13, 7}, {3, 10, 13, 10}, {3, 13, 10, 13}};
-constexpr Stroke tick[] = {{4, 11, 7, 14}, {7, 14, 12, 7}};
-constexpr Stroke cross[] = {{4, 7, 12, 15}, {12, 7, 4, 15}};
-constexpr Stroke plus[] = {{8, 7, 8, 15}, {4, 11, 12, 11}};
-constexpr Stroke arrow[] = {{3, 11, 12, 11}, {9, 8, 12, 11}, {9, 14, 12, 11}};
-constexpr std::span<const Stroke> icons[] = {lines, tick, cross, plus, arrow};
 
 }  // namespace
 
@@ -98,29 +86,7 @@ void qvStickyNote::PlaceOther(qvPoint) {
 }
 
 void qvStickyNote::DrawMark(qvDC& dc) {
-  const qvMatrix place{(mark_.right - mark_.left) / 16.0,
-                       0,
-                       0,
-                       (mark_.bottom - mark_.top) / 19.0,
-                       static_cast<double>(mark_.left),
-                       static_cast<double>(mark_.top)};
-  // A sheet with a folded corner.
-  qvPathBuilder sheet;
-  sheet.MoveTo(place.Apply({1, 1}));
-  for (const qvPointF corner : {qvPointF{11, 1}, {15, 5}, {15, 18}, {1, 18}})
-    sheet.LineTo(place.Apply(corner));
-  sheet.Close();
-  dc.SelectPen(qvPen(15, title_text_color_));
-  dc.SelectBrush(qvFill::Solid(title_color_));
-  dc.DrawPath(sheet.Finish(), FillRule::Winding);
-
-  qvPathBuilder strokes;
-  for (const Stroke& stroke : icons[std::clamp(icon_, 0, 4)]) {
-    strokes.MoveTo(place.Apply({stroke.x1, stroke.y1}));
-    strokes.LineTo(place.Apply({stroke.x2, stroke.y2}));
-  }
-  dc.SelectBrush(qvFill::None());
-  dc.DrawPath(strokes.Finish(), FillRule::Winding);
+  qvDrawNoteIcon(dc, GetAnnotatedRect(), icon_, title_color_, title_text_color_);
 }
 
 void qvStickyNote::DrawNote(qvDC& dc) {
@@ -140,7 +106,10 @@ HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   return result;
 }
 
-void qvStickyNote::WriteAnnotation(qvPDFAnnot& annotation) {
-  annotation.C = qvCOLORREFToColor(title_color_);
-  qvComment::WriteAnnotation(annotation);
+void qvStickyNote::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvComment::DescribeAnnotation(description);
+  description.keys.SetColor("C", title_color_);
+  // Not all readers know that of notes.
+  const std::int32_t flags = description.keys.Get("F").ToInteger() | AnnotationFlag::NoRotate;
+  description.keys.Set("F", qvVariant::Integer(flags));
 }

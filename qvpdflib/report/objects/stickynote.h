@@ -16,7 +16,8 @@ class qvStickyNote : public qvComment {
   void DrawMark(qvDC& dc) override;
   void DrawNote(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Text"; }
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override { return icon_ == 0 && title_text_color_ == 0; }
 
  private:
   std::int32_t icon_ = 0;

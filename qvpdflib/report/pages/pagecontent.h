@@ -13,7 +13,6 @@ class qvDC;
 class qvReportDoc;
 class qvPDFObject;
 class qvPDFPage;
-class qvPDFResource;
 
 // From the page's user space to twips below the top left corner of what is shown of it.
 qvMatrix qvPageToTwips(const qvPDFPage& page);
@@ -21,9 +20,5 @@ qvMatrix qvPageToTwips(const qvPDFPage& page);
 void qvDrawPage(qvPDFPage& page, qvDC& dc);
 // Without the annotations, and without making objects.
 void qvDrawContent(qvPDFPage& page, qvDC& dc);
-// What annotations look like, as drawn by whoever made them.
-void qvDrawAnnotations(qvPDFPage& page, qvDC& dc);
-// One such picture, fitted into a place on the page (twips).
-void qvDrawAppearance(qvPDFPage& page, qvPDFResource& appearance, const qvRectF& place, qvDC& dc);
 // UTF-8, in the order in which it is drawn.
 std::string qvReadPageText(qvPDFPage& page);

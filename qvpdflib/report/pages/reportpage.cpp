@@ -81,7 +81,8 @@ void qvReportPage::ForgetObjects() {
   content_ = nullptr;
   if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;
-  annotations_read_ = false;
+  listed_.clear();
+  listed_count_ = 0;
 }
 
 void qvReportPage::Clear() {

@@ -8,8 +8,10 @@
 #include <cstddef>
 #include <vector>
 
+#include "pdf/document/annot.h"
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
+#include "report/objects/storedaction.h"
 
 class qvEditableContent;
 class qvReportPage;
@@ -81,6 +83,12 @@ class qvReportPage : public qvPDFObject {
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
 
+  // ---- Events (pageevents.cpp) ----
+  // Runs the page's own action and those of its annotations.
+  void FireEvent(qvPageEvent event);
+  // For Open and Close.
+  qvSharedReference& GetPageAction(qvPageEvent event);
+
   // Where the view has put the page.
   qvPoint layout_position;
 
@@ -113,9 +121,17 @@ class qvReportPage : public qvPDFObject {
   void ReadAnnotations();
   // The page's list of annotations follows what happened to their objects.
   void WriteAnnotations();
+  bool KnowsAnnotations() const;
+  void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
+  void WritePageActions();
 
   qvWeak<qvReportPdfPage> pdf_;
   Objects objects_;
   bool interpreted_ = false;
-  bool annotations_read_ = false;
+  // The list of the PDF part when the objects last agreed with it.
+  std::vector<qvRef<qvPDFAnnot>> listed_;
+  std::size_t listed_count_ = 0;  // with entries that are no annotations
+  qvRef<qvPDFAnnot> last_listed_;
+  qvStoredAction open_action_;
+  qvStoredAction close_action_;
 };

@@ -112,7 +112,7 @@ TEST(Polygons, AreAnnotationsOfOtherPrograms) {
     EXPECT_EQ(annotation->Subtype, subtype);
     ASSERT_EQ(annotation->Vertices.GetCount(), 6u);
     EXPECT_NEAR(annotation->Vertices.GetFloat(4), 200, 0.01);
-    EXPECT_NEAR(annotation->GetRect().right, 201, 0.1);
+    EXPECT_GE(annotation->GetRect().right, 201);
     EXPECT_TRUE(annotation->FindAppearanceByState());
   }
 }

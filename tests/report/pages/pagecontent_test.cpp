@@ -96,7 +96,7 @@ TEST(PageContent, BecomesObjectsInTheirOrder) {
   TestPage document("0 0 10 10 re f /Half gs /Group Do BT /Text 10 Tf 20 30 Td (Word) Tj ET");
   qvReportPage& page = *document.document->GetPage(0);
   const auto& objects = page.GetObjects();
-  ASSERT_EQ(objects.size(), 3u);
+  ASSERT_EQ(objects.size(), 4u);  // the last one is the stamp
   EXPECT_EQ(objects[0]->GetBoundRect(), (qvRectF{0, 1800, 200, 2000}));
   const auto* const group = dynamic_cast<const qvGroup*>(objects[1].get());
   ASSERT_TRUE(group);

@@ -1,0 +1,20 @@
+// How an annotation looks that brings no picture, or whose picture is out of date: drawn from its
+// keys alone, as readers commonly do.
+#pragma once
+
+#include <string_view>
+
+#include "report/objects/annotationkeys.h"
+
+class qvDC;
+class qvReportDoc;
+
+bool qvHasStandardAppearance(std::string_view subtype);
+// The matrix leads from the annotation's user space to the page.
+void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
+                              const qvMatrix& to_page);
+// How far its lines reach beyond their points, with ends, leaders and corners; in points.
+float qvStandardReach(const qvAnnotationKeys& keys);
+
+// The icon of a note: a sheet with a folded corner, and one of five signs on it.
+void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, COLORREF ink);
