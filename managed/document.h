@@ -153,7 +153,7 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   bool Protected() const;
   // False when that file forbids changes to whoever has only the user's password.
   bool CanModify() const;
-  // What was wrong with the file, as bits; 0 when all was as it should be. Reading pages may add
+  // What was wrong or unusual in the file, as bits; 0 for a plain, sound one. Reading pages may add
   // some, and the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
   std::uint32_t WarningLevel() const;
   std::uint32_t GetWarningLevel();

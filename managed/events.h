@@ -126,7 +126,6 @@ struct IqvEvents {
   // ---- News. They come when the engine is done, so their handlers may do everything. ----
   // The document wants to be shown anew; RefreshEventReason says why.
   IqvEvent<OnRefreshDelegate> Refresh;
-  IqvEvent<OnFireRefreshDelegate> ViewRefreshed;
   IqvEvent<OnRefreshLowerRulersDelegate> RefreshLowerRulers;
   IqvEvent<OnRefreshDelegate> AdjustScrollBars;
   IqvEvent<OnFireSelectedObjectChange2Delegate> SelectedObjectChange;

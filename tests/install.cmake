@@ -5,6 +5,9 @@ set(place "${BUILD}/install_test")
 file(REMOVE_RECURSE "${place}")
 file(COPY "${SOURCE}/examples/letter.pdf" "${SOURCE}/examples/form.pdf" DESTINATION "${place}")
 
+# The library that finds fonts keeps its tables to the end.
+set(ENV{ASAN_OPTIONS} detect_leaks=0)
+
 function(step)
   execute_process(COMMAND ${ARGN} RESULT_VARIABLE result OUTPUT_VARIABLE output
                   ERROR_VARIABLE output WORKING_DIRECTORY "${place}")

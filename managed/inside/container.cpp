@@ -59,7 +59,11 @@ void qvControlContainerManaged::Tell(const IqvEvent<Handler>& event, Arguments a
   if (event.handlers_.empty()) return;
   const void* const plain = std::is_same_v<Arguments, EventArgs> ? &event : nullptr;
   if (plain && std::ranges::find(news_, plain, &News::plain_event) != news_.end()) return;
-  news_.push_back({plain, [this, &event, arguments]() mutable { Raise(event, arguments, 1); }});
+  Queue({plain, [this, &event, arguments]() mutable { Raise(event, arguments, 1); }});
+}
+
+void qvControlContainerManaged::Queue(News news) {
+  news_.push_back(std::move(news));
   if (!session_.IsAtWork()) DeliverNews();
 }
 
@@ -111,15 +115,22 @@ void qvControlContainerManaged::RefreshLowerRulers() {
 }
 
 void qvControlContainerManaged::Refresh() {
-  Tell(events_.Refresh, EventArgs());
+  if (events_.Refresh.handlers_.empty()) return;
+  // The engine forgets the reason as soon as it has told it.
+  const bool is_waiting = refresh_reason_.has_value();
+  refresh_reason_ =
+      refresh_reason_.value_or(Reason()) | session_.Document().GetRefreshEventReason();
+  if (is_waiting) return;
+  Queue({nullptr, [this] {
+           SetRefreshEventReason(*std::exchange(refresh_reason_, {}), true);
+           EventArgs nothing;
+           Raise(events_.Refresh, nothing, 1);
+           SetRefreshEventReason(Reason(), false);
+         }});
 }
 
 void qvControlContainerManaged::AdjustScrollBars() {
   Tell(events_.AdjustScrollBars, EventArgs());
-}
-
-void qvControlContainerManaged::Fire_Refresh() {
-  Tell(events_.ViewRefreshed, EventArgs());
 }
 
 void qvControlContainerManaged::Fire_SelectedObjectChange() {

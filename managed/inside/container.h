@@ -5,6 +5,7 @@
 
 #include <deque>
 #include <functional>
+#include <optional>
 
 #include "managed/events.h"
 #include "report/document/controlcontainer.h"
@@ -37,7 +38,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   void AdjustScrollBars() override;
   void SetRefreshEventReason(Reason reason, bool add) override;
 
-  void Fire_Refresh() override;
+  void Fire_Refresh() override { Refresh(); }
   void Fire_ClickHyperlink(const std::string& name, const std::string& link) override;
   bool Fire_BeforeDelete() override;
   bool Fire_ContextSensitiveMenu() override;
@@ -77,6 +78,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   int Ask(const IqvEvent<Handler>& event, Arguments&& arguments, int preset = 1);
   template <class Handler, class Arguments>
   void Tell(const IqvEvent<Handler>& event, Arguments arguments);
+  void Queue(News news);
   template <class Arguments = IqvEventArgs>
   Arguments About(qvObject* object, int x = 0, int y = 0);
 
@@ -84,6 +86,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   IqvEventSender* sender_ = nullptr;
   IqvEvents events_;
   std::deque<News> news_;
+  std::optional<Reason> refresh_reason_;  // of the refresh that is among them
   int questions_ = 0;
   bool auto_refresh_ = true;
 };

@@ -25,9 +25,8 @@ TEST(Editing, BuildsADocumentFromNothing) {
   document.Attribute("Title").SetValue("Grüße");
   const IqvPage page = document.GetPage(1);
   AddText(page, "Hello, мир", {400, 400, 6000, 1000});
-  const IqvObject box = page.CreateObject(qvObjectTypeFrame, "box");
-  box.SetCoordinates({1000, 2000, 3000, 4000});
-  box.Attribute("BackColor").SetValue(red);
+  const IqvObject box = AddBox(page, {1000, 2000, 3000, 4000}, red);
+  box.SetName("box");
   EXPECT_TRUE(document.Modified());
   EXPECT_EQ(document.ObjectByName("box"), box);
   EXPECT_EQ(page.ObjectByXY(2000, 3000), box);
@@ -152,9 +151,7 @@ TEST(Editing, DrawsIntoTheHostsPixels) {
       },
       Throws<IqvException>("Failed to draw the current page"));
   document.InitBlank();
-  const IqvObject box = document.CurrentPage().CreateObject(qvObjectTypeFrame);
-  box.SetCoordinates({2000, 2000, 2400, 2400});
-  box.Attribute("BackColor").SetValue(red);
+  AddBox(document.CurrentPage(), {2000, 2000, 2400, 2400}, red);
   document.SetZoomFactor(100);
   document.DrawCurrentPageRT({pixels, 100}, 50, 100);
   EXPECT_EQ(pixels[10 * 100 + 60], 0xFFFF0000);

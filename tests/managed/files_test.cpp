@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr std::uint32_t has_compressed_table = 0x1000;  // a bit of the warning level
+
 std::vector<std::uint8_t> BytesOf(IqvDocument document) {
   IqvMemoryStream stream;
   EXPECT_TRUE(document.Save(stream));
@@ -90,7 +92,7 @@ TEST(Opening, ADocumentBeginsWhereItsStreamStands) {
     ASSERT_TRUE(document.OpenEx(stream));
     stream->SetPosition(17);
     EXPECT_EQ(document.GetPageText(2), "Page 2\n");
-    EXPECT_EQ(document.WarningLevel(), 0u);
+    EXPECT_EQ(document.WarningLevel(), has_compressed_table);
   }
 }
 
@@ -116,7 +118,7 @@ TEST(Opening, WhatCanBeDrawnIsDrawnAndTheRestReported) {
   IqvDocument document;
   ASSERT_TRUE(document.Open(stream));
   EXPECT_EQ(document.GetPageText(1), "sound\n");
-  EXPECT_EQ(document.WarningLevel(), 0u);
+  EXPECT_EQ(document.GetWarningLevel(), has_compressed_table);
   EXPECT_EQ(document.GetPageText(2), "still here\n");
   EXPECT_NE(document.GetWarningLevel(), 0u);
   EXPECT_EQ(document.WarningLevel(), 0u);

@@ -36,6 +36,14 @@ IqvObject AddText(const IqvPage& page, const std::string& text, const IqvRectang
   return object;
 }
 
+IqvObject AddBox(const IqvPage& page, const IqvRectangle& place, int color) {
+  const IqvObject box = page.CreateObject(qvObjectTypeFrame);
+  EXPECT_TRUE(box.SetCoordinates(place));
+  EXPECT_TRUE(box.Attribute("FillStyle").SetValue(IqvFillStyle::qvFillStyleSolidFill));
+  EXPECT_TRUE(box.Attribute("BackColor").SetValue(color));
+  return box;
+}
+
 IqvObject FindText(const IqvPage& page, const std::string& words) {
   for (const IqvObject& object : page.Objects()) {
     const IqvAttribute text = object.Attribute("Text");

@@ -22,6 +22,7 @@ IqvDocument OpenExample(const std::string& name);
 IqvDocument MakePages(int count);
 IqvObject AddText(const IqvPage& page, const std::string& text, const IqvRectangle& place,
                   const std::string& font = "Helvetica,12,400,0,0,0,0");
+IqvObject AddBox(const IqvPage& page, const IqvRectangle& place, int color);
 // The first one of the page whose text has these words.
 IqvObject FindText(const IqvPage& page, const std::string& words);
 

@@ -4,7 +4,8 @@
 namespace {
 
 CommandResult Folvane(const std::string& words) {
-  return RunCommand(ShellQuote(FOLVANE_PROGRAM) + " " + words);
+  // The library that finds fonts keeps its tables to the end.
+  return RunCommand("ASAN_OPTIONS=detect_leaks=0 " + ShellQuote(FOLVANE_PROGRAM) + " " + words);
 }
 
 TEST(Program, InfoAndText) {

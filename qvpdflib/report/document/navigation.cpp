@@ -93,38 +93,49 @@ Text ReadText(qvReportDoc& document, std::size_t first_page) {
   return text;
 }
 
-// Keys may leave out all that follows the name; a size of 0 stands for any.
-std::vector<qvFontRecord> ReadFonts(const qvString& fonts) {
+// What the headings of one level look like. What is empty or 0 stands for any.
+struct Level {
+  qvFontRecord font;
+  std::u16string stand_in = {};  // the family in which the document's own texts show that font
+};
+
+// Keys may leave out all that follows the name.
+std::vector<Level> ReadLevels(qvReportDoc& document, const qvString& fonts) {
   qvArray<qvString> keys;
   fonts.SplitChar(u';', keys);
-  std::vector<qvFontRecord> records;
+  std::vector<Level> levels;
   for (const qvString& key : keys) {
     std::optional<qvFontRecord> record = qvParseFontKey(key.ToWide());
     if (key.IsEmpty() || !record) continue;
     if (key.FindCharA(',') < 0) record->size = 0;
-    records.push_back(*std::move(record));
+    const qvRef<qvPDFFont> font = document.CreateAppearanceFont(key);
+    const std::string name = font ? font->GetBaseName() : std::string();
+    const std::u16string family = qvString::FromUTF8(name.substr(0, name.find('-'))).ToWide();
+    levels.push_back({*std::move(record), std::u16string(qvSkipSubsetPrefix(family))});
   }
-  return records;
+  return levels;
 }
 
 // The sizes above the one that most of the text has, from the largest down.
-std::vector<qvFontRecord> GuessFonts(const Text& text) {
+std::vector<Level> GuessLevels(const Text& text) {
   const auto& sizes = text.characters_by_size;
   const auto body =
       std::ranges::max_element(sizes, {}, [](const auto& size) { return size.second; });
-  std::vector<qvFontRecord> records;
+  std::vector<Level> levels;
   for (auto size = sizes.rbegin(); size != sizes.rend() && size->first > body->first; ++size)
-    records.push_back({.face_name = {}, .size = static_cast<std::int32_t>(size->first * 10000)});
-  return records;
+    levels.push_back({{.face_name = {}, .size = static_cast<std::int32_t>(size->first * 10000)}});
+  return levels;
 }
 
-bool Matches(const qvFontRecord& font, const qvShownLine::Look& look) {
+bool Matches(const Level& level, const qvShownLine::Look& look) {
+  const qvFontRecord& font = level.font;
   constexpr std::int32_t bold_weight = 600;
   if (font.size != 0 && std::fabs(font.size / 10000.0 - look.size) > 0.26) return false;
   if (font.weight != 0 && (font.weight >= bold_weight) != look.bold) return false;
   if (font.italic && !look.italic) return false;
   const std::u16string name = qvMakePSFontName(qvString::FromUTF8(look.name).ToWide());
-  return FindIgnoringCase(name, qvMakePSFontName(font.face_name)) != name.npos;
+  return FindIgnoringCase(name, qvMakePSFontName(font.face_name)) != name.npos ||
+         (!level.stand_in.empty() && name.find(level.stand_in) != name.npos);
 }
 
 }  // namespace
@@ -200,13 +211,13 @@ HRESULT qvReportDoc::AutoBookmarks(int levels, const qvString& fonts, int first_
   const auto first = static_cast<std::size_t>(std::max(first_page, 1) - 1);
   if (levels < 1 || first >= GetPageCount()) return E_INVALIDARG;
   const Text text = ReadText(*this, first);
-  std::vector<qvFontRecord> looks = fonts.IsEmpty() ? GuessFonts(text) : ReadFonts(fonts);
+  std::vector<Level> looks = fonts.IsEmpty() ? GuessLevels(text) : ReadLevels(*this, fonts);
   looks.resize(std::min(looks.size(), static_cast<std::size_t>(levels)));
 
   std::map<std::ptrdiff_t, qvPDFBookmark*> above;  // the last one of each level that is still open
   for (const Heading& heading : text.blocks) {
     const auto look = std::ranges::find_if(
-        looks, [&](const qvFontRecord& font) { return Matches(font, heading.look); });
+        looks, [&](const Level& level) { return Matches(level, heading.look); });
     if (look == looks.end()) continue;
     const std::ptrdiff_t level = look - looks.begin();
     above.erase(above.lower_bound(level), above.end());
