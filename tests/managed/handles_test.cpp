@@ -33,7 +33,7 @@ TEST(Handles, OutliveTheirDocument) {
     const IqvBookmark bookmark = document->RootBookmark().InsertChild(0, "Top");
     const IqvObject handles[] = {document->GetPage(1), document->GetPage(1).Objects().at(0),
                                  document->ObjectByName("name"),
-                                 document->GetPage(1).CreateObject(qvObjectTypeActionURI)};
+                                 document->GetPage(1).CreateObject(qvObjectTypeActionJavaScript)};
     end(document);
     for (const IqvObject& handle : handles)
       EXPECT_TRUE(handle && !handle.IsAlive()) << &handle - handles;
