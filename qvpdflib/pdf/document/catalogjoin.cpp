@@ -9,6 +9,7 @@
 #include "pdf/document/pagelist.h"
 #include "pdf/document/structure.h"
 #include "pdf/syntax/source.h"
+#include "pdf/document/fieldrenaming.h"
 
 namespace {
 
@@ -275,14 +276,20 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     qvPDFAcroFormField* const field = other->Fields.Get(i);
     if (field && field->DA.empty()) field->DA = other->DA;
+    if (field && !field->GetKeyState("Q") && other->Q != own->Q) field->SetJustification(other->Q);
   }
   JoinFonts(*own, *other);
+  qvPDFFieldRenaming own_names(own->Fields);
+  qvPDFFieldRenaming other_names(other->Fields);
   ResolveFieldNames(own->Fields, other->Fields, names);
+  ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
+  ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     if (other->Fields.Get(i)) own->Fields.Add(qvRef<qvPDFAcroFormField>(other->Fields.Get(i)));
   }
-  for (const qvVariant& field : other->CO)
-    own->CO.Add(TakeOver(field, other->GetSource(), "AcroFormField"));
+  for (std::size_t i = 0; i < other->CO.GetCount(); ++i) {
+    if (other->CO.Get(i)) own->CO.Add(qvRef<qvPDFAcroFormField>(other->CO.Get(i)));
+  }
   own->NeedAppearances |= other->NeedAppearances;
   own->SigFlags |= other->SigFlags;
 }

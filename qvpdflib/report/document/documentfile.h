@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <filesystem>
 #include <string>
 
 #include "report/model/attributevalue.h"
@@ -10,6 +11,7 @@
 struct qvDocumentFile {
   AttributeValue::Objects errors;
   std::string id;
+  std::filesystem::path path;  // empty for streams
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;

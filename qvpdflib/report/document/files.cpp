@@ -8,6 +8,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
+#include "report/fields/form.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -45,6 +46,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 
 // What the strands made of the catalog; they read it anew when they are asked next.
 void qvReportDoc::ForgetStrands() {
+  if (form_) form_->ReadAgain();
   actions_.reset();
   ++changes_;
 }
@@ -57,6 +59,7 @@ void qvReportDoc::ForgetContent() {
     page->SetNumber(no_page);
   }
   layers_.reset();
+  form_.reset();
   ForgetStrands();
   loose_objects_.clear();
   shared_objects_.RemoveAll();
@@ -93,7 +96,9 @@ PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::stri
   }
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
-  return Open(std::move(file), password);
+  const PDFOpenResult result = Open(std::move(file), password);
+  if (result == PDFOpenResult::Opened) GetLoadTarget().File().path = path;
+  return result;
 }
 
 PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_view password,
