@@ -289,7 +289,8 @@ void qvPDFAcroFormField::TakeInherited() {
   if (DV.IsEmpty()) DV = GetDefaultValue();
   if (Opt.IsEmpty()) Opt = GetOptions();
   MaxLen = GetMaxLength();
-  DA = std::string(GetDefaultAppearance());
+  if (const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); }))
+ DA = field->DA;
   if (Q != GetJustification()) SetJustification(GetJustification());
 }
 

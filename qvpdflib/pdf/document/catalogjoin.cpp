@@ -4,12 +4,12 @@
 
 #include "pdf/document/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/fieldrenaming.h"
 #include "pdf/document/hyperlink.h"
 #include "pdf/document/optionalcontent.h"
 #include "pdf/document/pagelist.h"
 #include "pdf/document/structure.h"
 #include "pdf/syntax/source.h"
-#include "pdf/document/fieldrenaming.h"
 
 namespace {
 
@@ -267,7 +267,7 @@ void qvPDFCatalogJoin::JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDict
   }
 }
 
-void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
+void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
   qvPDFAcroFormDictionary* const other = other_.AcroForm.Get();
   if (!other) return;
   qvPDFAcroFormDictionary* const own = own_.AcroForm.Get();
@@ -281,7 +281,9 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
   JoinFonts(*own, *other);
   qvPDFFieldRenaming own_names(own->Fields);
   qvPDFFieldRenaming other_names(other->Fields);
-  ResolveFieldNames(own->Fields, other->Fields, names);
+  if (sides == Sides::Changed) {
+ResolveFieldNames(other->Fields, own->Fields, names);
+} else { ResolveFieldNames(own->Fields, other->Fields, names); }
   ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
   ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {

@@ -231,6 +231,7 @@ void qvReportDoc::SortObjects(std::size_t index, SortOrder order) {
 
 // The shared objects come first, then the object, whose record knows them by name.
 void qvReportDoc::WriteObject(qvRecordWriter& writer, qvPDFObject& object) {
+  object.ResolveSharedReferences();  // actions are read from the file when somebody asks
   shared_objects_.Save(writer);
   object.Save(writer);
 }

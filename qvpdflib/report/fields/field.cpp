@@ -171,8 +171,6 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
-
-
 std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
   std::vector<qvRef<qvFieldWidget>> widgets;
   for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
@@ -398,8 +396,7 @@ void qvFieldEx::Restore(const Original& original) {
   }
   NameWidgets();
   if (original.name.IsEqual(GetName())) form->Rerank(*keys_, original.rank);
-  if (original.calculation_index)
-    form->SetCalculationIndex(*this, original.calculation_index);
+  if (original.calculation_index) form->SetCalculationIndex(*this, original.calculation_index);
 }
 
 bool qvFieldEx::CopyFrom(qvObject& source) {

@@ -132,7 +132,7 @@ class qvFieldEx : public qvPDFObject {
   struct Original {
     qvString name;
     std::uint32_t rank = 0;
- std::vector<qvSavedLook> looks;
+    std::vector<qvSavedLook> looks;
     std::optional<std::size_t> calculation_index;
   };
 

@@ -115,7 +115,8 @@ void qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
   const qvButtonField* const button = AsSwitch(field);
   qvName state;
   if (button) {
-    state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget)) : qvName(qvButtonField::off);
+    state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget))
+                                 : qvName(qvButtonField::off);
   }
   widget.AP = qvVariant::Dictionary(MakeForms(field, widget));
   widget.AS = state;

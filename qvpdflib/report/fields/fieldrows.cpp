@@ -11,8 +11,8 @@
 #include "report/fields/choicefield.h"
 #include "report/fields/textfield.h"
 #include "report/fields/widget.h"
-#include "report/objects/pdfobjectrows.h"
 #include "report/model/factory.h"
+#include "report/objects/pdfobjectrows.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 
 #include "core/fontnames.h"
 #include "fonts/font.h"
+#include "pdf/document/actions.h"
 #include "pdf/document/catalog.h"
 #include "report/document/reportdoc.h"
 #include "report/fields/fieldappearance.h"
 #include "report/fields/widget.h"
 #include "report/model/factory.h"
-#include "pdf/document/actions.h"
 
 namespace {
 
@@ -88,7 +88,11 @@ bool qvForm::CanTakeName(const qvFieldEx& field, const qvString& full_name) {
 
 qvString qvForm::MakeFreeName(const qvString& wanted, const qvFieldEx& asking) {
   std::u16string stem(wanted.IsEmpty() ? qvTypeNamePrefix(asking.GetType()) : wanted.ToWide());
-  std::ranges::replace(stem, u'.', u'_');
+  // No number helps where the fields above are the trouble.
+  const qvString above = NameAbove(wanted);
+  const qvFieldEx* const holder = FindInTree(above);
+  if (!IsValidName(wanted) || (holder ? HoldsValue(*holder) : !IsFree(above, asking)))
+    std::ranges::replace(stem, u'.', u'_');
   for (int& number = last_numbers_[stem];;) {
     qvString name = qvString::FromWide(stem);
     name.AppendA(std::to_string(++number));
@@ -152,8 +156,9 @@ void qvForm::Enter(qvFieldEx& field) {
   if (former_parent) whole.AppendCharW(u'.');
   whole.Append(keys.T);
   const bool keeps_part = field.was_in_form_ && whole.IsEqual(name);
-  const qvString above =
-      keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0)) : NameAbove(name);
+  const qvString above = keeps_part
+                             ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0))
+                             : NameAbove(name);
   qvFieldEx* const parent = NeedParent(above, former_parent);
   keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
 

@@ -68,7 +68,7 @@ void qvForm::Note(Keys& top) {
         continue;
       }
       if (kid->Parent.Get() != &keys) kid->Parent.Set(&keys);
- if (kid->rank == 0) kid->rank = ++last_rank_;
+      if (kid->rank == 0) kid->rank = ++last_rank_;
       waiting.push_back(kid);
       ++i;
     }
@@ -109,7 +109,7 @@ void qvForm::Adopt(Keys& keys) {
     if (parent && parent->Kids.IsEmpty() && !parent->Rect.IsEmpty() && parent->FindNamed())
       Split(GetField(*parent));
     (*one)->rank = ++last_rank_;
- GetSiblings(**one).Add(qvRef<Keys>(*one));
+    GetSiblings(**one).Add(qvRef<Keys>(*one));
     Note(**one);
   }
 }
@@ -124,15 +124,16 @@ void qvForm::ReadTree() {
     Keys* const top = form->Fields.Get(i);
     if (top && !top->Parent.Get() && !in_tree_.contains(top)) {
       top->rank = ++last_rank_;
- Note(*top);
+      Note(*top);
       ++i;
       continue;
     }
     if (top) kids.emplace_back(top);
     form->Fields.RemoveAt(i);
   }
-  for (const qvRef<Keys>& kid : kids) Adopt(*kid);
- RankCalculations(0);
+  for (const qvRef<Keys>& kid : kids)
+    Adopt(*kid);
+  RankCalculations(0);
 }
 
 void qvForm::ReadPages() {

@@ -50,7 +50,6 @@ class qvFieldWidget : public qvAnnotation {
  private:
   friend class qvFieldEx;
   friend class qvForm;
-  
 
   void Bind(qvRef<qvFieldEx> field);
   void TakeName(const std::vector<Keys*>& widgets);
@@ -68,7 +67,7 @@ class qvFieldWidget : public qvAnnotation {
   qvRef<qvPDFResource> stand_in_;
   std::uint32_t stand_in_revision_ = 0;
   std::uint32_t revision_left_ = 0;  // of its field, when it left the form
-  std::size_t copied_index_ = 0;  // the place of the widget that it is a copy of
+  std::size_t copied_index_ = 0;     // the place of the widget that it is a copy of
   bool is_placed_ = false;
   bool is_in_form_ = false;
   bool is_new_ = true;  // it has never been on a page

@@ -195,7 +195,8 @@ qvSavedLook::qvSavedLook(qvPDFAcroFormField& widget)
       appearances_(widget.AP),
       state_(widget.AS),
       drawn_(widget.drawn),
-      rect_(widget.GetRect()), rank_(widget.rank) {}
+      rect_(widget.GetRect()),
+      rank_(widget.rank) {}
 
 void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
   widget.MK = characteristics_;

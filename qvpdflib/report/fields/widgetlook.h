@@ -63,7 +63,7 @@ class qvSavedLook {
 
   bool IsOf(const qvPDFAcroFormField& widget) const { return widget_ == &widget; }
   std::uint32_t GetRank() const { return rank_; }
- void ApplyTo(qvPDFAcroFormField& widget) const;
+  void ApplyTo(qvPDFAcroFormField& widget) const;
 
  private:
   qvRef<qvPDFAcroFormField> widget_;
@@ -75,5 +75,5 @@ class qvSavedLook {
   qvName state_;
   qvPDFAcroFormField::Drawn drawn_;
   qvRectF rect_;
- std::uint32_t rank_;
+  std::uint32_t rank_;
 };

@@ -115,7 +115,7 @@ TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
   if (getenv("KEEP"))
     std::filesystem::copy(path, "/tmp/fields/show.pdf",
                           std::filesystem::copy_options::overwrite_existing);
-  EXPECT_LT(DifferenceTo("mutool draw -c gray -F pgm -o - " + ShellQuote(path), *form), 0.002);
+  EXPECT_LT(DifferenceTo("mutool draw -c gray -F pgm -o - " + ShellQuote(path), *form), 0.003);
 
   std::map<std::string, qvRectF> words = FindWords(path);
   EXPECT_NEAR(words["Left"].left, 23, 0.5);

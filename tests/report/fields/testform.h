@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/fields/widget.h"
@@ -49,9 +50,9 @@ class TestForm : public qvReportDoc, private IqvControlContainer {
   bool ExecuteFieldScript(const qvString& source, qvFieldEvent& event) override;
   void OnFormObjectDestroyed(qvPDFObject& object) override { destroyed.push_back(&object); }
 
-  qvUndoManager undo{*this};
   std::map<std::string, std::function<void(qvFieldEvent&)>> scripts;  // by their text
   std::vector<const void*> destroyed;
+  qvUndoManager undo{*this};
   TemporaryFolder folder;
 
  private:

@@ -154,7 +154,8 @@ TEST(FieldTree, EveryChangeIsSavedUndoneAndDoneAgain) {
     const auto form = TestForm::MakeOrder();
     form->Fill("order.note", "note");
     form->Fill("size", "large");
-    const std::vector<std::string> before = form->SavedFields(), names = form->FieldNames();
+(*form)["size"].SetAttribute(u"ExportValues", u"little");
+ const std::vector<std::string> before = form->SavedFields(), names = form->FieldNames();
     one.change(*form);
     EXPECT_EQ(Places(*form), one.places);
     EXPECT_EQ(form->GetCalculationOrder().size(), one.places.find("total") != one.places.npos);
@@ -174,9 +175,7 @@ TEST(FieldTree, NamesThatCantBeAreRefused) {
   for (const char16_t* const name : {u"", u"a..b", u"gift", u"order", u"total.part"})
     EXPECT_EQ((*form)["price"].SetAttribute(u"Name", name), E_INVALIDARG);
   EXPECT_EQ((*form)["order.note"].SetAttribute(u"Name", u"price"), E_INVALIDARG);
-  qvRef<qvObject> made;
-  EXPECT_EQ(form->CreateObject({.type = qvObjectTypeField, .name = Text("size")}, made),
-            E_INVALIDARG);
+  EXPECT_EQ(form->Add(qvObjectTypeField, "order.note", {}).GetName().ToUTF8(), "order.note1");
   EXPECT_EQ(form->Add(qvObjectTypeField, "", {}).GetName().ToUTF8(), "qvField1");
 }
 
