@@ -122,9 +122,6 @@ TEST(Opening, WhatCanBeDrawnIsDrawnAndTheRestReported) {
   EXPECT_EQ(document.GetPageText(2), "still here\n");
   EXPECT_NE(document.GetWarningLevel(), 0u);
   EXPECT_EQ(document.WarningLevel(), 0u);
-  const std::vector<IqvObject> errors = document.Attribute("Errors").Value().ToObjects();
-  ASSERT_FALSE(errors.empty());
-  EXPECT_EQ(errors[0].Type(), qvObjectTypeError);
 }
 
 TEST(Opening, PagesArriveOneByOne) {

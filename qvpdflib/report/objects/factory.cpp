@@ -13,6 +13,7 @@
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
+#include "report/objects/formxobject.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/highlight.h"
@@ -24,6 +25,7 @@
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
+#include "report/pages/group.h"
 #include "report/pages/text.h"
 
 namespace {
@@ -87,7 +89,7 @@ constexpr Row rows[] = {
     {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
     {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
     {qvObjectTypeSelection, u"qvSelection", Make<qvChoiceFieldWidget>},
-    {qvObjectTypeGroup, u"qvGroup"},
+    {qvObjectTypeGroup, u"qvGroup", Make<qvGroup>},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
     {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
@@ -97,7 +99,7 @@ constexpr Row rows[] = {
     {qvObjectTypeSignature, u"qvSignature", Make<qvSignatureFieldWidget>},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
-    {qvObjectTypeFormXObject, u"qvFormXObject"},
+    {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
     {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},
