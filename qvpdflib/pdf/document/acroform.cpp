@@ -290,7 +290,7 @@ void qvPDFAcroFormField::TakeInherited() {
   if (Opt.IsEmpty()) Opt = GetOptions();
   MaxLen = GetMaxLength();
   if (const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); }))
- DA = field->DA;
+    DA = field->DA;
   if (Q != GetJustification()) SetJustification(GetJustification());
 }
 

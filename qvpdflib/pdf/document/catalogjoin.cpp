@@ -282,8 +282,10 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
   qvPDFFieldRenaming own_names(own->Fields);
   qvPDFFieldRenaming other_names(other->Fields);
   if (sides == Sides::Changed) {
-ResolveFieldNames(other->Fields, own->Fields, names);
-} else { ResolveFieldNames(own->Fields, other->Fields, names); }
+    ResolveFieldNames(other->Fields, own->Fields, names);
+  } else {
+    ResolveFieldNames(own->Fields, other->Fields, names);
+  }
   ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
   ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {

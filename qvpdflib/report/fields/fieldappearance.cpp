@@ -21,6 +21,10 @@ const qvButtonField* AsSwitch(const qvFieldEx& field) {
   return button && button->GetKind() != qvButtonField::Kind::PushButton ? button : nullptr;
 }
 
+bool HasText(const qvFieldEx& field) {
+  return field.GetType() == qvObjectTypeTextFormField || field.GetType() == qvObjectTypeChoiceFormField;
+}
+
 qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on) {
   qvReportDoc* const document = field.GetDocument();
   if (!document) return nullptr;
@@ -37,8 +41,7 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
     painter.DrawBox(dc);
   }
   // Readers that fill the field later replace what is marked so.
-  const bool has_text = field.GetType() == qvObjectTypeTextFormField ||
-                        field.GetType() == qvObjectTypeChoiceFormField;
+  const bool has_text = HasText(field);
   if (has_text) stream.WriteString("/Tx BMC\n");
   {
     qvPdfDC dc(stream, 0, resources);
@@ -95,14 +98,13 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   if (field.GetType() == qvObjectTypeSignatureFormField && !field.GetKeys().GetValue().IsEmpty())
     return false;
   if (widget.drawn != Keys::Drawn::ByOthers) return widget.drawn == Keys::Drawn::Outdated;
-  // The pictures of buttons don't depend on what is typed.
-  if (field.GetType() != qvObjectTypeTextFormField &&
-      field.GetType() != qvObjectTypeChoiceFormField) {
-    return false;
-  }
   qvReportDoc* const document = field.GetDocument();
   const auto* const form = document ? document->Pdf().GetCatalog().AcroForm.Get() : nullptr;
-  return form && form->NeedAppearances;
+  if (!form || !form->NeedAppearances) return false;
+  // The picture of a button is often all that says how it looks.
+  const qvPDFAppearanceMK* const look = widget.MK.Get();
+  const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());
+  return HasText(field) || (AsSwitch(field) && has_box);
 }
 
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {

@@ -22,6 +22,7 @@ using Value = AttributeValue;
 using Rows = std::span<const Attribute>;
 using enum PDFFieldFlag;
 constexpr std::uint32_t not_saved = AttributeIsNotSaved;
+constexpr std::uint32_t worked_out = AttributeHasNoDefault;
 constexpr std::uint32_t read_only = AttributeIsReadOnly | AttributeIsNotSaved;
 
 // ---- Ways to the values ----
@@ -158,7 +159,7 @@ constexpr Attribute ColorArray(std::uint16_t id, std::u16string_view name) {
       name,
       Type::FloatArray,
       0,
-      AttributeIsHidden | AttributeHasNoDefault,
+      AttributeIsHidden | worked_out,
       {},
       {},
       OfLook([](const qvWidgetLook& look) { return ToScript(look.GetColor(part)); },
@@ -203,7 +204,7 @@ constexpr Attribute look_rows[] = {
             [](qvWidgetLook& look, const Value& style) {
               look.SetBorderStyle(static_cast<qvWidgetLook::Style>(style.ToInteger()));
             })},
-    {16, 'E', u"TextFont", Type::Font, 0, 0, u"Text font; size 0 is as large as fits", {},
+    {16, 'E', u"TextFont", Type::Font, 0, worked_out, u"Text font; size 0 is as large as fits", {},
      OfLook([](const qvWidgetLook& look) { return look.GetFontKey(); },
             [](qvWidgetLook& look, const Value& key) { look.SetFontKey(key.ToString()); })},
     {327, 'E', u"HorzAlign", Type::Enum, 1, 0, u"Horizontal alignment", u"/1Left/2Center/3Right",
@@ -232,10 +233,10 @@ constexpr Attribute value_rows[] = {
      OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetDefaultValue(); },
                         [](qvFieldEx& field, Value&& text) { field.SetDefaultValue(text.ToString()); })},
     // The hook before the change sets it, because that can refuse.
-    {FieldAttributeId::Value, 'F', u"Value", Type::String, 0, not_saved, u"Value of the field", {},
+    {FieldAttributeId::Value, 'F', u"Value", Type::String, 0, not_saved | worked_out, u"Value of the field", {},
      OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
     // For records: without scripts, and without passwords.
-    {308, 0, u"StoredValue", Type::String, 0, AttributeIsHidden, {}, {},
+    {308, 0, u"StoredValue", Type::String, 0, AttributeIsHidden | worked_out, {}, {},
      OfField<qvFieldEx>(
          [](qvFieldEx& field) { return field.Has(Password) ? qvString() : field.GetValue(); },
          [](qvFieldEx& field, Value&& text) { field.StoreValue(text.ToString()); })},
@@ -318,7 +319,7 @@ constexpr Attribute button_rows[] = {
                               field.SetKind(static_cast<qvButtonField::Kind>(kind.ToInteger()));
                             })},
     Flag<RadiosInUnison>(361, u"RadiosInUnison", u"Radio buttons of one value go on together"),
-    {355, 'F', u"ExportValues", Type::String, 0, 0, u"The value when it is on, one for each widget", {},
+    {355, 'F', u"ExportValues", Type::String, 0, worked_out, u"The value when it is on, one for each widget", {},
      qvAccess<qvObject>([](const qvObject& object) { return GetExportValues(object); },
                         [](qvObject& object, Value&& text) { SetExportValues(object, text.ToString()); })},
 };
@@ -353,7 +354,7 @@ constexpr Attribute script_rect{
     u"JSRect",
     Type::FloatArray,
     0,
-    not_saved | AttributeIsHidden | AttributeHasNoDefault,
+    not_saved | AttributeIsHidden | worked_out,
     {},
     {},
     qvAccess<qvPDFObject>(
@@ -435,7 +436,7 @@ constexpr AttributeAccess of_widgets{
     }};
 
 constexpr Attribute OfWidgets(Attribute row) {
-  row.Options |= AttributeIsOutsideRecords | not_saved | AttributeHasNoDefault;
+  row.Options |= AttributeIsOutsideRecords | not_saved | worked_out;
   row.Access = of_widgets;
   return row;
 }
@@ -496,7 +497,7 @@ const AttributeTable& FieldTable() {
   static const std::vector<Attribute> rows = [] {
     std::vector<Attribute> all;
     Append(all, {field_rows, common_rows, kind.of_field, kind.of_value});
-    Append(all, {look_rows, kind.of_look}, not_saved | AttributeHasNoDefault);
+    Append(all, {look_rows, kind.of_look}, not_saved | worked_out);
     return all;
   }();
   static const AttributeTable table(rows);

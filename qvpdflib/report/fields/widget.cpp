@@ -253,6 +253,12 @@ HRESULT qvFieldWidget::OnAttributeChanged(const Attribute& attribute) {
   return qvPDFObject::OnAttributeChanged(attribute);
 }
 
+void qvFieldWidget::Init() {
+  qvAnnotation::Init();
+  SetSourceAnnotation(keys_);
+  FollowPlace();
+}
+
 // One that was on no page yet takes every key; others stay in their file, and take the look.
 void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
   if (!is_new_) return qvSavedLook(*source.keys_).ApplyTo(*keys_);

@@ -33,7 +33,8 @@ class qvFieldWidget : public qvAnnotation {
   void OnPlaced() override;
   void OnRemoved() override;
   void SetDocument(qvReportDoc* document) override;
-  bool CopyFrom(qvObject& source) override;
+  void Init() override;
+ bool CopyFrom(qvObject& source) override;
   // While it is, the rows of a record have nothing to add.
   bool IsBeingCopied() const { return is_being_copied_; }
 

@@ -154,8 +154,8 @@ TEST(FieldTree, EveryChangeIsSavedUndoneAndDoneAgain) {
     const auto form = TestForm::MakeOrder();
     form->Fill("order.note", "note");
     form->Fill("size", "large");
-(*form)["size"].SetAttribute(u"ExportValues", u"little");
- const std::vector<std::string> before = form->SavedFields(), names = form->FieldNames();
+    (*form)["size"].SetAttribute(u"ExportValues", u"little");
+    const std::vector<std::string> before = form->SavedFields(), names = form->FieldNames();
     one.change(*form);
     EXPECT_EQ(Places(*form), one.places);
     EXPECT_EQ(form->GetCalculationOrder().size(), one.places.find("total") != one.places.npos);
