@@ -215,6 +215,7 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
+  // The source may lie in another document.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
   // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
   IqvObject ObjectByName(std::string_view name) const;

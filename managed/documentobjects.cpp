@@ -6,6 +6,7 @@
 #include "managed/inside/values.h"
 #include "pdf/document/encryption.h"
 #include "report/document/reportfont.h"
+#include "report/model/recordbundle.h"
 #include "report/pages/reportpage.h"
 
 namespace Varkel::Folvane {
@@ -26,6 +27,20 @@ IqvObject Create(const IqvDocument& handle, const qvObjectRequest& request) {
   });
 }
 
+// A plain copy would share fonts and pictures with a document that may be closed first; a record
+// brings its own.
+qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document) {
+  qvPDFObject* const drawn = AsPageObject(source);
+  if (!drawn || !drawn->GetDocument()) return nullptr;
+  const std::string bytes = drawn->GetDocument()->WriteObject(*drawn);
+  qvRecordBundle bundle(bytes, document);
+  const qvRef<qvObject> brought = bundle.GetRecords() ? bundle.GetRecords()->ReadObject() : nullptr;
+  if (!brought) return nullptr;
+  brought->ResolveSharedReferences();
+  brought->SetName({});
+  return brought;
+}
+
 }  // namespace
 
 // ---- Making and finding ----------------------------------------------------------------
@@ -37,9 +52,12 @@ IqvObject IqvDocument::CreateObjectEx(IqvObjectType type, std::string_view name,
 
 IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_view name,
                                         int page_number) {
-  // A copy shares fonts and pictures with its source, and these belong to one document.
-  if (source.GetDocument() != this || !source.IsAlive()) return {};
-  const qvRef<qvObject> original(Link::FindObject(source));
+  if (!source.IsAlive()) return {};
+  const qvRef<qvObject> original = WithDocument(*this, [&](qvReportDoc& document) {
+    qvObject& object = NeedObject(source);
+    return source.GetDocument() == this ? qvRef<qvObject>(&object) : BringOver(object, document);
+  });
+  if (!original) return {};
   return Create(
       *this,
       {.name = qvString::FromUTF8(name), .page_number = page_number, .source = original.get()});

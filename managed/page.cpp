@@ -39,6 +39,11 @@ bool IsWide(const qvPageFormat& format) {
   return format.GetDisplayedWidth() > format.GetDisplayedLength();
 }
 
+// Fields lie on no page; their widgets do.
+constexpr bool IsField(ObjectTypeConstants type) {
+  return type == qvObjectTypeInternalField || type < qvObjectTypeUnknown;
+}
+
 // For members that the document has too; they take the page's number.
 IqvDocument& NeedDocument(const IqvPage& page) {
   NeedObject(page);

@@ -4,23 +4,17 @@ namespace Varkel::Folvane::Inside {
 
 namespace {
 
-// Pages count as lying on themselves.
-bool IsOnPage(const qvObject& object) {
+// Of pages, what lies on them, and fields.
+bool IsInDocument(const qvObject& object) {
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
-  return drawn && drawn->GetPage() != qvPDFObject::no_page;
-}
-
-// Whether the document says how long it lives.
-bool BelongsToDocument(const qvObject& object) {
-  const ObjectTypeConstants type = object.GetType();
-  return type == qvObjectTypeDocument || IsField(type) || IsOnPage(object);
+  return drawn && drawn->IsInDocument();
 }
 
 }  // namespace
 
 Link::Link(Session& session, qvObject& object)
-    : session_(session.weak_from_this()), object_(&object), was_on_page_(IsOnPage(object)) {
-  if (BelongsToDocument(object)) return;
+    : session_(session.weak_from_this()), object_(&object), was_in_document_(IsInDocument(object)) {
+  if (was_in_document_ || object.GetType() == qvObjectTypeDocument) return;
   kept_ = session.kept_objects.emplace(session.kept_objects.end(), &object);
 }
 
@@ -50,9 +44,9 @@ std::shared_ptr<Session> Link::FindSession(const IqvObject& handle) {
 
 qvObject* Link::FindObject(const IqvObject& handle) {
   if (!FindSession(handle)) return nullptr;
-  // What is deleted lives on for an undo, but on no page.
+  // What is deleted lives on for an undo, but outside of the document.
   qvObject* const object = handle.link_->object_.get();
-  return object && handle.link_->was_on_page_ && !IsOnPage(*object) ? nullptr : object;
+  return object && handle.link_->was_in_document_ && !IsInDocument(*object) ? nullptr : object;
 }
 
 void NeedAttached(const IqvObject& handle) {

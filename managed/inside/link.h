@@ -39,7 +39,7 @@ class Link {
  private:
   std::weak_ptr<Session> session_;
   qvWeak<qvObject> object_;
-  bool was_on_page_;
+  bool was_in_document_;
   std::optional<Session::KeptObjects::iterator> kept_;
 };
 
@@ -81,11 +81,6 @@ auto WithDocumentAtRest(const IqvObject& handle, Work work) {
 // Of the page with that number; beyond all pages for numbers below 1.
 constexpr std::size_t IndexOf(int page_number) {
   return page_number < 1 ? qvPDFDocument::no_page : static_cast<std::size_t>(page_number - 1);
-}
-
-// Fields lie on no page; their widgets do.
-constexpr bool IsField(ObjectTypeConstants type) {
-  return type == qvObjectTypeInternalField || type < qvObjectTypeUnknown;
 }
 
 constexpr qvReportDoc::Undoable UndoableIf(bool can_undo) {

@@ -122,6 +122,12 @@ TEST(Opening, WhatCanBeDrawnIsDrawnAndTheRestReported) {
   EXPECT_EQ(document.GetPageText(2), "still here\n");
   EXPECT_NE(document.GetWarningLevel(), 0u);
   EXPECT_EQ(document.WarningLevel(), 0u);
+  std::vector<std::string> errors;
+  for (const IqvObject& error : document.Attribute("Errors").Value().ToObjects()) {
+    errors.push_back(error.Attribute("PageNumber").Value().ToString() + " " +
+                     error.Attribute("AttributeName").Value().ToString());
+  }
+  EXPECT_THAT(errors, testing::Contains("2 Missing"));
 }
 
 TEST(Opening, PagesArriveOneByOne) {

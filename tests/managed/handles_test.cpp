@@ -75,7 +75,11 @@ TEST(Objects, NamesStayUniqueAndCopiesIndependent) {
   EXPECT_EQ(copy.DelimitedText(0, 0, 1430, 9000), "one");
   copy.Attribute("Text").SetValue("three");
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1 one two", "Page 2 three"));
-  EXPECT_FALSE(MakePages(1).GetPage(1).CreateObjectCopy(text));
+
+  IqvDocument other = MakePages(1);
+  EXPECT_EQ(other.GetPage(1).CreateObjectCopy(text, "note").Name(), "note");
+  document = IqvDocument();
+  EXPECT_THAT(SavedFile(other).Texts(), ElementsAre("Page 1 one two"));
 }
 
 TEST(Objects, TheSelectionIsChangedAsOne) {

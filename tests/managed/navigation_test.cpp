@@ -131,6 +131,23 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
               HasSubstr("#page=4"));
 }
 
+TEST(Links, OfAnObjectStayOneThroughItsDesign) {
+  IqvDocument document = MakePages(1);
+  const IqvObject text = AddText(document.GetPage(1), "here", {1000, 3000, 3000, 3400});
+  text.SetName("link");
+  text.Attribute("HyperLink").SetValue("https://example.org/old");
+  document.Attribute("FileSaveOption").SetValue(IqvFileSaveOption::qvFileSaveAll);
+  const SavedFile file(document);
+
+  // The setting belongs to the process.
+  const IqvAttribute ignores_design = document.Attribute("IgnoreDesignInformationOnOpen");
+  ignores_design.SetValue(false);
+  EXPECT_TRUE(document.Open(file.Path()));
+  ignores_design.SetValue(true);
+  document.ObjectByName("link").Attribute("HyperLink").SetValue("https://example.org/new");
+  EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("1 https://example.org/new"));
+}
+
 TEST(Links, AreMadeOfAddressesInTheText) {
   IqvDocument written = MakePages(2);
   AddText(written.GetPage(2), "See (WWW.example.org), http://a.org/x_(y). Not www. or /S/Launch",

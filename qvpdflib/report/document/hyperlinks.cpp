@@ -1,6 +1,9 @@
 // Links: those that are made of addresses in the text, and those by which other readers follow the
 // "HyperLink" of an object.
+#include "report/document/hyperlinks.h"
+
 #include <algorithm>
+#include <cmath>
 
 #include "fonts/richtext.h"
 #include "fonts/richtextnames.h"
@@ -25,6 +28,12 @@ struct Link {
 
 qvRectF InPoints(const qvPDFPage& page, const qvRectF& area) {
   return qvPageToTwips(page).Inverse().value_or(qvMatrix()).BoundsOf(area);
+}
+
+// As far as the rounded numbers of a file tell.
+bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
+  return std::max({std::fabs(a.left - b.left), std::fabs(a.top - b.top),
+                   std::fabs(a.right - b.right), std::fabs(a.bottom - b.bottom)}) < 0.05f;
 }
 
 void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, qvPDFPage& page) {
@@ -100,6 +109,14 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
   }
 }
 
+std::vector<Link> CollectLinks(std::span<const qvRef<qvPDFObject>> objects) {
+  std::vector<Link> links;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (!object->IsHidden()) CollectLinks(*object, links);
+  }
+  return links;
+}
+
 // ---- Of words ----
 
 // The word without the marks of the sentence around it.
@@ -148,14 +165,21 @@ std::vector<std::u16string> ReadPrefixes(const qvString& list) {
 
 // ---- Pages ----
 
-void qvReportPage::AddLinksTo(qvPDFPage& page) {
-  std::vector<Link> links;
-  for (const qvRef<qvPDFObject>& object : objects_) {
-    if (!object->IsHidden()) CollectLinks(*object, links);
-  }
-  for (const Link& link : links) {
-    if (qvRef<qvPDFAnnot> annotation = MakeLink(*GetDocument(), link.target))
+void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
+  for (const Link& link : CollectLinks(objects)) {
+    if (qvRef<qvPDFAnnot> annotation = MakeLink(*objects.front()->GetDocument(), link.target))
       Place(std::move(annotation), InPoints(page, link.area), page);
+  }
+}
+
+void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
+  const std::vector<Link> links = CollectLinks(objects);
+  for (std::size_t i = links.empty() ? 0 : page.GetAnnotCount(); i-- > 0;) {
+    const auto* const annotation = dynamic_cast<qvPDFHyperLink*>(page.GetAnnot(i));
+    const auto lies_there = [&](const Link& link) {
+      return IsSamePlace(annotation->GetRect(), InPoints(page, link.area));
+    };
+    if (annotation && std::ranges::any_of(links, lies_there)) page.RemoveAnnot(i);
   }
 }
 
@@ -164,7 +188,7 @@ void qvReportPage::AddLinksTo(qvPDFPage& page) {
 bool qvReportPdfPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
   if (!report_ || !report_->GetDocument()) return qvPDFPage::Write(target, number, parent);
   const qvVariant own = Get("Annots");
-  report_->AddLinksTo(*this);
+  qvAddLinks(report_->PeekObjects(), *this);
   const bool is_written = qvPDFPage::Write(target, number, parent);
   if (own.IsEmpty())
     Remove("Annots");

@@ -123,7 +123,7 @@ class ContentsMove : public qvUndoManager::qvStackItem {
 
   void Replay() override {
     matrix_ = matrix_.Inverse().value_or(qvMatrix());
-    if (IsInDocument(*page_)) page_->TransformContents(matrix_);
+    if (page_->IsInDocument()) page_->TransformContents(matrix_);
   }
 
  private:

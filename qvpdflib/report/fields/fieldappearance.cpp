@@ -22,7 +22,8 @@ const qvButtonField* AsSwitch(const qvFieldEx& field) {
 }
 
 bool HasText(const qvFieldEx& field) {
-  return field.GetType() == qvObjectTypeTextFormField || field.GetType() == qvObjectTypeChoiceFormField;
+  return field.GetType() == qvObjectTypeTextFormField ||
+         field.GetType() == qvObjectTypeChoiceFormField;
 }
 
 qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on) {

@@ -34,7 +34,7 @@ class qvFieldWidget : public qvAnnotation {
   void OnRemoved() override;
   void SetDocument(qvReportDoc* document) override;
   void Init() override;
- bool CopyFrom(qvObject& source) override;
+  bool CopyFrom(qvObject& source) override;
   // While it is, the rows of a record have nothing to add.
   bool IsBeingCopied() const { return is_being_copied_; }
 

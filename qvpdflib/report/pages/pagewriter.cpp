@@ -2,6 +2,7 @@
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
 #include "colorspace/pattern.h"
 #include "dc/pdfdccontent.h"
+#include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
@@ -26,6 +27,7 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
 bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
+  drawn_.clear();
   Objects objects = objects_;
   if (qvReportDoc* const document = GetDocument();
       number == Number::With && document && document->HasPageNumbers()) {
@@ -37,6 +39,9 @@ bool qvReportPage::WriteContent(Number number) {
   auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
                                  qvEditableContent::Streams::Many);
   if (!written) return false;
+  const auto length = static_cast<std::uint32_t>(written->bytes.size());
+  for (const auto& [object, range] : written->ranges)
+    drawn_[object] = {length - range.start, length - range.end};
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
   } else {
@@ -48,8 +53,9 @@ bool qvReportPage::WriteContent(Number number) {
 bool qvReportPage::CommitContent() {
   if (!WriteContent()) return false;
   pdf_->TakePreparedContent(*pdf_.get());
-  std::erase_if(objects_, [](const qvRef<qvPDFObject>& object) {
+  std::erase_if(objects_, [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
+    qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
     object->SetPage(no_page);
     return true;

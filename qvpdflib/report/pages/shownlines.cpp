@@ -1,6 +1,5 @@
 #include "report/pages/shownlines.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "fonts/font.h"
@@ -14,38 +13,47 @@ class LineCollector : public qvTextTarget {
   bool TakeText(const qvContentText& text) override {
     constexpr double twips_per_half_point = 10;
     const double height = std::hypot(text.em_to_page.c, text.em_to_page.d);
-    look_ = {text.font.GetBaseName(),
-             static_cast<float>(std::round(height / twips_per_half_point) / 2), text.font.IsBold(),
-             text.font.IsItalic()};
+    const qvShownLine::Look look{text.font.GetBaseName(),
+                                 static_cast<float>(std::round(height / twips_per_half_point) / 2),
+                                 text.font.IsBold(), text.font.IsItalic()};
+    if (looks_.empty() || looks_.back() != look) looks_.push_back(look);
     return qvTextTarget::TakeText(text);
   }
 
-  std::vector<qvShownLine> lines;
+  std::vector<qvShownLine> GetLines() const {
+    std::vector<qvShownLine> lines;
+    const std::u16string& text = GetText();
+    for (std::size_t i = 0; i < characters_.size(); ++i) {
+      if (text[i] == u'\n') continue;
+      const qvShownLine::Look& look = looks_[characters_[i].look];
+      if (lines.empty() || text[i - 1] == u'\n') lines.emplace_back().look = look;
+      qvShownLine& line = lines.back();
+      line.text += text[i];
+      line.boxes.push_back(characters_[i].box);
+      if (line.look != look) line.look = {};
+    }
+    return lines;
+  }
 
  private:
-  void OnCode(const qvContentText& text, std::size_t code, std::size_t count) override {
-    const std::u16string_view added = std::u16string_view(GetText()).substr(taken_);
-    const std::u16string_view gap = added.substr(0, added.size() - count);
-    taken_ += added.size();
-    if (lines.empty() || gap.find(u'\n') != gap.npos) {
-      lines.push_back({.text = {}, .boxes = {}, .look = look_});
-    } else if (!gap.empty()) {
-      Add(u" ", {});
-    }
-    // Lines of text are about that high, whatever a font says of itself.
-    const qvRectF in_em{0, -0.25f, text.codes[code].advance, 0.85f};
-    const qvPointF place = text.places[code];
-    Add(added.substr(gap.size()), text.em_to_page.BoundsOf(in_em).Offset(place.x, place.y));
-    if (added.back() != u' ' && lines.back().look != look_) lines.back().look = {};
+  void OnAdded(const Place& place) override {
+    // Lines of text reach about that far, whatever a font says of itself.
+    constexpr float above = 0.85f, below = -0.25f;
+    const auto beside = [&](qvPointF point, float ems) {
+      return qvPointF{point.x + place.direction.y * ems * place.size,
+                      point.y - place.direction.x * ems * place.size};
+    };
+    const qvPointF first = beside(place.start, above), second = beside(place.end, below);
+    const qvRectF box = qvRectF{first.x, first.y, second.x, second.y}.Normalized();
+    characters_.resize(GetText().size(), {box, looks_.size() - 1});
   }
 
-  void Add(std::u16string_view characters, const qvRectF& box) {
-    lines.back().text += characters;
-    lines.back().boxes.resize(lines.back().text.size(), box);
-  }
-
-  qvShownLine::Look look_;
-  std::size_t taken_ = 0;  // characters of the target's text
+  struct Character {
+    qvRectF box;
+    std::size_t look;
+  };
+  std::vector<Character> characters_;
+  std::vector<qvShownLine::Look> looks_;
 };
 
 }  // namespace
@@ -60,5 +68,5 @@ qvRectF qvShownLine::GetBox(std::size_t first, std::size_t count) const {
 std::vector<qvShownLine> qvReadShownLines(qvReportDoc& document, std::size_t page) {
   LineCollector collector;
   document.DrawPageObjects(collector, page);
-  return std::move(collector.lines);
+  return collector.GetLines();
 }

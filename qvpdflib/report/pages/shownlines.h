@@ -11,7 +11,7 @@ class qvReportDoc;
 
 struct qvShownLine {
   std::u16string text;
-  std::vector<qvRectF> boxes;  // one for each character; empty ones for gaps between words
+  std::vector<qvRectF> boxes;  // one for each character
 
   // Of the font; all empty when the line has more than one.
   struct Look {

@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "report/fields/buttonfield.h"
-#include "report/model/record.h"
 #include "report/objects/action.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/fields/testform.h"
@@ -231,10 +230,7 @@ TEST(FieldTree, ARecordBringsAWidgetWithItsFieldIntoAnotherDocument) {
   const auto other = qvMakeRef<TestForm>();
   for (const char* const name : {"fruit", "size.1", "price"}) {
     qvFieldWidget& original = form->Widget(name);
-    qvRecordWriter writer;
-    form->WriteObject(writer, original);
-    qvRecordReader reader(writer.Bytes(), other.get());
-    const qvRef<qvPDFObject> copy = other->AddObjectFromStream(reader);
+    const qvRef<qvPDFObject> copy = other->AddObjectFromStream(form->WriteObject(original));
     ASSERT_TRUE(copy);
     for (const Attribute& row : original.GetAttributeTable().Rows()) {
       if (row.Name == u"Name" || row.Name == u"Page" || row.Name == u"JSRect") continue;

@@ -2,9 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include "colorspace/extgstate.h"
+#include "dc/pdfdc.h"
+#include "pdf/syntax/streamwrapper.h"
 #include "report/document/enginestate.h"
+#include "report/document/reporterror.h"
+#include "report/pages/contentcontext.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -37,6 +44,18 @@ TEST(Rendering, LaysAddedObjectsBetweenContentAndAnnotationsWithoutMakingObjects
   }
   EXPECT_FALSE(page.document->RenderPageToImage(1, {}));
   EXPECT_FALSE(page.document->RenderPageToImage(0, {.dots_per_inch = 1e6}));
+}
+
+TEST(Rendering, LaysTheTemplateBeneath) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(TestPage("0 1 0 rg 0 0 100 100 re f").document->SaveFile(folder / "form.pdf"));
+  TestPage page("0 0 1 rg 0 0 50 100 re f");
+  page.document->GetTemplate() = {.mode = true, .prints = false};
+  ASSERT_EQ(page.document->OpenFile(folder / "form.pdf"), PDFOpenResult::Opened);
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  EXPECT_EQ(canvas->Row(10)[10], blue);
+  EXPECT_EQ(canvas->Row(10)[90], green);
+  EXPECT_EQ(page.document->RenderPageToImage(0, {.printed = true})->Row(10)[90], white);
 }
 
 TEST(Rendering, ShowsAnAreaAtAZoom) {
@@ -78,6 +97,91 @@ TEST(Rendering, ShowsAsMuchTransparencyAsTheDocumentAsksFor) {
     EXPECT_EQ(canvas->Row(10)[90], c.masked) << c.value;
     EXPECT_EQ(canvas->Row(90)[10] != red, c.is_pale) << c.value;
     qvEngineState() = {};
+  }
+}
+
+TEST(Rendering, BlendsWithWhatThePageShowsButNotWithThePaper) {
+  TestPage page("1 1 0 rg 0 0 50 100 re f /Differ gs 0 1 0 rg 0 0 100 50 re f");
+  const auto differ = qvMakeRef<qvPDFExtGState>();
+  differ->ReadText("<< /BM /Difference >>");
+  page.Page().GetResourceMap().SetAt("Differ", differ);
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  EXPECT_EQ(canvas->Row(75)[25], red);
+  EXPECT_EQ(canvas->Row(75)[75], green);
+}
+
+TEST(Rendering, KeepsASqueezedPenInPdfContent) {
+  TestPage page("1 0.5 3 0.2 0 0 cm 6 w [8 4] 0 d 10 5 m 50 5 l 10 25 l S");
+  StreamWrapper stream;
+  {
+    qvPdfDC dc(stream, 2000, page.document->Pdf());
+    qvDrawContent(page.Page(), dc);
+  }
+  stream.Rewind(StreamAccess::Read);
+  const Bytes written = stream.GetStream().ReadAll(1 << 20);
+  const auto before = page.document->RenderPageToImage(0, {});
+  const auto after =
+      TestPage(std::string(written.begin(), written.end())).document->RenderPageToImage(0, {});
+  for (int y = 0; y < 100; ++y) {
+    for (std::size_t x = 0; x < 100; ++x)
+      ASSERT_NEAR(before->Row(y)[x] & 255, after->Row(y)[x] & 255, 16) << x << ", " << y;
+  }
+}
+
+TEST(Rendering, TakesTheOpacityOfJpeg2000DataWhereThePictureSaysSo) {
+  const auto file = CorpusFile("jpeg2000/openjpeg-lossless-rgba-u8-TLM.jp2");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  for (const int in_data : {0, 1}) {
+    TestPage page("100 0 0 100 0 0 cm /Picture Do");
+    const qvDictionary keys{{"W", qvVariant::Integer(119)},
+                            {"H", qvVariant::Integer(101)},
+                            {"F", qvVariant::Name("JPXDecode")},
+                            {"SMaskInData", qvVariant::Integer(in_data)}};
+    page.Page().GetResourceMap().SetAt("Picture",
+                                       qvPDFImage::MakeInline(keys, ReadFileBytes(file), nullptr));
+    // Its corner is black, and next to transparent.
+    EXPECT_NEAR(page.document->RenderPageToImage(0, {})->Row(0)[0] & 255, 255 * in_data, 30);
+  }
+}
+
+// Each form calls the one below it ten times.
+void AddAvalanche(qvPDFPage& page) {
+  for (int level = 0; level < 20; ++level) {
+    const auto form = qvMakeRef<qvPDFImage>();
+    form->ReadText("<< /Subtype /Form >>");
+    std::string content;
+    for (int i = 0; level > 0 && i < 10; ++i)
+      content += "/A" + std::to_string(level - 1) + " Do ";
+    content += '%' + std::string(2000, '-');
+    form->GetBody().SetData({content.begin(), content.end()});
+    page.GetResourceMap().SetAt("A" + std::to_string(level), form);
+  }
+}
+
+TEST(Rendering, DrawsWhatItCanAndReportsTheRestOnce) {
+  using enum qvContentProblem;
+  const std::pair<const char*, std::vector<qvContentProblem>> cases[] = {
+      {"BX what EX /Span << /A true >> BDC EMC", {}},
+      {"what Q Q EMC", {UnknownOperator, Unbalanced, Unbalanced}},
+      {"/None Do /Gone sh", {MissingResource, MissingResource}},
+      {"/Loop Do", {CallsItself}},
+      {"BI /W 1 /H 1 /F /DCT ID junk EI", {Unreadable}},
+      {"/A19 Do", {TooMuch}}};
+  for (const auto& [content, expected] : cases) {
+    TestPage page(std::string(content) + " 0 0 1 rg 80 80 20 20 re f");
+    AddAvalanche(page.Page());
+    const std::size_t of_opening = page.document->GetErrors().size();
+    for (int time = 0; time < 2; ++time)
+      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(5)[95], blue) << content;
+    std::vector<qvContentProblem> found;
+    const AttributeValue::Objects errors = page.document->GetErrors();
+    for (std::size_t i = of_opening; i < errors.size(); ++i) {
+      const qvReportError::Facts& facts = static_cast<qvReportError&>(*errors[i]).GetFacts();
+      if (!facts.ObjectName.IsEqualA("Contents")) continue;
+      EXPECT_EQ(facts.PageNumber, 1);
+      found.push_back(qvContentProblem(facts.ErrorCode));
+    }
+    EXPECT_EQ(found, expected) << content;
   }
 }
 
