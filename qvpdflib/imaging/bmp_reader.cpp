@@ -16,8 +16,8 @@ struct BmpHeader {
   int planes = 0;
   int bits = 0;
   std::uint32_t compression = 0;
-  std::uint32_t colours = 0;  // of the palette; 0 = as many as the bits can name
-  int palette_entry = 4;      // bytes
+  std::uint32_t colours = 0;                 // of the palette; 0 = as many as the bits can name
+  int palette_entry = 4;                     // bytes
   std::array<std::uint32_t, 4> fields = {};  // the bits of red, green, blue and opacity
 };
 
@@ -121,12 +121,15 @@ std::vector<std::uint8_t> UnpackRuns(NumberReader& reader, const PictureFile& pi
   return rows;
 }
 
-void AppendFields(std::span<const std::uint8_t> row, const BmpHeader& header, PictureFile& picture) {
+void AppendFields(std::span<const std::uint8_t> row, const BmpHeader& header,
+                  PictureFile& picture) {
   NumberReader reader(row);
   for (int x = 0; x < picture.width; ++x) {
     const std::uint64_t pixel = header.bits == 16 ? reader.Word() : reader.Long();
-    for (const std::uint64_t field : std::span(header.fields).first(static_cast<std::size_t>(picture.Components())))
-      picture.samples.push_back(static_cast<std::uint8_t>(field ? ((pixel & field) * 255 + field / 2) / field : 0));
+    for (const std::uint64_t field :
+         std::span(header.fields).first(static_cast<std::size_t>(picture.Components())))
+      picture.samples.push_back(
+          static_cast<std::uint8_t>(field ? ((pixel & field) * 255 + field / 2) / field : 0));
   }
 }
 
@@ -174,7 +177,8 @@ img_status img_read_bmp(std::span<const std::uint8_t> file, bool packed, Picture
     return IMG_OUT_OF_MEMORY;
   }
   const bool has_runs = header.compression == Runs8 || header.compression == Runs4;
-  const auto unpacked = has_runs ? UnpackRuns(reader, picture, padded) : std::vector<std::uint8_t>();
+  const auto unpacked =
+      has_runs ? UnpackRuns(reader, picture, padded) : std::vector<std::uint8_t>();
   const std::span<const std::uint8_t> rows = has_runs ? unpacked : reader.Take(size);
   if (!reader.IsGood()) return IMG_END_OF_FILE;
 
@@ -189,6 +193,7 @@ img_status img_read_bmp(std::span<const std::uint8_t> file, bool packed, Picture
       picture.samples.insert(picture.samples.end(), row.data(), row.data() + stride);
     }
   }
-  if (header.bits >= 24 && !has_fields) SwapColours(picture.samples, static_cast<std::size_t>(header.bits) / 8);
+  if (header.bits >= 24 && !has_fields)
+    SwapColours(picture.samples, static_cast<std::size_t>(header.bits) / 8);
   return IMG_OK;
 }

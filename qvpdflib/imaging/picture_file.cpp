@@ -1,5 +1,8 @@
 #include "imaging/picture_file.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "imaging/jpeg.h"
 #include "imaging/png.h"
 
@@ -119,6 +122,15 @@ std::vector<std::uint32_t> img_gray_palette(int bits, bool reversed) {
     palette.push_back(0xFF000000u | (reversed ? last - i : i) * 255 / last * 0x010101);
   }
   return palette;
+}
+
+bool img_is_picture(std::span<const std::uint8_t> file) {
+  using namespace std::string_view_literals;
+  const std::string_view head(reinterpret_cast<const char*>(file.data()), file.size());
+  // Two letters begin many a text, but no zero stands in one.
+  if (head.starts_with("BM")) return head.substr(0, 10).find('\0') != std::string_view::npos;
+  constexpr std::string_view signatures[] = {"GIF8", "II*\0"sv, "MM\0*"sv, "\x89PNG", "\xFF\xD8"};
+  return std::ranges::any_of(signatures, [&](std::string_view s) { return head.starts_with(s); });
 }
 
 img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& picture,

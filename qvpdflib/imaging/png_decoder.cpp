@@ -121,8 +121,7 @@ img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
   reader.Describe(image);
   const std::size_t stride = image.Stride();
   const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
-  constexpr std::uint64_t best_compression = 1032;  // of Flate data
-  if (size / best_compression > data.size()) return IMG_END_OF_FILE;
+  if (size / img_best_flate_compression > data.size()) return IMG_END_OF_FILE;
   if (!limits.Allows(size)) return IMG_OUT_OF_MEMORY;
   image.samples.resize(size);
   if (!reader.ReadRows(image.samples.data(), stride)) {
@@ -153,5 +152,7 @@ img_status img_png_read_packed(std::span<const std::uint8_t> data, PngImage& ima
     image.samples.insert(image.samples.end(), chunk.begin() + 4, chunk.end());
   }
   image.used = data.size();
-  return image.samples.empty() ? IMG_END_OF_FILE : IMG_OK;
+  const std::uint64_t size =
+      std::uint64_t{image.Stride()} * static_cast<std::uint32_t>(image.height);
+  return size / img_best_flate_compression < image.samples.size() ? IMG_OK : IMG_END_OF_FILE;
 }

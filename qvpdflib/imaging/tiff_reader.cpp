@@ -38,7 +38,16 @@ enum Tag : std::uint16_t {
   SampleFormat = 339,
   JpegTables = 347,
 };
-enum Packing : std::uint32_t { Plain = 1, Group3 = 3, Group4 = 4, Lzw = 5, Jpeg = 7, Flate = 8, PackBits = 32773, OldFlate = 32946, };
+enum Packing : std::uint32_t {
+  Plain = 1,
+  Group3 = 3,
+  Group4 = 4,
+  Lzw = 5,
+  Jpeg = 7,
+  Flate = 8,
+  PackBits = 32773,
+  OldFlate = 32946,
+};
 enum Extra : std::uint32_t { Unknown = 0, MultipliedOpacity = 1, Opacity = 2 };
 enum Meaning : std::uint32_t {
   WhiteIsZero = 0,
@@ -60,8 +69,8 @@ struct Directory {
   std::uint32_t samples = 1;  // a pixel
   std::uint32_t rows_per_strip = 0xFFFFFFFF;
   std::uint32_t tile_width = 0, tile_height = 0;  // 0: the picture is cut into strips
-  std::vector<std::uint32_t> offsets, sizes;  // of the strips or tiles
-  std::vector<std::uint32_t> extras;  // what the samples behind the colours are
+  std::vector<std::uint32_t> offsets, sizes;      // of the strips or tiles
+  std::vector<std::uint32_t> extras;              // what the samples behind the colours are
   std::vector<std::uint32_t> formats;  // of the samples; 1 = whole numbers without a sign
   double x_resolution = 0, y_resolution = 0;
   std::uint32_t planes = 1;
@@ -75,7 +84,10 @@ struct Directory {
 class TiffReader {
  public:
   TiffReader(std::span<const std::uint8_t> file, const Limits& limits)
-      : file_(file), first_(!file.empty() && file[0] == 'M' ? First::HighByte : First::LowByte), limits_(limits), readable_(file.size() * 16) {}
+      : file_(file),
+        first_(!file.empty() && file[0] == 'M' ? First::HighByte : First::LowByte),
+        limits_(limits),
+        readable_(file.size() * 16) {}
 
   img_status Read(int frame, PictureFile& picture);
 
@@ -115,7 +127,9 @@ class TiffReader {
   void UndoPredictor(std::vector<std::uint8_t>& rows) const;
   std::vector<std::uint8_t> KeepSamples(const std::vector<std::uint8_t>& rows, std::size_t first,
                                         std::size_t count) const;
-  std::uint32_t TileColumns() const { return directory_.tile_width ? directory_.tile_width : directory_.width; }
+  std::uint32_t TileColumns() const {
+    return directory_.tile_width ? directory_.tile_width : directory_.width;
+  }
   std::size_t BytesOf(std::uint32_t pixels) const {
     return (std::size_t{pixels} * directory_.samples * directory_.bits[0] + 7) / 8;
   }
@@ -367,7 +381,8 @@ img_status TiffReader::ReadRows(std::vector<std::uint8_t>& rows) {
     const std::size_t top = index / across * height;
     const std::size_t left = index % across * tile_bytes;
     const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(height, d.height - top));
-    if (const img_status status = ReadTile(index, is_tiled ? height : count, tile); status != IMG_OK)
+    if (const img_status status = ReadTile(index, is_tiled ? height : count, tile);
+        status != IMG_OK)
       return status;
     rows.resize((top + count) * row_bytes);
     for (std::size_t y = 0; y < count; ++y) {
@@ -379,7 +394,8 @@ img_status TiffReader::ReadRows(std::vector<std::uint8_t>& rows) {
 }
 
 // Samples of 16 bits come with their low byte first.
-img_status TiffReader::ReadTile(std::size_t index, std::uint32_t rows, std::vector<std::uint8_t>& out) {
+img_status TiffReader::ReadTile(std::size_t index, std::uint32_t rows,
+                                std::vector<std::uint8_t>& out) {
   const Directory& d = directory_;
   const std::size_t expected = BytesOf(TileColumns()) * rows;
   NumberReader reader(file_);
@@ -400,7 +416,8 @@ img_status TiffReader::ReadTile(std::size_t index, std::uint32_t rows, std::vect
     for (std::size_t i = 0; i < out.size(); i += 2)
       std::swap(out[i], out[i + 1]);
   }
-  const bool has_predictor = d.compression == Lzw || d.compression == Flate || d.compression == OldFlate;
+  const bool has_predictor =
+      d.compression == Lzw || d.compression == Flate || d.compression == OldFlate;
   if (has_predictor && d.predictor == 2) UndoPredictor(out);
   return IMG_OK;
 }
@@ -440,8 +457,7 @@ bool TiffReader::Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
     }
     case Flate:
     case OldFlate: {
-      constexpr std::size_t best_compression = 1032;
-      uLongf size = std::min(expected, strip.size() * best_compression);
+      uLongf size = std::min(expected, strip.size() * img_best_flate_compression);
       out.resize(size);
       // There may be more than is wanted.
       const int result = uncompress(out.data(), &size, strip.data(), strip.size());
@@ -565,11 +581,11 @@ img_status TiffReader::Read(int frame, PictureFile& picture) {
   SetDensity(picture);
 
   const Directory& d = directory_;
-  picture.coding = d.compression == Plain  ? PictureCoding::None
-                   : d.compression == Lzw  ? PictureCoding::Lzw
-                   : d.compression == Jpeg ? PictureCoding::Jpeg
+  picture.coding = d.compression == Plain                               ? PictureCoding::None
+                   : d.compression == Lzw                               ? PictureCoding::Lzw
+                   : d.compression == Jpeg                              ? PictureCoding::Jpeg
                    : d.compression == Group3 || d.compression == Group4 ? PictureCoding::Fax
-                                           : PictureCoding::Flate;
+                                                                        : PictureCoding::Flate;
   if (const img_status status = ReadRows(picture.samples); status != IMG_OK) return status;
   const std::size_t wanted = static_cast<std::size_t>(picture.Components());
   if (d.bits[0] != 16 && d.samples == wanted) return IMG_OK;

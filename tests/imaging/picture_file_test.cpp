@@ -196,7 +196,8 @@ TEST(PictureFile, WhatIsNoPictureSaysSo) {
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 1, 0}), IMG_OUT_OF_MEMORY);  // width
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 1}), IMG_END_OF_FILE);
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 0, 0x80}), IMG_UNSUPPORTED);
-  for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif", "quad_runs.bmp", "quad_tiled.tif"}) {
+  for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif",
+                           "quad_runs.bmp", "quad_tiled.tif"}) {
     const Bytes file = Data(name);
     for (std::size_t size = 0; size < file.size(); ++size) {
       img_read_picture(std::span(file).first(size), picture, Limits());

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int most_parts = 64;  // of a name
+
 // "order.address" of "order.address.street"; empty at the top.
 qvString NameAbove(const qvString& full_name) {
   return full_name.Left(std::max(full_name.ReverseFindW(u'.'), 0));
@@ -66,7 +68,6 @@ void InsertByRank(qvPDFObjArray<Keys>& list, Keys& keys, std::uint32_t Keys::*ra
 // ---- Names ----
 
 bool qvForm::IsValidName(const qvString& full_name) {
-  constexpr int most_parts = 64;
   const std::u16string name = u'.' + full_name.ToWide() + u'.';
   return name.find(u"..") == name.npos && std::ranges::count(name, u'.') <= most_parts;
 }
@@ -156,9 +157,8 @@ void qvForm::Enter(qvFieldEx& field) {
   if (former_parent) whole.AppendCharW(u'.');
   whole.Append(keys.T);
   const bool keeps_part = field.was_in_form_ && whole.IsEqual(name);
-  const qvString above = keeps_part
-                             ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0))
-                             : NameAbove(name);
+  qvString above = keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0)) : NameAbove(name);
+  if (!IsValidName(above) && !FindInTree(above)) above = {};
   qvFieldEx* const parent = NeedParent(above, former_parent);
   keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
 
@@ -176,7 +176,8 @@ void qvForm::Enter(qvFieldEx& field) {
 
 // The fields above it go too when nothing else is below them.
 void qvForm::Leave(qvFieldEx& field) {
-  for (qvRef<qvFieldEx> leaving(&field); leaving;) {
+  qvRef<qvFieldEx> leaving(&field);
+  for (int level = 0; leaving && level < most_parts; ++level) {
     Keys& keys = leaving->GetKeys();
     Adopt(keys);
     Keys* const above = keys.Parent.Get() ? keys.Parent.Get()->FindNamed() : nullptr;

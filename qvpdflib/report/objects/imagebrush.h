@@ -14,7 +14,8 @@ class qvImageBrush : public qvBrush {
 
   // The picture lies in the brush's own space (twips, y downwards), of which the area shows one
   // tile; the matrix leads from there to the page.
-  void SetPicture(qvRef<qvPicture> picture, const qvRectF& area, TileMode mode, const qvMatrix& matrix);
+  void SetPicture(qvRef<qvPicture> picture, const qvRectF& area, TileMode mode,
+                  const qvMatrix& matrix);
   const qvPicture* GetPicture() const { return picture_.get(); }
   TileMode GetTileMode() const { return mode_; }
 

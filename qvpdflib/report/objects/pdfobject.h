@@ -191,7 +191,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Answers by how much the edges moved.
   qvPoint ResizeByHandle(int handle, qvPoint by);
   // Turns the rectangle with a page of that size (before the turn).
-  void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
+  virtual void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
   virtual void NormalizeRect() { rect_ = rect_.Normalized(); }
   // What the mouse does with the object right now; Constrained with the Shift key held.
   enum class Tracking : std::uint8_t { None = 0, Free = 1, Constrained = 2 };

@@ -157,8 +157,12 @@ struct qvPicture::Rows {
   }
 
   // Whether there is an editor is another matter.
-  static AttributeValue MayActivate(const qvPicture& picture) { return picture.qvPDFObject::CanActivate(); }
-  static void SetMayActivate(qvPicture& picture, AttributeValue&& value) { picture.SetCanActivate(value.ToInteger() != 0); }
+  static AttributeValue MayActivate(const qvPicture& picture) {
+    return picture.qvPDFObject::CanActivate();
+  }
+  static void SetMayActivate(qvPicture& picture, AttributeValue&& value) {
+    picture.SetCanActivate(value.ToInteger() != 0);
+  }
 
   static AttributeValue GetMarkup(const qvPicture&) { return qvString(); }
 
@@ -415,7 +419,8 @@ bool qvPicture::CopyFrom(qvObject& source) {
   if (&source == this) return true;
   auto& other = static_cast<qvPicture&>(source);
   // Another document may be closed, or used by another thread: its pixels come by the record.
-  const bool shares = !GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
+  const bool shares =
+      !GetDocument() || !other.GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
   const Pixels pixels = other.pixels_;
   const Settings settings = other.settings_;
   if (shares) {

@@ -1,4 +1,4 @@
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 #include "core/stream.h"
 #include "imaging/picture_file.h"
@@ -55,14 +55,20 @@ std::string ExpectEverywhere(qvReportDoc& document, const Quarters& wanted, int 
   const auto right = LooksLike(wanted, tolerance);
   EXPECT_THAT(Shown(document), right);
   const TemporaryFolder folder;
-  EXPECT_TRUE(document.Pdf().Save(folder / "saved.pdf"));
+  EXPECT_TRUE(document.SaveFile(folder / "saved.pdf"));
   const auto saved = qvMakeRef<qvReportDoc>(PageClasses());
   saved->Pdf().Open(qvBasicStream::Owning(ReadFileBytes(folder / "saved.pdf")));
   EXPECT_THAT(Shown(*saved), right) << "saved";
   const std::string pdf = ShellQuote(folder / "saved.pdf");
   const auto png = folder / "page.png";
-  EXPECT_THAT(ShownBy("pdftoppm -r 72 -singlefile -png " + pdf + " " + ShellQuote(folder / "page"), png), right) << "pdftoppm";
-  EXPECT_THAT(ShownBy("mutool draw -c rgb -o " + ShellQuote(png) + " " + pdf + " 1", png), right) << "mutool";
+  EXPECT_THAT(
+      ShownBy("pdftoppm -r 72 -singlefile -png " + pdf + " " + ShellQuote(folder / "page"), png),
+      right)
+      << "pdftoppm";
+  // Some builds of it know nothing of real inks.
+  EXPECT_THAT(ShownBy("mutool draw -c rgb -o " + ShellQuote(png) + " " + pdf + " 1", png),
+              AnyOf(right, wanted == inks ? LooksLike(colored) : right))
+      << "mutool";
   return RunCommand("pdfimages -list " + pdf).output;
 }
 

@@ -4,7 +4,7 @@
 #include "platform/settings.h"
 #include "report/document/enginestate.h"
 #include "report/model/record.h"
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ TEST(Picture, FilesKeepTheirColorsAndOpacity) {
       {"quad_alpha.tif", see_through, "smask"},
       {"fax_pages.tif", chess, "ccitt"},
       {"quad.jpg", colored, "rgb +3 +8 +jpeg", 8},
-      {"quad_cmyk.jpg", {0xED1C24, 0x00A651, 0x2E3192, white}, "cmyk +4 +8 +jpeg", 24},
+      {"quad_cmyk.jpg", inks, "cmyk +4 +8 +jpeg", 24},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.file);
@@ -64,8 +64,9 @@ TEST(Picture, EncodedDataStaysAsItIs) {
   EXPECT_EQ(ValueOf(*page.picture, u"EncodedData").Take<Bytes>(), file);
   const auto saved_has_file = [&] {
     const TemporaryFolder folder;
-    EXPECT_TRUE(page.document->Pdf().Save(folder / "a.pdf"));
-    return !std::ranges::search(static_cast<const Bytes&>(ReadFileBytes(folder / "a.pdf")), file).empty();
+    EXPECT_TRUE(page.document->SaveFile(folder / "a.pdf"));
+    return !std::ranges::search(static_cast<const Bytes&>(ReadFileBytes(folder / "a.pdf")), file)
+                .empty();
   };
   EXPECT_TRUE(saved_has_file());
   page.document->SetAttribute(u"ForceImageReencoding", true);
@@ -86,11 +87,16 @@ TEST(Picture, CompressionSaysHowItIsWritten) {
     Quarters quarters;
     const char* listed;
   } cases[] = {
-      {"quad.jpg", 2, colored, "rgb +3 +8 +jpeg"},   {"quad.jpg", 11, colored, "rgb +3 +8 +image"},
-      {"quad.jpg", 12, colored, "jpx"},              {"quad.jpg", 10, colored, "rgb +3 +8 +image"},
-      {"quad.png", 1, colored, "index +1 +8"},       {"quad4.bmp", 7, colored, "index +1 +4 +image"},
-      {"quad1.bmp", 10, chess, "ccitt"},             {"quad1.bmp", 13, chess, "jbig2"},
-      {"quad1.bmp", 14, chess, "jbig2"},             {"quad_alpha.png", 1, see_through, "index(.|\n)*smask"},
+      {"quad.jpg", 2, colored, "rgb +3 +8 +jpeg"},
+      {"quad.jpg", 11, colored, "rgb +3 +8 +image"},
+      {"quad.jpg", 12, colored, "jpx"},
+      {"quad.jpg", 10, colored, "rgb +3 +8 +image"},
+      {"quad.png", 1, colored, "index +1 +8"},
+      {"quad4.bmp", 7, colored, "index +1 +4 +image"},
+      {"quad1.bmp", 10, chess, "ccitt"},
+      {"quad1.bmp", 13, chess, "jbig2"},
+      {"quad1.bmp", 14, chess, "jbig2"},
+      {"quad_alpha.png", 1, see_through, "index(.|\n)*smask"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.file << " " << c.compression);
@@ -106,7 +112,8 @@ TEST(Picture, CompressionSaysHowItIsWritten) {
 
 TEST(Picture, AutomaticCompressionTakesTheSmaller) {
   Bytes noise(64 * 64 * 3);
-  std::ranges::generate(noise, [seed = 1u]() mutable { return (seed = seed * 1103515245 + 12345) >> 24; });
+  std::ranges::generate(noise,
+                        [seed = 1u]() mutable { return (seed = seed * 1103515245 + 12345) >> 24; });
   for (const bool is_noisy : {false, true}) {
     const auto picture = qvMakeRef<qvPicture>();
     picture->SetAttribute(u"BitmapData", is_noisy ? noise : Bytes(noise.size()));
@@ -170,7 +177,8 @@ TEST(Picture, OtherPicturesMaskIt) {
   const auto mask = qvMakeRef<qvPicture>();
   mask->LoadFromStream(PictureFileOf("quad1.bmp"));
   page.picture->SetAttribute(u"SoftMask", qvRef<qvObject>(mask));
-  EXPECT_THAT(ExpectEverywhere(*page.document, {red, ground, ground, white}, 8), ContainsRegex("jpeg"));
+  EXPECT_THAT(ExpectEverywhere(*page.document, {red, ground, ground, white}, 8),
+              ContainsRegex("jpeg"));
 
   const auto held = ValueOf(*page.picture, u"SoftMask").Take<qvRef<qvObject>>();
   held->SetAttribute(u"Palette", AttributeValue::Integers{0, 0});
@@ -255,7 +263,8 @@ TEST(Picture, GoesToTheEditorAndComesBack) {
   EXPECT_THAT(Shown(*page.document), LooksLike(chess));
   EXPECT_EQ(edit_with("cp '" + seen + "'"), S_OK);
   EXPECT_THAT(Shown(*page.document), LooksLike(see_through));
-  EXPECT_TRUE(page.picture->IsModified() && page.picture->CanActivate() && !page.picture->IsActive());
+  EXPECT_TRUE(page.picture->IsModified() && page.picture->CanActivate() &&
+              !page.picture->IsActive());
   qvUseSettingsFile({});
 }
 

@@ -14,6 +14,7 @@ using Quarters = std::array<std::uint32_t, 4>;
 constexpr std::uint32_t red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF, white = 0xFFFFFF,
                         ground = 0x808080;
 constexpr Quarters colored = {red, green, blue, white};
+constexpr Quarters inks = {0xED1C24, 0x00A651, 0x2E3192, white};  // the same, printed
 
 // Of tests/imaging/data.
 Bytes PictureFileOf(std::string_view name);

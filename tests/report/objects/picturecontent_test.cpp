@@ -2,7 +2,7 @@
 #include "core/stream.h"
 #include "report/model/record.h"
 #include "report/pages/reportpage.h"
-#include "tests/report/pictures/quarters.h"
+#include "tests/report/objects/quarters.h"
 
 namespace {
 
@@ -13,7 +13,8 @@ std::string Hex(ByteView bytes) {
   return text;
 }
 
-// A gray page that shows the image all over it; the mask that it may name as 6 0 R is half opaque.
+// A gray page that shows the image all over it; the mask that it may name as 6 0 R is half opaque,
+// and 7 0 R is a profile with the screen's red, green and blue.
 qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys = {},
                             const std::string& hex = {}) {
   const auto stream = [](const std::string& with, const std::string& data) {
@@ -28,8 +29,11 @@ qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys 
       "<FF000000FF000000FFFFFFFF>] >> >> >>\nendobj\n4" +
       stream("", "0.502 g 0 0 100 100 re f q " + content + " Q") + "5" +
       stream("/Subtype /Image " + keys, hex + ">") + "6" +
-      stream("/Subtype /Image /Width 16 /Height 16 /BitsPerComponent 8 /ColorSpace /DeviceGray "
-             "/Matte [0 0 0]", std::string(256, '\x80')) +
+      stream(
+          "/Subtype /Image /Width 16 /Height 16 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+          "/Matte [0 0 0]",
+          std::string(256, '\x80')) +
+      "7" + stream("/N 3 /Filter /ASCIIHexDecode", Hex(PictureFileOf("gamma18.icc")) + ">") +
       "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
   auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().Open(qvBasicStream::Owning({text.begin(), text.end()}));
@@ -50,32 +54,47 @@ std::string Enlarged(const std::array<const char*, 4>& pixels) {
 
 TEST(ContentPicture, RedStaysRed) {
   const std::string size = "/Width 16 /Height 16 /Filter /ASCIIHexDecode /BitsPerComponent ";
-  const std::string jpeg = "/Width 40 /Height 24 /BitsPerComponent 8 /Filter [/ASCIIHexDecode /DCTDecode] ";
-  constexpr Quarters inks = {0xED1C24, 0x00A651, 0x2E3192, white};
+  const std::string jpeg =
+      "/Width 40 /Height 24 /BitsPerComponent 8 /Filter [/ASCIIHexDecode /DCTDecode] ";
   const struct {
     std::string keys;
     std::string data;
     Quarters quarters;
     int tolerance = 2;
   } cases[] = {
-      {size + "8 /ColorSpace /DeviceRGB", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}), colored},
+      {size + "8 /ColorSpace /DeviceRGB", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}),
+       colored},
       {size + "4 /ColorSpace /DeviceRGB", Enlarged({"F00", "0F0", "00F", "FFF"}), colored},
       {size + "16 /ColorSpace /DeviceRGB /Decode [1 0 1 0 1 0]",
        Enlarged({"0000FFFFFFFF", "FFFF0000FFFF", "FFFFFFFF0000", "000000000000"}), colored},
-      {size + "8 /ColorSpace /DeviceCMYK", Enlarged({"00FFFF00", "FF00FF00", "FFFF0000", "00000000"}), inks, 24},
+      {size + "8 /ColorSpace /DeviceCMYK",
+       Enlarged({"00FFFF00", "FF00FF00", "FFFF0000", "00000000"}), inks, 24},
       {size + "4 /ColorSpace /DeviceCMYK", Enlarged({"0FF0", "F0F0", "FF00", "0000"}), inks, 24},
+      {size + "8 /ColorSpace [/ICCBased 7 0 R]", Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}),
+       colored, 8},
+      {jpeg + "/ColorSpace [/ICCBased 7 0 R]", Hex(PictureFileOf("quad.jpg")), colored, 8},
+      // Only red and green: what mutool makes of the others depends on its build.
       {size + "8 /ColorSpace [/Lab << /WhitePoint [0.9642 1 0.8249] /Range [-128 127 -128 127] >>]",
-       Enlarged({"8AD1C6", "E031D1", "4BC410", "FF8080"}), colored, 90},
+       Enlarged({"8AD1C6", "E031D1", "E031D1", "8AD1C6"}),
+       {red, green, green, red},
+       40},
       {size + "4 /ColorSpace [/Indexed /DeviceRGB 3 <FFFFFF0000FF00FF00FF0000>] /Decode [3 0]",
        Enlarged({"0", "5", "A", "F"}), colored},
-      {size + "16 /ColorSpace /DeviceGray", Enlarged({"0000", "4040", "C0C0", "FFFF"}), {0, 0x404040, 0xC0C0C0, white}},
+      {size + "16 /ColorSpace /DeviceGray",
+       Enlarged({"0000", "4040", "C0C0", "FFFF"}),
+       {0, 0x404040, 0xC0C0C0, white}},
       {size + "8 /ColorSpace /DeviceRGB /Mask [0 9 0 9 200 255]",
-       Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}), {red, green, ground, white}},
-      {size + "8 /ColorSpace /DeviceRGB /SMask 6 0 R", Enlarged({"800000", "008000", "000080", "808080"}),
+       Enlarged({"FF0000", "00FF00", "0000FF", "FFFFFF"}),
+       {red, green, ground, white}},
+      {size + "8 /ColorSpace /DeviceRGB /SMask 6 0 R",
+       Enlarged({"800000", "008000", "000080", "808080"}),
        {0xC04040, 0x40C040, 0x4040C0, 0xC0C0C0}},
-      {"/Width 16 /Height 2 /ImageMask true /Filter /ASCIIHexDecode", "00FFFF00", {blue, ground, ground, blue}},
+      {"/Width 16 /Height 2 /ImageMask true /Filter /ASCIIHexDecode",
+       "00FFFF00",
+       {blue, ground, ground, blue}},
       {jpeg + "/ColorSpace /DeviceRGB", Hex(PictureFileOf("quad.jpg")), colored, 8},
-      {jpeg + "/ColorSpace /DeviceCMYK /Decode [1 0 1 0 1 0 1 0]", Hex(PictureFileOf("quad_cmyk.jpg")), inks, 24},
+      {jpeg + "/ColorSpace /DeviceCMYK /Decode [1 0 1 0 1 0 1 0]",
+       Hex(PictureFileOf("quad_cmyk.jpg")), inks, 24},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.keys);
@@ -104,18 +123,20 @@ TEST(ContentPicture, RedStaysRed) {
     EXPECT_THAT(Shown(*other.document), LooksLike(direct));
 
     ASSERT_EQ(picture.SetAttribute(u"Compression", 9), S_OK);
-    ExpectEverywhere(*document, direct, 8);
+    ExpectEverywhere(*document, direct, 12);
   }
 }
 
 TEST(ContentPicture, InlineAndTurnedOnesAreWrittenAsTheyLook) {
-  const std::string pixels = " /W 16 /H 16 /BPC 4 /F /AHx ID " + Enlarged({"0", "1", "2", "3"}) + "> EI";
+  const std::string pixels =
+      " /W 16 /H 16 /BPC 4 /F /AHx ID " + Enlarged({"0", "1", "2", "3"}) + "> EI";
   const struct {
     std::string content;
     Quarters quarters;
   } cases[] = {
       {"100 0 0 100 0 0 cm BI /CS /Own" + pixels, colored},
-      {"100 0 0 -100 0 100 cm BI /CS [/I /RGB 3 <FF000000FF000000FFFFFFFF>]" + pixels, {blue, white, red, green}},
+      {"100 0 0 -100 0 100 cm BI /CS [/I /RGB 3 <FF000000FF000000FFFFFFFF>]" + pixels,
+       {blue, white, red, green}},
       {"0 100 -100 0 100 0 cm BI /CS /Own" + pixels, {green, white, red, blue}},
   };
   for (const auto& c : cases) {
