@@ -174,6 +174,12 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // The first of them has the number `destination` afterwards.
   bool MovePages(int page_number, int page_count, int destination);
   bool RotatePage(int page_number, IqvRotatePageOption option);
+  bool ScalePageContents(int page_number, int percent, IqvScalePageOption option);
+  // One picture in place of all that is on a page.
+  bool FlattenPageContents(int page_number, int dots_per_inch);
+  // ArgumentException for a page that isn't there or can't be made a picture.
+  bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
+                          IqvRasterizeColorOption color, IqvImageCompressionConstants compression);
   bool SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                         int horizontal_margin, int vertical_margin, int color, int first_page,
                         std::string_view format);

@@ -118,6 +118,36 @@ bool IqvDocument::RotatePage(int page_number, IqvRotatePageOption option) {
   });
 }
 
+bool IqvDocument::ScalePageContents(int page_number, int percent, IqvScalePageOption option) {
+  return ChangePages(*this, [&](qvReportDoc& document) {
+    return document.ScalePageContents(IndexOf(page_number), percent, option);
+  });
+}
+
+bool IqvDocument::FlattenPageContents(int page_number, int dots_per_inch) {
+  return ChangePages(*this, [&](qvReportDoc& document) {
+    return document.FlattenPageContents(IndexOf(page_number), dots_per_inch);
+  });
+}
+
+bool IqvDocument::RasterizePageRange(int first_page, int last_page, int dots_per_inch,
+                                     IqvRasterizeColorOption color,
+                                     IqvImageCompressionConstants compression) {
+  return ChangePages(*this, [&](qvReportDoc& document) {
+    if (first_page > last_page) return S_OK;
+    if (first_page < 1 || IndexOf(last_page) >= document.GetPageCount())
+      throw ArgumentException("Invalid argument(s) for page range");
+    for (int number = first_page; number <= last_page; ++number) {
+      qvReportPage* const page = document.GetPage(IndexOf(number));
+      if (!page) return E_FAIL;
+      if (page->Rasterize(dots_per_inch, color, static_cast<int>(compression)) != S_OK)
+        throw ArgumentException("Page rasterization failed");
+      document.SetModified(true);
+    }
+    return S_OK;
+  });
+}
+
 bool IqvDocument::SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                                    int horizontal_margin, int vertical_margin, int color,
                                    int first_page, std::string_view format) {

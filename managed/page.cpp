@@ -174,4 +174,12 @@ bool IqvPage::Rotate(IqvRotatePageOption option) const {
   return NeedDocument(*this).RotatePage(PageNumber(), option);
 }
 
+bool IqvPage::ScaleContents(int percent, IqvScalePageOption option) const {
+  return NeedDocument(*this).ScalePageContents(PageNumber(), percent, option);
+}
+
+bool IqvPage::FlattenContents(int dots_per_inch) const {
+  return NeedDocument(*this).FlattenPageContents(PageNumber(), dots_per_inch);
+}
+
 }  // namespace Varkel::Folvane

@@ -64,6 +64,8 @@ class FOLVANE_API IqvPage : public IqvObject {
 
   // ---- The whole page, as with the members of IqvDocument ----
   bool Rotate(IqvRotatePageOption option) const;
+  bool ScaleContents(int percent, IqvScalePageOption option) const;
+  bool FlattenContents(int dots_per_inch) const;
 };
 
 }  // namespace Varkel::Folvane

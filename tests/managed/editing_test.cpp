@@ -142,6 +142,26 @@ TEST(Editing, PagesThatAreNotThereChangeNothing) {
   EXPECT_FALSE(document.Modified());
 }
 
+TEST(Editing, RasterizedPagesLookTheSameAndSayNothing) {
+  IqvDocument document = MakePages(3);
+  const auto rasterize = [&](int first, int last) {
+    return document.RasterizePageRange(first, last, 72, IqvRasterizeColorOption::qvColorOptionRGB,
+                                       IqvImageCompressionConstants::qvCompressionPNG);
+  };
+  const IqvObject box = document.GetPage(2).CreateObject(qvObjectTypeFrame);
+  box.SetCoordinates({1000, 3000, 3000, 4000});
+  box.Attribute("BackColor").SetValue(red);
+  EXPECT_THAT([&] { rasterize(1, 4); },
+              Throws<ArgumentException>("Invalid argument(s) for page range"));
+  EXPECT_TRUE(rasterize(3, 2));
+  EXPECT_TRUE(rasterize(2, 3));
+  EXPECT_TRUE(document.AutoRefresh());
+  EXPECT_EQ(document.CurrentPageNumber(), 1);
+  const SavedFile file(document);
+  EXPECT_THAT(file.Texts(), ElementsAre("Page 1", "", ""));
+  EXPECT_EQ(file.Show(Reader::Poppler, 2).ColorAt(2000, 3500), red);
+}
+
 TEST(Editing, DrawsIntoTheHostsPixels) {
   IqvDocument document;
   std::vector<std::uint32_t> pixels(100 * 50, 0xFFFFFFFF);
