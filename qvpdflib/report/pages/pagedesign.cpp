@@ -240,7 +240,11 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
   if (!reader.Read(count)) return false;
   page_.GetKnownObjects();
   std::unordered_map<const qvPDFAnnot*, std::size_t> places;
-  for (std::size_t i = 0; i < page_.objects_.size() && count == page_.Pdf()->GetAnnotCount(); ++i) {
+  // In the file, the links of its objects follow.
+  bool is_same_list = count <= page_.Pdf()->GetAnnotCount();
+  for (std::size_t i = count; i < page_.Pdf()->GetAnnotCount(); ++i)
+    is_same_list &= page_.Pdf()->GetAnnot(i) && page_.Pdf()->GetAnnot(i)->Subtype == "Link";
+  for (std::size_t i = 0; i < page_.objects_.size() && is_same_list; ++i) {
     if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation())
       places.emplace(annotation.get(), i);
   }
