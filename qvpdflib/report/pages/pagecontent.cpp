@@ -2,11 +2,8 @@
 
 #include "pdf/document/page.h"
 #include "pdf/syntax/source.h"
-#include "report/document/reportdoc.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
-#include "report/pages/reportpage.h"
-#include "report/pages/texttarget.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
   const qvPageFormat& format = page.GetPageFormat();
@@ -39,16 +36,6 @@ qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   const double bottom = format.Origin.y;
   return qvPageToTwips(page).BoundsOf(
       {points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
-}
-
-void qvDrawPage(qvPDFPage& page, qvDC& dc) {
-  qvDrawContent(page, dc);
-  auto* const own = dynamic_cast<qvReportPdfPage*>(&page);
-  qvReportDoc* const document = own ? own->Report().GetDocument() : nullptr;
-  if (!document) return;
-  for (const qvRef<qvPDFObject>& object : own->Report().GetKnownObjects()) {
-    if (object->IsAnnotation()) document->DrawObject(dc, *object);
-  }
 }
 
 // Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so
@@ -87,11 +74,4 @@ void qvDrawContent(qvPDFPage& page, qvDC& dc) {
   const Bytes content = page.GetContent();
   const qvContentContext::Running running(*context, content.size());
   qvContentInterpreter(context, drawing, page.GetResourceMap(), state).Run(content);
-}
-
-std::string qvReadPageText(qvPDFPage& page) {
-  qvTextTarget text;
-  text.visible = qvPaperAreaOf(page);
-  qvDrawPage(page, text);
-  return text.Finish();
 }
