@@ -157,7 +157,8 @@ void qvForm::Enter(qvFieldEx& field) {
   if (former_parent) whole.AppendCharW(u'.');
   whole.Append(keys.T);
   const bool keeps_part = field.was_in_form_ && whole.IsEqual(name);
-  qvString above = keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0)) : NameAbove(name);
+  qvString above = keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0))
+                              : NameAbove(name);
   if (!IsValidName(above) && !FindInTree(above)) above = {};
   qvFieldEx* const parent = NeedParent(above, former_parent);
   keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
