@@ -131,7 +131,7 @@ class qvFieldEx : public qvPDFObject {
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
     qvString name;
-    std::uint32_t rank = 0;
+    std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
     std::vector<qvSavedLook> looks;
     std::optional<std::size_t> calculation_index;
   };
@@ -158,6 +158,7 @@ class qvFieldEx : public qvPDFObject {
 
   // Out of the form: whether it comes back, and below which field.
   bool was_in_form_ = false;
+  bool had_namesake_ = false;  // then it stands beside that again, instead of joining it
   qvRef<qvFieldEx> former_parent_;
   Original original_;
 };

@@ -92,6 +92,7 @@ HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   own->SetName(full_name);
   if (!former->IsInDocument()) former->GiveUp(*keys_);
   own->GetKeys().AddKid(keys_);
+  keys_->rank = 0;
   if (!own->CanHave(own->GetValue())) own->StoreValue({});  // that of another button
   Bind(own);
   TakeName({});

@@ -202,7 +202,8 @@ TEST(FieldAppearance, ASignatureIsShownAndKept) {
 TEST(FieldAppearance, AButtonShowsItsIconAndResetsWhatItDoesNotSpare) {
   const auto form = TestForm::Make(
       "/Fields [10 0 R 12 0 R 13 0 R]", {"10 0 R"},
-      {"/Subtype /Widget /T (clear) /FT /Btn /Ff 65536 /Rect [0 0 90 50] /MK << /I 11 0 R /TP 2 /CA (Clear) >> "
+      {"/Subtype /Widget /T (clear) /FT /Btn /Ff 65536 /Rect [0 0 90 50] /MK << /I 11 0 R /TP 2 "
+       "/CA (Clear) >> "
        "/A << /S /ResetForm /Flags 1 /Fields [13 0 R] >>",
        "<< /Subtype /Form /BBox [0 0 1 1] /Length 21 >>\nstream\n1 0 0 rg 0 0 1 1 re f\nendstream",
        "/T (a) /FT /Tx /V (1)", "/T (b) /FT /Tx /V (2)"});
