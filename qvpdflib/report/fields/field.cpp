@@ -366,12 +366,14 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
   WriteActions();
 }
 
-void qvFieldEx::RememberOriginal(const qvFieldEx& source) {
+void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_ = source.original_;
+  if (original_.field == this) original_ = {};  // it would hold itself
   if (!source.GetName().IsEmpty()) original_.name = source.GetName();
   qvForm* const form = source.GetForm();
   if (!form) return;
   form->ReadTree();
+  original_.field = qvRef<qvFieldEx>(&source);
   for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
     original_.ranks.push_back(keys->rank);
   for (Keys* const widget : source.keys_->GetWidgets())

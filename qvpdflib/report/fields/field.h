@@ -130,6 +130,7 @@ class qvFieldEx : public qvPDFObject {
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
+    qvRef<qvFieldEx> field;
     qvString name;
     std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
     std::vector<qvSavedLook> looks;
@@ -143,7 +144,7 @@ class qvFieldEx : public qvPDFObject {
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
-  void RememberOriginal(const qvFieldEx& source);
+  void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
 

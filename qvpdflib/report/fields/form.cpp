@@ -116,7 +116,11 @@ bool qvForm::Rename(qvFieldEx& field, const qvString& full_name) {
 qvFieldEx* qvForm::NeedParent(const qvString& full_name, qvRef<qvFieldEx> former) {
   if (full_name.IsEmpty()) return nullptr;
   if (qvFieldEx* const known = FindInTree(full_name)) return known;
-  if (!former || former->is_in_form_ || !former->GetName().IsEqual(full_name)) {
+  const auto serves = [&] {
+    return former && !former->is_in_form_ && former->GetName().IsEqual(full_name);
+  };
+  if (!serves()) former = qvRef<qvFieldEx>(departed_[full_name.ToWide()].get());
+  if (!serves()) {
     former = qvMakeRef<qvFieldEx>(&document_);
     former->SetName(full_name);
   }
@@ -193,6 +197,7 @@ void qvForm::Leave(qvFieldEx& field) {
     leaving->is_in_form_ = false;
     leaving->was_in_form_ = true;
     fields_.erase(&keys);
+    if (level > 0) departed_[leaving->GetName().ToWide()] = leaving.get();
     leaving = above && above->Kids.IsEmpty() ? leaving->former_parent_ : nullptr;
   }
 }

@@ -169,14 +169,16 @@ TEST(FieldTree, EveryChangeIsSavedUndoneAndDoneAgain) {
   }
 }
 
-TEST(FieldTree, AWidgetThatComesBackFindsTheFieldThatTookThePlaceOfItsOwn) {
+TEST(FieldTree, AFieldThatWentIntoAnotherComesBackItself) {
   const auto form = TestForm::MakeOrder();
   const std::vector<std::string> names = form->FieldNames();
+  const qvRef<qvFieldEx> held(form->FindFieldByFullName(Text("order.note")));
   form->DeleteObject(form->Widget("order.note.0"), Undoable::Yes);
   (*form)["order.note"].SetAttribute(u"Name", u"price");
   form->undo.Undo();
   form->undo.Undo();
   EXPECT_EQ(form->FieldNames(), names);
+  EXPECT_EQ(&form->Widget("order.note.0").GetField(), held.get());
   EXPECT_EQ(form->Widget("order.note.0").GetPage(), 0);
 }
 
