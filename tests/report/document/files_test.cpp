@@ -170,7 +170,7 @@ TEST(Files, JobsSavePagesAsTheyAreAtThatMoment) {
               testing::MatchesRegex("Ada[^B]*Bob[^A]*"));
 }
 
-TEST(Files, DISABLED_ErrorsAreListedOnceAndNotWithoutEnd) {
+TEST(Files, ErrorsAreListedOnceAndNotWithoutEnd) {
   std::string bytes = MakeNumberedPages(2);
   bytes.replace(bytes.find("/Contents 10 0 R"), 16, "/Contents  4 0 R");
   Editing editing;

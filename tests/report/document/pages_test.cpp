@@ -146,7 +146,7 @@ TEST(Pages, ADuplicateHasObjectsOfItsOwn) {
   EXPECT_LT(Difference(Draw(*saved.document, 1), before), 0.002);
 }
 
-TEST(Pages, DISABLED_TheTemplateLiesBeneath) {
+TEST(Pages, TheTemplateLiesBeneath) {
   Editing editing;
   editing->GetTemplate().mode = true;
   ASSERT_EQ(editing->Open(StreamOf(MakeNumberedPages(2))), PDFOpenResult::Opened);
