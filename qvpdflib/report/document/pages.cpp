@@ -8,6 +8,7 @@
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "pdf/document/catalog.h"
 
 static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));
@@ -75,7 +76,9 @@ void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
 }
 
 void qvReportDoc::RemovePage(std::size_t index) {
-  if (const qvRef<qvReportPage> page{PeekPage(*pdf_, index)}) {
+  // Its widgets have to leave the form, also when nobody has looked at it.
+  const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
+  if (const qvRef<qvReportPage> page{has_form ? GetPage(index) : PeekPage(*pdf_, index)}) {
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       object->SetSelected(false);
       object->OnRemoved();
