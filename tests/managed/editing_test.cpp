@@ -177,7 +177,7 @@ TEST(Editing, ALayerThatIsOffHidesItsObjects) {
   const IqvObject text = AddText(document.GetPage(1), "draft", {1000, 3000, 5000, 3400});
   ASSERT_TRUE(text.Attribute("LayerID").SetValue(document.AddLayer("Notes")));
   const IqvObject layer = document.Attribute("Layers").Value().ToObjects().at(0);
-  ASSERT_TRUE(layer.Attribute("CurrentViewState").SetValue("OFF"));
+  ASSERT_TRUE(layer.Attribute("ViewState").SetValue("OFF"));
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1"));
   document.DeleteAllLayers();
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1 draft"));
