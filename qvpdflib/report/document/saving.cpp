@@ -5,6 +5,7 @@
 
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
+#include "pdf/document/embedfonts.h"
 #include "pdf/document/encryption.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
@@ -106,7 +107,9 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
       const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
-      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
+      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
+                std::ranges::all_of(qvCollectFonts(Pdf()),
+                                    [](const auto& font) { return qvIsEmbedded(*font); });
       break;
     }
     case qvFileSavePDF14:

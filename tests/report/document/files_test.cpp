@@ -170,7 +170,7 @@ TEST(Files, JobsSavePagesAsTheyAreAtThatMoment) {
               testing::MatchesRegex("Ada[^B]*Bob[^A]*"));
 }
 
-TEST(Files, DISABLED_ErrorsAreListedOnceAndNotWithoutEnd) {
+TEST(Files, ErrorsAreListedOnceAndNotWithoutEnd) {
   std::string bytes = MakeNumberedPages(2);
   bytes.replace(bytes.find("/Contents 10 0 R"), 16, "/Contents  4 0 R");
   Editing editing;
@@ -272,7 +272,20 @@ TEST(Joining, AppendedPagesBringTheirObjectsAndTheOtherDocumentStays) {
   EXPECT_LT(Difference(Draw(*editing.document, 5), Draw(*other.document, 1)), 0.001);
 }
 
-TEST(Joining, DISABLED_MergedPagesShowWhatBothHad) {
+TEST(Joining, FieldsOfBothDocumentsCanBeFilled) {
+  Editing editing(1);
+  const auto name = editing.Create(qvObjectTypeField, {200, 200, 3000, 600}, 1, "name");
+  name->SetAttribute(u"Value", u"Ada");
+  ASSERT_TRUE(editing->Append(*editing.document));
+  name->SetAttribute(u"Value", u"Bob");
+  EXPECT_EQ(Get(*editing.document, u"FormFields").Take<AttributeValue::Objects>().size(), 2u);
+  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(editing.Save()) + " -").output,
+              testing::MatchesRegex("[^A]*Bob[^B]*Ada[^B]*"));
+  editing->SetAttribute(u"FileSaveOption", qvFileSavePDFA);
+  editing.Save();
+}
+
+TEST(Joining, MergedPagesShowWhatBothHad) {
   Editing letter;
   letter->InitBlank();
   letter->SetPageWidth(4000);
