@@ -78,6 +78,7 @@ void qvReportDoc::SetCopies(int copies) {
 void qvReportDoc::PrepareSave() {
   if (form_) form_->PrepareSave();
   if (layers_) layers_->Write();
+  PrepareBookmarks();
   // Pages that nobody has asked for would go back as they came.
   for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
     GetPage(i);
@@ -142,8 +143,8 @@ qvPDFSaveResult qvReportDoc::ChoosePages() {
     if (answer < 0) break;
     if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
   }
-  container_->Fire_ProcessingProgress(nullptr, -1, 0);
-  if (chosen.empty()) return {PDFSaveError::Cancelled};
+  const bool goes_on = container_->Fire_ProcessingProgress(nullptr, -1, 0);
+  if (!goes_on || chosen.empty()) return {PDFSaveError::Cancelled};
   if (!wants_all || chosen.size() < wanted.size()) Pdf().GetSaveSettings().pages = chosen;
   return {};
 }
