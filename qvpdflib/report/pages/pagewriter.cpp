@@ -2,6 +2,7 @@
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
 #include "colorspace/pattern.h"
 #include "dc/pdfdccontent.h"
+#include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
@@ -49,17 +50,22 @@ bool qvReportPage::WriteContent(Number number) {
   return true;
 }
 
-bool qvReportPage::CommitContent() {
-  if (!WriteContent()) return false;
-  pdf_->TakePreparedContent(*pdf_.get());
-  std::erase_if(objects_, [](const qvRef<qvPDFObject>& object) {
+void qvReportPage::ForgetContentObjects() {
+  std::erase_if(objects_, [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
+    qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
     object->SetPage(no_page);
     return true;
   });
   content_ = nullptr;
   interpreted_ = false;
+}
+
+bool qvReportPage::CommitContent() {
+  if (!WriteContent()) return false;
+  pdf_->TakePreparedContent(*pdf_.get());
+  ForgetContentObjects();
   return true;
 }
 

@@ -28,6 +28,8 @@ class qvReportPdfPage : public qvPDFPage {
   bool HasReport() const { return report_.get() != nullptr; }
 
   bool PrepareContent() override;
+  // With the links of its objects (document/hyperlinks.cpp).
+  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
   qvRef<qvReportPage> report_;
@@ -83,6 +85,10 @@ class qvReportPage : public qvPDFObject {
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+  // One picture of so many dots an inch takes the place of all but the annotations, for good:
+  // nothing can be undone any more (rasterize.cpp).
+  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
+                    int compression);
   // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
   void TransformContents(const qvMatrix& matrix);
   // The innermost marked content around an object of the page's content; null without any.
@@ -121,6 +127,8 @@ class qvReportPage : public qvPDFObject {
   // Its number belongs to its place in the document: it goes into files, but not into other pages.
   enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
+  // Those that are no annotations leave the page, whose content counts as not yet read.
+  void ForgetContentObjects();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
