@@ -21,7 +21,7 @@ class OpenMarks {
 
   void Follow(const qvContentOperator& op) {
     if (op.name == "BMC" || op.name == "BDC") {
-      if (++depth_ <= deepest) Begin(source_.bytes.subspan(op.start, op.end - op.start));
+      if (++depth_ <= deepest) Begin(op);
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
       innermost_ = innermost_->outer;
     }
@@ -31,16 +31,20 @@ class OpenMarks {
  private:
   static constexpr std::size_t deepest = 256;
 
-  void Begin(ByteView operands) {
+  void Begin(const qvContentOperator& op) {
+    const ByteView operands = source_.bytes.subspan(op.start, op.end - op.name.size() - op.start);
     qvContentMark mark;
+    mark.end = op.end;
     mark.outer = innermost_;
     if (innermost_) mark.layer = innermost_->layer;
     qvPDFLexer lexer(operands);
     if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
+    if (op.name == "BDC") mark.properties.assign(operands.begin() + lexer.GetPos(), operands.end());
     if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
       const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      if (is_key && lexer.NextToken() == PDFToken::Integer)
+        mark.mcid = ReadInteger(lexer.GetText());
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
@@ -159,11 +163,12 @@ class qvEditableContent::Plan {
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
     for (std::size_t i = 0; i < objects.size(); ++i)
-      keeps_place[i] ? AddInPlace(indexes[i]) : strangers_.push_back(objects[i]);
+      keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
       if (!is_kept_[i]) cuts.push_back(RangeOf(i).end);
     }
+    std::ranges::sort(cuts);
   }
 
   bool OnlyAppends() const {
@@ -200,17 +205,39 @@ class qvEditableContent::Plan {
     if (is_kept_[index] || !IsWritten(*object)) return;
     const bool stays_in_layers = object->GetLayer() == element.layer;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
-    insertions.push_back({end, end, is_within ? element.clip : nullptr, stays_in_layers,
-                          [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers); }});
+    insertions.push_back(
+        {end, end, is_within ? element.clip : nullptr, stays_in_layers,
+         [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers, nullptr); }});
+  }
+
+  // The mark by which the structure of the document knows that element and no other.
+  const qvContentMark* FindOwnTag(std::size_t index) const {
+    const std::vector<Element>& elements = content_.elements_;
+    const qvContentMark* const mark = elements[index].mark.get();
+    if (!mark || mark->mcid < 0) return nullptr;
+    for (const std::size_t neighbour : {index - 1, index + 1}) {
+      const qvContentMark* around =
+          neighbour < elements.size() ? elements[neighbour].mark.get() : nullptr;
+      for (; around; around = around->outer.get()) {
+        if (around == mark) return nullptr;
+      }
+    }
+    return mark;
+  }
+
+  void AddStranger(qvPDFObject& object, std::size_t index) {
+    if (!IsWritten(object)) return;
+    const qvContentMark* const tag = index == none ? nullptr : FindOwnTag(index);
+    if (tag) cuts.push_back(tag->end + content_.shift_);
+    strangers_.push_back({&object, tag});
   }
 
   void AddStrangers(std::size_t earliest, std::size_t latest) {
-    std::erase_if(strangers_, [](const qvPDFObject* object) { return !IsWritten(*object); });
     if (strangers_.empty()) return;
     insertions.push_back({earliest, latest, nullptr, false,
                           [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) {
-                            for (qvPDFObject* const object : objects)
-                              Draw(dc, *object, true);
+                            for (const auto& [object, tag] : objects)
+                              Draw(dc, *object, true, tag);
                           }});
   }
 
@@ -218,35 +245,43 @@ class qvEditableContent::Plan {
     return object.IsVisible() && !object.IsHidden();
   }
 
-  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
+  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, const qvContentMark* tag) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
-    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty() ? document->FindLayerGroup(object.GetLayer()) : nullptr;
+    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
+                                           ? document->FindLayerGroup(object.GetLayer())
+                                           : nullptr;
     if (layer) dc.BeginLayer(layer);
+    if (tag) dc.BeginTag(tag->tag, tag->properties);
     object.Draw(dc);
     object.DrawBorder(dc);
-    if (layer) dc.EndLayer();
+    if (tag) dc.EndLayerOrTag();
+    if (layer) dc.EndLayerOrTag();
     dc.SetContentMode(ContentMode::None);
     drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});
   }
 
   const qvEditableContent& content_;
   qvContentSplicer& splicer_;
-  std::vector<bool> is_kept_;            // of each element: its bytes stay
-  std::vector<qvPDFObject*> strangers_;  // since the last object that keeps its place
-  std::size_t last_end_ = 0;             // of that one
+  std::vector<bool> is_kept_;  // of each element: its bytes stay
+  // With their tags.
+  std::vector<std::pair<qvPDFObject*, const qvContentMark*>>
+      strangers_;             // since the last object that keeps its place
+  std::size_t last_end_ = 0;  // of that one
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 
 std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
                                                                    const Objects& objects,
-                                                                   int page_height, Streams streams) const {
+                                                                   int page_height,
+                                                                   Streams streams) const {
   Written written;
   written.resources = source.resources;
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);
-  written.is_appended = streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  written.is_appended =
+      streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
   std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
                                                    : splicer.Splice(plan.cuts, plan.insertions);
   if (!bytes) return std::nullopt;

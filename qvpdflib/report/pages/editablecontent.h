@@ -18,6 +18,8 @@
 // Marked content around an element.
 struct qvContentMark {
   std::string tag;
+  std::string properties;  // as they are written
+  std::size_t end = 0;     // of the operator that begins it
   std::int32_t mcid = -1;  // by which the structure of the document knows it
   qvString layer;          // of all marks together
   std::shared_ptr<const qvContentMark> outer;
@@ -52,7 +54,8 @@ class qvEditableContent {
   // Of which the content may consist.
   enum class Streams { One, Many };
   // Nothing when that takes more time or memory than the document allows.
-  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height, Streams streams) const;
+  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height,
+                               Streams streams) const;
 
  private:
   // An object as it was read.

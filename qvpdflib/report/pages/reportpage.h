@@ -112,6 +112,7 @@ class qvReportPage : public qvPDFObject {
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
   bool WriteContent(Number number = Number::Without);
+  void UpdateStructure();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;

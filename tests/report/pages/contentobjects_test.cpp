@@ -2,7 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "colorspace/image.h"
+#include "core/stream.h"
 #include "imaging/png.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure.h"
 #include "report/model/record.h"
 #include "report/objects/formxobject.h"
 #include "report/objects/patternbrush.h"
@@ -122,6 +125,36 @@ TEST(FormXObject, ChangesOnlyWhereItsObjectsWereChanged) {
   ASSERT_TRUE(form.CopyFrom(*before));  // as an undo of the move
   EXPECT_EQ(form.GetObjects().at(0), member);
   EXPECT_EQ(member->GetBoundRect().bottom, 1900);
+}
+
+TEST(FormXObject, StaysInTheStructureOfTheDocument) {
+  constexpr std::string_view file =
+      "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>> endobj\n"
+      "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R"
+      "/Resources<</XObject<</X 5 0 R>>>>>> endobj\n"
+      "4 0 obj <</Length 5>> stream\n/X Do\nendstream endobj\n"
+      "5 0 obj <</Subtype/Form/BBox[0 0 99 99]/StructParents 0/Resources<<>>/Length 35>> stream\n"
+      "/P <</MCID 0>> BDC 0 0 9 9 re f EMC\nendstream endobj\n"
+      "6 0 obj <</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>>> endobj\n"
+      "7 0 obj <</Type/StructElem/S/P/P 6 0 R/K<</Type/MCR/Pg 3 0 R/Stm 5 0 R/MCID 0>>>> endobj\n"
+      "trailer <</Root 1 0 R>>\n%%EOF\n";
+  const auto document = qvMakeRef<qvReportDoc>(PageClasses());
+  document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
+  auto& form = dynamic_cast<qvFormXObject&>(*document->GetPage(0)->GetObjects().at(0));
+  const auto tagged_form = [&] {
+    const qvRef<qvReportDoc> saved = SaveAndOpen(*document);
+    const Bytes page = saved->Pdf().GetPagePtr(0)->GetContent();
+    const bool is_old = std::string(page.begin(), page.end()) == "/X Do";
+    qvPDFCoreObject* const stream =
+        saved->Pdf().GetCatalog().StructTreeRoot->GetKid(0)->GetKid(0)->Stm.Get();
+    return stream == saved->Pdf().GetPagePtr(0)->GetResourceMap().Lookup(is_old ? "X" : "Im1",
+                                                                         ResourceType::XObject);
+  };
+  form.GetObjects().at(0)->Move(200, 0);
+  EXPECT_TRUE(tagged_form());
+  form.GetObjects().at(0)->SetModified(false);
+  EXPECT_TRUE(tagged_form());
 }
 
 TEST(FormXObject, EndsWhereItCallsItself) {

@@ -42,7 +42,7 @@ TEST(PageWriter, AppendsWithoutMakingObjectsOfTheContent) {
 // Each element leans on state that was set before it, or leaves some for those behind it.
 const char* const contents[] = {
     "q 2 0 0 2 4 4 cm 1 0 0 rg 0 0 20 20 re f 3 w [4 2] 1 d 0 0 1 RG 5 30 m 40 30 l S "
-    "25 5 m 40 5 l 30 20 l b Q 0 1 0 0 k 60 70 30 20 re f",
+    "25 5 m 40 5 l 30 20 l b Q 0 1 0 0 k [5 3] 0 d 60 70 30 20 re B",
     "10 10 60 60 re W n 0 1 0 rg q 1 0 0 1 5 5 cm 0 0 m 90 0 l 0 90 l W n 0 0 30 30 re f "
     "/Half gs 20 20 90 90 re f Q 50 50 40 40 re f",
     "1 0 0 rg 20 20 40 40 re W f 0 0 1 rg 0 0 50 50 re 0 1 0 rg f 45 45 50 50 re f",
@@ -143,6 +143,20 @@ TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
     }
   }
   EXPECT_EQ(nesting, "()[()()()]()");
+}
+
+TEST(PageWriter, TakesTheTagOfAnObjectToItsNewPlace) {
+  TestPage page(
+      "/Figure <</MCID 3>> BDC /Red Do EMC /P <</MCID 4>> BDC 0 0 9 9 re f 5 5 9 9 re f EMC");
+  qvReportPage& report = *page.document->GetPage(0);
+  report.AddObject(report.RemoveObject(*report.GetObjects()[0]));
+  EXPECT_THAT(SavedContent(*page.document), Not(testing::ContainsRegex("MCID 3.*MCID 3")));
+  const qvRef<qvReportDoc> saved = SaveAndOpen(*page.document);
+  const qvContentMark* const mark =
+      saved->GetPage(0)->GetMarkedContent(*saved->GetPage(0)->GetObjects()[2]);
+  ASSERT_TRUE(mark && !mark->outer);
+  EXPECT_EQ(mark->tag, "Figure");
+  EXPECT_EQ(mark->mcid, 3);
 }
 
 TEST(PageWriter, PutsObjectsIntoTheirLayers) {
