@@ -146,10 +146,10 @@ TEST(FormXObject, StaysInTheStructureOfTheDocument) {
     const qvRef<qvReportDoc> saved = SaveAndOpen(*document);
     const Bytes page = saved->Pdf().GetPagePtr(0)->GetContent();
     const bool is_old = std::string(page.begin(), page.end()) == "/X Do";
-    qvPDFCoreObject* const stream =
-        saved->Pdf().GetCatalog().StructTreeRoot->GetKid(0)->GetKid(0)->Stm.Get();
-    return stream == saved->Pdf().GetPagePtr(0)->GetResourceMap().Lookup(is_old ? "X" : "Im1",
-                                                                         ResourceType::XObject);
+    const qvRef<qvPDFCoreObject> shown(saved->Pdf().GetPagePtr(0)->GetResourceMap().Lookup(
+        is_old ? "X" : "Im1", ResourceType::XObject));
+    return shown &&
+           shown == saved->Pdf().GetCatalog().StructTreeRoot->GetKid(0)->GetKid(0)->Stm.Get();
   };
   form.GetObjects().at(0)->Move(200, 0);
   EXPECT_TRUE(tagged_form());
