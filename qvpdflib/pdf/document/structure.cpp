@@ -279,7 +279,10 @@ void qvPDFStructTreeRoot::SetContentStream(std::int32_t key, const qvPDFPage& pa
     const qvRef<qvPDFStructTreeElement> owner = LoadElement(owners[mcid]);
     for (std::size_t i = 0; owner && i < owner->GetKidCount(); ++i) {
       qvPDFStructTreeElement* const kid = owner->GetKid(i);
-      if (!kid || kid->MCID != static_cast<std::int32_t>(mcid) || !kid->Stm) continue;
+      if (!kid || kid->MCID != static_cast<std::int32_t>(mcid)) continue;
+      // It may be another form, which contents must still be able to draw.
+      kid->Stm.SetOrigin(kid->Stm.GetSource(), "Image");
+      if (!kid->Stm) continue;
       const bool is_meant = kid->Stm->Get("StructParents").ToInteger(-1) == key;
       if (is_meant && (kid->GetPage() ? kid->GetPage() : owner->GetPage()) == &page)
         kid->Stm.Set(form);

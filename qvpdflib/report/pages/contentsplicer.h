@@ -40,6 +40,8 @@ class qvContentSplicer : private IqvContentTarget {
   qvContentSplicer(qvContentContextRef context, ByteView content, const qvResourceMap& resources,
                    const qvContentState& start, qvResourceMap& names, int page_height);
 
+  // Of an operator that stays; before Splice.
+  void RemoveOperands(Range range) { Replace(range, " "); }
   // Cuts are the ends of the operators that paint what is to go, or begin a mark that is to go;
   // both lists ascend. Nothing when that takes more time or memory than the document allows.
   std::optional<Bytes> Splice(std::span<const std::size_t> cuts,

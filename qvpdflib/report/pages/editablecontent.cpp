@@ -1,6 +1,7 @@
 #include "report/pages/editablecontent.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/document/optionalcontent.h"
 #include "platform/text.h"
@@ -13,6 +14,17 @@
 namespace {
 
 using MarkRef = std::shared_ptr<const qvContentMark>;
+
+bool HasActualText(const qvContentMark* mark) {
+  while (mark && mark->actual_text_end == 0)
+    mark = mark->outer.get();
+  return mark != nullptr;
+}
+
+std::size_t HashWords(const qvPDFObject& object) {
+  const qvString* const text = object.GetText();
+  return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
+}
 
 class OpenMarks {
  public:
@@ -42,9 +54,14 @@ class OpenMarks {
     if (op.name == "BDC") mark.properties.assign(operands.begin() + lexer.GetPos(), operands.end());
     if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
-      const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer)
-        mark.mcid = ReadInteger(lexer.GetText());
+      if (lexer.GetToken() != PDFToken::Name) continue;
+      const auto key = static_cast<std::size_t>(lexer.GetTokenPos());
+      if (lexer.GetText() == "MCID") {
+        if (lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      } else if (lexer.GetText() == "ActualText" && lexer.NextToken() == PDFToken::String) {
+        mark.actual_text_start = op.start + key;
+        mark.actual_text_end = op.start + static_cast<std::size_t>(lexer.GetPos());
+      }
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
@@ -93,6 +110,7 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
       object->SetLayer(document->JoinLayerIds(mark->layer, object->GetLayer()));
     }
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
+    if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
     objects.push_back(std::move(object));
   });
   return objects;
@@ -153,7 +171,10 @@ bool Narrows(const qvClip* clip, const qvClip* wider) {
 class qvEditableContent::Plan {
  public:
   Plan(const qvEditableContent& content, const Objects& all, qvContentSplicer& splicer)
-      : content_(content), splicer_(splicer), is_kept_(content.elements_.size()) {
+      : content_(content),
+        splicer_(splicer),
+        is_kept_(content.elements_.size()),
+        keeps_words_(is_kept_) {
     std::vector<qvPDFObject*> objects;
     std::vector<std::size_t> indexes;
     for (const qvRef<qvPDFObject>& object : all) {
@@ -169,6 +190,7 @@ class qvEditableContent::Plan {
       if (!is_kept_[i]) cuts.push_back(RangeOf(i).end);
     }
     std::ranges::sort(cuts);
+    DropActualTexts();
   }
 
   bool OnlyAppends() const {
@@ -202,6 +224,7 @@ class qvEditableContent::Plan {
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
     is_kept_[index] = !object->IsModified();
+    keeps_words_[index] = is_kept_[index] || (IsWritten(*object) && HasOldWords(element));
     if (is_kept_[index] || !IsWritten(*object)) return;
     const bool stays_in_layers = object->GetLayer() == element.layer;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
@@ -227,8 +250,12 @@ class qvEditableContent::Plan {
 
   void AddStranger(qvPDFObject& object, std::size_t index) {
     if (!IsWritten(object)) return;
-    const qvContentMark* const tag = index == none ? nullptr : FindOwnTag(index);
-    if (tag) cuts.push_back(tag->end + content_.shift_);
+    const bool is_same = index != none && HasOldWords(content_.elements_[index]);
+    const qvContentMark* const tag = is_same ? FindOwnTag(index) : nullptr;
+    if (tag) {
+      cuts.push_back(tag->end + content_.shift_);
+      keeps_words_[index] = true;
+    }
     strangers_.push_back({&object, tag});
   }
 
@@ -239,6 +266,23 @@ class qvEditableContent::Plan {
                             for (const auto& [object, tag] : objects)
                               Draw(dc, *object, true, tag);
                           }});
+  }
+
+  static bool HasOldWords(const Element& element) {
+    return !HasActualText(element.mark.get()) || HashWords(*element.object) == element.words;
+  }
+
+  // Readers would go on taking them for what is no longer there.
+  void DropActualTexts() {
+    std::unordered_set<const qvContentMark*> seen;
+    for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
+      const qvContentMark* mark = keeps_words_[i] ? nullptr : content_.elements_[i].mark.get();
+      for (; mark && seen.insert(mark).second; mark = mark->outer.get()) {
+        if (mark->actual_text_end == 0) continue;
+        splicer_.RemoveOperands(
+            {mark->actual_text_start + content_.shift_, mark->actual_text_end + content_.shift_});
+      }
+    }
   }
 
   static bool IsWritten(const qvPDFObject& object) {
@@ -263,7 +307,8 @@ class qvEditableContent::Plan {
 
   const qvEditableContent& content_;
   qvContentSplicer& splicer_;
-  std::vector<bool> is_kept_;  // of each element: its bytes stay
+  std::vector<bool> is_kept_;      // of each element: its bytes stay
+  std::vector<bool> keeps_words_;  // the same: it says in its marks what it said
   // With their tags.
   std::vector<std::pair<qvPDFObject*, const qvContentMark*>>
       strangers_;             // since the last object that keeps its place

@@ -22,6 +22,9 @@ struct qvContentMark {
   std::size_t end = 0;     // of the operator that begins it
   std::int32_t mcid = -1;  // by which the structure of the document knows it
   qvString layer;          // of all marks together
+  // The bytes of the key that says in words what is shown, with its value; empty without one.
+  std::size_t actual_text_start = 0;
+  std::size_t actual_text_end = 0;
   std::shared_ptr<const qvContentMark> outer;
 };
 
@@ -65,6 +68,7 @@ class qvEditableContent {
     qvClipRef clip;
     qvString layer;
     std::shared_ptr<const qvContentMark> mark;
+    std::size_t words = 0;  // a hash of its text, where a mark says that too
   };
   class Plan;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);

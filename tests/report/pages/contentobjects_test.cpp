@@ -127,6 +127,17 @@ TEST(FormXObject, ChangesOnlyWhereItsObjectsWereChanged) {
   EXPECT_EQ(member->GetBoundRect().bottom, 1900);
 }
 
+TEST(FormXObject, ShowsAndSavesTextThatWasAddedToIt) {
+  TestPage page("/Group Do");
+  const qvRef<qvObject> text = page.document->CreateObject(qvObjectTypeText);
+  static_cast<qvPDFObject&>(*text).SetBoundRect(qvRect{0, 0, 2000, 600});
+  text->SetAttribute(u"Text", qvString::FromWide(u"Žluť"));
+  FormOf(page, 0).GetContentDocument()->AddObject(
+      qvRef<qvPDFObject>(static_cast<qvPDFObject*>(text.get())), 0);
+  EXPECT_EQ(SaveAndOpen(*page.document)->GetPageText(0), "Žluť\n");
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
+}
+
 TEST(FormXObject, StaysInTheStructureOfTheDocument) {
   constexpr std::string_view file =
       "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>> endobj\n"

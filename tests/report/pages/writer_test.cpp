@@ -159,6 +159,19 @@ TEST(PageWriter, TakesTheTagOfAnObjectToItsNewPlace) {
   EXPECT_EQ(mark->mcid, 3);
 }
 
+TEST(PageWriter, DropsTheActualTextOfWhatNoLongerSaysIt) {
+  TestPage page(
+      "BT /Text 9 Tf /Span <</ActualText (one) /Lang (en)>> BDC (1) Tj EMC "
+      "/Span <</ActualText (two)>> BDC (2) Tj EMC /Span <</ActualText (three)>> BDC (3) Tj EMC ET");
+  const qvReportPage::Objects objects = page.document->GetPage(0)->GetObjects();
+  objects[0]->SetAttribute(u"Text", qvString::FromBytes("4"));
+  objects[1]->Move(0, -200);
+  page.document->DeleteObject(*objects[2]);
+  EXPECT_THAT(SavedContent(*page.document),
+              testing::AllOf(Not(HasSubstr("one")), HasSubstr("/Lang"), HasSubstr("two"),
+                             Not(HasSubstr("three"))));
+}
+
 TEST(PageWriter, PutsObjectsIntoTheirLayers) {
   TestPage page("/OC /Off BDC 0 0 50 50 re f 50 50 9 9 re f EMC");
   const qvReportPage::Objects objects = page.document->GetPage(0)->GetObjects();
