@@ -26,6 +26,12 @@ std::size_t HashWords(const qvPDFObject& object) {
   return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
 }
 
+bool HasRoomFor(std::size_t objects, const qvContentContext& context) {
+  constexpr std::size_t usual_size = 512;
+  qvPDFDocument* const document = context.GetDocument();
+  return !document || document->GetLimits().Allows(objects * usual_size);
+}
+
 class OpenMarks {
  public:
   OpenMarks(const qvEditableContent::Source& source, qvReportDoc* document)
@@ -101,6 +107,10 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     const std::size_t start = kind == EndsPath ? std::exchange(path_start, none) : op.start;
     qvRef<qvPDFObject> object = maker.TakeObject();
     if (!object) return;
+    // What gets no object stays in the content.
+    if (!HasRoomFor(elements_.size() + 1, *source.context)) {
+      return source.context->Report(qvContentProblem::TooMuch, {});
+    }
     // Ranges don't overlap, even where something is painted in the midst of a path.
     const std::size_t free = elements_.empty() ? 0 : elements_.back().range.end;
     const Range range{static_cast<std::uint32_t>(std::max(start, free)),
@@ -200,12 +210,9 @@ class qvEditableContent::Plan {
 
   // Once the splicer is done.
   void FindRanges(Written& written) const {
-    const auto add = [&](const qvPDFObject* object, std::size_t start, std::size_t end) {
-      written.ranges[object] = {static_cast<std::uint32_t>(start), static_cast<std::uint32_t>(end)};
-    };
     for (const auto& [object, range] : drawn_) {
-      const std::size_t start = splicer_.FindAdded(range.start);
-      add(object, start, start + range.end - range.start);
+      const auto start = static_cast<std::uint32_t>(splicer_.FindAdded(range.start));
+      written.ranges[object] = {start, start + static_cast<std::uint32_t>(range.end - range.start)};
     }
   }
 
@@ -309,10 +316,12 @@ class qvEditableContent::Plan {
   qvContentSplicer& splicer_;
   std::vector<bool> is_kept_;      // of each element: its bytes stay
   std::vector<bool> keeps_words_;  // the same: it says in its marks what it said
-  // With their tags.
-  std::vector<std::pair<qvPDFObject*, const qvContentMark*>>
-      strangers_;             // since the last object that keeps its place
-  std::size_t last_end_ = 0;  // of that one
+  struct Stranger {
+    qvPDFObject* object;
+    const qvContentMark* tag;
+  };
+  std::vector<Stranger> strangers_;  // since the last object that keeps its place
+  std::size_t last_end_ = 0;         // of that one
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 

@@ -52,7 +52,7 @@ class qvEditableContent {
     Bytes bytes;
     bool is_appended = false;  // they go behind the old content, which gets "q" before it
     qvResourceMap resources;
-    std::unordered_map<const qvPDFObject*, Range> ranges;  // of the objects in those bytes
+    std::unordered_map<const qvPDFObject*, Range> ranges;  // of those that were drawn anew
   };
   // Of which the content may consist.
   enum class Streams { One, Many };
