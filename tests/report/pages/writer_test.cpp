@@ -55,7 +55,8 @@ const char* const contents[] = {
     "0 0 9 9 re f",
     "/Pattern cs /Stripes scn 0 0 40 40 re f /Inked cs 0 0 1 /Ink scn 50 0 40 40 re f "
     "q 0 50 60 20 re W n /Across sh Q /Pattern CS /Fade SCN 0 g 6 w 20 80 50 10 re B",
-    "q 0.5 0 0 1 20 0 cm /Masked gs 0 0 100 40 re f 0 50 100 20 re f Q /Red Do /Half gs /Group Do",
+    "q 0.5 0 0 1 20 0 cm /Masked gs 0 0 100 40 re f 6 w 20 50 60 20 re S Q /Red Do /Half gs /Group "
+    "Do",
     "0 0 20 20 re f /OC /Off BDC 10 10 40 40 re f 30 30 40 40 re f EMC 60 60 20 20 re f",
     "q 40 0 0 40 10 10 cm BI /W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 20 C0> EI Q Q 0 0 1 rg q "
     "30 30 50 50 re f 2 0 0 2 0 0 cm 0 0 10 10 re f",
@@ -107,6 +108,16 @@ TEST(PageWriter, ShowsWhatTheObjectsShowAfterAnyChange) {
             << std::string(written.begin(), written.end());
       }
     }
+  }
+}
+
+TEST(PageWriter, ObjectsTurnWithTheirPageAsItsContentDoes) {
+  for (const char* const content : contents) {
+    TestPage page(content);
+    page.document->GetPage(0)->GetObjects();
+    page.document->RotatePage(0, 90);
+    EXPECT_EQ(SavedContent(*page.document), content);
+    EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0) << content;
   }
 }
 
