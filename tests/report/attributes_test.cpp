@@ -21,6 +21,7 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
     for (const Attribute& row : object->GetAttributeTable().Rows()) {
       // What a number beyond the class's own stands for: an oval is a frame.
       if (row.Is(AttributeIsReadOnly) || row.Name == u"FrameType") continue;
+      if (row.Name == u"PdfVersion") continue;  // that of the file
       // Without pixels, a picture has no data to give and no masks.
       const bool needs_pixels = row.Type == AttributeType::Data ||
                                 row.Type == AttributeType::Object || row.Name == u"XAML" ||

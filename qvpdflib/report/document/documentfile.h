@@ -10,6 +10,9 @@
 struct qvDocumentFile {
   AttributeValue::Objects errors;
   std::string id;
+  bool reads_design = false;
+  bool saves_design = false;
+  std::string design;  // as it was read, until its objects are made
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;

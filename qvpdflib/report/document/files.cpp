@@ -102,7 +102,8 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
   const qvRef<qvReportDoc> alive(this);
   if (stream && keep == KeepStream::No) stream = CopyStream(*stream);
   qvReportDoc& target = GetLoadTarget();
-  const PDFOpenResult result = target.Read(std::move(stream), password);
+  const PDFOpenResult result = target.Read(std::move(stream), password, Design::AsSet);
+  target.ReadDesign(std::exchange(target.File().design, {}), 0);
   if (result == PDFOpenResult::Opened) target.OfferPages();
   FollowTemplate();
   target.SetModified(false);
@@ -111,8 +112,11 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
 }
 
 // Tells the kinds of files apart. Each but PDF has a converter that fills a blank document.
-PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password) {
+PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                                Design design) {
   ClearContent();
+  File().reads_design =
+      design == Design::Wanted || !GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
   if (!stream) {
     Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;

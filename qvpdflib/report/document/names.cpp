@@ -56,7 +56,7 @@ qvObject* qvReportDoc::FindByName(const std::u16string& name, std::int32_t page,
        entry != names_.end() && entry->first == name; ++entry) {
     qvObject* const named = entry->second;
     if (named == but) continue;
-    auto* const object = dynamic_cast<qvPDFObject*>(named);
+    auto* const object = qvReportPage::CanHold(named) ? static_cast<qvPDFObject*>(named) : nullptr;
     if (object && object->GetPage() != no_page) {
       const bool is_better = !first || object->GetPage() < first->GetPage();
       if (page == no_page ? is_better : page == object->GetPage()) first = object;

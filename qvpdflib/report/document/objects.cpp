@@ -5,7 +5,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/model/factory.h"
-#include "report/model/record.h"
+#include "report/model/recordbundle.h"
 #include "report/objects/defaultattributes.h"
 #include "report/pages/reportpage.h"
 
@@ -21,13 +21,9 @@ void SetSubType(qvObject& object, int sub_type) {
   }
 }
 
-// Not all that can be drawn lies on a page.
 qvRef<qvPDFObject> AsPageObject(qvObject* object) {
-  constexpr ObjectTypeConstants others[] = {
-      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
-      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};
-  if (!object || std::ranges::count(others, object->GetType())) return nullptr;
-  return qvRef<qvPDFObject>(dynamic_cast<qvPDFObject*>(object));
+  return qvRef<qvPDFObject>(qvReportPage::CanHold(object) ? static_cast<qvPDFObject*>(object)
+                                                          : nullptr);
 }
 
 // Texts in the order in which they are read, above all else. A line (or column) takes in the texts
@@ -219,24 +215,18 @@ void qvReportDoc::SortObjects(std::size_t index, SortOrder order) {
 
 // ---- Records ----
 
-// The shared objects come first, then the object, whose record knows them by name.
-void qvReportDoc::WriteObject(qvRecordWriter& writer, qvPDFObject& object) {
-  shared_objects_.Save(writer);
+std::string qvReportDoc::WriteObject(qvPDFObject& object) {
+  qvRecordWriter writer;
   object.Save(writer);
+  return qvPackRecords(writer, *this);
 }
 
-qvRef<qvPDFObject> qvReportDoc::AddObjectFromStream(qvRecordReader& reader) {
-  // The object takes over those that it needs; the others go with this registry.
-  qvSharedObjectsManager brought;
-  std::vector<qvRef<qvObject>> held;
-  if (!brought.Load(reader, held)) return nullptr;
-  shared_objects_.SetParent(&brought);
-  const qvRef<qvPDFObject> object = AsPageObject(reader.ReadObject().get());
-  if (object) {
-    object->SetDocument(this);
-    object->ResolveSharedReferences();
+qvRef<qvPDFObject> qvReportDoc::AddObjectFromStream(std::string_view bytes) {
+  qvRef<qvPDFObject> object;
+  if (qvRecordBundle bundle(bytes, *this); qvRecordReader* const reader = bundle.GetRecords()) {
+    object = AsPageObject(reader->ReadObject().get());
+    if (object) object->ResolveSharedReferences();
   }
-  shared_objects_.SetParent(nullptr);
   if (!object) return nullptr;
 
   const auto own = static_cast<std::size_t>(object->GetPage());

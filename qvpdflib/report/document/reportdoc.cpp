@@ -115,6 +115,7 @@ qvUndoManager* qvReportDoc::GetUndoManager() {
 }
 
 void qvReportDoc::RecordUndo(qvPDFObject& object) {
+  if (!qvReportPage::CanHold(&object)) return;
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 

@@ -61,6 +61,9 @@ class qvReportPdfDocument : public qvPDFDocument {
   qvReportDoc& Report() const { return report_; }
   qvRef<qvPDFPage> CreatePage() override;
   void OnParseError(const qvPDFParseError& error) override;
+  bool WantsPrivateData() const override;
+  bool ReadPrivateData(const qvPDFPrivateData& data) override;
+  std::optional<qvPDFPrivateData> MakePrivateData() override;
 
  private:
   qvReportDoc& report_;  // owns this part
@@ -143,6 +146,7 @@ class qvReportDoc : public qvPDFObject {
   // encrypted document without its owner's password.
   bool Encrypt(std::string_view owner_password, std::string_view user_password,
                std::uint32_t permissions, int key_length);
+  bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
 
@@ -234,8 +238,8 @@ class qvReportDoc : public qvPDFObject {
   void LockAllObjects(bool locked);
   // The object's record with the shared objects that it needs; what is read back joins the page
   // that it came from, or the current one. Null when the bytes are no such record.
-  void WriteObject(qvRecordWriter& writer, qvPDFObject& object);
-  qvRef<qvPDFObject> AddObjectFromStream(qvRecordReader& reader);
+  std::string WriteObject(qvPDFObject& object);
+  qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
   // ---- What the user points at (selection.cpp) ----
   // The topmost object that can be taken there, the template's first; `handle` says by what.
@@ -289,7 +293,7 @@ class qvReportDoc : public qvPDFObject {
   // Answers its place in "LayerConfigs"; the first one is the default.
   std::size_t AddLayerConfiguration(const qvString& name);
   void ClearLayers();
-  // Those of the top document.
+  // Documents inside objects use those of the one around them.
   qvDocumentLayers& GetLayers();
   // The ids that objects carry: of a group or a membership (empty for other properties), of what
   // lies in both of two, and the way back (null for an id that nobody knows).
@@ -407,7 +411,9 @@ class qvReportDoc : public qvPDFObject {
   AttributeValue GetSetting(const AttributeKey& key);
   // Property lists show no advanced attributes from here on, of whatever document.
   static void HideAdvancedProperties();
-  // Those that are only kept, by id.
+  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(std::u16string_view name) const;
+  void KeepSetting(std::u16string_view name, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
   // What the document does: before it closes; before and after it is saved, and printed; when it
@@ -429,11 +435,13 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
   friend class qvObject;
   friend class qvPDFObject;
   friend class qvReportPage;
+  friend class qvReportPdfDocument;
   friend class qvSaveJob;
   friend struct qvUndoReplay;
   void NameChanged(qvObject& object, const qvString& before, const qvString& now);
@@ -460,13 +468,16 @@ class qvReportDoc : public qvPDFObject {
   qvDocumentFile& File();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
-  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password);
+  enum class Design { AsSet, Wanted };
+  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
+  void ReadDesign(std::string_view bytes, std::size_t first_page);
   void OfferPages();
   void ForgetContent();
   void ForgetStrands();
   void PrepareSave();
   void PreparePages();
-  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream);
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
+  bool AppendOpened(const qvRef<qvReportDoc>& other);
   std::shared_ptr<qvIOBasic> WriteCopy();
   void Joined();
   qvPDFSaveResult ApplySaveOptions();
@@ -497,7 +508,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields ----
 
   // ---- Layers ----
-  std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
+  std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
 
   // ---- Actions ----
   void PrepareActions();  // those that hosts have set go into the catalog

@@ -89,6 +89,7 @@ bool qvAction::CopyFrom(qvObject& source) {
   const auto* const other = dynamic_cast<qvAction*>(&source);
   if (!other || typeid(*other->action_) != typeid(*action_)) return false;
   SetName(source.GetName());
+  CopyAddedAttributes(source);
   return other->action_ == action_ || action_->CopyFrom(*other->action_);
 }
 

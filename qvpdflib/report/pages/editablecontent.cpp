@@ -138,6 +138,30 @@ const qvContentMark* qvEditableContent::GetMark(const qvPDFObject& object) const
   return index == none ? nullptr : elements_[index].mark.get();
 }
 
+void qvEditableContent::Join(const Joins& joins) {
+  for (Element& element : std::exchange(elements_, {})) {
+    const auto join = joins.find(element.object.get());
+    if (join == joins.end()) {
+      elements_.push_back(std::move(element));
+      continue;
+    }
+    element.object = join->second;
+    if (!elements_.empty() && elements_.back().object == element.object) {
+      element.earlier_ends = std::move(elements_.back().earlier_ends);
+      element.earlier_ends.push_back(elements_.back().range.end);
+      element.range.start = elements_.back().range.start;
+      elements_.pop_back();
+    }
+    element.object->SetSourceRange(element.range);
+    elements_.push_back(std::move(element));
+  }
+}
+
+std::size_t qvEditableContent::CountOperators(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? 0 : elements_[index].earlier_ends.size() + 1;
+}
+
 // ---- What has changed ------------------------------------------------------------------
 
 bool qvEditableContent::IsChanged(const Objects& objects) const {
@@ -197,7 +221,10 @@ class qvEditableContent::Plan {
       keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
-      if (!is_kept_[i]) cuts.push_back(RangeOf(i).end);
+      if (is_kept_[i]) continue;
+      for (const std::uint32_t end : content.elements_[i].earlier_ends)
+        cuts.push_back(end + content.shift_);
+      cuts.push_back(RangeOf(i).end);
     }
     std::ranges::sort(cuts);
     DropActualTexts();

@@ -46,6 +46,13 @@ class qvEditableContent {
   // The innermost one; null for objects that have none, or don't come from this content.
   const qvContentMark* GetMark(const qvPDFObject& object) const;
 
+  // Each of those objects that were read is part of another one, which stands for them all from
+  // here on.
+  using Joins = std::unordered_map<const qvPDFObject*, qvRef<qvPDFObject>>;
+  void Join(const Joins& joins);
+  // That paint it; 0 for an object that doesn't come from this content.
+  std::size_t CountOperators(const qvPDFObject& object) const;
+
   // Annotations among the objects never count.
   bool IsChanged(const Objects& objects) const;
   struct Written {
@@ -68,7 +75,8 @@ class qvEditableContent {
     qvClipRef clip;
     qvString layer;
     std::shared_ptr<const qvContentMark> mark;
-    std::size_t words = 0;  // a hash of its text, where a mark says that too
+    std::size_t words = 0;                         // a hash of its text, where a mark says that too
+    std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it
   };
   class Plan;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);

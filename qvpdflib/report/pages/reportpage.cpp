@@ -50,6 +50,13 @@ const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
   return objects_;
 }
 
+bool qvReportPage::CanHold(const qvObject* object) {
+  constexpr ObjectTypeConstants others[] = {
+      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
+      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};
+  return dynamic_cast<const qvPDFObject*>(object) && !std::ranges::count(others, object->GetType());
+}
+
 void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
   object->SetDocument(GetDocument());
   if (place != on_top) Interpret();
@@ -79,6 +86,7 @@ void qvReportPage::ForgetObjects() {
     object->SetPage(no_page);
   }
   content_ = nullptr;
+  designed_.clear();
   if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;
   listed_.clear();
@@ -97,15 +105,6 @@ void qvReportPage::Clear() {
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->ObjectChanged(*this);
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
-}
-
-qvRef<qvReportPdfPage> qvReportPage::MakeCopy(Number number) {
-  if (!pdf_ || !pdf_->GetDocument() || !WriteContent(number)) return nullptr;
-  WriteAnnotations();
-  auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
-  copy->CopyFrom(*pdf_.get());
-  copy->TakePreparedContent(*pdf_.get());
-  return copy;
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {

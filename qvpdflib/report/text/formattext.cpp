@@ -360,7 +360,7 @@ float qvFormatText::FitFontSize() {
     const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
     font->SetLines(before->IsUnderlined(), before->IsStruckOut());
   };
-  const float smallest = std::max(state.minimum_fit_size, 0.1f);
+  const float smallest = std::max<float>(state.minimum_fit_size, 0.1f);
   while (GetTextHeight() > height && size > smallest) {
     reached = size = std::max(smallest, size * state.fit_step / 100);
     for (qvTextPart& part : parts_) {

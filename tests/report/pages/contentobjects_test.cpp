@@ -127,7 +127,7 @@ TEST(FormXObject, ChangesOnlyWhereItsObjectsWereChanged) {
   EXPECT_EQ(member->GetBoundRect().bottom, 1900);
 }
 
-TEST(FormXObject, SavesTextThatWasAddedToIt) {
+TEST(FormXObject, ShowsAndSavesTextThatWasAddedToIt) {
   TestPage page("/Group Do");
   const qvRef<qvObject> text = page.document->CreateObject(qvObjectTypeText);
   static_cast<qvPDFObject&>(*text).SetBoundRect(qvRect{0, 0, 2000, 600});
@@ -135,6 +135,7 @@ TEST(FormXObject, SavesTextThatWasAddedToIt) {
   FormOf(page, 0).GetContentDocument()->AddObject(
       qvRef<qvPDFObject>(static_cast<qvPDFObject*>(text.get())), 0);
   EXPECT_EQ(SaveAndOpen(*page.document)->GetPageText(0), "Žluť\n");
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
 }
 
 TEST(FormXObject, StaysInTheStructureOfTheDocument) {
