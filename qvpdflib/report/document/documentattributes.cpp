@@ -89,6 +89,17 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
   }
   return all;
 });
+constexpr AttributeAccess form_fields = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetFormFields(); });
+constexpr AttributeAccess xfa = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetXFA(); });
+constexpr AttributeAccess calculation_order = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) {
+      return const_cast<qvReportDoc&>(document).GetCalculationOrder();
+    },
+    [](qvReportDoc& document, AttributeValue&& value) {
+      document.SetCalculationOrder(value.Take<AttributeValue::Strings>());
+    });
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
@@ -321,8 +332,8 @@ constexpr Attribute rows[] = {
     Row{323, 'A', u"ScrollThroughPages", Type::Boolean, 1, 0x8c},
     At(InFile<File::GetPageLayout, File::SetPageLayout>(), {324, 'A', u"PageLayout", Type::Enum, 0, 0x4, u"/1SinglePage/2OneColumn/3TwoColumnLeft/4TwoColumnRight/5TwoPageLeft/6TwoPageRight"}),
     At(InFile<File::GetPageMode, File::SetPageMode>(), {325, 'A', u"PageMode", Type::Enum, 0, 0x4, u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"}),
-    Row{326, 'A', u"XFADump", Type::QVString, {}, 0xe},
-    Row{327, 'A', u"CalculationOrder", Type::StringArray, {}, 0xc},
+    At(xfa, {326, 'A', u"XFADump", Type::QVString, {}, 0xe}),
+    At(calculation_order, {327, 'A', u"CalculationOrder", Type::StringArray, {}, 0xc}),
     Row{328, 'A', u"PDFALevel", Type::Enum, 0, 0, u"/0None/1PDFA-1/3PDFA-3"},
     Row{329, 'A', u"PDFAConformance", Type::Enum, 0, 0, u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu"},
     Row{330, 'A', u"SpoolerFontManagement", Type::Int32, 0, 0x8c},
@@ -345,7 +356,7 @@ constexpr Attribute rows[] = {
     At(Action<4>(), {65410, 'N', u"DidPrint", Type::Object, 0, 0x200}),
     At(Action<5>(), {65409, 'N', u"OpenAction", Type::Object, 0, 0x200}),
     At(Action<6>(), {65408, 'N', u"NamesJavascript", Type::Object, 0, 0x200}),
-    Row{2002, 0, u"FormFields", Type::ObjArray, {}, 0x4f},
+    At(form_fields, {2002, 0, u"FormFields", Type::ObjArray, {}, 0x4f}),
     At(allowed_actions, {2003, 'A', u"AllowedActionCategories", Type::Int32, 65535, 0}),
     At(Engine<&EngineState::allow_javascript>(), {2004, 'A', u"AllowJavaScript", Type::Boolean, 1, 0x8d}),
     Row{2005, 'A', u"UndoRedoEnabled", Type::Boolean, 1, 0x1},

@@ -8,6 +8,8 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
+#include "report/fields/form.h"
+#include "report/objects/picturedocument.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -45,6 +47,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 
 // What the strands made of the catalog; they read it anew when they are asked next.
 void qvReportDoc::ForgetStrands() {
+  if (form_) form_->ReadAgain();
   actions_.reset();
   ++changes_;
 }
@@ -57,6 +60,7 @@ void qvReportDoc::ForgetContent() {
     page->SetNumber(no_page);
   }
   layers_.reset();
+  form_.reset();
   page_numbers_ = nullptr;
   ForgetStrands();
   loose_objects_.clear();
@@ -94,7 +98,9 @@ PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::stri
   }
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
-  return Open(std::move(file), password);
+  const PDFOpenResult result = Open(std::move(file), password);
+  if (result == PDFOpenResult::Opened) GetLoadTarget().File().path = path;
+  return result;
 }
 
 PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_view password,
@@ -121,6 +127,8 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
     Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;
   }
+  if (GetSetting(u"OpenOtherThanPDF").ToInteger() && qvIsPictureFile(*stream))
+    return OpenImageFileAsDocument(*this, *stream);
   const PDFOpenResult result = Pdf().Open(std::move(stream), password);
   if (GetSetting(u"IgnoreStructElements").ToInteger()) {
     Pdf().GetCatalog().StructTreeRoot.Clear();

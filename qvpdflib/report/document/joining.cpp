@@ -76,16 +76,18 @@ bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
 bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
   const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), Design::AsSet);
   if (!other) return false;
+  if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
+    ImportFormData(*data);
+    return true;
+  }
   PrepareSave();
   PreparePages();
-  // Form data leaves the pages where they are; else those of the other document take their place.
-  if (!other->Pdf().GetCatalog().FDF.Get()) {
-    const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
-    if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
-    for (const qvRef<qvReportPage>& page : pages) {
-      page->ForgetObjects();
-      page->SetNumber(no_page);
-    }
+  // The pages of the other document take the place of these.
+  const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
+  if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
+  for (const qvRef<qvReportPage>& page : pages) {
+    page->ForgetObjects();
+    page->SetNumber(no_page);
   }
   if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
   Joined();

@@ -4,6 +4,8 @@
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/model/recordbundle.h"
 #include "report/objects/defaultattributes.h"
@@ -125,6 +127,12 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
     drawable->MakeIndependent();
   }
   made->SetName(request.name);
+  // Under a name that a field has, a widget would join that field.
+  auto* const widget = dynamic_cast<qvFieldWidget*>(made.get());
+  if (widget && !request.name.IsEmpty() && (name_is_taken || FindFieldByFullName(request.name))) {
+    if (!GetSetting(u"ForceNewNameWhenConflicting").ToInteger()) return E_INVALIDARG;
+    made->SetName(GetForm().MakeFreeName(request.name, widget->GetField()));
+  }
 
   if (!page || !drawable) {
     if (auto* const layer = dynamic_cast<qvLayer*>(made.get()))
@@ -153,6 +161,8 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   const qvRef<qvPDFObject> deleted(const_cast<qvPDFObject*>(&object));
   if (std::erase(loose_objects_, &object)) return deleted;
   if (own != this) return nullptr;
+  if (auto* const field = dynamic_cast<qvFieldEx*>(deleted.get()))
+    return DeleteField(*field, undoable) ? deleted : nullptr;
   // Hosts and scripts hear of these, and may do anything.
   deleted->SetActive(false);
   deleted->SetSelected(false);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/pagelist.h"
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
@@ -75,7 +76,9 @@ void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
 }
 
 void qvReportDoc::RemovePage(std::size_t index) {
-  if (const qvRef<qvReportPage> page{PeekPage(*pdf_, index)}) {
+  // Its widgets have to leave the form, also when nobody has looked at it.
+  const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
+  if (const qvRef<qvReportPage> page{has_form ? GetPage(index) : PeekPage(*pdf_, index)}) {
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       object->SetSelected(false);
       object->OnRemoved();

@@ -8,6 +8,7 @@
 #include "report/document/layers.h"
 #include "report/document/reportview.h"
 #include "report/document/undomanager.h"
+#include "report/fields/form.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 

@@ -28,7 +28,11 @@
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
+class qvFDFDocument;
 class qvFieldEx;
+class qvForm;
+struct qvFieldChoice;
+struct qvFieldEvent;
 class qvPageNumbers;
 class qvPDFAction;
 class qvPDFClassTable;
@@ -278,6 +282,8 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
+  // Into one picture in full colour (pages/rasterize.cpp).
+  HRESULT FlattenPageContents(std::size_t index, int resolution);
   HRESULT ScaleAllPages(int percent);
   // Their members take their places; no_page stands for all pages. A group stays where the page
   // would look different without it.
@@ -286,6 +292,43 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields (form.cpp) ----
   // "order.address.street"; null when there is none.
   qvFieldEx* FindFieldByFullName(const qvString& name);
+  // Also "colour.1", a field's second widget.
+  qvPDFObject* FindFieldOrWidget(const qvString& name);
+  qvForm& GetForm();
+  // Of the fields that have values, in the order of their tree.
+  std::vector<qvRef<qvObject>> GetFormFields();
+  std::size_t GetFieldCount();
+  HRESULT GetNthFieldName(qvString& name, std::size_t index);
+  // With its widgets and the fields below it. Fields that no page shows don't come back by an undo.
+  bool DeleteField(qvFieldEx& field, Undoable undoable);
+  // The widget after the active object gets the focus; null when none can have it.
+  qvPDFObject* NextTabObject(bool backwards);
+
+  void CalculateFields();
+  std::vector<qvString> GetCalculationOrder();
+  void SetCalculationOrder(std::span<const qvString> names);
+  // The last place for a field that has none.
+  int GetCalculationIndex(const qvString& name);
+  void SetCalculationIndex(const qvString& name, int index);
+
+  // Fields, with all below them, take their default values; without a name all do.
+  void ResetForm(const qvString& name = {});
+  void ResetForm(std::span<const qvString> names, bool all_but_these);
+  // Values that no field can have are passed over.
+  void ImportFormData(const qvFDFDocument& data);
+  // An empty path becomes one beside the document, which the host may change or refuse (E_ABORT).
+  HRESULT ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
+                      const qvString& form_name = {});
+  HRESULT ExportToText(std::filesystem::path& path, const qvFieldChoice& choice);
+  // The form's description in XML, where it has one.
+  qvString GetXFA();
+
+  // The script changes the event. False when it didn't run: a plain document knows no scripts.
+  virtual bool ExecuteFieldScript(const qvString& /*source*/, qvFieldEvent& /*event*/) {
+    return false;
+  }
+  // From the destructor of a field or a widget, whose address is all that may still be used.
+  virtual void OnFormObjectDestroyed(qvPDFObject& /*object*/) {}
 
   // ---- Layers (layers.cpp) ----
   // Answers the id of the new layer.
@@ -506,6 +549,7 @@ class qvReportDoc : public qvPDFObject {
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 
   // ---- Form fields ----
+  std::unique_ptr<qvForm> form_;  // made on first use
 
   // ---- Layers ----
   std::unique_ptr<qvDocumentLayers> layers_;  // read on first use

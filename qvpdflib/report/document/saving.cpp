@@ -11,6 +11,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/savejob.h"
 #include "report/document/webaddress.h"
+#include "report/fields/form.h"
 #include "report/pages/reportpage.h"
 
 using enum Varkel::Folvane::IqvFileSaveOption;
@@ -74,6 +75,7 @@ void qvReportDoc::SetCopies(int copies) {
 
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
+  if (form_) form_->PrepareSave();
   if (layers_) layers_->Write();
   // Pages that nobody has asked for would go back as they came.
   for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)

@@ -191,7 +191,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Answers by how much the edges moved.
   qvPoint ResizeByHandle(int handle, qvPoint by);
   // Turns the rectangle with a page of that size (before the turn).
-  void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
+  virtual void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
   virtual void NormalizeRect() { rect_ = rect_.Normalized(); }
   // What the mouse does with the object right now; Constrained with the Shift key held.
   enum class Tracking : std::uint8_t { None = 0, Free = 1, Constrained = 2 };
@@ -208,6 +208,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // file was there before.
   virtual void OnPlaced() {}
   virtual void OnRemoved() {}
+  // On one of its pages; fields are in its form instead.
+  virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
   // ---- State ----
   bool GetSelected() const { return flags_.selected; }
@@ -216,7 +218,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
-  bool CanActivate() const { return flags_.can_activate; }
+  // Opens or closes its editor, where it has one.
+  virtual HRESULT Activate(bool /*activate*/) { return S_OK; }
+  virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
   void SetEdgeHandles(bool has) { flags_.edge_handles = has; }
@@ -328,9 +332,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void DescribeAnnotation(qvAnnotationDescription& description) const;
   // Writes these, the actions and, where the old one is out of date, a picture.
   virtual void WriteAnnotation(qvPDFAnnot& annotation);
-  // For classes that keep their annotation up to date themselves: the base's part of it follows the
-  // object, for good.
-  void UpdateSourceAnnotation();
+  // For classes that keep their annotation up to date themselves.
+  void WriteActions(qvPDFAnnot& annotation);
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
@@ -373,7 +376,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void ApplyHyperLink();
   void LoadActions();
   void ForgetActions();
-  void WriteActions(qvPDFAnnot& annotation);
 
   qvRectF rect_;
   qvPathRef path_;

@@ -6,6 +6,7 @@
 
 #include "pdf/document/annotex.h"
 #include "pdf/document/document.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/pages/reportpage.h"
@@ -28,6 +29,7 @@ constexpr Kind kinds[] = {
 
 // Of the class that stands for the annotation; it hasn't read that yet.
 qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvReportDoc& document) {
+  if (qvRef<qvFieldWidget> widget = qvFieldWidget::Make(document, annotation)) return widget;
   const auto kind = std::ranges::find(kinds, annotation.Subtype.View(), &Kind::subtype);
   const qvRef<qvObject> object =
       qvCreateByType(kind != std::end(kinds) ? kind->type : qvObjectTypeAnnotation, &document);

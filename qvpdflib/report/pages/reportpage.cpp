@@ -4,6 +4,7 @@
 
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/field.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
@@ -51,6 +52,7 @@ const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
 }
 
 bool qvReportPage::CanHold(const qvObject* object) {
+  if (dynamic_cast<const qvFieldEx*>(object)) return false;  // only its widgets
   constexpr ObjectTypeConstants others[] = {
       qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
       qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};

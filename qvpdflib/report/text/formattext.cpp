@@ -133,6 +133,7 @@ void qvFormatText::MeasureHeights() {
   ascent_ = std::max(tallest_ - deepest, 0.0f);
   line_height_ = tallest_;
   if (!text_.empty()) line_height_ += tallest_ * qvEngineState().line_spacing / 100;
+  if (layout_.line_height > 0) line_height_ = layout_.line_height;
 }
 
 // A line is given for its stretch. A character has one code, whatever its number of units.

@@ -11,6 +11,7 @@
 #include "report/objects/patternbrush.h"
 #include "report/pages/group.h"
 #include "report/pages/reportpage.h"
+#include "tests/report/document/editing.h"
 #include "tests/report/pages/saving.h"
 #include "tests/report/pages/testpage.h"
 
@@ -166,6 +167,25 @@ TEST(FormXObject, StaysInTheStructureOfTheDocument) {
   EXPECT_TRUE(tagged_form());
   form.GetObjects().at(0)->SetModified(false);
   EXPECT_TRUE(tagged_form());
+}
+
+TEST(FormXObject, IsAsItWasWhenAllIsUndone) {
+  Editing editing;
+  TestPage original("/Group Do");
+  const auto file = std::make_shared<qvBasicStream>();
+  ASSERT_TRUE(original.document->SaveToStream(file));
+  ASSERT_EQ(editing->Open(qvBasicStream::Over(file->Data())), PDFOpenResult::Opened);
+  auto& form = dynamic_cast<qvFormXObject&>(*editing->GetPage(0)->GetObjects().at(0));
+  form.GetObjects().at(0)->SetAttribute(u"BackColor", 0);
+  editing->ScalePageContents(0, 50, Varkel::Folvane::IqvScalePageOption::qvScalePageCenter);
+  form.GetContentDocument()->DeleteObject(*form.GetObjects().at(1), qvReportDoc::Undoable::Yes);
+  EXPECT_GT(CountDifferences(*SaveAndOpen(*editing.document), *original.document), 0);
+
+  EXPECT_EQ(editing.undo.GetUndoLevels(), 3u);
+  while (editing.undo.Undo()) {
+  }
+  EXPECT_FALSE(form.IsModified());
+  EXPECT_EQ(CountDifferences(*SaveAndOpen(*editing.document), *original.document), 0);
 }
 
 TEST(FormXObject, EndsWhereItCallsItself) {
