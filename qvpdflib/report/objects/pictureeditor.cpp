@@ -1,6 +1,4 @@
 // A picture in another program: it goes there as a temporary file, and comes back from that.
-#include <algorithm>
-
 #include "platform/files.h"
 #include "platform/process.h"
 #include "platform/settings.h"
@@ -58,9 +56,8 @@ HRESULT qvPicture::Edit() try {
   if (!edited) return E_FAIL;
   if (GetUndoEnabled()) RecordUndo();
   TakeFile(*edited);
-  SetModified(true);
   if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);
-  return S_OK;
+  return OnAttributeChanged(*FindAttribute(u"BitmapData"));
 } catch (const qvResultException&) {
   return E_FAIL;  // no temporary file
 }

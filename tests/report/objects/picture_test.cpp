@@ -139,6 +139,7 @@ TEST(Picture, AttributesChangeWhatIsShown) {
       {"quad.png", u"RGBMask", qvRGB(255, 0, 0), {ground, green, blue, white}},
       {"quad4.bmp", u"RGBMask", qvRGB(0, 10, 200), {red, green, ground, white}},
       {"quad.png", u"Opacity", 50, {0xBF4040, 0x40BF40, 0x4040BF, 0xBFBFBF}},
+      {"quad_alpha.png", u"Annotation", true, see_through},
       {"quad.png", u"Opacity", 0, {ground, ground, ground, ground}},
       {"quad.png", u"Rotation", std::numbers::pi / 2, {green, white, red, blue}},
       {"quad.png", u"XForm", AttributeValue::Floats{-1, 0, 0, 1}, {green, red, white, blue}},
