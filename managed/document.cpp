@@ -1,268 +1,245 @@
+// The life of a document, its state, and what a host that shows it to a user asks of it. Files,
+// pages and objects stand in documentfiles.cpp, documentpages.cpp and documentobjects.cpp.
 #include "managed/document.h"
 
-#include <cmath>
-
-#include "core/stream.h"
-#include "core/vocabulary.h"
-#include "dc/canvaspng.h"
-#include "dc/windowsdc.h"
-#include "managed/classes.h"
-#include "pdf/document/document.h"
-#include "pdf/document/page.h"
-#include "report/pages/pagecontent.h"
+#include "managed/inside/link.h"
+#include "pdf/document/encryption.h"
 
 namespace Varkel::Folvane {
 
-struct IqvDocument::State {
-  qvPDFDocument document{qvEngineClasses()};
-  IqvOpenError error = IqvOpenError::None;
-  bool is_missing = false;  // the file
-
-  qvPDFSaveResult save_result;
-
-  bool Finish(PDFOpenResult result);
-  void SetForm(IqvSaveForm form);
-  qvPDFPage* FindPage(int number) {
-    return number < 1 ? nullptr : document.GetPagePtr(static_cast<std::size_t>(number) - 1);
-  }
-};
-
-bool IqvDocument::State::Finish(PDFOpenResult result) {
-  switch (result) {
-    case PDFOpenResult::Opened:
-      error = IqvOpenError::None;
-      break;
-    case PDFOpenResult::CannotRead:
-      error = IqvOpenError::CannotRead;
-      break;
-    case PDFOpenResult::NotPDF:
-      error = IqvOpenError::NotPDF;
-      break;
-    case PDFOpenResult::Damaged:
-      error = IqvOpenError::Damaged;
-      break;
-    case PDFOpenResult::WrongPassword:
-      error = IqvOpenError::WrongPassword;
-      break;
-    case PDFOpenResult::UnsupportedEncryption:
-      error = IqvOpenError::UnsupportedEncryption;
-      break;
-  }
-  return error == IqvOpenError::None;
-}
-
-IqvDocument::IqvDocument() : state_(std::make_unique<State>()) {}
-IqvDocument::~IqvDocument() = default;
-IqvDocument::IqvDocument(IqvDocument&& other) noexcept = default;
-IqvDocument& IqvDocument::operator=(IqvDocument&& other) noexcept = default;
-
-// ---- Opening ---------------------------------------------------------------------------
-
-bool IqvDocument::Open(const std::filesystem::path& file, const std::string& password) {
-  std::error_code ignored;
-  state_->is_missing = !std::filesystem::exists(file, ignored);
-  return state_->Finish(state_->document.OpenFile(file, password));
-}
-
-bool IqvDocument::Open(std::istream& stream, const std::string& password) {
-  constexpr std::size_t block = 1 << 20;
-  state_->is_missing = false;
-  std::vector<std::uint8_t> bytes;
-  while (stream) {
-    const std::size_t length = bytes.size();
-    bytes.resize(length + block);
-    stream.read(reinterpret_cast<char*>(bytes.data() + length), block);
-    bytes.resize(length + static_cast<std::size_t>(stream.gcount()));
-  }
-  if (stream.bad()) {
-    state_->document.ClearContent();
-    return state_->Finish(PDFOpenResult::CannotRead);
-  }
-  return state_->Finish(state_->document.Open(qvBasicStream::Owning(std::move(bytes)), password));
-}
-
-IqvOpenError IqvDocument::OpenError() const {
-  return state_->error;
-}
-
-std::string IqvDocument::OpenErrorText() const {
-  switch (state_->error) {
-    case IqvOpenError::None:
-      return "";
-    case IqvOpenError::CannotRead:
-      return state_->is_missing ? "no such file" : "cannot be read";
-    case IqvOpenError::NotPDF:
-      return "not a PDF document";
-    case IqvOpenError::Damaged:
-      return "damaged beyond repair";
-    case IqvOpenError::WrongPassword:
-      return "wrong password";
-    case IqvOpenError::UnsupportedEncryption:
-      return "encrypted in a way that is not supported";
-  }
-  return "";
-}
-
-// ---- Saving ----------------------------------------------------------------------------
+using namespace Inside;
 
 namespace {
 
-// Hands what is saved to a stream of the host.
-class HostStream : public qvBufferedStream {
- public:
-  explicit HostStream(std::ostream& stream) : stream_(stream) {}
-  ~HostStream() override { Flush(); }
-  StreamKind Kind() const override { return StreamKind::File; }
+int GetSetting(const IqvDocument& handle, std::u16string_view name) {
+  return WithDocument(handle,
+                      [&](qvReportDoc& document) { return document.GetSetting(name).ToInteger(); });
+}
 
- protected:
-  std::size_t ReadMedium(std::int64_t, void*, std::size_t) override { return 0; }
-  bool WriteMedium(std::int64_t position, const void* data, std::size_t count) override {
-    if (position != written_) return false;
-    written_ += static_cast<std::int64_t>(count);
-    return !!stream_.write(static_cast<const char*>(data), static_cast<std::streamsize>(count));
-  }
-  bool ResizeMedium(std::int64_t) override { return false; }
-  std::int64_t MeasureMedium() const override { return -1; }
+void SetSetting(const IqvDocument& handle, std::u16string_view name, int value) {
+  WithDocument(handle, [&](qvReportDoc&, Session& session) { session.StoreSetting(name, value); });
+}
 
- private:
-  std::ostream& stream_;
-  std::int64_t written_ = 0;
-};
+qvReportDoc::Template& TemplateOf(const IqvDocument& handle) {
+  return static_cast<qvReportDoc&>(NeedObject(handle)).GetTemplate();
+}
 
 }  // namespace
 
-void IqvDocument::State::SetForm(IqvSaveForm form) {
-  qvPDFSaveSettings& settings = document.GetSaveSettings();
-  settings.xref = form == IqvSaveForm::Classic ? XrefMode::Table : XrefMode::ObjectStreams;
-  settings.linearized = form == IqvSaveForm::Linearized;
+// ---- Life ------------------------------------------------------------------------------
+
+IqvDocument::IqvDocument() : session_(std::make_shared<Session>()) {
+  session_->SetOwner(this);
+  IqvObject::operator=(Link::Handle(*session_, &session_->Document()));
 }
 
-bool IqvDocument::Encrypt(const std::string& owner_password, const std::string& user_password,
-                          IqvPermissions permissions, int key_length) {
-  return state_->document.EncryptInit(owner_password, user_password,
-                                      static_cast<std::uint32_t>(permissions), key_length);
+IqvDocument::~IqvDocument() {
+  if (session_) session_->SetOwner(nullptr);
 }
 
-bool IqvDocument::Save(const std::filesystem::path& file, IqvSaveForm form) {
-  state_->SetForm(form);
-  state_->save_result = state_->document.Save(file);
-  return bool(state_->save_result);
+IqvDocument::IqvDocument(IqvDocument&& other) noexcept {
+  *this = std::move(other);
 }
 
-bool IqvDocument::Save(std::ostream& stream, IqvSaveForm form) {
-  state_->SetForm(form);
-  state_->save_result = state_->document.SaveToStream(std::make_shared<HostStream>(stream));
-  if (state_->save_result && !stream.flush()) state_->save_result.error = PDFSaveError::CannotWrite;
-  return bool(state_->save_result);
+IqvDocument& IqvDocument::operator=(IqvDocument&& other) noexcept {
+  if (&other == this) return *this;
+  if (session_) session_->SetOwner(nullptr);
+  session_ = std::move(other.session_);
+  IqvObject::operator=(std::move(other));
+  if (session_) session_->SetOwner(this);
+  return *this;
 }
 
-static std::string DescribeFileError(int error) {
-  switch (error) {
-    case 2:
-    case 3:
-      return "no such folder";
-    case 5:
-      return "writing is not allowed there";
-    case 8:
-      return "not enough memory";
-    case 32:
-      return "the file is in use";
-    case 109:
-      return "nobody reads the other end of the pipe";
-    case 112:
-      return "the disk is full";
-    case 206:
-      return "the name is too long";
-    default:
-      return "cannot be written";
-  }
-}
-
-std::string IqvDocument::SaveErrorText() const {
-  switch (state_->save_result.error) {
-    case PDFSaveError::None:
-      return "";
-    case PDFSaveError::CannotWrite:
-      return DescribeFileError(state_->save_result.system_error);
-    case PDFSaveError::CannotRead:
-      return "the document's own file cannot be read any more";
-    case PDFSaveError::TooLong:
-      return "too long for this form of file";
-    case PDFSaveError::NotSigned:
-      return "cannot be signed";
-    case PDFSaveError::NotSent:
-      return "the server did not take it";
-  }
-  return "";
+IqvEvents& IqvDocument::Events() {
+  NeedObject(*this);
+  return session_->Container().Events();
 }
 
 // ---- About the document ----------------------------------------------------------------
 
-int IqvDocument::PageCount() const {
-  return static_cast<int>(state_->document.GetPageCount());
-}
-
-IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
-  const qvPDFPage* const page = state_->FindPage(page_number);
-  if (!page) throw IqvException(IqvException::OutOfRange);
-  const qvPDFPage::Size size = page->GetShownSize();
-  return {size.width, size.height};
-}
-
-bool IqvDocument::DrawPage(int page_number, std::ostream& png, double dots_per_inch) {
-  qvPDFPage* const page = state_->FindPage(page_number);
-  if (!page) return false;
-  const qvPDFPage::Size size = page->GetShownSize();
-  const auto pixels = [&](double points) {
-    constexpr double rounding = 0.001;
-    return std::max(std::ceil(points * dots_per_inch / 72 - rounding), 1.0);
-  };
-  const double width = pixels(size.width);
-  const double height = pixels(size.height);
-  constexpr double most = 1 << 15;
-  if (!(width <= most && height <= most)) return false;
-  try {
-    constexpr std::uint32_t white = 0xFFFFFFFF;
-    qvCanvas canvas(static_cast<int>(width), static_cast<int>(height), white);
-    constexpr double twips_per_inch = 1440;
-    const double scale = dots_per_inch / twips_per_inch;
-    canvas.SetMatrix(qvMatrix::Scale(scale, scale));
-    {
-      qvGdiplusDC dc(canvas);
-      qvDrawPage(*page, dc);
-    }
-    const auto write = [&](std::span<const std::uint8_t> bytes) {
-      return !!png.write(reinterpret_cast<const char*>(bytes.data()),
-                         static_cast<std::streamsize>(bytes.size()));
-    };
-    return qvWritePng(canvas, write, static_cast<int>(std::lround(dots_per_inch))) && !!png.flush();
-  } catch (const qvResultException&) {  // no memory for it
-    return false;
-  }
-}
-
-std::string IqvDocument::GetPageText(int page_number) {
-  qvPDFPage* const page = state_->FindPage(page_number);
-  if (!page) throw IqvException(IqvException::OutOfRange);
-  return qvReadPageText(*page);
-}
-
 std::string IqvDocument::Title() const {
-  qvString title;
-  state_->document.GetInfo().GetTextValue("Title", title);
-  return title.ToUTF8();
+  return Attribute("Title").Value().ToString();
 }
 
 std::string IqvDocument::Version() const {
-  return state_->document.GetVersion();
+  return WithDocument(*this, [](qvReportDoc& document) { return document.Pdf().GetVersion(); });
 }
 
 bool IqvDocument::Protected() const {
-  return state_->document.IsEncrypted();
+  return WithDocument(*this, [](qvReportDoc& document) { return document.Pdf().IsEncrypted(); });
+}
+
+bool IqvDocument::CanModify() const {
+  return WithDocument(
+      *this, [](qvReportDoc& document) { return document.Pdf().Permits(PDFPermission::Modify); });
 }
 
 std::uint32_t IqvDocument::WarningLevel() const {
-  return state_->document.GetWarningLevel();
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.Pdf().GetWarningLevel(); });
+}
+
+std::uint32_t IqvDocument::GetWarningLevel() {
+  const std::uint32_t level = WarningLevel();
+  WithDocument(*this, [](qvReportDoc& document) { document.Pdf().SetWarningLevel(0); });
+  return level;
+}
+
+// ---- Undo ------------------------------------------------------------------------------
+
+bool IqvDocument::Undo() {
+  return WithDocumentAtRest(
+      *this, [](qvReportDoc&, Session& session) { return session.UndoManager().Undo(); });
+}
+
+bool IqvDocument::Redo() {
+  return WithDocumentAtRest(
+      *this, [](qvReportDoc&, Session& session) { return session.UndoManager().Redo(); });
+}
+
+int IqvDocument::UndoLevels() const {
+  return WithDocument(*this, [](qvReportDoc&, Session& session) {
+    return static_cast<int>(session.UndoManager().GetUndoLevels());
+  });
+}
+
+int IqvDocument::RedoLevels() const {
+  return WithDocument(*this, [](qvReportDoc&, Session& session) {
+    return static_cast<int>(session.UndoManager().GetRedoLevels());
+  });
+}
+
+// ---- The template ----------------------------------------------------------------------
+
+bool IqvDocument::TemplateMode() const {
+  return TemplateOf(*this).mode;
+}
+
+void IqvDocument::SetTemplateMode(bool mode) {
+  TemplateOf(*this).mode = mode;
+}
+
+bool IqvDocument::TemplateVisible() const {
+  return TemplateOf(*this).visible;
+}
+
+void IqvDocument::SetTemplateVisible(bool visible) {
+  TemplateOf(*this).visible = visible;
+}
+
+bool IqvDocument::TemplatePrint() const {
+  return TemplateOf(*this).prints;
+}
+
+void IqvDocument::SetTemplatePrint(bool print) {
+  TemplateOf(*this).prints = print;
+}
+
+bool IqvDocument::TemplateRepeat() const {
+  return TemplateOf(*this).repeats;
+}
+
+void IqvDocument::SetTemplateRepeat(bool repeat) {
+  TemplateOf(*this).repeats = repeat;
+}
+
+// ---- States and commands ---------------------------------------------------------------
+
+IqvReportState IqvDocument::ReportState() const {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    return document.IsLoading() ? IqvReportState::qvReportStateLoading : document.GetReportState();
+  });
+}
+
+bool IqvDocument::SetReportState(IqvReportState state) {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    session.CheckState(state);
+    if (FAILED(document.SetReportState(state))) return false;
+    session.RefreshParent();
+    return true;
+  });
+}
+
+bool IqvDocument::DoCommandTool(IqvCommandTool command) {
+  return WithDocumentAtRest(
+      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.DoCommandTool(command)); });
+}
+
+IqvCommandToolStatus IqvDocument::UpdateCommandTool(IqvCommandTool command) const {
+  return WithDocument(*this,
+                      [&](qvReportDoc& document) { return document.GetCommandStatus(command); });
+}
+
+IqvActionCategoriesConstants IqvDocument::AllowedActionCategories() const {
+  return WithDocument(*this, [](qvReportDoc& document) { return document.GetAllowedActions(); });
+}
+
+void IqvDocument::SetAllowedActionCategories(IqvActionCategoriesConstants categories) {
+  WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    if (SUCCEEDED(document.SetAttribute(u"AllowedActionCategories", categories)))
+      session.RefreshParent();
+  });
+}
+
+// ---- How it is shown -------------------------------------------------------------------
+
+bool IqvDocument::AutoRefresh() const {
+  return WithDocument(
+      *this, [](qvReportDoc&, Session& session) { return session.Container().GetAutoRefresh(); });
+}
+
+void IqvDocument::SetAutoRefresh(bool refresh) {
+  WithDocument(
+      *this, [&](qvReportDoc&, Session& session) { session.Container().SetAutoRefresh(refresh); });
+}
+
+qvRefreshEventReasons IqvDocument::RefreshEventReason() const {
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.GetRefreshEventReason(); });
+}
+
+void IqvDocument::SetRefreshEventReason(qvRefreshEventReasons reason, bool add) {
+  WithDocument(*this, [&](qvReportDoc& document) { document.SetRefreshEventReason(reason, add); });
+}
+
+int IqvDocument::ZoomFactor() const {
+  return GetSetting(*this, u"ZoomFactor");
+}
+
+void IqvDocument::SetZoomFactor(int zoom) {
+  WithDocument(*this, [&](qvReportDoc&, Session& session) {
+    if (!session.SetZoomFactor(zoom))
+      throw ArgumentException("IqvDocument.ZoomFactor: value is invalid");
+  });
+}
+
+IqvScaleType IqvDocument::ScaleToWindow() const {
+  return static_cast<IqvScaleType>(GetSetting(*this, u"ScaleToWindow"));
+}
+
+void IqvDocument::SetScaleToWindow(IqvScaleType scale) {
+  SetSetting(*this, u"ScaleToWindow", static_cast<int>(scale));
+  Refresh();
+}
+
+int IqvDocument::MinimumGap() const {
+  return GetSetting(*this, u"MinimumGap");
+}
+
+void IqvDocument::SetMinimumGap(int gap) {
+  SetSetting(*this, u"MinimumGap", gap);
+}
+
+bool IqvDocument::Linearized() const {
+  return GetSetting(*this, u"Linearized") != 0;
+}
+
+void IqvDocument::SetLinearized(bool linearized) {
+  SetSetting(*this, u"Linearized", linearized);
+}
+
+void IqvDocument::HideAdvancedProperties() {
+  qvReportDoc::HideAdvancedProperties();
 }
 
 }  // namespace Varkel::Folvane

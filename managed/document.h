@@ -1,18 +1,33 @@
-// A document as a host program uses it: open it, ask about it, save it. Page numbers count from 1,
-// texts are UTF-8.
+// A document as a host program uses it: open it, look at it, change it, save it. It is an object
+// itself, with attributes such as "Title", "Author", "Errors" and "FormFields".
+//
+// The IqvDocument owns all that is in it; pages, objects and bookmarks are handles (object.h). One
+// thread at a time uses a document, and any number of documents can work side by side. Page
+// numbers count from 1, lengths are twips (1440 to the inch), texts are UTF-8.
 #pragma once
 
 #include <cstdint>
 #include <filesystem>
-#include <istream>
+#include <iosfwd>
 #include <memory>
-#include <ostream>
+#include <span>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "core/vocabulary.h"
+#include "managed/bookmark.h"
+#include "managed/events.h"
+#include "managed/exceptions.h"
 #include "managed/export.h"
+#include "managed/page.h"
+#include "managed/stream.h"
 
 namespace Varkel::Folvane {
+
+namespace Inside {
+class Session;
+}
 
 // Why a document could not be opened. After WrongPassword it is worth asking for another one.
 enum class IqvOpenError {
@@ -28,23 +43,93 @@ enum class IqvOpenError {
 // Linearized ones show their first page while the rest is still on its way.
 enum class IqvSaveForm { Classic, Compressed, Linearized };
 
-class FOLVANE_API IqvDocument {
+// How Merge lays pages on each other: the sum of any of these.
+enum IqvMergeOptions : std::uint32_t {
+  qvMergeCyclic = 1,       // begin with the first page again when all were drawn
+  qvMergeOver = 2,         // over the other document's content, not beneath it
+  qvMergeLayers = 4,       // the content of each document in a layer of its own
+  qvMergeAtOrigin = 8,     // lower left corner on lower left corner
+  qvMergeAtTop = 16,       // the same with the upper left corners
+  qvMergeTurned = 32,      // upright, when the pages are turned differently
+  qvMergeRepeatLast = 64,  // draw the last page on all that are left
+};
+
+// Pixels of the host, row by row without gaps: 0xAARRGGBB.
+struct IqvSurface {
+  std::span<std::uint32_t> pixels;
+  int width = 0;
+};
+
+class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
  public:
-  // An empty document.
+  // A document without pages.
   IqvDocument();
-  ~IqvDocument();
+  ~IqvDocument() override;
+  // Handles and handlers go along; what is left behind is an empty handle.
   IqvDocument(IqvDocument&& other) noexcept;
   IqvDocument& operator=(IqvDocument&& other) noexcept;
 
-  // Opens a PDF file, of which it reads no more than it needs; the file must stay as it is while
-  // the document is used. False when it can't be opened: OpenError says why, and the document is
-  // empty.
+  IqvEvents& Events();
+
+  // ---- Opening ----
+  // Each of these takes the place of what the document held.
+  void InitBlank();  // one empty page
+  // Reads no more of the file than it needs, so the file must stay as it is while the document is
+  // used. False when it can't be opened: OpenError says why.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
-  // The same from a stream, which is read to its end and not needed afterwards.
+  // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
+  // be read.
+  bool Open(IqvStream& stream, const std::string& password = {});
   bool Open(std::istream& stream, const std::string& password = {});
+  // The document keeps a stream that can seek, and reads pages from it when they are needed.
+  bool OpenEx(std::shared_ptr<IqvStream> stream, const std::string& password = {});
   IqvOpenError OpenError() const;
-  // "wrong password"
-  std::string OpenErrorText() const;
+  std::string OpenErrorText() const;  // "wrong password"
+
+  // For documents that arrive piece by piece: the text of one PDF object, and the end of a page.
+  bool DataReceived(std::span<const std::uint8_t> data);
+  bool PageReceived();
+  bool IsLoading() const;
+  void CancelLoading();
+
+  // ---- Joining ----
+  // The other document stays as it is; ArgumentException when it is modified.
+  bool Append(const IqvDocument& other);
+  bool Append(IqvStream& stream);
+  // Draws the pages on those of the other document, as IqvMergeOptions say. Of form data, the
+  // values go into the fields.
+  bool Merge(const IqvDocument& other, std::uint32_t options = 0);
+  bool Merge(IqvStream& stream, std::uint32_t options = 0);
+
+  // ---- Saving ----
+  // A file that is there stays as it was until the new one is complete, also when the document was
+  // opened from it. False when something failed: SaveErrorText says what. An option holds for later
+  // saves too, a form for this one only.
+  bool Save(const std::filesystem::path& file,
+            IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
+  bool Save(const std::filesystem::path& file, IqvSaveForm form);
+  // From the stream's position on. ArgumentException for one that can't be written.
+  bool Save(IqvStream& stream, IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
+  bool Save(std::ostream& stream, IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
+  bool Save(std::ostream& stream, IqvSaveForm form);
+  std::string SaveErrorText() const;
+  bool Linearized() const;
+  void SetLinearized(bool linearized);
+
+  // Page by page, in any order; the document keeps the stream until EndSave. A second StartSave
+  // gives the first one up.
+  bool StartSave(std::shared_ptr<IqvStream> stream,
+                 IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
+  bool SavePage(const IqvPage& page);
+  bool SavePageNumber(int page_number);
+  bool EndSave();
+  // The same into several files side by side, each with its handle; 0 when it can't begin, as
+  // between StartSave and EndSave.
+  int StartSaveEx(std::shared_ptr<IqvStream> stream,
+                  IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
+  bool SavePageEx(int handle, const IqvPage& page);
+  bool SavePageNumberEx(int handle, int page_number);
+  bool EndSaveEx(int handle);
 
   // Files saved from now on open with these passwords only, the owner's or the user's; who has the
   // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
@@ -52,16 +137,61 @@ class FOLVANE_API IqvDocument {
   // encrypted stays so by itself.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
                IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
+  bool Encrypt128(const std::string& owner_password, const std::string& user_password,
+                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+  bool Encrypt256(const std::string& owner_password, const std::string& user_password,
+                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+  // The fonts of that name go with the saved files. False when there is none, and for
+  // NoEmbed: no font is ever taken out.
+  bool EmbedFont(std::string_view name,
+                 IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
 
-  // Writes the document to a file. One that is there stays as it was until the new one is complete,
-  // also when it is the file that the document was opened from. False when something failed:
-  // SaveErrorText says what.
-  bool Save(const std::filesystem::path& file, IqvSaveForm form = IqvSaveForm::Compressed);
-  // The same to a stream, from its position on.
-  bool Save(std::ostream& stream, IqvSaveForm form = IqvSaveForm::Compressed);
-  std::string SaveErrorText() const;
+  // ---- About the document ----
+  std::string Title() const;
+  std::string Version() const;  // "1.7"
+  // Was it opened from an encrypted file?
+  bool Protected() const;
+  // False when that file forbids changes to whoever has only the user's password.
+  bool CanModify() const;
+  // What was wrong or unusual in the file, as bits; 0 for a plain, sound one. Reading pages may add
+  // some, and the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
+  std::uint32_t WarningLevel() const;
+  std::uint32_t GetWarningLevel();
 
+  // ---- Pages ----
   int PageCount() const;
+  IqvPage GetPage(int page_number) const;  // empty when it isn't there
+  IqvPage CurrentPage() const;
+  int CurrentPageNumber() const;
+  // Nothing happens for a page that isn't there.
+  void SetCurrentPage(const IqvPage& page);
+  void SetCurrentPageNumber(int page_number);
+  // An empty one behind so many pages: 0 puts it first.
+  bool AddPage(int index);
+  bool DuplicatePage(int page_number);
+  // The only page can't be deleted.
+  bool DeletePage(int page_number, bool can_undo = true);
+  // The first of them has the number `destination` afterwards.
+  bool MovePages(int page_number, int page_count, int destination);
+  bool RotatePage(int page_number, IqvRotatePageOption option);
+  bool ScalePageContents(int page_number, int percent, IqvScalePageOption option);
+  // One picture in place of all that is on a page, but for its annotations; no undo reaches back
+  // beyond that.
+  bool FlattenPageContents(int page_number, int dots_per_inch);
+  // ArgumentException for a page that isn't there or can't be made a picture.
+  bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
+                          IqvRasterizeColorOption color, IqvImageCompressionConstants compression);
+  // Writes a number on each page from the first one on, in a format such as "Page #page".
+  bool SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
+                        int horizontal_margin, int vertical_margin, int color, int first_page,
+                        std::string_view format);
+
+  IqvPageFormat GetPageFormat() const { return IqvPageFormat(*this); }
+  // Of the current page, or of the first one that is made.
+  int PageWidth() const;
+  int PageLength() const;
+  bool SetPageWidth(int width);
+  bool SetPageLength(int length);
   // In points, as the page is shown: cut by its crop box, and turned.
   struct PageSize {
     double width;
@@ -70,24 +200,123 @@ class FOLVANE_API IqvDocument {
   // Throws IqvException for a page that isn't there.
   PageSize GetPageSize(int page_number) const;
 
+  // ---- Showing pages ----
   // Draws a page as it is shown, annotations included, and writes the picture as a PNG file. False
   // when the page isn't there, would be too large, or the stream takes no more.
   bool DrawPage(int page_number, std::ostream& png, double dots_per_inch = 72);
   // The text of a page as it is drawn, line by line. Throws IqvException for a page that isn't
   // there.
   std::string GetPageText(int page_number);
+  // A zoom is the number of pixels for 2000 twips: 100 gives 72 to the inch. Without one,
+  // ZoomFactor counts. These throw IqvException when the page can't be drawn.
+  std::vector<std::uint8_t> GetCurrentPageAsImage(int zoom);  // a PNG file
+  void DrawCurrentPage(const IqvSurface& surface);
+  void DrawCurrentPageEx(const IqvSurface& surface, int zoom);
+  // The pixel of the page that is scrolled to comes into the surface's corner.
+  void DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y);
+  void DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y, float scale);
 
-  std::string Title() const;
-  std::string Version() const;  // "1.7"
-  // Was it opened from an encrypted file?
-  bool Protected() const;
-  // What was wrong with the file, as bits; 0 when all was as it should be. Reading pages may add
-  // some.
-  std::uint32_t WarningLevel() const;
+  // ---- Objects ----
+  // In place of a page's number.
+  static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
+  // Empty when the page isn't there, the type can't be made, or CanModify is false. Without a name,
+  // or with one that is taken, the document makes one: the object's Name says which.
+  IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
+                           int page_number);
+  // The source may lie in another document.
+  IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
+  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
+  IqvObject ObjectByName(std::string_view name) const;
+  // The one on top. This member counts pages from 0.
+  IqvObject ObjectByXY(int page_index, int x, int y) const;
+  // On the current page.
+  std::vector<IqvObject> GetObjectsInRectangle(
+      int left, int top, int right, int bottom,
+      IqvGetRectObjectsConstants flags =
+          IqvGetRectObjectsConstants::qvGetRectObjectsInMainDocument) const;
+  void LockAllObjects(bool lock);
+
+  // Selects those of the current page, or deselects all.
+  void SelectAllObjects(bool select);
+  int GetSelectedObjectCount() const;
+  IqvObject GetLastSelectedObject() const;
+  // One step of undo for all of them. False when none has such an attribute.
+  bool SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
+                                        bool can_undo = true);
+  // Opens the object's editor in the document's window; false without one. An empty name only
+  // closes the editor that is open.
+  bool ActivateObject(std::string_view name);
+
+  IqvObject GetFontByName(std::string_view name) const;
+  struct FontHeights {
+    int descent;
+    int ascent;
+  };
+  // In twips, of a font such as "Arial,12". Throws IqvException when there is none.
+  FontHeights GetFontAttributes(std::string_view font) const;
+
+  // ---- Undo ----
+  // False when there is nothing to take back, or to do again.
+  bool Undo();
+  bool Redo();
+  int UndoLevels() const;
+  int RedoLevels() const;
+
+  // ---- Bookmarks, links, layers ----
+  IqvBookmark RootBookmark() const;
+  // The page of the first one with that title becomes the current one.
+  bool ReachBookmark(std::string_view title);
+  void DeleteAllBookmarks();
+  // Makes bookmarks of the headings from a page on. The fonts say what those of each level look
+  // like: "Arial,18,700;Arial,14". Without any, the largest texts are headings.
+  bool AutoBookmarks(int levels, std::string_view fonts, int first_page);
+  // Makes links of all words that begin in one of these ways: "http://;https://;www.".
+  bool AutoHyperlinks(std::string_view prefixes);
+  bool AutoHyperlinksEx(std::string_view prefixes, bool clear_existing);
+  // Those that lead to addresses; links within the document stay.
+  bool DeleteAllHyperlinks();
+  // Answers the id that goes into the attribute "LayerID" of objects.
+  std::string AddLayer(std::string_view name);
+  // Answers its place in the attribute "LayerConfigs".
+  int AddLayerConfiguration(std::string_view name = {});
+  void DeleteAllLayers();
+
+  // ---- The template: a second document that lies beneath the pages, like a printed form ----
+  // While its mode is on, what is opened or received goes into the template.
+  bool TemplateMode() const;
+  void SetTemplateMode(bool mode);
+  bool TemplateVisible() const;
+  void SetTemplateVisible(bool visible);
+  bool TemplatePrint() const;
+  void SetTemplatePrint(bool print);
+  bool TemplateRepeat() const;
+  void SetTemplateRepeat(bool repeat);
+
+  // ---- For hosts that show the document to a user ----
+  IqvReportState ReportState() const;
+  // Throws IqvException "Access denied" for a state that an encrypted file forbids.
+  bool SetReportState(IqvReportState state);
+  // Commands that need a window are disabled, and answer false.
+  bool DoCommandTool(IqvCommandTool command);
+  IqvCommandToolStatus UpdateCommandTool(IqvCommandTool command) const;
+  IqvActionCategoriesConstants AllowedActionCategories() const;
+  void SetAllowedActionCategories(IqvActionCategoriesConstants categories);
+  // Whether the event Refresh follows each change.
+  bool AutoRefresh() const;
+  void SetAutoRefresh(bool refresh);
+  qvRefreshEventReasons RefreshEventReason() const;
+  void SetRefreshEventReason(qvRefreshEventReasons reason, bool add);
+  int ZoomFactor() const;
+  void SetZoomFactor(int zoom);  // from 10 to 1000, else ArgumentException
+  IqvScaleType ScaleToWindow() const;
+  void SetScaleToWindow(IqvScaleType scale);
+  int MinimumGap() const;  // around the pages
+  void SetMinimumGap(int gap);
+  // From here on, the advanced attributes of all objects have the option "hidden".
+  void HideAdvancedProperties();
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  std::shared_ptr<Inside::Session> session_;
 };
 
 }  // namespace Varkel::Folvane

@@ -19,6 +19,8 @@ class qvPDFBookmark : public qvPDFCoreObject {
   std::int32_t F = 0;        // 1 italic, 2 bold
 
   // ---- Where it leads ----
+  // The name of an object whose place the destination follows; it stands in no file.
+  qvString target_name;
   // That of its action when it has none itself. Null for other actions, unless one shall be made.
   qvPDFDestination* GetDestination(bool create = false);
   qvPDFPage* GetDestinationPage();

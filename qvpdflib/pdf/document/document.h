@@ -149,6 +149,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Pages are numbered from 1; places are in twips, counted from the upper left corner of the page.
   // False for pages that aren't there.
   void ClearBookmarks();
+  // The root of all bookmarks; made when the document has none.
+  qvPDFBookmark& NeedOutlines();
   // The level counts from the last one that was added: 0 beside it, 1 below it, -1 beside the one
   // above it, and so on.
   bool AddBookmark(std::uint32_t page_number, const qvString& title, int level, std::int32_t x,

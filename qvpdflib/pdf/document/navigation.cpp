@@ -37,16 +37,20 @@ void qvPDFDocument::ClearBookmarks() {
   GetCatalog().Outlines.Clear();
 }
 
-bool qvPDFDocument::AddBookmark(std::uint32_t page_number, const qvString& title, int level,
-                                std::int32_t x, std::int32_t y) {
-  qvPDFPage* const page = page_number ? GetPagePtr(page_number - 1) : nullptr;
-  if (!page || level > 1 || (level != 0 && !last_bookmark_)) return false;
+qvPDFBookmark& qvPDFDocument::NeedOutlines() {
   qvPDFCatalog& catalog = GetCatalog();
   if (!catalog.Outlines.Get()) {
     catalog.Outlines.Set(qvMakeRef<qvPDFBookmark>());
     if (catalog.PageMode.IsEmpty()) catalog.PageMode = "UseOutlines";
   }
-  qvPDFBookmark* const root = catalog.Outlines.Get();
+  return *catalog.Outlines.Get();
+}
+
+bool qvPDFDocument::AddBookmark(std::uint32_t page_number, const qvString& title, int level,
+                                std::int32_t x, std::int32_t y) {
+  qvPDFPage* const page = page_number ? GetPagePtr(page_number - 1) : nullptr;
+  if (!page || level > 1 || (level != 0 && !last_bookmark_)) return false;
+  qvPDFBookmark* const root = &NeedOutlines();
   qvPDFBookmark* parent = last_bookmark_.get();
   for (int up = level; parent && parent != root && up <= 0; ++up)
     parent = parent->GetParent();

@@ -3,6 +3,7 @@
 // design, and it is read back unless "IgnoreDesignInformationOnOpen" says no.
 #include "pdf/document/warnings.h"
 #include "report/document/documentfile.h"
+#include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/model/recordbundle.h"
 #include "report/pages/pagedesign.h"
@@ -100,6 +101,10 @@ void qvReportDoc::ReadDesign(std::string_view bytes, std::size_t first_page) {
     qvReportPage* const page = reader->Read(index) ? GetPage(first_page + index) : nullptr;
     is_sound = page && (section == Section::Content ? qvPageDesign(*page).ReadContent(*reader)
                                                     : qvPageDesign(*page).ReadAnnotations(*reader));
+  }
+  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    if (static_cast<std::size_t>(page->GetPage()) >= first_page)
+      qvRemoveLinks(page->PeekObjects(), *page->Pdf());
   }
   if (!is_sound) Pdf().SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
 }

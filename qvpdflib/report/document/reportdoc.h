@@ -35,6 +35,7 @@ struct qvFieldChoice;
 struct qvFieldEvent;
 class qvPageNumbers;
 class qvPDFAction;
+class qvPDFBookmark;
 class qvPDFClassTable;
 class qvPDFProperties;
 class qvReportDoc;
@@ -346,8 +347,28 @@ class qvReportDoc : public qvPDFObject {
   // On a screen, on paper or in an export, as the device says.
   bool IsLayerShown(const qvString& id, const qvDC& dc);
 
-  // ---- Bookmarks and links (navigation.cpp) ----
-  HRESULT ReachBookmark(const qvString& title);
+  // ---- Bookmarks (navigation.cpp) ----
+  // One that is in no list yet. Without a target it leads to what was selected last, or to the
+  // current page; without a title it has the target's text.
+  qvRef<qvPDFBookmark> MakeBookmark(const qvString& title, const qvString& target);
+  // A name as FindObject takes it. A page stays the target when it moves.
+  qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
+  void SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name);
+  // Its destination becomes the place where its target is now; PrepareBookmarks does so for all.
+  void ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark);
+  void PrepareBookmarks();
+  // The first one with that title; null when there is none.
+  qvPDFBookmark* FindBookmark(const qvString& title);
+  HRESULT ReachBookmark(qvPDFBookmark& bookmark);
+  // Adds one for each heading from that page on, which counts from 1. The fonts are keys between
+  // semicolons, one for each level; without any, the sizes above that of the body are the levels.
+  HRESULT AutoBookmarks(int levels, const qvString& fonts, int first_page);
+
+  // ---- Links (hyperlinks.cpp) ----
+  // Words that begin with one of the prefixes, which stand between semicolons, become links.
+  HRESULT AutoHyperlinks(const qvString& prefixes, bool clear_existing);
+  // Those that lead to addresses, whether pages or objects have them.
+  void DeleteAllHyperlinks();
 
   // ---- Drawing (drawing.cpp) ----
   // From below: the template's page, the content, what was added, the annotations, the page's
@@ -500,9 +521,10 @@ class qvReportDoc : public qvPDFObject {
   qvSharedObjectsManager shared_objects_;
   // Who has which name, and where the search for a free number goes on.
   std::set<std::pair<std::u16string, qvObject*>> names_;
-  std::unordered_map<std::u16string_view, int> next_number_;
+  std::unordered_map<std::u16string, int> next_number_;
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
+  bool may_have_active_ = false;  // of the top document; saves looking through all objects
   std::uint32_t changes_ = 0;
   std::map<std::uint16_t, AttributeValue> settings_;
   bool raises_attribute_events_ = false;
@@ -560,6 +582,9 @@ class qvReportDoc : public qvPDFObject {
   int action_depth_ = 0;
   int actions_performed_ = 0;  // since the outermost one began
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
+
+  // ---- Bookmarks ----
+  bool has_bookmark_targets_ = false;  // otherwise a save need not read any
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use

@@ -5,6 +5,7 @@
 
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
+#include "pdf/document/embedfonts.h"
 #include "pdf/document/encryption.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
@@ -77,6 +78,7 @@ void qvReportDoc::SetCopies(int copies) {
 void qvReportDoc::PrepareSave() {
   if (form_) form_->PrepareSave();
   if (layers_) layers_->Write();
+  PrepareBookmarks();
   // Pages that nobody has asked for would go back as they came.
   for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
     GetPage(i);
@@ -105,7 +107,9 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
       const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
-      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
+      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
+                std::ranges::all_of(qvCollectFonts(Pdf()),
+                                    [](const auto& font) { return qvIsEmbedded(*font); });
       break;
     }
     case qvFileSavePDF14:
@@ -139,8 +143,8 @@ qvPDFSaveResult qvReportDoc::ChoosePages() {
     if (answer < 0) break;
     if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
   }
-  container_->Fire_ProcessingProgress(nullptr, -1, 0);
-  if (chosen.empty()) return {PDFSaveError::Cancelled};
+  const bool goes_on = container_->Fire_ProcessingProgress(nullptr, -1, 0);
+  if (!goes_on || chosen.empty()) return {PDFSaveError::Cancelled};
   if (!wants_all || chosen.size() < wanted.size()) Pdf().GetSaveSettings().pages = chosen;
   return {};
 }

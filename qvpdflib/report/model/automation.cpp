@@ -55,7 +55,7 @@ HRESULT qvAttribute::SetCategory(char category) const {
 }
 
 HRESULT qvAttribute::SetType(AttributeType type) const {
-  if (!qvObject::CanAddType(type)) return E_FAIL;
+  if (!qvObject::CanAddType(type) && type != AttributeType::PlainString) return E_FAIL;
   return ChangeOwn(object_, id_, [&](DynamicAttribute& row) {
     row.Type = type;
     if (!row.value.FitTo(type)) row.value = qvDefaultValue(row);

@@ -646,6 +646,7 @@ void qvPDFObject::SetActive(bool active) {
   if (flags_.active == active) return;
   const qvRef<qvPDFObject> alive(this);
   flags_.active = active;
+  if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
   NotifyState(qvRefreshObjectActiveStateChange);
   Invalidate(qvRefreshObjectActiveStateChange);
 

@@ -1,5 +1,6 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annot.h"
+#include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/model/recordbundle.h"
 #include "report/pages/pagedesign.h"
@@ -36,6 +37,7 @@ qvRef<qvPDFPage> qvReportPage::MakeSnapshot() {
     if (!widget || widget->Subtype != "Widget") continue;
     if (qvRef<qvPDFAnnot> frozen = Freeze(*widget)) snapshot->AddAnnot(std::move(frozen));
   }
+  qvAddLinks(objects_, *snapshot);
   return snapshot;
 }
 

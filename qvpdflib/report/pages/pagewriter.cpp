@@ -2,6 +2,7 @@
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
 #include "colorspace/pattern.h"
 #include "dc/pdfdccontent.h"
+#include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/formxobject.h"
 #include "report/pages/editablecontent.h"
@@ -58,8 +59,9 @@ void qvReportPage::UpdateStructure() {
 }
 
 void qvReportPage::ForgetContentObjects() {
-  std::erase_if(objects_, [](const qvRef<qvPDFObject>& object) {
+  std::erase_if(objects_, [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
+    qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
     object->SetPage(no_page);
     return true;

@@ -28,6 +28,8 @@ class qvReportPdfPage : public qvPDFPage {
   bool HasReport() const { return report_.get() != nullptr; }
 
   bool PrepareContent() override;
+  // With the links of its objects (document/hyperlinks.cpp).
+  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
   qvRef<qvReportPage> report_;

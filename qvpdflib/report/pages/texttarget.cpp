@@ -123,11 +123,12 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
     follows_blank_ = true;
     return;
   }
-  if (last_ && !follows_blank_ && JoinAccent(text, place)) return;
+  if (last_ && !follows_blank_ && JoinAccent(text, place)) return OnAdded(place);
   if (last_) Separate(place);
   text_ += text;
   last_ = place;
   follows_blank_ = false;
+  OnAdded(place);
 }
 
 // An accent that is set over a letter as a glyph of its own, before or after it.

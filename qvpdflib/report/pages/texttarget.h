@@ -19,7 +19,7 @@ class qvTextTarget : public qvDC {
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
- private:
+ protected:
   // Where a glyph stands, in twips.
   struct Place {
     qvPointF start;
@@ -27,6 +27,11 @@ class qvTextTarget : public qvDC {
     qvPointF direction;  // of its line, one twip long
     float size = 0;
   };
+  const std::u16string& GetText() const { return text_; }
+  // After the text has grown by what a glyph stands for.
+  virtual void OnAdded(const Place& /*place*/) {}
+
+ private:
   void Add(std::u16string_view text, const Place& place);
   bool JoinAccent(std::u16string_view text, const Place& place);
   void Separate(const Place& place);

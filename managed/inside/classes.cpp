@@ -1,4 +1,4 @@
-#include "managed/classes.h"
+#include "managed/inside/classes.h"
 
 #include "colorspace/classes.h"
 #include "fonts/classes.h"
@@ -8,7 +8,6 @@
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
-    qvAddColorClasses(table);
     qvAddFontClasses(table);
     qvAddColorClasses(table);
     qvAddDocumentClasses(table);

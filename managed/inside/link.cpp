@@ -1,0 +1,69 @@
+#include "managed/inside/link.h"
+
+namespace Varkel::Folvane::Inside {
+
+namespace {
+
+// Of pages, what lies on them, and fields.
+bool IsInDocument(const qvObject& object) {
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
+  return drawn && drawn->IsInDocument();
+}
+
+}  // namespace
+
+Link::Link(Session& session, qvObject& object)
+    : session_(session.weak_from_this()), object_(&object), was_in_document_(IsInDocument(object)) {
+  if (was_in_document_ || object.GetType() == qvObjectTypeDocument) return;
+  kept_ = session.kept_objects.emplace(session.kept_objects.end(), &object);
+}
+
+Link::~Link() {
+  if (!kept_) return;
+  if (const std::shared_ptr<Session> session = session_.lock()) session->kept_objects.erase(*kept_);
+}
+
+IqvObject Link::Handle(Session& session, qvObject* object) {
+  IqvObject handle;
+  if (object) handle.link_ = std::make_shared<Link>(session, *object);
+  return handle;
+}
+
+IqvAttribute Link::AttributeHandle(const IqvObject& object, const ::Attribute* row) {
+  IqvAttribute handle;
+  if (!row) return handle;
+  handle.object_ = object;
+  handle.id_ = row->Id;
+  return handle;
+}
+
+std::shared_ptr<Session> Link::FindSession(const IqvObject& handle) {
+  std::shared_ptr<Session> session = handle.link_ ? handle.link_->session_.lock() : nullptr;
+  return session && session->Owner() ? session : nullptr;
+}
+
+qvObject* Link::FindObject(const IqvObject& handle) {
+  if (!FindSession(handle)) return nullptr;
+  // What is deleted lives on for an undo, but outside of the document.
+  qvObject* const object = handle.link_->object_.get();
+  return object && handle.link_->was_in_document_ && !IsInDocument(*object) ? nullptr : object;
+}
+
+void NeedAttached(const IqvObject& handle) {
+  if (!handle) throw IqvException("Object not attached to anything");
+}
+
+qvObject& NeedObject(const IqvObject& handle) {
+  NeedAttached(handle);
+  qvObject* const object = Link::FindObject(handle);
+  if (!object) throw IqvException(IqvException::InvalidObject);
+  return *object;
+}
+
+qvPDFObject* AsPageObject(qvObject& object) {
+  const ObjectTypeConstants type = object.GetType();
+  if (type == qvObjectTypeDocument || type == qvObjectTypePage) return nullptr;
+  return dynamic_cast<qvPDFObject*>(&object);
+}
+
+}  // namespace Varkel::Folvane::Inside

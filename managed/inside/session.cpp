@@ -1,0 +1,88 @@
+#include "managed/inside/session.h"
+
+#include "managed/inside/classes.h"
+#include "managed/library.h"
+#include "pdf/document/encryption.h"
+#include "report/document/reportview.h"
+#include "report/document/savejob.h"
+
+namespace Varkel::Folvane::Inside {
+
+Session::Session()
+    : container_(*this), undo_(container_), document_(qvMakeRef<qvReportDoc>(qvEngineClasses())) {
+  qvFolvaneLib::Initialize();
+  document_->GetContainer().Set(&container_);
+}
+
+// What holds objects of the document goes before the document does.
+Session::~Session() {
+  document_->GetContainer().Set(nullptr);
+  save_jobs.clear();
+  undo_.Clear();
+  kept_objects.clear();
+}
+
+void Session::SetOwner(IqvDocument* owner) {
+  owner_ = owner;
+  container_.SetSender(owner);
+}
+
+void Session::RunPlain(const std::function<void()>& work) {
+  const std::shared_ptr<Session> alive = shared_from_this();
+  const Call call;
+  ++calls_;
+  try {
+    work();
+  } catch (...) {
+    Call::FailWithCaught();
+  }
+  if (--calls_ == 0) container_.DeliverNews();
+  call.ThrowFailure();
+}
+
+void Session::NeedRest() const {
+  if (container_.IsAsking())
+    throw IqvException("Not possible while the engine waits for a handler");
+}
+
+void Session::BeginAnew() {
+  save_jobs.clear();
+  if (!document_->GetTemplateDocument()) kept_streams.clear();
+  for (qvRef<qvObject>& object : kept_objects)
+    object.reset();
+}
+
+void Session::RefreshParent(qvRefreshEventReasons reason) {
+  document_->RefreshContainerEx(reason);
+}
+
+void Session::StoreSetting(std::u16string_view name, AttributeValue value) {
+  const ::Attribute& row = *document_->FindAttribute(name);
+  row.Access.set(*document_, row, std::move(value));
+}
+
+bool Session::SetZoomFactor(int percent) {
+  constexpr int least = 10, most = 1000;
+  if (percent < least || percent > most) return false;
+  StoreSetting(u"ZoomFactor", percent);
+  return true;
+}
+
+void Session::CheckState(IqvReportState state) const {
+  const qvPDFDocument& pdf = document_->Pdf();
+  if ((state == IqvReportState::qvReportStateDesign && !pdf.Permits(PDFPermission::Modify)) ||
+      (state == IqvReportState::qvReportStateAnnotate && !pdf.Permits(PDFPermission::Annotate))) {
+    throw IqvException(IqvException::AccessDenied);
+  }
+}
+
+bool Session::ActivateObject(qvPDFObject& object) {
+  if (!document_->ResolveView()) return false;
+  document_->DisactivateAllObjects();
+  object.EnsureVisible();
+  const bool is_open = SUCCEEDED(object.Activate(true));
+  RefreshParent();
+  return is_open;
+}
+
+}  // namespace Varkel::Folvane::Inside

@@ -1,0 +1,89 @@
+// All that stands behind one IqvDocument: the engine's document, its undo stacks and its road to
+// the host. The IqvDocument owns it; each running call holds it too, so a handler may close the
+// document that called it.
+#pragma once
+
+#include <list>
+#include <map>
+#include <memory>
+#include <optional>
+#include <type_traits>
+#include <vector>
+
+#include "managed/document.h"
+#include "managed/inside/call.h"
+#include "managed/inside/container.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+
+namespace Varkel::Folvane::Inside {
+
+class Session : public std::enable_shared_from_this<Session> {
+ public:
+  Session();
+  ~Session();
+
+  qvReportDoc& Document() const { return *document_; }
+  qvUndoManager& UndoManager() { return undo_; }
+  qvControlContainerManaged& Container() { return container_; }
+  // Null once the host has closed the document.
+  IqvDocument* Owner() const { return owner_; }
+  void SetOwner(IqvDocument* owner);
+
+  // Every member of the API does its work through this. Afterwards the host hears the news, and
+  // gets what was thrown, as one of the documented exceptions.
+  template <class Work>
+  auto Run(Work work) {
+    if constexpr (std::is_void_v<decltype(work())>) {
+      RunPlain(work);
+    } else {
+      std::optional<decltype(work())> result;
+      RunPlain([&] { result.emplace(work()); });
+      return *std::move(result);
+    }
+  }
+  bool IsAtWork() const { return calls_ != 0; }
+  // Throws while the engine waits for a handler: its pages must stay as they are until then.
+  void NeedRest() const;
+
+  void RefreshParent(qvRefreshEventReasons reason = qvRefreshEventReasons::qvRefreshReasonUnknown);
+  // Sets an attribute of the document that says how it is shown or saved: that modifies nothing.
+  void StoreSetting(std::u16string_view name, AttributeValue value);
+  // False outside of 10 to 1000.
+  bool SetZoomFactor(int percent);
+  // Throws "Access denied" when the document doesn't permit that state.
+  void CheckState(IqvReportState state) const;
+  bool ActivateObject(qvPDFObject& object);
+
+  // Objects that would go without their handles, such as entries of lists that are made on request.
+  using KeptObjects = std::list<qvRef<qvObject>>;
+  KeptObjects kept_objects;
+
+  // ---- Files ----
+  // The document has new content: handles lose their objects, jobs end.
+  void BeginAnew();
+  IqvOpenError open_error = IqvOpenError::None;
+  bool file_is_missing = false;
+  qvPDFSaveResult save_result;
+  // From which pages are still read: those of the document and of its template.
+  std::vector<std::weak_ptr<IqvStream>> kept_streams;
+
+  struct SaveJob {
+    std::shared_ptr<IqvStream> stream;
+    std::unique_ptr<qvSaveJob> job;
+  };
+  static constexpr int single_job = 0;  // that of StartSave, which has no handle
+  std::map<int, SaveJob> save_jobs;
+  int last_job = 0;
+
+ private:
+  void RunPlain(const std::function<void()>& work);
+
+  IqvDocument* owner_ = nullptr;
+  int calls_ = 0;
+  qvControlContainerManaged container_;
+  qvUndoManager undo_;
+  qvRef<qvReportDoc> document_;
+};
+
+}  // namespace Varkel::Folvane::Inside

@@ -1,0 +1,185 @@
+#include "managed/page.h"
+
+#include "managed/exceptions.h"
+#include "managed/inside/link.h"
+#include "report/pages/reportpage.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+namespace {
+
+// Of the page, where the owner is one, else of the document.
+qvPageFormat ReadFormat(const IqvObject& owner) {
+  return With(owner, [](qvObject& object, Session& session) {
+    const auto* const page = dynamic_cast<qvReportPage*>(&object);
+    return page ? page->Pdf()->GetPageFormat() : session.Document().Pdf().GetPageFormat();
+  });
+}
+
+// A page takes it as an attribute, so that its objects follow and the change can be undone.
+template <class Change>
+void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int value, Change change) {
+  if (!owner) return;
+  With(owner, [&](qvObject& object, Session& session) {
+    if (object.GetType() == qvObjectTypePage)
+      object.SetAttribute(attribute, value);
+    else
+      change(session.Document().Pdf().GetPageFormat());
+  });
+}
+
+void NeedPossibleSize(int length) {
+  if (!qvReportPage::IsPossibleSize(length, length))
+    throw ArgumentException("IqvPageFormat: size is invalid");
+}
+
+bool IsWide(const qvPageFormat& format) {
+  return format.GetDisplayedWidth() > format.GetDisplayedLength();
+}
+
+// Fields lie on no page; their widgets do.
+constexpr bool IsField(ObjectTypeConstants type) {
+  return type == qvObjectTypeInternalField || type < qvObjectTypeUnknown;
+}
+
+// For members that the document has too; they take the page's number.
+IqvDocument& NeedDocument(const IqvPage& page) {
+  NeedObject(page);
+  return *page.GetDocument();
+}
+
+}  // namespace
+
+// ---- Formats ---------------------------------------------------------------------------
+
+int IqvPageFormat::Width() const {
+  return owner_ ? ReadFormat(owner_).Width : 0;
+}
+
+void IqvPageFormat::SetWidth(int width) const {
+  NeedPossibleSize(width);
+  ChangeFormat(owner_, u"Width", width, [&](qvPageFormat& format) { format.Width = width; });
+}
+
+int IqvPageFormat::Length() const {
+  return owner_ ? ReadFormat(owner_).Length : 0;
+}
+
+void IqvPageFormat::SetLength(int length) const {
+  NeedPossibleSize(length);
+  ChangeFormat(owner_, u"Length", length, [&](qvPageFormat& format) { format.Length = length; });
+}
+
+bool IqvPageFormat::Landscape() const {
+  return owner_ && IsWide(ReadFormat(owner_));
+}
+
+void IqvPageFormat::SetLandscape(bool landscape) const {
+  ChangeFormat(owner_, u"Landscape", landscape, [&](qvPageFormat& format) {
+    if (IsWide(format) != landscape) format.SetLandscape(!format.IsLandscape());
+  });
+}
+
+int IqvPageFormat::PaperBin() const {
+  return owner_ ? ReadFormat(owner_).PaperBin : 0;
+}
+
+void IqvPageFormat::SetPaperBin(int bin) const {
+  ChangeFormat(owner_, u"PaperBin", bin,
+               [&](qvPageFormat& format) { format.PaperBin = static_cast<std::int16_t>(bin); });
+}
+
+int IqvPageFormat::Copies() const {
+  if (!owner_) return 0;
+  return WithDocument(owner_, [](qvReportDoc& document) { return document.GetCopies(); });
+}
+
+void IqvPageFormat::SetCopies(int copies) const {
+  if (!owner_) return;
+  WithDocument(owner_, [&](qvReportDoc& document) { document.SetCopies(copies); });
+}
+
+IqvDuplexPrinting IqvPageFormat::Duplex() const {
+  if (!owner_) return {};
+  return WithDocument(owner_, [](qvReportDoc& document) {
+    return static_cast<IqvDuplexPrinting>(document.GetSetting(u"DuplexPrinting").ToInteger());
+  });
+}
+
+void IqvPageFormat::SetDuplex(IqvDuplexPrinting duplex) const {
+  if (!owner_) return;
+  WithDocument(owner_,
+               [&](qvReportDoc& document) { document.SetAttribute(u"DuplexPrinting", duplex); });
+}
+
+// ---- Pages -----------------------------------------------------------------------------
+
+IqvPage::IqvPage(const IqvObject& object) {
+  if (object.IsAlive() && object.Type() == qvObjectTypePage) IqvObject::operator=(object);
+}
+
+int IqvPage::PageIndex() const {
+  return PageNumber() - 1;
+}
+
+int IqvPage::ObjectCount() const {
+  return With<qvReportPage>(*this, [](qvReportPage& page, Session&) {
+    return static_cast<int>(page.GetObjects().size());
+  });
+}
+
+std::vector<IqvObject> IqvPage::Objects() const {
+  return With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
+    return Link::Handles(session, page.GetObjects());
+  });
+}
+
+IqvObject IqvPage::ObjectByName(std::string_view name) const {
+  const IqvDocument& document = NeedDocument(*this);
+  // Asked this way, the document reads no other page to find it.
+  IqvObject found =
+      document.ObjectByName("Pages[" + std::to_string(PageNumber()) + "]." + std::string(name));
+  if (!found) found = document.ObjectByName(name);
+  if (!found || found.Type() == qvObjectTypePage) return {};
+  return found.PageNumber() == PageNumber() || IsField(found.Type()) ? found : IqvObject();
+}
+
+IqvObject IqvPage::ObjectByXY(int x, int y) const {
+  return NeedDocument(*this).ObjectByXY(PageIndex(), x, y);
+}
+
+IqvObject IqvPage::CreateObject(IqvObjectType type, std::string_view name) const {
+  return CreateObjectEx(type, name, 0);
+}
+
+IqvObject IqvPage::CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type) const {
+  return NeedDocument(*this).CreateObjectEx(type, name, sub_type, PageNumber());
+}
+
+IqvObject IqvPage::CreateObjectCopy(const IqvObject& source, std::string_view name) const {
+  return NeedDocument(*this).CreateObjectCopy(source, name, PageNumber());
+}
+
+void IqvPage::Clear() const {
+  With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
+    session.NeedRest();
+    page.Clear();
+    session.RefreshParent();
+  });
+}
+
+bool IqvPage::Rotate(IqvRotatePageOption option) const {
+  return NeedDocument(*this).RotatePage(PageNumber(), option);
+}
+
+bool IqvPage::ScaleContents(int percent, IqvScalePageOption option) const {
+  return NeedDocument(*this).ScalePageContents(PageNumber(), percent, option);
+}
+
+bool IqvPage::FlattenContents(int dots_per_inch) const {
+  return NeedDocument(*this).FlattenPageContents(PageNumber(), dots_per_inch);
+}
+
+}  // namespace Varkel::Folvane

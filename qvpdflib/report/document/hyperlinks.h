@@ -1,0 +1,15 @@
+// The "HyperLink" of an object is an attribute here, and a link annotation for every other reader.
+// These two lead from the one to the other and back.
+#pragma once
+
+#include <span>
+
+#include "platform/base.h"
+
+class qvPDFObject;
+class qvPDFPage;
+
+// Behind the annotations that the page has.
+void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
+// For objects that came back with their attributes: the annotations that stood for them go.
+void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);

@@ -1,0 +1,72 @@
+#include "report/pages/shownlines.h"
+
+#include <cmath>
+
+#include "fonts/font.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/texttarget.h"
+
+namespace {
+
+class LineCollector : public qvTextTarget {
+ public:
+  bool TakeText(const qvContentText& text) override {
+    constexpr double twips_per_half_point = 10;
+    const double height = std::hypot(text.em_to_page.c, text.em_to_page.d);
+    const qvShownLine::Look look{text.font.GetBaseName(),
+                                 static_cast<float>(std::round(height / twips_per_half_point) / 2),
+                                 text.font.IsBold(), text.font.IsItalic()};
+    if (looks_.empty() || looks_.back() != look) looks_.push_back(look);
+    return qvTextTarget::TakeText(text);
+  }
+
+  std::vector<qvShownLine> GetLines() const {
+    std::vector<qvShownLine> lines;
+    const std::u16string& text = GetText();
+    for (std::size_t i = 0; i < characters_.size(); ++i) {
+      if (text[i] == u'\n') continue;
+      const qvShownLine::Look& look = looks_[characters_[i].look];
+      if (lines.empty() || text[i - 1] == u'\n') lines.emplace_back().look = look;
+      qvShownLine& line = lines.back();
+      line.text += text[i];
+      line.boxes.push_back(characters_[i].box);
+      if (line.look != look) line.look = {};
+    }
+    return lines;
+  }
+
+ private:
+  void OnAdded(const Place& place) override {
+    // Lines of text reach about that far, whatever a font says of itself.
+    constexpr float above = 0.85f, below = -0.25f;
+    const auto beside = [&](qvPointF point, float ems) {
+      return qvPointF{point.x + place.direction.y * ems * place.size,
+                      point.y - place.direction.x * ems * place.size};
+    };
+    const qvPointF first = beside(place.start, above), second = beside(place.end, below);
+    const qvRectF box = qvRectF{first.x, first.y, second.x, second.y}.Normalized();
+    characters_.resize(GetText().size(), {box, looks_.size() - 1});
+  }
+
+  struct Character {
+    qvRectF box;
+    std::size_t look;
+  };
+  std::vector<Character> characters_;
+  std::vector<qvShownLine::Look> looks_;
+};
+
+}  // namespace
+
+qvRectF qvShownLine::GetBox(std::size_t first, std::size_t count) const {
+  qvRectF all;
+  for (std::size_t i = first; i < boxes.size() && i - first < count; ++i)
+    all = all.United(boxes[i]);
+  return all;
+}
+
+std::vector<qvShownLine> qvReadShownLines(qvReportDoc& document, std::size_t page) {
+  LineCollector collector;
+  document.DrawPageObjects(collector, page);
+  return collector.GetLines();
+}

@@ -1,0 +1,124 @@
+#include "tests/managed/host.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <sstream>
+
+constexpr int twips_per_pixel = 20;
+
+IqvDocument OpenExample(const std::string& name) {
+  IqvDocument document;
+  EXPECT_TRUE(document.Open(TestFile("examples/" + name + ".pdf"))) << document.OpenErrorText();
+  return document;
+}
+
+IqvDocument MakePages(int count) {
+  IqvDocument blank;
+  for (int number = 1; number <= count; ++number) {
+    blank.AddPage(number);
+    AddText(blank.GetPage(number), "Page " + std::to_string(number), {1440, 1440, 5000, 2000});
+  }
+  IqvMemoryStream file;
+  EXPECT_TRUE(blank.Save(file));
+  file.SetPosition(0);
+  IqvDocument document;
+  EXPECT_TRUE(document.Open(file));
+  return document;
+}
+
+IqvObject AddText(const IqvPage& page, const std::string& text, const IqvRectangle& place,
+                  const std::string& font) {
+  const IqvObject object = page.CreateObject(qvObjectTypeText);
+  EXPECT_TRUE(object.SetCoordinates(place));
+  EXPECT_TRUE(object.Attribute("TextFont").SetValue(font));
+  EXPECT_TRUE(object.Attribute("Text").SetValue(text));
+  return object;
+}
+
+IqvObject AddBox(const IqvPage& page, const IqvRectangle& place, int color) {
+  const IqvObject box = page.CreateObject(qvObjectTypeFrame);
+  EXPECT_TRUE(box.SetCoordinates(place));
+  EXPECT_TRUE(box.Attribute("FillStyle").SetValue(IqvFillStyle::qvFillStyleSolidFill));
+  EXPECT_TRUE(box.Attribute("BackColor").SetValue(color));
+  return box;
+}
+
+IqvObject FindText(const IqvPage& page, const std::string& words) {
+  for (const IqvObject& object : page.Objects()) {
+    const IqvAttribute text = object.Attribute("Text");
+    if (text && text.Value().ToString().find(words) != std::string::npos) return object;
+  }
+  return {};
+}
+
+// ---- Pictures ----
+
+int Picture::ColorAt(int x, int y) const {
+  const std::size_t at = (y / twips_per_pixel * width + x / twips_per_pixel) * 3;
+  return IqvColor(pixels.at(at), pixels.at(at + 1), pixels.at(at + 2));
+}
+
+IqvRectangle Picture::Difference(const Picture& other) const {
+  if (width != other.width || height != other.height) return {-1, -1, -1, -1};
+  IqvRectangle box;
+  for (std::size_t at = 0; at < pixels.size(); ++at) {
+    if (pixels[at] == other.pixels[at]) continue;
+    const int x = static_cast<int>(at / 3) % width * twips_per_pixel;
+    const int y = static_cast<int>(at / 3) / width * twips_per_pixel;
+    if (box == IqvRectangle()) box = {x, y, x, y};
+    box = {std::min(box.left, x), box.top, std::max(box.right, x + twips_per_pixel),
+           y + twips_per_pixel};
+  }
+  return box;
+}
+
+// ---- Saved files ----
+
+SavedFile::SavedFile(IqvDocument& document) {
+  EXPECT_TRUE(document.Save(path_)) << document.SaveErrorText();
+  Check();
+}
+
+SavedFile::SavedFile(const IqvMemoryStream& stream) {
+  WriteFileBytes(path_, std::string(stream.Bytes().begin(), stream.Bytes().end()));
+  Check();
+}
+
+void SavedFile::Check() const {
+  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(path_));
+  EXPECT_EQ(check.status, 0) << check.output;
+}
+
+std::string SavedFile::Ask(std::string command) const {
+  return RunCommand(command.replace(command.find("{}"), 2, ShellQuote(path_))).output;
+}
+
+std::vector<std::string> SavedFile::Texts() const {
+  std::vector<std::string> texts;
+  std::istringstream pages(Ask("pdftotext -q -raw {} -"));
+  for (std::string page; std::getline(pages, page, '\f');) {
+    std::istringstream words(page);
+    std::string& text = texts.emplace_back();
+    for (std::string word; words >> word;)
+      text += (text.empty() ? "" : " ") + word;
+  }
+  return texts;
+}
+
+Picture SavedFile::Show(Reader reader, int page) const {
+  const std::string number = std::to_string(page);
+  const std::filesystem::path path = folder_ / "page.ppm";
+  std::filesystem::remove(path);
+  Ask(reader == Reader::Poppler
+          ? "pdftoppm -q -r 72 -f " + number + " -l " + number + " {} > " + ShellQuote(path)
+          : "mutool draw -q -r 72 -o " + ShellQuote(path) + " {} " + number);
+  std::ifstream file(path, std::ios::binary);
+  Picture picture;
+  std::string word;
+  file >> word >> picture.width >> picture.height >> word;
+  file.get();
+  picture.pixels.assign(std::istreambuf_iterator<char>(file), {});
+  EXPECT_FALSE(picture.pixels.empty());
+  return picture;
+}

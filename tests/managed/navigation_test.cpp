@@ -1,0 +1,170 @@
+// Bookmarks and links, as other programs follow them.
+#include <regex>
+#include <sstream>
+
+#include "tests/managed/host.h"
+
+namespace {
+
+// For each bookmark: a ">" for each one above it, its title, its page and the points from the top.
+std::vector<std::string> OutlineOf(const SavedFile& file) {
+  std::vector<std::string> items;
+  const std::regex item("[-+|](\t+)\"(.*)\"\t#page=([0-9]+)&zoom=[^,]*,[^,]*,(-?[0-9]+).*");
+  std::istringstream lines(file.Ask("mutool show {} outline"));
+  for (std::string line; std::getline(lines, line);) {
+    std::smatch parts;
+    items.push_back(!std::regex_match(line, parts, item)
+                        ? line
+                        : std::string(parts[1].length() - 1, '>') + parts.format("$2 $3 $4"));
+  }
+  return items;
+}
+
+// The addresses to which links lead, with the numbers of their pages.
+std::vector<std::string> AddressesOf(const SavedFile& file) {
+  std::vector<std::string> addresses;
+  std::istringstream lines(file.Ask("pdfinfo -url {} | tail -n +2"));
+  for (std::string page, type, address; lines >> page >> type >> address;)
+    addresses.push_back(page + " " + address);
+  return addresses;
+}
+
+TEST(Bookmarks, FollowTheirObjectsAndPages) {
+  IqvDocument document = MakePages(3);
+  const IqvObject heading = AddText(document.GetPage(2), "Résumé", {1000, 4000, 5000, 4400});
+  const IqvBookmark root = document.RootBookmark();
+  const IqvBookmark first = root.InsertChild(99, "Start");
+  const IqvBookmark below = first.InsertChild(0, "", heading.Name());
+  root.InsertChild(0, "End", "Pages[3]");
+  EXPECT_EQ(first.BookmarkObject(), "Pages[1]");
+
+  heading.SetCoordinates({1000, 6000, 5000, 6400});
+  document.MovePages(1, 1, 3);
+  EXPECT_EQ(first.BookmarkObject(), "Pages[3]");
+  EXPECT_THAT(OutlineOf(SavedFile(document)), ElementsAre("End 2 0", "Start 3 0", ">Résumé 1 300"));
+  EXPECT_TRUE(document.ReachBookmark("End"));
+  EXPECT_EQ(document.CurrentPageNumber(), 2);
+  EXPECT_TRUE(below.ReachBookmark());
+  EXPECT_EQ(document.CurrentPageNumber(), 1);
+  heading.Delete();
+  EXPECT_FALSE(below.ReachBookmark() || document.ReachBookmark("Nowhere"));
+}
+
+TEST(Bookmarks, TheTreeStaysATree) {
+  IqvDocument document = MakePages(1);
+  const IqvBookmark root = document.RootBookmark();
+  EXPECT_THAT([&] { root.GetChild(0); }, Throws<IqvException>("Value out of range"));
+  EXPECT_THAT([&] { root.Title(); }, Throws<IqvException>("Invalid object"));
+  const IqvBookmark a = root.InsertChild(-1, "a"), b = a.InsertChild(-1, "b"),
+                    c = root.InsertChild(-1, "c");
+  IqvDocument other = MakePages(1);
+  for (const IqvBookmark& parent : {a, b, other.RootBookmark()})
+    EXPECT_THROW(a.SetParent(parent), ArgumentException);
+  a.SetParent(c);
+  b.SetParent(c.Parent());
+  b.SetTitleBold(true);
+  b.SetTitleColor(IqvColor(10, 128, 255));
+  const SavedFile file(document);
+  EXPECT_THAT(OutlineOf(file), ElementsAre("c 1 0", ">a 1 0", "b 1 0"));
+
+  EXPECT_FALSE(root.RemoveChildEx(a));
+  EXPECT_TRUE(root.RemoveChildEx(c));
+  EXPECT_THAT([&] { a.Title(); }, Throws<IqvException>("Invalid object"));
+  ASSERT_TRUE(document.Open(file.Path()));
+  const IqvBookmark read = root.GetChild(1);
+  EXPECT_TRUE(read.TitleBold() && !read.TitleItalic() && read.ReachBookmark());
+  EXPECT_EQ(read.TitleColor(), IqvColor(10, 128, 255));
+  document.DeleteAllBookmarks();
+  EXPECT_THAT(OutlineOf(SavedFile(document)), ElementsAre());
+}
+
+TEST(Bookmarks, AreMadeOfHeadings) {
+  IqvDocument document = MakePages(3);
+  const std::string large = "Helvetica,20,700,0,0,0,0", medium = "Helvetica,15,400,0,0,0,0";
+  AddText(document.GetPage(1), "Cover", {1000, 3000, 9000, 3600}, large);
+  AddText(document.GetPage(2), "Birds of\rthe hills", {1000, 3000, 9000, 4200}, large);
+  AddText(document.GetPage(2), "Owls", {1000, 5000, 9000, 5600}, medium);
+  AddText(document.GetPage(2), "Owls sleep by day and hunt by night.", {1000, 6000, 9000, 6600});
+  AddText(document.GetPage(3), "Fish", {1000, 3000, 9000, 3600}, large);
+  const auto outline = [&](int levels, const std::string& fonts) {
+    document.DeleteAllBookmarks();
+    EXPECT_TRUE(document.AutoBookmarks(levels, fonts, 2));
+    return OutlineOf(SavedFile(document));
+  };
+  using testing::StartsWith;
+  EXPECT_THAT(outline(2, ""), ElementsAre(StartsWith("Birds of the hills 2 15"),
+                                          StartsWith(">Owls 2 25"), StartsWith("Fish 3 15")));
+  EXPECT_EQ(outline(1, "").size(), 2u);
+  EXPECT_THAT(outline(2, "Courier,20;Helvetica,15"), ElementsAre(StartsWith("Owls")));
+  EXPECT_FALSE(document.AutoBookmarks(0, "", 1) || document.AutoBookmarks(1, "", 4));
+}
+
+TEST(Links, ObjectsLeadToAddressesAndPlaces) {
+  IqvDocument document = MakePages(3);
+  const IqvPage page = document.GetPage(1);
+  document.RootBookmark().InsertChild(0, "Appendix", "Pages[3]");
+  int top = 3000;
+  for (const char* target : {"https://example.org/a", "Appendix", "Pages[2]", "#nothing"}) {
+    const IqvObject frame = page.CreateObject(qvObjectTypeFrame);
+    frame.SetCoordinates({1000, top, 3000, top + 400});
+    frame.Attribute("HyperLink").SetValue(target);
+    top += 1000;
+  }
+  const SavedFile earlier(document);
+  page.ObjectByXY(2000, 3200).SetCoordinates({2000, 8000, 4000, 8400});
+  document.DuplicatePage(1);
+  const SavedFile file(document);
+  EXPECT_EQ(page.ObjectCount(), 5);
+  EXPECT_THAT(AddressesOf(file), ElementsAre("1 https://example.org/a", "2 https://example.org/a"));
+
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "links.js",
+                 "new Document(scriptArgs[0]).loadPage(0).getLinks().forEach(function(link) {"
+                 "  print(link.bounds.map(Math.round), link.uri.split('&')[0]); })");
+  EXPECT_EQ(file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
+            "100,400,200,420 https://example.org/a\n50,200,150,220 #page=4\n"
+            "50,250,150,270 #page=2\n");
+  EXPECT_TRUE(document.DeleteAllHyperlinks());
+  const SavedFile without(document);
+  EXPECT_THAT(AddressesOf(without), ElementsAre());
+  EXPECT_THAT(without.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
+              HasSubstr("#page=4"));
+}
+
+TEST(Links, OfAnObjectStayOneThroughItsDesign) {
+  IqvDocument document = MakePages(1);
+  const IqvObject text = AddText(document.GetPage(1), "here", {1000, 3000, 3000, 3400});
+  text.SetName("link");
+  text.Attribute("HyperLink").SetValue("https://example.org/old");
+  document.Attribute("FileSaveOption").SetValue(IqvFileSaveOption::qvFileSaveAll);
+  const SavedFile file(document);
+
+  // The setting belongs to the process.
+  const IqvAttribute ignores_design = document.Attribute("IgnoreDesignInformationOnOpen");
+  ignores_design.SetValue(false);
+  EXPECT_TRUE(document.Open(file.Path()));
+  ignores_design.SetValue(true);
+  document.ObjectByName("link").Attribute("HyperLink").SetValue("https://example.org/new");
+  EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("1 https://example.org/new"));
+}
+
+TEST(Links, AreMadeOfAddressesInTheText) {
+  IqvDocument written = MakePages(2);
+  AddText(written.GetPage(2), "See (WWW.example.org), http://a.org/x_(y). Not www. or /S/Launch",
+          {1000, 3000, 11000, 3600});
+  const SavedFile plain(written);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(plain.Path()));
+  EXPECT_FALSE(document.AutoHyperlinks(";"));
+  ASSERT_TRUE(document.AutoHyperlinks("http://; www.; /") && document.AutoHyperlinks("www."));
+  EXPECT_THAT(AddressesOf(SavedFile(document)),
+              ElementsAre("2 http://WWW.example.org", "2 http://a.org/x_(y)"));
+  const IqvObject link = document.GetPage(2).Objects().back();
+  EXPECT_EQ(FindText(document.GetPage(2), "See")
+                .DelimitedText(link.Coordinates().left, 0, link.Coordinates().right, 9000),
+            "http://a.org/x_(y)");
+  ASSERT_TRUE(document.AutoHyperlinksEx("www.", true));
+  EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("2 http://WWW.example.org"));
+}
+
+}  // namespace

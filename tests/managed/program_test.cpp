@@ -1,0 +1,67 @@
+// The commands of the host program.
+#include "tests/managed/host.h"
+
+namespace {
+
+CommandResult Folvane(const std::string& words) {
+  // The library that finds fonts keeps its tables to the end.
+  return RunCommand("ASAN_OPTIONS=detect_leaks=0 " + ShellQuote(FOLVANE_PROGRAM) + " " + words);
+}
+
+TEST(Program, InfoAndText) {
+  EXPECT_THAT(
+      Folvane("info examples/letter.pdf").output,
+      testing::EndsWith("\"pages\": 2, \"encrypted\": false, \"title\": \"A letter from the "
+                        "hills\", \"warnings\": 0, \"sizes\": [[595, 842], [842, 595]]}\n"));
+  EXPECT_THAT(Folvane("text examples/letter.pdf").output,
+              AllOf(HasSubstr("“so”. Price: 20 €.\n"), HasSubstr("\fP.S.")));
+  EXPECT_THAT(Folvane("text examples/letter.pdf --page 2").output, testing::StartsWith("P.S."));
+}
+
+TEST(Program, DrawsEachPage) {
+  const TemporaryFolder folder;
+  ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "%d.png")).status,
+            0);
+  const auto width_of = [&](const char* name) {
+    const std::vector<std::uint8_t> png = ReadFileBytes(folder / name);
+    return png.at(18) * 256 + png.at(19);
+  };
+  EXPECT_EQ(width_of("1.png"), 298);
+  EXPECT_EQ(width_of("2.png"), 421);
+}
+
+TEST(Program, SavesInTheFormThatIsAskedFor) {
+  const TemporaryFolder folder;
+  const std::string copy = ShellQuote(folder / "copy.pdf");
+  ASSERT_EQ(
+      Folvane("save examples/form.pdf --form linearized --encrypt 256 --user u " + copy).status, 0);
+  EXPECT_THAT(RunCommand("qpdf --check --password=u " + copy).output,
+              AllOf(HasSubstr("File is linearized"), HasSubstr("AESv3"), HasSubstr("No syntax")));
+  EXPECT_THAT(Folvane("text --password u " + copy).output, HasSubstr("Ada Example"));
+  EXPECT_THAT(Folvane("text " + copy).output, testing::EndsWith(": wrong password\n"));
+}
+
+TEST(Program, SaysWhyItFails) {
+  struct Case {
+    const char* words;
+    int status;
+    const char* message;
+  };
+  const Case cases[] = {
+      {"info missing.pdf", 1, "folvane: missing.pdf: no such file\n"},
+      {"info README.md", 1, "folvane: README.md: not a PDF document\n"},
+      {"text examples/form.pdf --page 2", 1, "has no such page"},
+      {"draw examples/form.pdf /dev/full", 1, "cannot be written"},
+      {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
+      {"save examples/form.pdf /dev/full", 1, "the disk is full"},
+      {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
+      {"save examples/form.pdf /dev/null --user u", 2, "Usage:"},
+  };
+  for (const Case& test : cases) {
+    const CommandResult result = Folvane(test.words);
+    EXPECT_EQ(result.status, test.status) << test.words;
+    EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
+  }
+}
+
+}  // namespace
