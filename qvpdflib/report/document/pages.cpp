@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/pagelist.h"
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
-#include "pdf/document/catalog.h"
 
 static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));

@@ -567,7 +567,7 @@ void qvPDFObject::Transform(const qvMatrix& of_page) {
   rect_ = {from.x, from.y, to.x, to.y};
   NormalizeRect();
   TransformLook(matrix);
-  pen_ = pen_.Scaled(matrix.MeanScale());
+  pen_ = pen_.Transformed(matrix);
   if (details_) details_->clip_codes = nullptr;
   TransformText(matrix);
 }
