@@ -38,6 +38,11 @@ bool HidesAnnotations(qvReportDoc& document) {
   return SettingOf(document, u"HideAnnotations") >> state & 1;
 }
 
+bool IsPrinted(qvReportDoc& document, const qvPDFObject& object) {
+  return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
+                                SettingOf(document, u"IgnoreAnnotationsPrintFlag"));
+}
+
 bool IsField(const qvPDFObject& object) {
   return static_cast<int>(object.GetType()) < 0;
 }
@@ -201,7 +206,7 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
-  const bool is_shown = dc.output ? object.IsVisible() : !object.IsHidden() || IsEditing();
+  const bool is_shown = dc.output ? IsPrinted(*this, object) : !object.IsHidden() || IsEditing();
   if (!is_shown || !IsLayerShown(object.GetLayer(), dc)) return;
   object.Draw(dc);
   object.DrawBorder(dc);

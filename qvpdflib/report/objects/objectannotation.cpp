@@ -12,6 +12,7 @@
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/objects/standardappearance.h"
+#include "report/objects/pdfobjectrows.h"
 
 namespace {
 
@@ -231,6 +232,15 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   keys.SetPoints("QuadPoints", corners, GetMatrixToAnnotation());
 }
 
+bool qvPDFObject::LeavesLook(const Attribute& attribute) {
+  using Rows = qvPDFObjectRows;
+  static constexpr std::u16string_view names[] = {
+      Rows::Name.Name,       Rows::Locked.Name,  Rows::Hidden.Name,      Rows::Visible.Name,
+      Rows::Annotation.Name, Rows::LayerID.Name, Rows::CanActivate.Name, Rows::HyperLink.Name};
+  return IsEdge(attribute) ||
+         std::ranges::find(names, attribute.Name) != std::end(names);
+}
+
 qvAnnotationDescription qvPDFObject::Describe() const {
   qvAnnotationDescription description;
   description.place = GetMatrixToAnnotation().BoundsOf(GetAnnotatedRect());
@@ -273,9 +283,9 @@ qvRef<qvPDFObject> qvPDFObject::MakeUnread() const {
 void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& keys) const {
   change.ApplyTo(keys);
   if (change.look == AnnotationChange::Look::AsRead) return;
-  const float reach = qvStandardReach(keys);
-  const qvRectF rect = GetMatrixToAnnotation().BoundsOf(GetAppearanceRect());
-  keys.SetRect(rect.Inflated(reach, reach));
+  keys.SetRect(GetMatrixToAnnotation().BoundsOf(GetAppearanceRect()));
+  const float reach = change.look == AnnotationChange::Look::Own ? 0 : qvStandardReach(keys);
+  keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
   keys.Set("AP", {});
   keys.Set("AS", {});

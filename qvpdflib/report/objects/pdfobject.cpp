@@ -288,12 +288,16 @@ void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }
 
-HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+bool qvPDFObject::IsEdge(const Attribute& attribute) {
   const std::uint16_t id = attribute.Id;
-  const bool is_edge = (id <= AttributeId::Left && id >= AttributeId::Bottom) ||
-                       (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
-  if (is_edge) NotifyState(qvRefreshObjectMoved);
-  return S_OK;
+  return (id <= AttributeId::Left && id >= AttributeId::Bottom) ||
+         (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
+}
+
+HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+  if (IsEdge(attribute)) NotifyState(qvRefreshObjectMoved);
+  const bool names_layer = !layer_.IsEmpty() && attribute.Name == u"LayerID" && GetDocument();
+  return names_layer && !GetDocument()->FindLayerGroup(layer_) ? E_FAIL : S_OK;
 }
 
 // ---- Drawing ----
@@ -729,7 +733,9 @@ qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool mak
   if (index >= qvObjectEventCount || (!make && !details_)) return nullptr;
   Details& details = NeedDetails();
   if (!details.actions) {
-    if (!make && !details.annotation) return nullptr;
+    // Pages tell all their annotations of their events; few have anything to do then.
+    const qvPDFAnnot* const annotation = GetSourceAnnotation().get();
+    if (!make && (!annotation || (index != click && annotation->AA.IsEmpty()))) return nullptr;
     LoadActions();
   }
   return &(*details.actions)[index];

@@ -325,6 +325,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
+  // For attributes that say where it is or what it does, not how it looks.
+  static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
   virtual bool StretchesAppearance() const { return false; }
   // Where the figure of the annotation lies, and all that DrawAppearance touches.
@@ -362,6 +364,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void ApplyTextColor();
   void ApplyHyperLink();
   void TransformText(const qvMatrix& matrix);
+  static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();
   void WriteActions(qvPDFAnnot& annotation);

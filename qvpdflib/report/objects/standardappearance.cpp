@@ -153,7 +153,12 @@ class Painter {
     qvPathBuilder area;
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
       qvPathBuilder quad;
-      quad.AddRectangle({0, 0, length, height});
+      const float bulge = std::fabs(height) / 4;  // as a pen leaves it
+      quad.MoveTo({0, 0});
+      quad.CurveTo({-bulge, height / 4}, {-bulge, height * 3 / 4}, {0, height});
+      quad.LineTo({length, height});
+      quad.CurveTo({length + bulge, height * 3 / 4}, {length + bulge, height / 4}, {length, 0});
+      quad.Close();
       area.Append(*quad.Finish(), along);
     });
     Paint(area, qvPen::None(), ColorOr(qvRGB(255, 255, 0)));
@@ -389,8 +394,13 @@ float qvStandardReach(const qvAnnotationKeys& keys) {
   const auto length = [&](std::string_view key) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
+  if (keys.Get("Subtype").IsName("Highlight")) {
+    const qvRectF rect = keys.GetRect();
+    return std::min(rect.Width(), rect.Height()) / 5;
+  }
   const qvPen pen = keys.GetPen();
-  const float ends = keys.Get("LE").IsEmpty() ? 0 : LineEndSize(pen) + pen.GetWidth() / 20;
+  const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside
+  const float ends = !has_ends ? 0 : LineEndSize(pen) + pen.GetWidth() / 20;
   return ends + length("LL") + length("LLE");
 }
 

@@ -9,6 +9,8 @@
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/pages/reportpage.h"
+#include "report/pages/imagestamp.h"
+#include "report/objects/picture.h"
 
 namespace {
 
@@ -27,7 +29,10 @@ constexpr Kind kinds[] = {
 };
 
 // Of the class that stands for the annotation; it hasn't read that yet.
-qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvReportDoc& document) {
+qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvPDFPage& page, qvReportDoc& document) {
+  if (annotation.Subtype == "Stamp") {
+    if (qvRef<qvPicture> picture = qvMakeImageStamp(annotation, page, document)) return picture;
+  }
   const auto kind = std::ranges::find(kinds, annotation.Subtype.View(), &Kind::subtype);
   const qvRef<qvObject> object =
       qvCreateByType(kind != std::end(kinds) ? kind->type : qvObjectTypeAnnotation, &document);
@@ -125,7 +130,7 @@ void qvReportPage::ReadAnnotations() {
       replies.push_back(annotation);
       continue;
     }
-    const qvRef<qvPDFObject> object = MakeObject(*annotation, *GetDocument());
+    const qvRef<qvPDFObject> object = MakeObject(*annotation, *pdf_.get(), *GetDocument());
     object->SetPage(index);
     object->ReadFromPDFAnnotation(*annotation);
     sources.emplace(annotation.get(), object->GetAnnotationSource());
