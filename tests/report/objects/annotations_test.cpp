@@ -5,7 +5,7 @@
 
 #include "pdf/document/annot.h"
 #include "report/objects/annotation.h"
-#include "tests/report/annotations/annotatedfile.h"
+#include "tests/report/objects/annotatedfile.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "tests/report/annotations/annotatedfile.h"
+#include "tests/report/objects/annotatedfile.h"
 
 #include <gtest/gtest.h>
 

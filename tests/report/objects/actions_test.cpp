@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "report/objects/action.h"
-#include "tests/report/annotations/annotatedfile.h"
+#include "tests/report/objects/annotatedfile.h"
 #include "tests/report/testdocument.h"
 
 namespace {
