@@ -88,6 +88,9 @@ void qvReportDoc::SetCopies(int copies) {
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
   if (layers_) layers_->Write();
+  // Pages that nobody has asked for would go back as they came.
+  for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
+    GetPage(i);
   PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
   if (!info) return;
@@ -204,7 +207,7 @@ bool qvSaveJob::SavePage(int number) {
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
   if (!page) return false;
   document->PrepareSave();
-  const qvRef<qvReportPdfPage> copy = page->MakeCopy();
+  const qvRef<qvReportPdfPage> copy = page->MakeCopy(qvReportPage::Number::With);
   if (!copy) return false;
   qvPDFPage& original = *page->Pdf();
   for (std::size_t i = 0; i < original.GetAnnotCount(); ++i) {

@@ -20,9 +20,8 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
-  if (!report_ && !(document && document->Report().HasPageNumbers())) return true;
-  const bool is_written = Report().WriteContent(qvReportPage::Number::With);
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
   report_->WriteAnnotations();
   return is_written;
 }
@@ -99,8 +98,8 @@ void qvReportPage::Clear() {
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
 }
 
-qvRef<qvReportPdfPage> qvReportPage::MakeCopy() {
-  if (!pdf_ || !pdf_->GetDocument() || !WriteContent()) return nullptr;
+qvRef<qvReportPdfPage> qvReportPage::MakeCopy(Number number) {
+  if (!pdf_ || !pdf_->GetDocument() || !WriteContent(number)) return nullptr;
   WriteAnnotations();
   auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
   copy->CopyFrom(*pdf_.get());

@@ -60,8 +60,10 @@ class qvReportPage : public qvPDFObject {
 
   // Nothing is left on it, and nothing can be undone any more.
   void Clear();
+  // Its number belongs to its place in the document: it goes into files, but not into other pages.
+  enum class Number { Without, With };
   // A page for the same document that looks as this one does now, and is in no list yet.
-  qvRef<qvReportPdfPage> MakeCopy();
+  qvRef<qvReportPdfPage> MakeCopy(Number number = Number::Without);
 
   // ---- Attributes (pageattributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
@@ -104,8 +106,6 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  // Its number belongs to the place in the document, so it goes into files but never into copies.
-  enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();

@@ -25,11 +25,8 @@ std::int32_t CommonValue(std::vector<float> values) {
   return is_common ? static_cast<std::int32_t>(std::lround(median)) : 0;
 }
 
-bool Describes(const qvString& key, const qvPDFFont& font) {
-  const auto given = qvParseFontKey(key.ToWide());
-  const auto own = qvParseFontKey(qvMakeFontKey(font));
-  return given && own && given->face_name == own->face_name && given->weight == own->weight &&
-         given->italic == own->italic;
+float SizeOf(const qvString& font_key) {
+  return static_cast<float>(qvParseFontKey(font_key.ToWide()).value_or(qvFontRecord()).size);
 }
 
 }  // namespace
@@ -138,9 +135,17 @@ const qvTextStyle& qvText::GetTextStyle() const {
 
 qvTextFont qvText::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
-  const qvRef<qvPDFFont>& own = NeedSettings().own_font;
-  if (own && Describes(font.key, *own)) font.own = own;
+  if (IsOwnFont(font.key)) font.own = settings_->own_font;
   return font;
+}
+
+bool qvText::IsOwnFont(const qvString& key) const {
+  const qvRef<qvPDFFont>& font = NeedSettings().own_font;
+  if (!font) return false;
+  const auto given = qvParseFontKey(key.ToWide());
+  const auto own = qvParseFontKey(qvMakeFontKey(*font));
+  return given && own && given->face_name == own->face_name && given->weight == own->weight &&
+         given->italic == own->italic;
 }
 
 qvTextLayout qvText::GetTextLayout() const {
@@ -252,6 +257,31 @@ void qvText::Transform(const qvMatrix& matrix) {
   qvTextStyle style = GetTextStyle();
   style.angle = glyphs->GetAngle();
   SetTextStyle(style);
+}
+
+// Ligatures, joined letters and glyphs whose characters nobody knows would not come back from a
+// layout.
+void qvText::StretchGlyphs(const Before& before) {
+  const qvTextStyle& style = GetTextStyle();
+  const float size = SizeOf(style.font) / SizeOf(before.style.font);
+  const float scale = settings_->horizontal_scale;
+  // The spacing that they had has grown with them, and shouldn't.
+  const auto added = [&](std::int32_t now, std::int32_t former) {
+    return (static_cast<float>(now) - static_cast<float>(former) * size) / 10 * scale / 100;
+  };
+  const qvTextGlyphs::Stretch stretch{
+      .along = size * scale / before.horizontal_scale,
+      .across = size,
+      .after_glyphs = added(style.character_spacing, before.style.character_spacing),
+      .after_blanks = added(style.word_spacing, before.style.word_spacing)};
+  if (!std::isnormal(stretch.along) || stretch.along < 0 || size < 0)
+    return LayOutAnew(before.origin);
+  glyphs_ = glyphs_->Transformed(GetGlyphMove())->Stretched(stretch);
+  settings_->shape = glyphs_->GetShape();
+  const qvRectF rect = GetBoundRect().Normalized();
+  const qvRectF box = glyphs_->GetBox();
+  SetBoundRect(settings_->auto_resize ? box
+                                      : rect.Offset(box.left - rect.left, box.top - rect.top));
 }
 
 // What came from a page's content stays on its baseline, whatever heights its font has now.

@@ -1,7 +1,7 @@
 // A text on a page. One that is read from the page's content is drawn exactly as that says, glyph
-// by glyph, wherever it is moved and whatever colour it gets. Once its characters, font or spacing
-// change it is laid out like the texts that hosts make, with the document's font as far as that
-// has the glyphs.
+// by glyph, wherever it is moved and whatever colour, size or spacing it gets. Once its characters,
+// face or alignment change it is laid out like the texts that hosts make, with the document's font
+// as far as that has the glyphs.
 //
 // The rectangle is that of the text before it is turned about the start of its first baseline. The
 // fill is the paint of the glyphs. A page holds thousands of texts that nobody looks at, so what
@@ -67,6 +67,7 @@ class qvText : public qvPDFObject {
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
+  struct Before;
   struct Settings;  // textsettings.h
   struct Rows;
 
@@ -78,6 +79,9 @@ class qvText : public qvPDFObject {
   qvMatrix GetGlyphMove() const;
   void DrawBackground(qvDC& dc) const;
   void DrawGlyphs(qvDC& dc) const;
+  bool IsOwnFont(const qvString& key) const;
+  bool KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const;
+  void StretchGlyphs(const Before& before);
   void LayOutAnew(qvPointF former_origin);
   void FitToText();
   void OnColorChanged();

@@ -69,9 +69,13 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
                 n.size() < 4 ? qvMatrix() : qvMatrix{n[0], n[1], n[2], n[3], 0, 0};
           })};
 
+  static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
+
+  static bool IsText(const Attribute& row) {
+    return row.Id == Text.Id || row.Id == FormattedText.Id;
+  }
   // Those whose change leaves no glyph where it was.
   static bool LaysOut(const Attribute& row) {
-    constexpr std::uint16_t back_color = 6, auto_resize = 33;
     constexpr std::uint16_t others[] = {back_color, auto_resize, TextColor.Id, TextAngle.Id,
                                         TextRenderingMode.Id};
     return row.Id == TextFontId.Id || row.Id == XForm.Id ||
@@ -89,7 +93,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::Page,
       Rows::BorderColor,
       Rows::BorderWidth,
-      Rows::Setting<&Settings::background>(6, u"BackColor", Color, -1, u"Fill (background) color"),
+      Rows::Setting<&Settings::background>(Rows::back_color, u"BackColor", Color, -1, u"Fill (background) color"),
       Rows::Text,
       Rows::FormattedText,
       Rows::TextColor,
@@ -101,12 +105,12 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::CharSpacing,
       Rows::WordSpacing,
       Rows::TextAngle,
-      Rows::Setting<&Settings::horizontal_scale>(28, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
+      Rows::Setting<&Settings::horizontal_scale>(Rows::horizontal_scale, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
       Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
       Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
       Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
       Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Lines begin at the right"),
-      Rows::Switch<&Settings::auto_resize>(33, u"AutoResize", u"The rectangle follows the text"),
+      Rows::Switch<&Settings::auto_resize>(Rows::auto_resize, u"AutoResize", u"The rectangle follows the text"),
       Rows::Switch<&Settings::vertical>(20, u"Vertical", u"Vertical text"),
       Rows::Switch<&Settings::flip_horizontal>(37, u"FlipHorizontal", u"Mirrored from left to right"),
       Rows::Switch<&Settings::flip_vertical>(38, u"FlipVertical", u"Mirrored from top to bottom"),
@@ -141,12 +145,15 @@ HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
 // Hosts write whole lists of attributes back; a value that stays changes nothing.
 HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   Settings& settings = NeedSettings();
-  settings.origin_before.reset();
+  settings.before.reset();
   AttributeValue given = value;
   AttributeValue present;
   if (Rows::LaysOut(attribute) && given.FitTo(attribute.Type) &&
       SUCCEEDED(GetAttribute(attribute, present)) && !(present == given)) {
-    settings.origin_before = GetOrigin();
+    const bool keeps_glyphs = KeepsGlyphs(attribute, given);
+    // Glyphs that say nothing can be replaced, but not laid out.
+    if (glyphs_ && !keeps_glyphs && !HasValidText() && !Rows::IsText(attribute)) return E_FAIL;
+    settings.before = Before{GetOrigin(), GetTextStyle(), settings.horizontal_scale, keeps_glyphs};
   }
   return qvPDFObject::OnBeforeSetAttribute(attribute, value);
 }
@@ -162,21 +169,31 @@ qvRectF qvText::GetAppearanceRect() const {
   return GetCoveredRect().Inflated(reach, reach);
 }
 
+bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const {
+  if (!glyphs_) return false;
+  if (attribute.Id != Rows::TextFont.Id) {
+    return attribute.Id == Rows::CharSpacing.Id || attribute.Id == Rows::WordSpacing.Id ||
+           attribute.Id == Rows::horizontal_scale;
+  }
+  const auto font = qvParseFontKey(value.ToString().ToWide());
+  return IsOwnFont(value.ToString()) && !font->underline && !font->strike_out;
+}
+
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
-  const std::optional<qvPointF> origin = std::exchange(settings_->origin_before, std::nullopt);
-  const bool is_text = attribute.Id == Rows::Text.Id || attribute.Id == Rows::FormattedText.Id;
+  const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
+  const bool is_text = Rows::IsText(attribute);
   if (attribute.Id == AttributeId::Name && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
-  if (attribute.Id == Rows::TextFont.Id && origin) OnFontChanged();
-  if (attribute.Id == Rows::TextFontId.Id && origin) OnFontIdChanged();
+  if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
+  if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
 
-  if (origin) {
-    LayOutAnew(*origin);
+  if (before) {
+    before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);
   } else if (glyphs_ && is_text) {
     TakeGlyphPositions(false);
-  } else if (attribute.Name == u"AutoResize" || attribute.Id == Rows::BorderWidth.Id) {
+  } else if (attribute.Id == Rows::auto_resize || attribute.Id == Rows::BorderWidth.Id) {
     FitToText();
   }
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
@@ -247,12 +264,23 @@ void qvText::Save(qvRecordWriter& writer) {
   qvPDFObject::Save(writer);
 }
 
-// A record has no glyphs, but the advances of its text put each character where its glyph was.
+// A record has no glyphs, but the advances of its text put each character where its glyph was. An
+// object that has them keeps them, unless the record says something else of its characters.
 bool qvText::Load(qvRecordReader& reader) {
+  const auto read_layout = [this] {
+    std::vector<AttributeValue> values;
+    for (const Attribute& row : GetAttributeTable().Rows()) {
+      if (glyphs_ && Rows::LaysOut(row) && row.Id != Rows::FormattedText.Id)
+        GetAttribute(row, values.emplace_back());
+    }
+    return values;
+  };
   NeedSettings();
+  const std::vector<AttributeValue> layout = read_layout();
   if (!qvPDFObject::Load(reader)) return false;
+  if (GetTextStyle().color != GetFill().color) SetFill(qvFill::Solid(GetTextStyle().color));
+  if (glyphs_ && layout == read_layout() && settings_->text.GetRunCount() <= 1) return true;
   glyphs_ = nullptr;
-  SetFill(qvFill::Solid(GetTextStyle().color));
   FindOwnFont();
   return true;
 }

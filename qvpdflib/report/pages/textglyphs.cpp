@@ -12,23 +12,57 @@ qvTextGlyphs::qvTextGlyphs(const qvContentText& shown)
       places_(shown.places.begin(), shown.places.end()),
       end_(shown.end),
       em_to_page_(shown.em_to_page) {
+  FindLine();
+  ReadText();
+}
+
+// ---- Elsewhere ----
+
+std::shared_ptr<const qvTextGlyphs> qvTextGlyphs::Transformed(const qvMatrix& matrix) const {
+  const auto moved = std::make_shared<qvTextGlyphs>(*this);
+  moved->Apply(matrix);
+  moved->FindLine();
+  return moved;
+}
+
+std::shared_ptr<const qvTextGlyphs> qvTextGlyphs::Stretched(const Stretch& stretch) const {
+  const qvMatrix line{direction_.x, direction_.y, -direction_.y,
+                      direction_.x, origin_.x,    origin_.y};
+  const auto stretched = std::make_shared<qvTextGlyphs>(*this);
+  stretched->Apply(line.Inverse()
+                       .value_or(qvMatrix())
+                       .Then(qvMatrix::Scale(stretch.along, stretch.across))
+                       .Then(line));
+  float more = 0;
+  const auto move_on = [&](qvPointF& place) {
+    place = {place.x + direction_.x * more, place.y + direction_.y * more};
+  };
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    if (HasGapBefore(i)) more += stretch.after_glyphs + stretch.after_blanks;
+    move_on(stretched->places_[i]);
+    more += stretch.after_glyphs + (TextOf(i) == u" " ? stretch.after_blanks : 0);
+  }
+  move_on(stretched->end_);
+  stretched->FindLine();
+  return stretched;
+}
+
+void qvTextGlyphs::Apply(const qvMatrix& matrix) {
+  for (qvPointF& place : places_)
+    place = matrix.Apply(place);
+  end_ = matrix.Apply(end_);
+  em_to_page_ = em_to_page_.Then(matrix);
+  em_to_page_.e = em_to_page_.f = 0;
+}
+
+// ---- As a line ----
+
+void qvTextGlyphs::FindLine() {
   FindAxes();
   FindEnds();
   const qvLineHeights heights = qvGetLineHeights(*font_);
   ascent_ = heights.ascent * GetEm();
   descent_ = heights.descent * GetEm();
-  text_ = qvString::FromWide(ReadText(nullptr));
-}
-
-std::shared_ptr<const qvTextGlyphs> qvTextGlyphs::Transformed(const qvMatrix& matrix) const {
-  std::vector<qvPointF> places;
-  places.reserve(places_.size());
-  for (const qvPointF place : places_)
-    places.push_back(matrix.Apply(place));
-  qvMatrix em_to_page = em_to_page_.Then(matrix);
-  em_to_page.e = em_to_page.f = 0;
-  return std::make_shared<const qvTextGlyphs>(
-      qvContentText{*font_, codes_, places, matrix.Apply(end_), em_to_page});
 }
 
 void qvTextGlyphs::FindAxes() {
@@ -78,37 +112,50 @@ float qvTextGlyphs::GetHorizontalScale() const {
   return height_ == 0 ? 100 : std::round(along_ / GetEm() * 100'000) / 1000;
 }
 
-std::vector<float> qvTextGlyphs::GetTextOffsets() const {
-  std::vector<float> offsets;
-  ReadText(&offsets);
-  return offsets;
+// ---- As text ----
+
+std::u16string qvTextGlyphs::TextOf(std::size_t glyph) const {
+  std::u16string text;
+  font_->AppendText(codes_[glyph].code, text);
+  return text;
 }
 
-std::u16string qvTextGlyphs::ReadText(std::vector<float>* offsets) const {
+bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
+  return std::ranges::binary_search(gaps_, glyph);
+}
+
+void qvTextGlyphs::ReadText() {
   const float widest_gap = 0.199f * along_;  // a fifth of an em, as rounded numbers have it
   std::u16string text;
-  std::u16string own;
   float end = 0;  // of the last glyph that says something
   for (std::size_t i = 0; i < codes_.size(); ++i) {
-    own.clear();
-    font_->AppendText(codes_[i].code, own);
-    if (own.empty()) continue;
+    const std::size_t length = text.size();
+    font_->AppendText(codes_[i].code, text);
+    if (text.size() == length) continue;
     const float start = OffsetOf(places_[i]);
-    const float advance = codes_[i].advance * along_;
-    if (start - end > widest_gap && !text.empty() && text.back() != u' ' && own[0] != u' ') {
-      text += u' ';
-      if (offsets) offsets->push_back(end);
+    if (length > 0 && start - end > widest_gap && text[length - 1] != u' ' &&
+        text[length] != u' ') {
+      text.insert(length, 1, u' ');
+      gaps_.push_back(i);
     }
-    text += own;
-    end = start + advance;
+    end = start + codes_[i].advance * along_;
+  }
+  text_ = qvString::FromWide(text);
+}
+
+std::vector<float> qvTextGlyphs::GetTextOffsets() const {
+  std::vector<float> offsets{0};
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const std::u16string text = TextOf(i);
+    if (text.empty()) continue;
+    const float start = OffsetOf(places_[i]);
+    (HasGapBefore(i) ? offsets.emplace_back() : offsets.back()) = start;
     // The letters of a ligature share its width; the second unit of a character has none.
-    const float share = advance / static_cast<float>(own.size());
-    for (std::size_t at = 0, next = 0; offsets && at < own.size(); at = next) {
-      NextCharacter(own, next);
-      offsets->push_back(start + share * static_cast<float>(at));
-      if (next - at == 2) offsets->push_back(start + share * static_cast<float>(next));
+    const float share = codes_[i].advance * along_ / static_cast<float>(text.size());
+    for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
+      NextCharacter(text, next);
+      offsets.insert(offsets.end(), next - at, start + share * static_cast<float>(next));
     }
   }
-  if (offsets) offsets->push_back(end);
-  return text;
+  return offsets;
 }

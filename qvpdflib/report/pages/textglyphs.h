@@ -17,6 +17,15 @@ class qvTextGlyphs {
 
   qvContentText AsShown() const { return {*font_, codes_, places_, end_, em_to_page_}; }
   std::shared_ptr<const qvTextGlyphs> Transformed(const qvMatrix& matrix) const;
+  // Stretched from the origin along and across the line; then so many twips more follow each glyph,
+  // and each blank.
+  struct Stretch {
+    float along = 1;
+    float across = 1;
+    float after_glyphs = 0;
+    float after_blanks = 0;
+  };
+  std::shared_ptr<const qvTextGlyphs> Stretched(const Stretch& stretch) const;
   const qvRef<qvPDFFont>& GetFont() const { return font_; }
 
   // The line is its box, shaped and turned about its origin (qvTurnText).
@@ -34,10 +43,14 @@ class qvTextGlyphs {
   std::vector<float> GetTextOffsets() const;
 
  private:
+  void Apply(const qvMatrix& matrix);
+  void FindLine();
   void FindAxes();
   void FindEnds();
   float OffsetOf(qvPointF place) const;
-  std::u16string ReadText(std::vector<float>* offsets) const;
+  void ReadText();
+  std::u16string TextOf(std::size_t glyph) const;
+  bool HasGapBefore(std::size_t glyph) const;
 
   qvRef<qvPDFFont> font_;
   std::vector<IqvLineFont::Code> codes_;
@@ -55,4 +68,5 @@ class qvTextGlyphs {
   float descent_ = 0;
   std::int32_t angle_ = 0;
   qvString text_;
+  std::vector<std::size_t> gaps_;  // the glyphs before which it has a blank of its own
 };

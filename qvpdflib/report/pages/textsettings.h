@@ -7,6 +7,13 @@
 #include "fonts/richtext.h"
 #include "report/pages/text.h"
 
+struct qvText::Before {
+  qvPointF origin;  // of the first baseline
+  qvTextStyle style;
+  float horizontal_scale = 100;
+  bool keeps_glyphs = false;  // only their size or spacing changes
+};
+
 struct qvText::Settings {
   FString text;
   // Of the document. It counts while the font key describes it, at any size.
@@ -23,6 +30,6 @@ struct qvText::Settings {
   bool flip_horizontal = false;
   bool flip_vertical = false;
 
-  // While an attribute gets a value that lays the text out anew: where its baseline began.
-  std::optional<qvPointF> origin_before;
+  // While an attribute gets another value that bears on where characters stand.
+  std::optional<Before> before;
 };

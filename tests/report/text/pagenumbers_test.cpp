@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
+#include "tests/report/text/readers.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -56,6 +59,40 @@ TEST(PageNumbers, StandWhereTheirPositionSays) {
   const qvPointF last = draw(6);
   EXPECT_NEAR(last.x, 10000 - 200 - 720, 2);
   EXPECT_NEAR(last.y, 9700 - 230, 30);  // a line above the margin
+}
+
+TEST(PageNumbers, ReachEachSavedFileOnce) {
+  using enum qvPageNumbers::Position;
+  const TemporaryFolder folder;
+  const auto file = folder / "numbered.pdf";
+  TestPage page("BT /Text 9 Tf 5 50 Td (body) Tj ET");
+  qvReportDoc& document = *page.document;
+  const auto number = [&](qvPageNumbers::Position position) {
+    return document.SetPageNumbering(position, qvString::FromUTF8("Arial,8"), 0, 100, 0, 1,
+                                     qvString::FromUTF8("с. #page/#pages"));
+  };
+  ASSERT_EQ(number(qvPageNumbersPositionBottomCenter), S_OK);
+  ASSERT_TRUE(document.SaveFile(file));
+  EXPECT_EQ(ReadWords(file), "body с. 1/1");
+
+  ASSERT_EQ(document.DuplicatePage(0), S_OK);
+  document.GetPage(0)->GetObjects();
+  ASSERT_TRUE(document.SaveFile(file));
+  EXPECT_EQ(ReadWords(file, 1), "body с. 1/2");
+  EXPECT_EQ(ReadWords(file, 2), "body с. 2/2");
+  EXPECT_EQ(document.GetPageText(1), "body\nс. 2/2\n");
+
+  // In a file they are content like any other, also for ourselves.
+  const auto opened = qvMakeRef<qvReportDoc>(PageClasses());
+  ASSERT_EQ(opened->OpenFile(file), PDFOpenResult::Opened);
+  EXPECT_EQ(opened->GetPageText(1), "body\nс. 2/2\n");
+  ASSERT_TRUE(opened->SaveFile(folder / "again.pdf"));
+  EXPECT_EQ(ReadWords(folder / "again.pdf", 2), "body с. 2/2");
+
+  EXPECT_EQ(number(qvPageNumbers::Position{7}), E_INVALIDARG);
+  ASSERT_EQ(number(qvPageNumbersPositionNoPageNumbers), S_OK);
+  ASSERT_TRUE(document.SaveFile(file));
+  EXPECT_EQ(ReadWords(file, 2), "body");
 }
 
 }  // namespace
