@@ -1,5 +1,6 @@
 #include "dc/clip.h"
 
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -37,4 +38,22 @@ qvClip::~qvClip() {
     qvClipRef after = std::move(const_cast<qvClip&>(*next).parent_);
     next = std::move(after);
   }
+}
+
+qvClipRef qvClip::Moved(const qvClipRef& clip, const qvMatrix& matrix) {
+  qvClipRef moved;
+  std::vector<const qvClip*> parts;
+  for (const qvClip* part = clip.get(); part; part = part->parent_.get()) {
+    if (part->last_move_ && part->last_move_->matrix == matrix)
+      moved = part->last_move_->result.lock();
+    if (moved) break;
+    parts.push_back(part);
+  }
+  for (const qvClip* const part : parts | std::views::reverse) {
+    const qvPathRef path = part->path_ ? part->path_->Transformed(matrix) : nullptr;
+    moved.reset(
+        new qvClip(moved, part->kind_, matrix.BoundsOf(part->rectangle_), path, part->rule_));
+    part->last_move_ = std::make_unique<LastMove>(matrix, moved);
+  }
+  return moved;
 }

@@ -24,6 +24,9 @@ class qvClip {
   static qvClipRef Hole(qvClipRef clip, const qvRectF& rectangle);
   // Both at once.
   static qvClipRef Joined(qvClipRef clip, const qvClipRef& more);
+  // Elsewhere on the page; the matrix keeps rectangles. Objects that share a clip and are moved
+  // alike share the new one.
+  static qvClipRef Moved(const qvClipRef& clip, const qvMatrix& matrix);
   ~qvClip();
 
   Kind GetKind() const { return kind_; }
@@ -41,6 +44,12 @@ class qvClip {
         kind_(kind),
         rule_(rule) {}
 
+  struct LastMove {
+    qvMatrix matrix;
+    std::weak_ptr<const qvClip> result;
+  };
+
+  mutable std::unique_ptr<LastMove> last_move_;
   qvClipRef parent_;
   qvPathRef path_;
   qvRectF rectangle_;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -15,6 +16,7 @@
 #include "platform/canvas.h"
 #include "platform/geometry.h"
 
+class qvPdfContent;
 class qvPDFResource;
 
 // Encoded data beside the pixels, with the filters that undo it.
@@ -60,4 +62,6 @@ struct qvDrawnImage {
 struct qvXObjectPlacement {
   qvPDFResource* object = nullptr;  // an image or a form
   qvMatrix placement;               // from the object's space to twips
+  // Of a form that takes over the state around it: writes what pen and brush don't say.
+  std::function<void(qvPdfContent&)> inherit = {};
 };

@@ -53,7 +53,7 @@ qvPdfDC::~qvPdfDC() {
 
 qvMatrix qvPdfDC::GetPageMatrix() const {
   return qvMatrix::Translation(-origin_.x, -page_height_ - origin_.y)
-      .Then(qvMatrix::Scale(1 / twips_per_point, -1 / twips_per_point));
+      .Then(qvMatrix::Scale(1.0 / twips_per_point, -1.0 / twips_per_point));
 }
 
 qvMatrix qvPdfDC::GetPatternMatrix() const {
@@ -442,6 +442,16 @@ void qvPdfDC::BeginOptionalContent(const qvString& layer) {
   if (name.starts_with('/')) name.erase(0, 1);
   if (!name.empty()) content_->Name("OC").Name(name).Operator("BDC");
   content_->Flush();
+}
+
+void qvPdfDC::BeginLayer(const qvRef<qvPDFResource>& layer) {
+  BeginOptionalContent(qvString::FromBytes(content_->NameOf(layer)));
+}
+
+void qvPdfDC::EndLayer() {
+  SetContentMode(ContentMode::None);
+  content_->CloseLevels(0);
+  EndMarkedContent();
 }
 
 void qvPdfDC::BeginMarkedContent(std::string_view tag, std::string_view properties) {

@@ -84,6 +84,9 @@ class qvPdfDC : public qvDC {
 
   // The name is that of the layer among the page's properties.
   void BeginOptionalContent(const qvString& layer) override;
+  // The same by the group or the membership itself; its end also ends the clips inside of it.
+  void BeginLayer(const qvRef<qvPDFResource>& layer);
+  void EndLayer();
   void BeginMarkedContent(std::string_view tag, std::string_view properties) override;
   void EndMarkedContent() override;
 
@@ -144,7 +147,8 @@ class qvPdfDC : public qvDC {
   qvRef<qvPDFMask> MakeMask(const IqvSoftMask& mask);
 
   // ---- Pictures (pdfdcimage.cpp) ----
-  void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page);
+  void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page,
+             const std::function<void(qvPdfContent&)>& before = {});
   // Selects the fill with which a stencil is painted; false when nothing would be seen.
   bool PrepareStencil();
   bool PlaceInline(qvPDFImage& image, const qvMatrix& to_page);

@@ -109,19 +109,24 @@ bool qvPdfDC::DrawXObject(const qvXObjectPlacement& placement) {
   const auto* const image = dynamic_cast<const qvPDFImage*>(placement.object);
   if (image && image->IsStencil()) {
     if (!PrepareStencil()) return true;
+  } else if (placement.inherit) {
+    PrepareStencil();
+    const qvPdfPaint stroke{qvFill::Solid(State().pen.GetColor()), State().stroke_color};
+    Prepare(nullptr, 1, &stroke, State().transparency.stroke_alpha);
   } else {
     PrepareClip();
     PrepareTransparency(State().transparency.stroke_alpha, State().transparency.fill_alpha);
   }
-  Place(qvRef<qvPDFResource>(placement.object), placement.placement);
+  Place(qvRef<qvPDFResource>(placement.object), placement.placement, placement.inherit);
   return true;
 }
 
-void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page) {
+void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page, const std::function<void(qvPdfContent&)>& before) {
   SetContentMode(ContentMode::None);
   const std::string& name = content_->NameOf(object);
   content_->Operator("q");
   content_->Numbers(to_page.Then(GetPageMatrix())).Operator("cm");
+  if (before) before(*content_);
   content_->Name(name).Operator("Do");
   content_->Operator("Q");
   content_->Flush();

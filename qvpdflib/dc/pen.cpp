@@ -54,3 +54,10 @@ bool operator==(const qvPen& a, const qvPen& b) {
          a.dash_scale_ == b.dash_scale_ &&
          (a.dashes_ == b.dashes_ || std::ranges::equal(a.GetDashArray(), b.GetDashArray()));
 }
+
+qvPen qvPen::Scaled(double scale) const {
+  qvPen pen = *this;
+  pen.width_ = static_cast<float>(width_ * scale);
+  if (pattern_flag_) pen.dash_scale_ = static_cast<float>(dash_scale_ * scale);
+  return pen;
+}

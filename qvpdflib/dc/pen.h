@@ -61,6 +61,9 @@ class qvPen {
   // other units of which a point has so many.
   qvStroke GetStroke(double units_per_point = 20) const;
 
+  // As wide, and with dashes as long, as on a drawing of that scale.
+  qvPen Scaled(double scale) const;
+
   void SetStyle(int style) { style_ = style; }
   void SetWidth(float twips) { width_ = twips; }
   // A width of 0 means no line.

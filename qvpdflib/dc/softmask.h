@@ -7,6 +7,7 @@
 #include <span>
 
 #include "dc/pen.h"
+#include "platform/base.h"
 #include "platform/geometry.h"
 
 class qvDC;
@@ -30,6 +31,9 @@ class IqvSoftMask {
   virtual qvRectF GetBox() const = 0;
   // Draws the content where it stands on the page.
   virtual void DrawContent(qvDC& dc) const = 0;
+
+  // The same, elsewhere on the page. Null when it stays where it is.
+  virtual qvRef<IqvSoftMask> MakeMoved(const qvMatrix& /*move*/) const { return nullptr; }
 
   // The SMask dictionary, and the matrix that was in force when it was set (from user space to
   // points of the page). Null when there is none.

@@ -37,6 +37,7 @@ void qvPDFDocument::ClearContent() {
   catalog_ = qvMakeRef<qvPDFCatalog>();
   trailer_.RemoveAll();
   sources_.clear();
+  kept_.clear();
   save_settings_ = qvPDFSaveSettings();
   signatures_.clear();
   received_.reset();

@@ -58,6 +58,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The file; null for a new document. After other documents were appended there are more.
   qvPDFSource* GetSource() const { return sources_.empty() ? nullptr : sources_[0].get(); }
   std::vector<std::shared_ptr<qvPDFSource>>& GetSources() { return sources_; }
+  // A document whose objects this one uses; it lives until this one is cleared.
+  void KeepAlive(std::unique_ptr<qvPDFDocument> other) { kept_.push_back(std::move(other)); }
   // The keys of the newest trailer, as they stand in the file.
   const qvDictionary& GetTrailer() const { return trailer_; }
 
@@ -244,6 +246,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::int64_t save_time_ = 0;
   std::int64_t longest_in_stream_ = 0;  // of the files saved to a host's stream
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
+  std::vector<std::unique_ptr<qvPDFDocument>> kept_;
   std::shared_ptr<qvPDFSource> received_;
   std::uint32_t received_page_ = 0;  // complete, but not in the list yet
   qvDictionary trailer_;

@@ -109,7 +109,7 @@ void qvReportDoc::RefreshContainerEx(Reason reason) {
 }
 
 qvUndoManager* qvReportDoc::GetUndoManager() {
-  if (usage_ != DocumentUsage::Top) return nullptr;
+  if (usage_ != DocumentUsage::Top && usage_ != DocumentUsage::Form) return nullptr;
   qvUndoManager* const undo = topDocument().container_->GetUndoManager();
   return undo && GetSetting(u"UndoRedoEnabled").ToInteger() ? undo : nullptr;
 }

@@ -274,6 +274,10 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
+  HRESULT ScaleAllPages(int percent);
+  // Their members take their places; no_page stands for all pages. A group stays where the page
+  // would look different without it.
+  void RemoveGroupObjects(std::int32_t page);
 
   // ---- Form fields (form.cpp) ----
   // "order.address.street"; null when there is none.

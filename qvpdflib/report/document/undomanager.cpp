@@ -121,6 +121,20 @@ class PageMove : public qvUndoManager::qvStackItem {
   std::size_t to_;
 };
 
+class ContentsMove : public qvUndoManager::qvStackItem {
+ public:
+  ContentsMove(qvReportPage& page, const qvMatrix& matrix) : page_(&page), matrix_(matrix) {}
+
+  void Replay() override {
+    matrix_ = matrix_.Inverse().value_or(qvMatrix());
+    if (IsInDocument(*page_)) page_->TransformContents(matrix_);
+  }
+
+ private:
+  qvRef<qvReportPage> page_;
+  qvMatrix matrix_;
+};
+
 }  // namespace
 
 // The levels that need the document's own steps.
@@ -323,6 +337,10 @@ bool qvUndoManager::RecordResize(const Objects& objects, int handle, qvPoint by)
 
 bool qvUndoManager::RecordOrder(qvReportPage& page) {
   return Record<qvUndoReplay::Order>(page);
+}
+
+bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& matrix) {
+  return Record<ContentsMove>(page, matrix);
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {

@@ -46,6 +46,7 @@ class qvUndoManager {
   bool DeleteObjectsAction(const Objects& objects);
   bool RecordOrder(qvReportPage& page);
   bool RecordPageFormat(qvReportPage& page);
+  bool RecordTransformContents(qvReportPage& page, const qvMatrix& matrix);
   bool RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks);
   // Afterwards.
   bool RecordAddObject(qvPDFObject& object);

@@ -29,9 +29,12 @@ class qvRecordWriter {
     Changes,    // what differs from a new object
     Everything  // of the first object, so that one which exists can become the same
   };
-  explicit qvRecordWriter(What what = What::Changes) : what_(what) {}
+  explicit qvRecordWriter(What what = What::Changes)
+      : what_(what), is_for_copy_(what == What::Everything) {}
 
   const std::string& Bytes() const { return bytes_; }
+  // The record serves CopyFrom, which shares what is long: classes leave that out.
+  bool IsForCopy() const { return is_for_copy_; }
 
   // Numbers, and records of them, as they lie in memory.
   template <class T>
@@ -64,6 +67,7 @@ class qvRecordWriter {
 
   std::string bytes_;
   What what_;
+  bool is_for_copy_;
 };
 
 class qvRecordReader {

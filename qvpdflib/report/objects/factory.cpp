@@ -9,6 +9,7 @@
 #include "report/objects/annotation.h"
 #include "report/objects/barcode.h"
 #include "report/objects/defaultattributes.h"
+#include "report/objects/formxobject.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
 #include "report/objects/highlight.h"
@@ -20,6 +21,7 @@
 #include "report/objects/polygon.h"
 #include "report/objects/section.h"
 #include "report/objects/stickynote.h"
+#include "report/pages/group.h"
 #include "report/pages/text.h"
 
 namespace {
@@ -83,7 +85,7 @@ constexpr Row rows[] = {
     {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
     {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
     {qvObjectTypeSelection, u"qvSelection"},
-    {qvObjectTypeGroup, u"qvGroup"},
+    {qvObjectTypeGroup, u"qvGroup", Make<qvGroup>},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
     {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
@@ -93,7 +95,7 @@ constexpr Row rows[] = {
     {qvObjectTypeSignature, u"qvSignature"},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
-    {qvObjectTypeFormXObject, u"qvFormXObject"},
+    {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},
     {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
     {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
     {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},

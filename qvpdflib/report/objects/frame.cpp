@@ -150,6 +150,7 @@ qvPathRef qvFrame::MakeFigure() const {
     case Shape::None:
       return nullptr;
     case Shape::Rectangle:
+      if (GetPath()) return GetFittedPath();  // dashes begin where the content began it
       if (GetTracking() == Tracking::None) {
         rect.right = std::max(rect.right, rect.left + smallest);
         rect.bottom = std::max(rect.bottom, rect.top + smallest);

@@ -5,6 +5,7 @@
 
 #include "dc/pdfdc.h"
 #include "report/model/record.h"
+#include "report/objects/packedresource.h"
 
 namespace {
 
@@ -104,11 +105,16 @@ bool qvGradientBrush::ApplyToPdfDC(qvPdfDC& dc) const {
     UsePattern(dc, *pattern_, base_);
     return true;
   }
-  // A pattern would paint the background too.
-  if (shading_->Background.GetCount() > 0) return false;
+  qvRef<qvPDFShading> shading = shading_;
+  if (shading_->Background.GetCount() > 0) {
+    // A pattern would paint that too.
+    shading = qvMakeRef<qvPDFShading>();
+    if (!shading->CopyFrom(*shading_)) return false;
+    shading->Background.RemoveAll();
+  }
   const auto around = qvMakeRef<qvPDFPattern>();
   around->PatternType = 2;
-  around->Shading.Set(shading_);
+  around->Shading.Set(shading);
   UsePattern(dc, *around, base_);
   return true;
 }
@@ -138,52 +144,20 @@ void qvGradientBrush::Init() {
 
 // ---- Records ----
 
-qvGradient qvGradientBrush::DescribeShading() const {
-  qvGradient gradient;
-  const int type = shading_->GetShadingType();
-  const qvArray<double>& at = shading_->Coords;
-  if (!shading_->Prepare() || (type != 2 && type != 3) || at.GetCount() < (type == 2 ? 4u : 6u)) {
-    return gradient;
-  }
-  const auto point = [&at](int x) {
-    return qvPointF{static_cast<float>(at[x]), static_cast<float>(at[x + 1])};
-  };
-  gradient.start = point(0);
-  gradient.end = point(type == 2 ? 2 : 3);
-  if (type == 3) {
-    gradient.kind = qvGradient::Kind::Radial;
-    gradient.start_radius = static_cast<float>(at[2]);
-    gradient.end_radius = static_cast<float>(at[5]);
-  }
-  gradient.spread = shading_->ExtendsStart() || shading_->ExtendsEnd() ? qvGradient::Spread::Pad
-                                                                       : qvGradient::Spread::None;
-  gradient.matrix = pattern_ ? pattern_->GetMatrix().Then(base_) : base_;
-  for (const qvPDFShading::Stop& stop : shading_->GetStops())
-    gradient.stops.push_back({stop.offset, stop.color});
-  return gradient;
-}
-
-FillStyle qvGradientBrush::GetStoredStyle() const {
-  if (!shading_) return GetStyle();
-  const qvGradient gradient = DescribeShading();
-  if (gradient.stops.empty()) return FillStyle::Solid;
-  return gradient.kind == qvGradient::Kind::Linear ? FillStyle::LinearGradient
-                                                   : FillStyle::RadialGradient;
-}
-
 void qvGradientBrush::Save(qvRecordWriter& writer) {
   qvBrush::Save(writer);
-  const qvGradient gradient = shading_ ? DescribeShading() : gradient_;
-  writer.Write(gradient.kind);
-  writer.Write(gradient.spread);
-  writer.Write(std::uint8_t{gradient.linear_light});
-  writer.Write(gradient.start);
-  writer.Write(gradient.end);
-  writer.Write(gradient.start_radius);
-  writer.Write(gradient.end_radius);
-  writer.Write(gradient.matrix);
-  writer.Write(static_cast<std::uint32_t>(gradient.stops.size()));
-  for (const Stop& stop : gradient.stops)
+  qvWritePackedResource(writer, pattern_ ? qvRef<qvPDFResource>(pattern_) : shading_);
+  writer.Write(base_);
+  writer.Write(gradient_.kind);
+  writer.Write(gradient_.spread);
+  writer.Write(std::uint8_t{gradient_.linear_light});
+  writer.Write(gradient_.start);
+  writer.Write(gradient_.end);
+  writer.Write(gradient_.start_radius);
+  writer.Write(gradient_.end_radius);
+  writer.Write(gradient_.matrix);
+  writer.Write(static_cast<std::uint32_t>(gradient_.stops.size()));
+  for (const Stop& stop : gradient_.stops)
     writer.Write(stop);
 }
 
@@ -191,7 +165,9 @@ bool qvGradientBrush::Load(qvRecordReader& reader) {
   qvGradient gradient;
   std::uint8_t linear_light = 0;
   std::uint32_t count = 0;
-  if (!qvBrush::Load(reader) || !reader.Read(gradient.kind) || !reader.Read(gradient.spread) ||
+  qvUnpackedResource given;
+  qvMatrix base;
+  if (!qvBrush::Load(reader) || !qvReadPackedResource(reader, given) || !reader.Read(base) || !reader.Read(gradient.kind) || !reader.Read(gradient.spread) ||
       !reader.Read(linear_light) || !reader.Read(gradient.start) || !reader.Read(gradient.end) ||
       !reader.Read(gradient.start_radius) || !reader.Read(gradient.end_radius) ||
       !reader.Read(gradient.matrix) || !reader.Read(count) ||
@@ -205,6 +181,12 @@ bool qvGradientBrush::Load(qvRecordReader& reader) {
     reader.Read(stop);
   shading_ = nullptr;
   pattern_ = nullptr;
-  if (count > 0) SetGradient(std::move(gradient));
+  if (auto* const pattern = dynamic_cast<qvPDFPattern*>(given.resource.get())) {
+    SetPattern(*pattern, base);
+  } else if (auto* const shading = dynamic_cast<qvPDFShading*>(given.resource.get())) {
+    SetShading(*shading, base);
+  } else if (count > 0) {
+    SetGradient(std::move(gradient));
+  }
   return true;
 }

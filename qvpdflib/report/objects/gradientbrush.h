@@ -31,13 +31,7 @@ class qvGradientBrush : public qvBrush {
   void Save(qvRecordWriter& writer) override;
   bool Load(qvRecordReader& reader) override;
 
- protected:
-  FillStyle GetStoredStyle() const override;
-
  private:
-  // Shadings that are gradients, as such. Without stops for all others.
-  qvGradient DescribeShading() const;
-
   qvGradient gradient_;
   qvRef<qvPDFShading> shading_;
   qvRef<qvPDFPattern> pattern_;  // around the shading; null when it is painted by itself

@@ -6,7 +6,7 @@
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationkeys.h"
-#include "report/objects/pdfobjectrows.h"
+#include "report/objects/shaperows.h"
 
 namespace {
 
@@ -143,7 +143,8 @@ const AttributeTable& qvLine::GetAttributeTable() const {
                                        Rows::StartOffset,
                                        Rows::EndOffset,
                                        Rows::StrokeColorArray,
-                                       Rows::FillColorArray};
+                                       Rows::FillColorArray,
+                                       qvShapeRows::FillBrushRefID};
   static const AttributeTable table(rows);
   return table;
 }
@@ -151,7 +152,7 @@ const AttributeTable& qvLine::GetAttributeTable() const {
 // A clip that was made for the line's own box would cut off half of its width.
 qvClipRef qvLine::GetDrawnClip() const {
   const qvClipRef& clip = GetClip();
-  if (!clip) return nullptr;
+  if (!clip || GetPath()) return clip;  // a content means its clips as they are
   const qvRect rect = GetIntegerRect();
   const qvRect box = rect.Normalized();
   const auto has = [codes = GetClipCodes(), &box](std::int32_t x, std::int32_t y) {
@@ -167,9 +168,15 @@ void qvLine::DrawContent(qvDC& dc) {
   qvPen pen = GetPen();
   pen.SetWidthInPoints(pen.GetWidth() / 20, GetDrawnColor());
   dc.SelectPen(pen);
-  dc.SelectBrush(qvFill::None());
+  dc.SelectBrush(GetPath() ? GetFill() : qvFill::None());
   const qvRectF& rect = GetBoundRect();
-  dc.DrawLine(rect.left, rect.top, rect.right, rect.bottom);
+  if (!GetPath()) return dc.DrawLine(rect.left, rect.top, rect.right, rect.bottom);
+  // That of a content may be closed, and filled.
+  qvPathBuilder line;
+  line.MoveTo({rect.left, rect.top});
+  line.LineTo({rect.right, rect.bottom});
+  if (GetPath()->Verbs().back() == qvPath::Verb::Close) line.Close();
+  dc.DrawPath(line.Finish(), GetFillRule());
 }
 
 void qvLine::DrawBorder(qvDC& dc, bool force) {

@@ -141,7 +141,7 @@ void qvPDFObject::OnTextAttributeChanged(const Attribute& attribute) {
 
 void qvPDFObject::TransformText(const qvMatrix& matrix) {
   FString* const text = GetFormattedText();
-  if (!text) return;
+  if (!text || (GetPath() && text->IsEmpty())) return;  // the paths of a map stay light
   qvTextStyle style = GetTextStyle();
   // Texts count their angle against the clock.
   constexpr int full_turn = 3600;

@@ -1,6 +1,15 @@
 #include "report/objects/patternbrush.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "dc/canvaspng.h"
 #include "dc/pdfdc.h"
+#include "dc/windowsdc.h"
+#include "report/model/record.h"
+#include "report/objects/members.h"
+#include "report/objects/packedresource.h"
+#include "report/pages/reportpage.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
 
@@ -58,6 +67,30 @@ void qvPatternBrush::DrawPattern(qvDC& dc) const {
   interpreter.Run(*content);
 }
 
+Bytes qvPatternBrush::GetCellImageStream() const {
+  if (tiling_.cell.IsEmpty() || (!cell_ && !pattern_)) return {};
+  const auto pixels = [](float step, float length) {
+    constexpr double longest = 4096;  // steps may lead beyond every page
+    return static_cast<int>(std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
+  };
+  const qvRectF& cell = tiling_.cell;
+  qvCanvas canvas(pixels(tiling_.step.x, cell.Width()), pixels(tiling_.step.y, cell.Height()));
+  canvas.SetMatrix(qvMatrix::Translation(-cell.left, -cell.top).Then(qvMatrix::Scale(0.05, 0.05)));
+  {
+    qvGdiplusDC dc(canvas);
+    dc.SetClipPath(qvClip::Rectangle(nullptr, cell));
+    dc.BeginGroup({.box = cell, .isolated = true});
+    DrawCell(dc);
+    dc.EndGroup();
+  }
+  Bytes png;
+  const auto append = [&](ByteView bytes) {
+    png.insert(png.end(), bytes.begin(), bytes.end());
+    return true;
+  };
+  return qvWritePng(canvas, append) ? png : Bytes();
+}
+
 bool qvPatternBrush::ApplyToPdfDC(qvPdfDC& dc) const {
   if (!pattern_ || tiling_.cell.IsEmpty() || !tiling_.matrix.Inverse()) return false;
   UsePattern(dc, *pattern_, base_);
@@ -84,4 +117,34 @@ void qvPatternBrush::Init() {
   context_ = nullptr;
   pattern_ = nullptr;
   qvBrush::Init();
+}
+
+// ---- Records ----
+
+void qvPatternBrush::Save(qvRecordWriter& writer) {
+  qvBrush::Save(writer);
+  qvWritePackedResource(writer, pattern_);
+  writer.Write(base_);
+  writer.Write(tiling_);
+  qvSaveMembers(writer, cell_ ? cell_->GetPage(0)->GetObjects() : qvMembers());
+}
+
+bool qvPatternBrush::Load(qvRecordReader& reader) {
+  qvUnpackedResource given;
+  qvMatrix base;
+  qvTiling tiling;
+  qvMembers members;
+  if (!qvBrush::Load(reader) || !qvReadPackedResource(reader, given) || !reader.Read(base) ||
+      !reader.Read(tiling) || !qvLoadMembers(reader, members)) {
+    return false;
+  }
+  if (auto* const pattern = dynamic_cast<qvPDFPattern*>(given.resource.get())) {
+    SetPattern(given.context, *pattern, base, GetColor());
+    return true;
+  }
+  if (!reader.GetDocument()) return members.empty();
+  qvReportDoc& cell = CreateCellDocument(*reader.GetDocument(), tiling);
+  for (qvRef<qvPDFObject>& member : members)
+    cell.AddObject(std::move(member), 0);
+  return true;
 }

@@ -21,6 +21,10 @@ class qvPatternBrush : public qvBrush {
   qvReportDoc& CreateCellDocument(qvReportDoc& parent, const qvTiling& tiling);
   qvReportDoc* GetCellDocument() const { return cell_.get(); }
 
+  // One repeat as a PNG file, a pixel for each point of the cell and clear where nothing is
+  // painted, for those who can only tile pictures. Empty when there is no cell.
+  Bytes GetCellImageStream() const;
+
   const qvTiling* GetTiling() const override { return &tiling_; }
   void DrawCell(qvDC& dc) const override;
   bool ApplyToPdfDC(qvPdfDC& dc) const override;
@@ -29,9 +33,8 @@ class qvPatternBrush : public qvBrush {
 
   std::string_view GetTypeName() const override { return "patbrush"; }
   void Init() override;
-
- protected:
-  FillStyle GetStoredStyle() const override { return FillStyle::Solid; }
+  void Save(qvRecordWriter& writer) override;
+  bool Load(qvRecordReader& reader) override;
 
  private:
   void DrawPattern(qvDC& dc) const;

@@ -59,27 +59,11 @@ std::array<qvPoint, 8> HandlePoints(const qvRect& r) {
            {x, r.bottom}}};
 }
 
-qvClipRef MovedClip(const qvClipRef& clip, const qvMatrix& matrix) {
-  std::vector<const qvClip*> parts;
-  for (const qvClip* part = clip.get(); part; part = part->GetParent().get())
-    parts.push_back(part);
-  qvClipRef moved;
-  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-    const qvRectF rectangle = matrix.BoundsOf((*part)->GetRectangle());
-    switch ((*part)->GetKind()) {
-      case qvClip::Kind::Rectangle:
-        moved = qvClip::Rectangle(std::move(moved), rectangle);
-        break;
-      case qvClip::Kind::Hole:
-        moved = qvClip::Hole(std::move(moved), rectangle);
-        break;
-      case qvClip::Kind::Path:
-        moved = qvClip::Path(std::move(moved), (*part)->GetPath()->Transformed(matrix),
-                             (*part)->GetRule());
-        break;
-    }
-  }
-  return moved;
+// A colour of the document counts as long as the plain one still is what it looks like.
+const qvDocumentColorRef& IfItLooksLike(const qvDocumentColorRef& color, COLORREF plain) {
+  static const qvDocumentColorRef none;
+  return color && color->space && color->space->ToColorRef(color->components) == plain ? color
+                                                                                       : none;
 }
 
 }  // namespace
@@ -115,7 +99,10 @@ const qvPDFObject::Details& qvPDFObject::GetDetails() const {
 }
 
 qvPDFObject::Details& qvPDFObject::NeedDetails() {
-  if (!details_) details_ = std::make_unique<Details>();
+  if (details_) return *details_;
+  const qvTextStyle& usual = GetTextStyle();
+  details_ = std::make_unique<Details>();
+  details_->text = usual;
   return *details_;
 }
 
@@ -151,8 +138,16 @@ void qvPDFObject::SetBoundRect(const qvRect& rect) {
 
 void qvPDFObject::SetPath(qvPathRef path, FillRule rule) {
   path_ = std::move(path);
-  flags_.even_odd = rule == FillRule::EvenOdd;
+  SetFillRule(rule);
   if (path_) rect_ = path_->Bounds();
+}
+
+qvPathRef qvPDFObject::GetFittedPath() const {
+  if (!path_ || path_->Bounds() == rect_) return path_;
+  const qvRectF& box = path_->Bounds();
+  const double x = box.Width() == 0 ? 1 : double(rect_.Width()) / box.Width();
+  const double y = box.Height() == 0 ? 1 : double(rect_.Height()) / box.Height();
+  return path_->Transformed({x, 0, 0, y, rect_.left - box.left * x, rect_.top - box.top * y});
 }
 
 void qvPDFObject::SetClip(qvClipRef clip) {
@@ -186,7 +181,12 @@ void qvPDFObject::SetColors(qvDocumentColorRef fill, qvDocumentColorRef stroke) 
 }
 
 const qvTextStyle& qvPDFObject::GetTextStyle() const {
-  return GetDetails().text;
+  static const qvTextStyle centred = [] {
+    qvTextStyle style;
+    style.horizontal_alignment = style.vertical_alignment = 2;
+    return style;
+  }();
+  return !details_ && flags_.centres_text ? centred : GetDetails().text;
 }
 void qvPDFObject::SetTextStyle(const qvTextStyle& style) {
   NeedDetails().text = style;
@@ -256,6 +256,7 @@ bool qvPDFObject::CopyFrom(qvObject& source) {
   if (!qvObject::CopyFrom(source)) return false;
   // What records can't carry is shared.
   const auto& other = static_cast<const qvPDFObject&>(source);
+  pen_ = other.pen_;
   fill_ = other.fill_;
   path_ = other.path_;
   clip_ = other.clip_;
@@ -334,8 +335,15 @@ void qvPDFObject::Draw(qvDC& dc) {
   }
   dc.SetClipPath(clip);
 
-  const bool keeps_colors = qvEngineState().keep_original_colors && !IsModified();
-  dc.SetColors(keeps_colors ? fill_color_ : nullptr, keeps_colors ? stroke_color_ : nullptr);
+  if (!qvEngineState().keep_original_colors) {
+    dc.SetColors(nullptr, nullptr);
+  } else if (qvObject::IsModified()) {
+    // Its opacity is part of the plain colour only.
+    dc.SetColors(IfItLooksLike(fill_color_, GetOpacity() == 100 ? fill_.color : qvNoColor),
+                 IfItLooksLike(stroke_color_, pen_.GetColor()));
+  } else {
+    dc.SetColors(fill_color_, stroke_color_);
+  }
   static const qvTransparency opaque;
   dc.SetTransparency(transparency_ ? *transparency_ : opaque);
   flags_.border_drawn = false;
@@ -481,16 +489,30 @@ void qvPDFObject::Move(const qvRectF& rect) {
   Invalidate(qvRefreshObjectMoved);
 }
 
-// What is drawn inside of the rectangle goes where that goes.
-void qvPDFObject::TransformLook(const qvMatrix& matrix) {
-  if (matrix.IsIdentity()) return;
-  if (path_) path_ = path_->Transformed(matrix);
-  if (clip_) clip_ = MovedClip(clip_, matrix);
+void qvPDFObject::SetEdges(const qvRectF& rect) {
+  const qvMatrix move = qvMatrix::Translation(rect.left - rect_.left, rect.top - rect_.top);
+  rect_ = rect;
+  if (!move.IsIdentity()) TransformPaint(move);
+}
+
+void qvPDFObject::TransformPaint(const qvMatrix& matrix) {
+  clip_ = qvClip::Moved(clip_, matrix);
   if (const auto* const brush = dynamic_cast<const qvBrush*>(fill_.brush.get())) {
     if (const qvRef<qvBrush> moved = brush->MakeMoved(matrix)) {
       fill_.brush = qvRef<IqvFill>(moved.get());
     }
   }
+  if (!transparency_ || !transparency_->soft_mask) return;
+  qvTransparency moved = *transparency_;
+  moved.soft_mask = moved.soft_mask->MakeMoved(matrix);
+  if (moved.soft_mask) transparency_ = std::make_shared<const qvTransparency>(std::move(moved));
+}
+
+// What is drawn inside of the rectangle goes where that goes.
+void qvPDFObject::TransformLook(const qvMatrix& matrix) {
+  if (matrix.IsIdentity()) return;
+  if (path_) path_ = path_->Transformed(matrix);
+  TransformPaint(matrix);
   if (!details_) return;
   for (qvPoint& point : details_->quad_points) {
     const qvPointF moved = matrix.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
@@ -552,6 +574,7 @@ void qvPDFObject::Transform(const qvMatrix& of_page) {
   rect_ = {from.x, from.y, to.x, to.y};
   NormalizeRect();
   TransformLook(matrix);
+  pen_ = pen_.Scaled(matrix.MeanScale());
   if (details_) details_->clip_codes = nullptr;
   TransformText(matrix);
 }

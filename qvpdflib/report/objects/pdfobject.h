@@ -78,6 +78,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRect GetIntegerRect() const;
   void SetBoundRect(const qvRectF& rect) { rect_ = rect; }
   void SetBoundRect(const qvRect& rect);
+  // The same, but clip, brush and mask go with the top left corner.
+  void SetEdges(const qvRectF& rect);
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
@@ -93,6 +95,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const qvPathRef& GetPath() const { return path_; }  // on the page; null for other figures
   FillRule GetFillRule() const { return flags_.even_odd ? FillRule::EvenOdd : FillRule::Winding; }
   void SetPath(qvPathRef path, FillRule rule);  // the rectangle becomes its bounds
+  void SetFillRule(FillRule rule) { flags_.even_odd = rule == FillRule::EvenOdd; }
   const qvPen& GetPen() const { return pen_; }
   void SetPen(const qvPen& pen) { pen_ = pen; }
   const qvFill& GetFill() const { return fill_; }
@@ -105,7 +108,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Null = opaque, over what is there.
   const std::shared_ptr<const qvTransparency>& GetTransparency() const { return transparency_; }
   void SetTransparency(std::shared_ptr<const qvTransparency> transparency);
-  // The colours as the document gives them. They count until the object is modified.
+  // The colours as the document gives them. They count until fill and pen get other ones.
   const qvDocumentColorRef& GetFillColor() const { return fill_color_; }
   const qvDocumentColorRef& GetStrokeColor() const { return stroke_color_; }
   void SetColors(qvDocumentColorRef fill, qvDocumentColorRef stroke);
@@ -197,7 +200,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // ---- What the document does with it ----
   // Its page was turned or got another size: it stays on its spot of the paper and looks the same
-  // there, so it isn't modified by that. The matrix turns by quarters and shifts.
+  // there, so it isn't modified by that. The matrix turns by quarters, scales and shifts.
   virtual void Transform(const qvMatrix& matrix);
   // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
   virtual void MakeIndependent();
@@ -296,6 +299,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
   virtual void DrawContent(qvDC& dc);
+  // The path, stretched to the rectangle as that is now.
+  qvPathRef GetFittedPath() const;
+  // Text stands in the middle until somebody says otherwise; that takes no block.
+  void CentreText() { flags_.centres_text = true; }
   void DrawText(qvDC& dc);
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
@@ -359,6 +366,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void ApplyChange(const AnnotationChange& change, qvAnnotationKeys& keys) const;
   void WriteBelongings(const AnnotationChange& change, qvPDFAnnot& annotation);
   void TransformLook(const qvMatrix& matrix);
+  void TransformPaint(const qvMatrix& matrix);  // clip, brush and mask
   void DrawTurnedRect(qvDC& dc) const;
   const FString* ReadFormattedText() const;
   void ApplyTextColor();
@@ -397,6 +405,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
     bool edge_handles : 1;
     bool border_drawn : 1;
     bool mouse_events : 1;
+    bool centres_text : 1;
   } flags_ = {};
 };
 static_assert(sizeof(qvPDFObject) <= 256, "a page can hold 100,000 of them");

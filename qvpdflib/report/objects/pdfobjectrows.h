@@ -61,7 +61,7 @@ struct qvPDFObjectRowMakers {
   static void SetEdge(qvPDFObject& object, float value) {
     qvRectF rect = object.GetBoundRect();
     rect.*Edge = value;
-    object.SetBoundRect(rect);
+    object.SetEdges(rect);
   }
 
   // Reads and changes the object's pen.
@@ -85,6 +85,12 @@ struct qvPDFObjectRowMakers {
     if (!color) return nullptr;
     return std::make_shared<const qvDocumentColor>(
         qvDocumentColor{color->space, value.Take<AttributeValue::Floats>()});
+  }
+
+  static COLORREF LookOf(const qvDocumentColorRef& color, COLORREF otherwise) {
+    const COLORREF look =
+        color && color->space ? color->space->ToColorRef(color->components) : qvNoColor;
+    return look == qvNoColor ? otherwise : look;
   }
 
   template <auto List, class Value>
@@ -385,8 +391,11 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Access = qvAccess<qvPDFObject>(
           [](const qvPDFObject& object) { return Components(object.GetStrokeColor()); },
           [](qvPDFObject& object, AttributeValue&& value) {
-            object.SetColors(object.GetFillColor(),
-                             WithComponents(object.GetStrokeColor(), std::move(value)));
+            const auto color = WithComponents(object.GetStrokeColor(), std::move(value));
+            object.SetColors(object.GetFillColor(), color);
+            qvPen pen = object.GetPen();
+            pen.SetColor(LookOf(color, pen.GetColor()));
+            object.SetPen(pen);
           })};
   static constexpr Attribute FillColorArray{
       .Id = AttributeId::FillColorArray,
@@ -396,8 +405,11 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Access = qvAccess<qvPDFObject>(
           [](const qvPDFObject& object) { return Components(object.GetFillColor()); },
           [](qvPDFObject& object, AttributeValue&& value) {
-            object.SetColors(WithComponents(object.GetFillColor(), std::move(value)),
-                             object.GetStrokeColor());
+            const auto color = WithComponents(object.GetFillColor(), std::move(value));
+            object.SetColors(color, object.GetStrokeColor());
+            qvFill fill = object.GetFill();
+            fill.color = LookOf(color, fill.color);
+            object.SetFill(fill);
           })};
 
   static constexpr Attribute Opacity{

@@ -5,6 +5,7 @@
 
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
+#include "report/model/record.h"
 #include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
 
@@ -84,12 +85,12 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
       .Default = 1,
       .HelpString = u"Polygon filling mode",
       .Values = u"/1Alternate/2Winding",
-      .Access = qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.fill_rule_; },
-                                    [](qvPolygon& polygon, AttributeValue&& value) {
-                                      polygon.fill_rule_ = value.ToInteger() == 2
-                                                               ? FillRule::Winding
-                                                               : FillRule::EvenOdd;
-                                    })};
+      .Access =
+          qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.GetFillRule(); },
+                              [](qvPolygon& polygon, AttributeValue&& value) {
+                                const bool winds = value.ToInteger() == 2;
+                                polygon.SetFillRule(winds ? FillRule::Winding : FillRule::EvenOdd);
+                              })};
   static constexpr Attribute Operations{
       .Id = 31,
       .Name = u"Operations",
@@ -173,9 +174,31 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
   return table;
 }
 
+bool qvPolygon::IsAboutPoints(const Attribute& attribute) {
+  constexpr std::u16string_view names[] = {u"Points",  u"Rotation", u"Operations", u"XPoints",
+                                           u"YPoints", u"XPointsF", u"YPointsF"};
+  return std::ranges::find(names, attribute.Name) != std::end(names);
+}
+
+HRESULT qvPolygon::OnGetAttribute(const Attribute& attribute) {
+  if (IsAboutPoints(attribute)) NeedPoints();
+  return qvShape::OnGetAttribute(attribute);
+}
+
+void qvPolygon::Save(qvRecordWriter& writer) {
+  if (!writer.IsForCopy()) NeedPoints();
+  qvShape::Save(writer);
+}
+
+bool qvPolygon::Load(qvRecordReader& reader) {
+  LeavePath();
+  return qvShape::Load(reader);
+}
+
 HRESULT qvPolygon::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   const bool rebuilds = attribute.Id == Rows::Points.Id || attribute.Id == Rows::Rotation.Id;
   if (rebuilds && kind_ == Kind::Freehand) return S_FALSE;
+  if (IsAboutPoints(attribute)) LeavePath();
   return qvShape::OnBeforeSetAttribute(attribute, value);
 }
 
@@ -198,7 +221,59 @@ qvMatrix TurnAroundMiddle(double degrees) {
 
 }  // namespace
 
+void qvPolygon::NeedPoints() const {
+  if (!GetPath() || !x_.empty()) return;
+  const qvRectF& box = GetPath()->Bounds();
+  const auto part = [](float distance, float length) {
+    return length == 0 ? 0 : distance * whole / length;
+  };
+  for (const qvPointF& point : GetPath()->Points()) {
+    x_.push_back(part(point.x - box.left, box.Width()));
+    y_.push_back(part(point.y - box.top, box.Height()));
+  }
+  for (const qvPath::Verb verb : GetPath()->Verbs()) {
+    if (verb == qvPath::Verb::CurveTo) {
+      operations_.insert(operations_.end(), 3, BezierTo);
+    } else if (verb != qvPath::Verb::Close) {
+      operations_.push_back(verb == qvPath::Verb::MoveTo ? MoveTo : LineTo);
+    } else if (!operations_.empty()) {
+      operations_.back() |= CloseFigure;
+    }
+  }
+  points_ = static_cast<std::int32_t>(x_.size());
+}
+
+void qvPolygon::LeavePath() {
+  NeedPoints();
+  SetPath(nullptr, GetFillRule());
+}
+
+void qvPolygon::Transform(const qvMatrix& matrix) {
+  if (GetPath()) {
+    qvShape::Transform(matrix);
+    x_.clear();
+    y_.clear();
+    operations_.clear();
+    return;
+  }
+  std::vector<qvPointF> places;
+  for (std::size_t i = 0; i < GetPointCount(); ++i)
+    places.push_back(matrix.Apply(GetPoint(i)));
+  qvShape::Transform(matrix);
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const qvPointF place = being_drawn_ ? places[i] : ToRelative(places[i]);
+    x_[i] = place.x;
+    y_[i] = place.y;
+  }
+}
+
+std::size_t qvPolygon::GetPointCount() const {
+  NeedPoints();
+  return std::min(x_.size(), y_.size());
+}
+
 qvPointF qvPolygon::GetPoint(std::size_t index) const {
+  NeedPoints();
   qvPointF point{x_[index], y_[index]};
   if (being_drawn_) return point;
   if (rotation_ != 0) point = TurnAroundMiddle(-rotation_ / 10.0).Apply(point);
@@ -217,6 +292,7 @@ qvPointF qvPolygon::ToRelative(qvPointF point) const {
 }
 
 void qvPolygon::AddPoint(qvPointF point, std::int32_t operation, bool even_if_same) {
+  LeavePath();
   const std::size_t count = GetPointCount();
   if (!being_drawn_) point = ToRelative(point);
   const bool is_same = count > 0 && x_[count - 1] == point.x && y_[count - 1] == point.y &&
@@ -229,6 +305,7 @@ void qvPolygon::AddPoint(qvPointF point, std::int32_t operation, bool even_if_sa
 }
 
 void qvPolygon::SetPoints(std::span<const qvPointF> relative) {
+  SetPath(nullptr, GetFillRule());
   x_.clear();
   y_.clear();
   for (const qvPointF& point : relative) {
@@ -305,6 +382,7 @@ void qvPolygon::FinishDrawing() {
 // ---- Look ----
 
 qvPathRef qvPolygon::MakeFigure() const {
+  if (GetPath()) return GetFittedPath();
   qvPathBuilder figure;
   std::vector<qvPointF> curve;
   for (std::size_t i = 0; i < GetPointCount(); ++i) {
@@ -374,6 +452,7 @@ void qvPolygon::Move(const qvRectF& rect) {
                            std::fabs(rect.Width() - old.Width()) < 1 &&
                            std::fabs(rect.Height() - old.Height()) < 1;
   if (!moves_point) return qvShape::Move(rect);
+  LeavePath();
   const qvPointF from = GetPoint(index);
   const qvRectF before = MakeFigure()->Bounds();
   const qvPointF to = ToRelative({from.x + rect.left - old.left, from.y + rect.top - old.top});

@@ -2,6 +2,9 @@
 //
 // Its points are relative to the rectangle, from 0 at the left (top) to 10000 at the right
 // (bottom), so the figure grows with that. While somebody draws it, they are twips on the page.
+//
+// One that comes from a content has its path, and is drawn by that until its points are changed;
+// the lists of points are made from it when somebody asks.
 #pragma once
 
 #include <algorithm>
@@ -18,11 +21,13 @@ class qvPolygon : public qvShape {
   enum Operation : std::int32_t { CloseFigure = 1, LineTo = 2, BezierTo = 4, MoveTo = 6 };
 
   explicit qvPolygon(qvReportDoc* document = nullptr, Kind kind = Kind::PointByPoint)
-      : qvShape(qvObjectTypePolygon, document), kind_(kind) {}
+      : qvShape(qvObjectTypePolygon, document), kind_(kind) {
+    SetFillRule(FillRule::EvenOdd);
+  }
 
   // On the page, in twips. The same point and operation again is left out, unless asked for.
   void AddPoint(qvPointF point, std::int32_t operation, bool even_if_same = false);
-  std::size_t GetPointCount() const { return std::min(x_.size(), y_.size()); }
+  std::size_t GetPointCount() const;
   qvPointF GetPoint(std::size_t index) const;  // on the page, as it is drawn
   // So many corners on the ellipse in the rectangle, the first in the middle of the left side.
   void MakeRegularPolygon(int corners);
@@ -43,10 +48,12 @@ class qvPolygon : public qvShape {
   int HitTestHandle(qvPoint point) const override;
   using qvShape::Move;
   void Move(const qvRectF& rect) override;
+  void Transform(const qvMatrix& matrix) override;
+  void Save(qvRecordWriter& writer) override;
+  bool Load(qvRecordReader& reader) override;
 
  protected:
   qvPathRef MakeFigure() const override;
-  FillRule GetFigureRule() const override { return fill_rule_; }
   std::string_view GetAnnotationSubtype() const override;
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   // Of an open line, the inner colour is that of its ends.
@@ -55,6 +62,7 @@ class qvPolygon : public qvShape {
            (GetAnnotationSubtype() == "Polygon" || !GetFill().IsVisible());
   }
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
@@ -62,17 +70,20 @@ class qvPolygon : public qvShape {
   struct Rows;
   static constexpr float whole = 10000;
 
+  static bool IsAboutPoints(const Attribute& attribute);
+  void NeedPoints() const;
+  // From here on the lists say what is drawn.
+  void LeavePath();
   qvPointF ToRelative(qvPointF point) const;
   void SetPoints(std::span<const qvPointF> relative);  // joined by lines
 
   Kind kind_;
-  FillRule fill_rule_ = FillRule::EvenOdd;
   bool being_drawn_ = false;
   std::int32_t rotation_ = 0;               // tenths of a degree, counter-clockwise
   mutable std::int32_t sizing_point_ = -1;  // that the mouse took
-  std::int32_t points_ = 0;                 // as hosts see it: of regular ones the corners
+  mutable std::int32_t points_ = 0;         // as hosts see it: of regular ones the corners
   // Hosts set the lists one by one.
-  std::vector<float> x_;
-  std::vector<float> y_;
-  std::vector<std::int32_t> operations_;
+  mutable std::vector<float> x_;
+  mutable std::vector<float> y_;
+  mutable std::vector<std::int32_t> operations_;
 };

@@ -22,9 +22,7 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
 
 qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
   SetFill({FillStyle::None, HatchStyle::None, qvRGB(255, 255, 255), {}});
-  qvTextStyle centred;
-  centred.horizontal_alignment = centred.vertical_alignment = 2;
-  SetTextStyle(centred);
+  CentreText();
 }
 
 bool qvShape::CopyFrom(qvObject& source) {
@@ -62,7 +60,7 @@ void qvShape::DrawContent(qvDC& dc) {
   if (const qvPathRef figure = MakeFigure()) {
     dc.SelectPen(GetDrawnPen());
     dc.SelectBrush(GetDrawnFill());
-    dc.DrawPath(figure, GetFigureRule());
+    dc.DrawPath(figure, GetFillRule());
   }
   // The text of an annotation is its comment.
   if (GetTracking() == Tracking::None && !IsAnnotation()) DrawText(dc);

@@ -25,7 +25,6 @@ class qvShape : public qvPDFObject {
 
   // On the page; null draws none.
   virtual qvPathRef MakeFigure() const = 0;
-  virtual FillRule GetFigureRule() const { return FillRule::EvenOdd; }
   virtual COLORREF GetDrawnColor() const { return GetPen().GetColor(); }
 
   void DrawContent(qvDC& dc) override;

@@ -29,6 +29,9 @@ class SoftMask : public qvCounted<IqvSoftMask> {
     qvContentDrawing drawing(dc, context_);
     qvContentInterpreter(context_, drawing, context_->GetResources(), state).DrawForm(*form_);
   }
+  qvRef<IqvSoftMask> MakeMoved(const qvMatrix& move) const override {
+    return qvMakeSoftMask(context_, *mask_, ctm_.Then(move));
+  }
   qvPDFCoreObject* GetDictionary() const override { return mask_.get(); }
   qvMatrix GetMatrix() const override {
     // From twips below the top to points; the device knows the height of its page.
@@ -45,17 +48,23 @@ class SoftMask : public qvCounted<IqvSoftMask> {
 
 class ShapeMask : public qvCounted<IqvSoftMask> {
  public:
-  ShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw)
+  ShapeMask(const qvRectF& box, qvShapeDrawing draw)
       : box_(box), draw_(std::move(draw)) {}
+  ShapeMask(const ShapeMask& other, const qvMatrix& move)
+ : box_(move.BoundsOf(other.box_)), draw_(other.draw_), moved_(other.moved_.Then(move)) {}
 
   bool IsLuminosity() const override { return false; }
   bool IsShape() const override { return true; }
   qvRectF GetBox() const override { return box_; }
-  void DrawContent(qvDC& dc) const override { draw_(dc); }
+  void DrawContent(qvDC& dc) const override { draw_(dc, moved_); }
+  qvRef<IqvSoftMask> MakeMoved(const qvMatrix& move) const override {
+    return qvRef<IqvSoftMask>::Adopt(new ShapeMask(*this, move));
+  }
 
  private:
   qvRectF box_;
-  std::function<void(qvDC&)> draw_;
+  qvShapeDrawing draw_;
+  qvMatrix moved_;
 };
 
 }  // namespace
@@ -85,6 +94,6 @@ qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask&
   return qvRef<IqvSoftMask>::Adopt(new SoftMask(context, mask, *form, ctm));
 }
 
-qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw) {
+qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, qvShapeDrawing draw) {
   return qvRef<IqvSoftMask>::Adopt(new ShapeMask(box, std::move(draw)));
 }

@@ -21,5 +21,7 @@ qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask&
                                   const qvMatrix& ctm);
 
 // Lets a fill show only where something else would be painted: lines and stencils with a pattern.
-// The drawing gets a device and paints there in any opaque colour.
-qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, std::function<void(qvDC&)> draw);
+// The drawing gets a device and paints there in any opaque colour; the matrix says where the
+// shape has been moved since.
+using qvShapeDrawing = std::function<void(qvDC&, const qvMatrix&)>;
+qvRef<IqvSoftMask> qvMakeShapeMask(const qvRectF& box, qvShapeDrawing draw);

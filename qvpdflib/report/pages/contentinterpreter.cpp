@@ -226,10 +226,10 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
       constexpr float thinnest = 20;
       const float reach = std::max(pen.GetWidth(), thinnest) * std::max(pen.GetMiterLimit(), 1.0f);
       FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
-                path->Bounds().Inflated(reach, reach), [=](qvDC& dc) {
+                path->Bounds().Inflated(reach, reach), [=](qvDC& dc, const qvMatrix& moved) {
                   dc.SelectBrush(qvFill::None());
-                  dc.SelectPen(pen);
-                  dc.DrawPath(path, FillRule::Winding);
+                  dc.SelectPen(pen.Scaled(moved.MeanScale()));
+                  dc.DrawPath(path->Transformed(moved), FillRule::Winding);
                 });
     }
   }
@@ -492,7 +492,8 @@ void qvContentInterpreter::EndMarkedContent() {
 void qvContentInterpreter::DrawObject(std::string_view name) {
   auto* const object = Find<qvPDFImage>(name, ResourceType::XObject);
   if (!object) return ReportProblem();
-  if (IsHidden() || !context_->IsShown(object->Get("OC"), object->GetSource())) return;
+  if (IsHidden()) return;
+  if (!shows_all_layers_ && !context_->IsShown(object->Get("OC"), object->GetSource())) return;
   if (object->IsForm()) {
     if (!target_.PlaceForm(state_, *object, resources_)) DrawForm(*object);
   } else {
@@ -537,9 +538,9 @@ void qvContentInterpreter::DrawImage(qvPDFImage& image) {
     return target_.DrawImage(state_, image, resources_);
   const qvMatrix ctm = state_.ctm;
   FillShape(state_.fill.fill, state_.transparency.fill_alpha, ctm.BoundsOf({0, 0, 1, 1}),
-            [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc) {
+            [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc, const qvMatrix& moved) {
               dc.SelectBrush(qvFill::Solid(0));
-              qvDrawImage(dc, *stencil, {}, ctm);
+              qvDrawImage(dc, *stencil, {}, ctm.Then(moved));
             });
 }
 
@@ -559,7 +560,7 @@ void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
 }
 
 void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, const qvRectF& box,
-                                     std::function<void(qvDC&)> draw) {
+                                     qvShapeDrawing draw) {
   qvContentState state = state_;
   // A mask that is set already holds for a group around it all.
   const bool is_masked = state.transparency.soft_mask.get() != nullptr;

@@ -14,6 +14,7 @@
 #include "colorspace/shading.h"
 #include "dc/glyphoutlines.h"
 #include "pdf/syntax/lexer.h"
+#include "report/pages/contentbrushes.h"
 #include "report/pages/contentcontext.h"
 #include "report/pages/contentoperator.h"
 #include "report/pages/contenttarget.h"
@@ -33,6 +34,8 @@ class qvContentInterpreter {
   // Colours that the content sets are ignored: for glyphs and patterns that take the colour of
   // what they are used for.
   void KeepColors() { keeps_colors_ = true; }
+  // What lies in hidden layers comes to the target too.
+  void ShowAllLayers() { shows_all_layers_ = true; }
 
   const qvContentState& GetState() const { return state_; }
   const qvMatrix& GetTextMatrix() const { return text_matrix_; }
@@ -112,10 +115,10 @@ class qvContentInterpreter {
   void DrawShading(qvPDFShading& shading);
   // Fills what the drawing paints in the box: for patterns on anything but areas.
   void FillShape(const qvFill& fill, float opacity, const qvRectF& box,
-                 std::function<void(qvDC&)> draw);
+                 qvShapeDrawing draw);
   void BeginMarkedContent();
   void EndMarkedContent();
-  bool IsHidden() const { return hidden_ != 0; }
+  bool IsHidden() const { return hidden_ != 0 && !shows_all_layers_; }
 
   qvContentContextRef context_;
   IqvContentTarget& target_;
@@ -144,6 +147,7 @@ class qvContentInterpreter {
 
   std::vector<bool> marks_;  // open marked contents: does it hide what it holds?
   std::size_t hidden_ = 0;
+  bool shows_all_layers_ = false;
 };
 
 // The state in which a page begins.

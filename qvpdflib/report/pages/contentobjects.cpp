@@ -1,7 +1,51 @@
 #include "report/pages/contentobjects.h"
 
+#include "pdf/document/optionalcontent.h"
+#include "report/document/reportdoc.h"
+#include "report/objects/formxobject.h"
+#include "report/objects/frame.h"
 #include "report/objects/picture.h"
+#include "report/objects/polygon.h"
 #include "report/pages/text.h"
+
+namespace {
+
+qvRef<qvPDFObject> MakeFigure(qvReportDoc* document, const qvPathRef& path, FillRule rule,
+                              bool strokes) {
+  const auto points = path->Points();
+  const bool is_closed = path->Verbs().back() == qvPath::Verb::Close;
+  // A single point shows only as the dot of a round pen.
+  if (points.size() < 2 && !(strokes && is_closed)) return nullptr;
+  const bool is_line = points.size() == 2 && path->Verbs()[1] == qvPath::Verb::LineTo;
+  const bool is_frame = path->AsRectangle() && (is_closed || points.size() == 5 || !strokes);
+  qvRef<qvPDFObject> figure;
+  if (is_line) {
+    figure = qvMakeRef<qvLine>(document);
+  } else if (is_frame) {
+    figure = qvMakeRef<qvFrame>(document, qvFrame::Shape::Rectangle);
+  } else {
+    figure = qvMakeRef<qvPolygon>(document);
+  }
+  figure->SetPath(path, rule);
+  if (is_line) figure->SetBoundRect(qvRectF{points[0].x, points[0].y, points[1].x, points[1].y});
+  return figure;
+}
+
+// To objects a width of 0 means no line, and dashes count in points.
+qvPen MakePen(const qvContentState& state) {
+  constexpr float thinnest = 1e-4f;
+  qvPen pen = state.GetPen();
+  pen.SetWidth(std::max(pen.GetWidth(), thinnest));
+  if (pen.GetDashArray().empty() || pen.GetDashScale() == 1) return pen;
+  const qvStroke in_points = pen.GetStroke(1);
+  if (in_points.dashes.empty()) return pen;
+  pen.SetDashArray(in_points.dashes);
+  pen.SetDashPhase(in_points.dash_phase);
+  pen.SetDashScale(1);
+  return pen;
+}
+
+}  // namespace
 
 void qvContentObjects::Add(const qvContentState& state, qvRef<qvPDFObject> object) {
   object->SetPage(page_);
@@ -17,10 +61,10 @@ void qvContentObjects::Add(const qvContentState& state, qvRef<qvPDFObject> objec
 
 void qvContentObjects::DrawPath(const qvContentState& state, const qvPathRef& path, FillRule rule,
                                 bool fills, bool strokes) {
-  auto object = qvMakeRef<qvPDFObject>(qvObjectTypePolygon, document_);
-  object->SetPath(path, rule);
-  object->SetFill(fills ? state.fill.fill : qvFill::None());
-  object->SetPen(strokes ? state.GetPen() : qvPen::None());
+  qvRef<qvPDFObject> object = MakeFigure(document_, path, rule, strokes);
+  if (!object) return;
+  if (fills) object->SetFill(state.fill.fill);
+  object->SetPen(strokes ? MakePen(state) : qvPen(0, 0));
   Add(state, std::move(object));
 }
 
@@ -36,12 +80,26 @@ void qvContentObjects::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
   auto object = qvMakeRef<qvPicture>(document_, context_, image, resources, state.ctm);
   object->SetFill(state.fill.fill);
+  object->SetLayer(GetLayerOf(image));
   Add(state, std::move(object));
+}
+
+bool qvContentObjects::PlaceForm(const qvContentState& state, qvPDFImage& form,
+                                 const qvResourceMap& resources) {
+  auto object = qvMakeRef<qvFormXObject>(document_);
+  object->LoadFromPDFFormInState(context_, form, resources, state);
+  object->SetLayer(GetLayerOf(form));
+  Add(state, std::move(object));
+  return true;
+}
+
+qvString qvContentObjects::GetLayerOf(const qvPDFImage& object) const {
+  const auto layer = qvLoadOptionalContent(object.Get("OC"), object.GetSource());
+  return layer && document_ ? document_->GetLayerId(*layer) : qvString();
 }
 
 void qvContentObjects::BeginGroup(const qvContentState& state, const qvDC::Group& group) {
   auto object = qvMakeRef<qvGroup>(document_);
-  object->SetBoundRect(group.box);
   object->SetBlending(group.isolated, group.knockout);
   Add(state, object);
   open_.push_back({std::move(object), std::exchange(objects_, {})});
@@ -59,7 +117,6 @@ qvRef<qvPDFObject> qvContentObjects::TakeObject() {
   if (objects_.size() > 1) {
     auto group = qvMakeRef<qvGroup>(document_);
     group->SetPage(page_);
-    group->SetLayer(object->GetLayer());
     group->SetMembers(std::move(objects_));
     object = std::move(group);
   }

@@ -18,6 +18,8 @@ class qvContentObjects : public IqvContentTarget {
   void DrawText(const qvContentState& state, const qvContentText& text) override;
   void DrawImage(const qvContentState& state, qvPDFImage& image,
                  const qvResourceMap& resources) override;
+  bool PlaceForm(const qvContentState& state, qvPDFImage& form,
+ const qvResourceMap& resources) override;
   void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
   void EndGroup() override;
 
@@ -27,6 +29,7 @@ class qvContentObjects : public IqvContentTarget {
 
  private:
   void Add(const qvContentState& state, qvRef<qvPDFObject> object);
+  qvString GetLayerOf(const qvPDFImage& object) const;
 
   qvReportDoc* document_;
   std::int32_t page_;

@@ -38,6 +38,7 @@ qvContentSplicer::qvContentSplicer(qvContentContextRef context, ByteView content
       interpreter_(context_, *this, resources, start),
       dc_(added_, page_height, names),
       replay_(start.ctm) {
+  interpreter_.ShowAllLayers();
   dc_.SetDefaultSpace(start.ctm);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/document/optionalcontent.h"
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/contentobjects.h"
@@ -15,9 +16,12 @@ using MarkRef = std::shared_ptr<const qvContentMark>;
 
 class OpenMarks {
  public:
-  void Follow(const qvContentOperator& op, ByteView content) {
+  OpenMarks(const qvEditableContent::Source& source, qvReportDoc* document)
+      : source_(source), document_(document) {}
+
+  void Follow(const qvContentOperator& op) {
     if (op.name == "BMC" || op.name == "BDC") {
-      if (++depth_ <= deepest) Begin(content.subspan(op.start, op.end - op.start));
+      if (++depth_ <= deepest) Begin(source_.bytes.subspan(op.start, op.end - op.start));
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
       innermost_ = innermost_->outer;
     }
@@ -28,17 +32,31 @@ class OpenMarks {
   static constexpr std::size_t deepest = 256;
 
   void Begin(ByteView operands) {
-    qvContentMark mark{.tag = {}, .outer = innermost_};
+    qvContentMark mark;
+    mark.outer = innermost_;
+    if (innermost_) mark.layer = innermost_->layer;
     qvPDFLexer lexer(operands);
     if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
+    if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
       const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer)
-        mark.mcid = ReadInteger(lexer.GetText());
+      if (is_key && lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
 
+  void ReadProperties(std::string_view name, qvContentMark& mark) const {
+    qvPDFResource* found = source_.resources.Lookup(name, ResourceType::Properties);
+    if (!found) found = source_.context->GetResources().Lookup(name, ResourceType::Properties);
+    const auto* const properties = dynamic_cast<const qvPDFProperties*>(found);
+    if (!properties) return;
+    mark.mcid = properties->Get("MCID").ToInteger(-1);
+    if (mark.tag != "OC" || !document_) return;
+    mark.layer = document_->JoinLayerIds(mark.layer, document_->GetLayerId(*properties));
+  }
+
+  const qvEditableContent::Source& source_;
+  qvReportDoc* document_;
   MarkRef innermost_;
   std::size_t depth_ = 0;
 };
@@ -51,13 +69,14 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
   Objects objects;
   qvContentObjects maker(document, page, source.context);
   qvContentInterpreter interpreter(source.context, maker, source.resources, source.start);
-  OpenMarks marks;
+  interpreter.ShowAllLayers();
+  OpenMarks marks(source, document);
   std::size_t path_start = none;
   interpreter.Run(source.bytes, [&](const qvContentOperator& op) {
     using enum qvContentOperator::Kind;
     const qvContentOperator::Kind kind = op.GetKind();
     if (kind == BuildsPath) path_start = std::min(path_start, op.start);
-    if (kind == Other) marks.Follow(op, source.bytes);
+    if (kind == Other) marks.Follow(op);
     const std::size_t start = kind == EndsPath ? std::exchange(path_start, none) : op.start;
     qvRef<qvPDFObject> object = maker.TakeObject();
     if (!object) return;
@@ -66,6 +85,9 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     const Range range{static_cast<std::uint32_t>(std::max(start, free)),
                       static_cast<std::uint32_t>(op.end)};
     object->SetSourceRange(range);
+    if (const MarkRef& mark = marks.Innermost(); mark && !mark->layer.IsEmpty()) {
+      object->SetLayer(document->JoinLayerIds(mark->layer, object->GetLayer()));
+    }
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
     objects.push_back(std::move(object));
   });
@@ -198,9 +220,12 @@ class qvEditableContent::Plan {
 
   void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
     const std::size_t start = splicer_.GetAddedLength();
-    (void)with_layer;
+    qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
+    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty() ? document->FindLayerGroup(object.GetLayer()) : nullptr;
+    if (layer) dc.BeginLayer(layer);
     object.Draw(dc);
     object.DrawBorder(dc);
+    if (layer) dc.EndLayer();
     dc.SetContentMode(ContentMode::None);
     drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});
   }
@@ -215,13 +240,13 @@ class qvEditableContent::Plan {
 
 std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
                                                                    const Objects& objects,
-                                                                   int page_height) const {
+                                                                   int page_height, Streams streams) const {
   Written written;
   written.resources = source.resources;
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);
-  written.is_appended = plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  written.is_appended = streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
   std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
                                                    : splicer.Splice(plan.cuts, plan.insertions);
   if (!bytes) return std::nullopt;

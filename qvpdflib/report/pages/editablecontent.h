@@ -19,6 +19,7 @@
 struct qvContentMark {
   std::string tag;
   std::int32_t mcid = -1;  // by which the structure of the document knows it
+  qvString layer;          // of all marks together
   std::shared_ptr<const qvContentMark> outer;
 };
 
@@ -48,8 +49,10 @@ class qvEditableContent {
     qvResourceMap resources;
     std::unordered_map<const qvPDFObject*, Range> ranges;  // of the objects in those bytes
   };
+  // Of which the content may consist.
+  enum class Streams { One, Many };
   // Nothing when that takes more time or memory than the document allows.
-  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height) const;
+  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height, Streams streams) const;
 
  private:
   // An object as it was read.

@@ -1,5 +1,7 @@
 // Between a page's content and its objects. The page's own content never changes by a save: what
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
+#include "colorspace/pattern.h"
+#include "dc/pdfdccontent.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
@@ -32,7 +34,8 @@ bool qvReportPage::WriteContent(Number number) {
   }
   if (!Content().IsChanged(objects)) return true;
   const Bytes content = pdf_->GetContent();
-  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y);
+  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
+                                 qvEditableContent::Streams::Many);
   if (!written) return false;
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
@@ -54,4 +57,36 @@ bool qvReportPage::CommitContent() {
   content_ = nullptr;
   interpreted_ = false;
   return true;
+}
+
+const qvContentMark* qvReportPage::GetMarkedContent(const qvPDFObject& object) const {
+  return content_ ? content_->GetMark(object) : nullptr;
+}
+
+// Patterns count from the page, whatever matrix its content sets.
+static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
+  for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
+    auto* const pattern =
+        key.type == ResourceType::Pattern ? dynamic_cast<qvPDFPattern*>(link.Get()) : nullptr;
+    const auto moved = qvMakeRef<qvPDFPattern>();
+    if (!pattern || !moved->CopyFrom(*pattern)) continue;
+    const qvMatrix m = pattern->GetMatrix().Then(matrix);
+    moved->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
+    resources.SetAt(key.name, moved);
+  }
+}
+
+void qvReportPage::TransformContents(const qvMatrix& matrix) {
+  if (!pdf_) return;
+  const qvMatrix to_page = qvPageToTwips(*pdf_.get());
+  const qvMatrix in_file = to_page.Then(matrix).Then(to_page.Inverse().value_or(qvMatrix()));
+  const std::string before = qvExactConcatenation(in_file);
+  if (before.empty()) return;
+  pdf_->AddContent({before.begin(), before.end()}, {});
+  TransformPatterns(pdf_->GetResourceMap(), in_file);
+  if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
+  for (const qvRef<qvPDFObject>& object : objects_) {
+    if (!object->IsAnnotation()) object->Transform(matrix);
+  }
+  if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);
 }

@@ -14,6 +14,7 @@
 #include "report/objects/storedaction.h"
 
 class qvEditableContent;
+struct qvContentMark;
 class qvReportPage;
 
 class qvReportPdfPage : public qvPDFPage {
@@ -76,6 +77,10 @@ class qvReportPage : public qvPDFObject {
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+  // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
+  void TransformContents(const qvMatrix& matrix);
+  // The innermost marked content around an object of the page's content; null without any.
+  const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;

@@ -95,7 +95,10 @@ TEST(Brushes, PatternsOfDocumentsGoIntoContentAsTheyAre) {
   EXPECT_EQ(around->Shading.Get(), shading.get());
   // By itself a shading has no background, which a pattern would paint.
   shading->Background = {1, 1, 0};
-  EXPECT_FALSE(WritePattern(*painted, 10000));
+  const auto bare = WritePattern(*painted, 10000);
+  ASSERT_TRUE(bare);
+  EXPECT_TRUE(bare->Shading->Background.IsEmpty());
+  EXPECT_EQ(bare->Shading->Coords.GetCount(), 4u);
 }
 
 TEST(Brushes, ACellDocumentIsRepeated) {
@@ -167,8 +170,6 @@ TEST(Brushes, LiveInTheRegistryAndItsStreams) {
   circle.stops = {{0, red}, {1, blue}};
   gradient->SetGradient(circle);
   const auto pattern = qvCreateBrush<qvPatternBrush>(*document);
-  const auto shading = qvCreateBrush<qvGradientBrush>(*document);
-  shading->SetShading(*MakeShading(), qvMatrix::Scale(20, 20));
   EXPECT_EQ(gradient->GetSharedName(), "gradbrush0");
   EXPECT_EQ(pattern->GetSharedName(), "patbrush1");
   EXPECT_FALSE(pattern->SetKind(FillStyle{9}));
@@ -189,11 +190,6 @@ TEST(Brushes, LiveInTheRegistryAndItsStreams) {
   EXPECT_EQ(copy->GetGradient()->end_radius, 50);
   EXPECT_EQ(copy->GetGradient()->spread, qvGradient::Spread::Reflect);
   EXPECT_EQ(copy->GetGradient()->stops.at(1).color, blue);
-  // A shading comes back as the gradient that it is.
-  const qvGradientBrush* const line = find("gradbrush2");
-  ASSERT_TRUE(line && line->GetGradient());
-  EXPECT_EQ(line->GetGradient()->end.x, 100);
-  EXPECT_EQ(line->GetGradient()->stops.front().color, red);
 }
 
 }  // namespace

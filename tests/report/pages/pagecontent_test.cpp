@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "dc/windowsdc.h"
-#include "report/pages/group.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 
@@ -98,10 +97,8 @@ TEST(PageContent, BecomesObjectsInTheirOrder) {
   const auto& objects = page.GetObjects();
   ASSERT_EQ(objects.size(), 4u);  // the last one is the stamp
   EXPECT_EQ(objects[0]->GetBoundRect(), (qvRectF{0, 1800, 200, 2000}));
-  const auto* const group = dynamic_cast<const qvGroup*>(objects[1].get());
-  ASSERT_TRUE(group);
-  EXPECT_EQ(group->GetMembers().size(), 2u);
-  EXPECT_EQ(group->GetTransparency()->fill_alpha, 0.5f);
+  EXPECT_EQ(objects[1]->GetType(), qvObjectTypeFormXObject);
+  EXPECT_EQ(objects[1]->GetTransparency()->fill_alpha, 0.5f);
   ASSERT_TRUE(objects[2]->GetText());
   EXPECT_EQ(objects[2]->GetText()->ToUTF8(), "Word");
   EXPECT_TRUE(objects[2]->GetBoundRect().Contains(410, 1390));

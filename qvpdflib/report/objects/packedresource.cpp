@@ -1,0 +1,38 @@
+#include "report/objects/packedresource.h"
+
+#include "core/stream.h"
+#include "pdf/syntax/classtable.h"
+#include "report/document/reportdoc.h"
+#include "report/model/record.h"
+
+void qvWritePackedResource(qvRecordWriter& writer, qvRef<qvPDFResource> resource) {
+  if (!resource) return writer.Write(std::uint32_t{0});
+  const qvPDFClassTable no_classes;  // nothing is read
+  qvPDFDocument pack(no_classes);
+  pack.SetPageCount(1);
+  pack.GetPagePtr(0)->GetResourceMap().SetAt("Packed", std::move(resource));
+  const auto file = std::make_shared<qvBasicStream>();
+  const auto bytes = pack.SaveToStream(file) ? file->Data() : ByteView();
+  writer.Write(static_cast<std::uint32_t>(bytes.size()));
+  writer.WriteBytes({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+bool qvReadPackedResource(qvRecordReader& reader, qvUnpackedResource& unpacked) {
+  unpacked = {};
+  std::uint32_t length = 0;
+  std::string_view bytes;
+  if (!reader.Read(length) || !reader.ReadBytes(length, bytes)) return false;
+  if (bytes.empty()) return true;
+  if (!reader.GetDocument()) return false;
+  qvReportDoc& top = reader.GetDocument()->topDocument();
+  auto pack = std::make_unique<qvPDFDocument>(top.GetClasses());
+  if (pack->Open(qvBasicStream::Owning({bytes.begin(), bytes.end()})) != PDFOpenResult::Opened) {
+    return false;
+  }
+  qvPDFPage* const page = pack->GetPagePtr(0);
+  if (!page || page->GetResourceMap().IsEmpty()) return false;
+  unpacked.resource = qvRef<qvPDFResource>(page->GetResourceMap().GetLinks().begin()->second.Get());
+  unpacked.context = std::make_shared<qvContentContext>(*page);
+  top.Pdf().KeepAlive(std::move(pack));
+  return unpacked.resource.get() != nullptr;
+}
