@@ -74,7 +74,6 @@ struct qvPDFObject::Details {
   qvString hyperlink;
   int opacity = 100;
   std::vector<qvPoint> quad_points;
-  Forms forms[3];
   std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
   using Actions = std::array<qvSharedReference, qvObjectEventCount>;
@@ -221,23 +220,12 @@ qvAnnotationSource* qvPDFObject::GetAnnotationSource() const {
 void qvPDFObject::SetAnnotationSource(std::shared_ptr<qvAnnotationSource> source) {
   if (details_ || source) NeedDetails().annotation = std::move(source);
 }
-const qvPDFObject::Forms& qvPDFObject::GetForms(Appearance appearance) const {
-  return GetDetails().forms[static_cast<int>(appearance)];
-}
-void qvPDFObject::SetForms(Appearance appearance, Forms forms) {
-  NeedDetails().forms[static_cast<int>(appearance)] = std::move(forms);
-}
 
 // ---- Its document ----
 
 void qvPDFObject::SetDocument(qvReportDoc* document) {
   if (flags_.selected && document != GetDocument()) SetSelected(false);
   qvObject::SetDocument(document);
-  if (!details_) return;
-  for (const Forms& forms : details_->forms) {
-    for (const qvRef<qvPDFObject>& form : forms)
-      form->SetDocument(document);
-  }
 }
 
 qvPDFDocument* qvPDFObject::GetPdfDocument() const {
@@ -281,7 +269,6 @@ void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
   details_->border = from.border;
   details_->quad_points = from.quad_points;
   flags_.visible = other.flags_.visible;
-  pen_ = other.pen_;
   SetModified(other.IsModified());
 }
 
@@ -297,6 +284,10 @@ bool qvPDFObject::IsEdge(const Attribute& attribute) {
 
 HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (IsEdge(attribute)) NotifyState(qvRefreshObjectMoved);
+  // What was only seen on screens is printed as part of the page.
+  if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
+    flags_.visible = true;
+  }
   const bool names_layer = !layer_.IsEmpty() && attribute.Name == u"LayerID" && GetDocument();
   return names_layer && !GetDocument()->FindLayerGroup(layer_) ? E_FAIL : S_OK;
 }

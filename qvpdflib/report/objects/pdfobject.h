@@ -151,11 +151,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // written as that annotation.
   const qvRef<qvPDFAnnot>& GetSourceAnnotation() const;
   qvAnnotationSource* GetAnnotationSource() const;
-  // What the annotation looks like, as drawn by whoever made it: normal, under the mouse, pressed.
-  enum class Appearance : std::uint8_t { Normal, Rollover, Down };
-  using Forms = std::vector<qvRef<qvPDFObject>>;
-  const Forms& GetForms(Appearance appearance) const;
-  void SetForms(Appearance appearance, Forms forms);
 
   // ---- Drawing ----
   // With its clip, colours and transparency; the device is for the former owner afterwards.

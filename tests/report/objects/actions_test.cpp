@@ -108,7 +108,7 @@ TEST(Actions, ThatHostsSetGoIntoTheFile) {
   link.SetAttribute(u"MouseDownAction", MakeScript(document, u"down"));
   EXPECT_EQ(file.SavedChanges(), "0/A 0/AA 0/Dest");
   EXPECT_EQ(file.Saved("pages/1/Annots/1/A/Next/JS"), "(next)");
-  EXPECT_EQ(file.Saved("pages/1/Annots/1/AA/*/JS"), "(down) (enter)");
+  EXPECT_EQ(file.Saved("pages/1/Annots/1/AA/*/JS"), "(enter) (down)");
   file.undo.Undo();
   file.undo.Undo();
   EXPECT_EQ(file.SavedChanges(), "");

@@ -103,7 +103,7 @@ std::filesystem::path AnnotatedFile::Save() {
 std::string AnnotatedFile::SavedChanges() {
   std::set<std::string> keys;
   const std::regex key(R"(Annots\W+(\d+)\W+(\w+))");
-  for (const std::string& difference : ComparePDF({Original()}, {Save()})) {
+  for (const std::string& difference : ComparePDF({Original()}, {Save()}, 1000)) {
     std::smatch found;
     const bool is_key = std::regex_search(difference, found, key);
     keys.insert(is_key ? found.str(1) + "/" + found.str(2) : difference);
@@ -117,8 +117,15 @@ std::string AnnotatedFile::SavedChanges() {
 std::string AnnotatedFile::Saved(const std::string& path) {
   std::istringstream words(RunCommand("mutool show -g " + ShellQuote(Save()) + " '" + path + "'").output);
   std::string text;
-  for (std::string word; words >> word;)
+  for (std::string word; words >> word;) {
+    if (word.starts_with("<FEFF")) {  // wide text, of which tests use the lower bytes only
+      std::string letters;
+      for (std::size_t i = 7; i + 2 < word.size(); i += 4)
+        letters += static_cast<char>(std::stoi(word.substr(i, 2), nullptr, 16));
+      word = "(" + letters + ")";
+    }
     text += (text.empty() ? "" : " ") + word;
+  }
   return text;
 }
 

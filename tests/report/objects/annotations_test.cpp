@@ -6,6 +6,8 @@
 #include "pdf/document/annot.h"
 #include "report/objects/annotation.h"
 #include "tests/report/objects/annotatedfile.h"
+#include "report/objects/formxobject.h"
+#include "report/model/record.h"
 
 namespace {
 
@@ -168,7 +170,7 @@ TEST(Annotations, StayOnTheirSpotWhenThePageIsTurned) {
   for (std::size_t i = 0; i < 6; ++i)
     file.Annotation(i).SetAttribute(u"Locked", 1);
   ASSERT_EQ(file.document->RotatePage(0, 90), S_OK);
-  EXPECT_THAT(file.SavedChanges(), testing::MatchesRegex("0/F 1/F 2/F 3/F 4/F 5/F [^ ]*Rotate.*"));
+  EXPECT_THAT(file.SavedChanges(), testing::MatchesRegex("0/F 1/F 2/F 3/F 4/F 5/F page 1/Rotate.*"));
   EXPECT_LT(DifferencesToNearerReader(file, file.Save()), 40);
 }
 
@@ -253,6 +255,39 @@ TEST(Annotations, TakeTheirWindowsAndRepliesAlong) {
   EXPECT_EQ(file.Saved("pages/1/Annots/4/IRT/Contents"), "(first)");
   EXPECT_EQ(file.Saved("pages/2/Annots/4/IRT/Contents"), "(second)");
   EXPECT_EQ(file.Saved("pages/3/Annots/2/Parent/Contents"), "(third)");
+}
+
+TEST(Annotations, GiveTheirPicturesAsObjectsThatCanBeChanged) {
+  for (const std::string& page : {std::string(), turned}) {
+    AnnotatedFile file(
+        {{"/Subtype/Stamp/Rect[20 40 60 60]/AS/On/AP<</N<</On 6 0 R/Off 7 0 R>>/D 6 0 R>>"}, page});
+    qvPDFObject& annotation = file.Annotation(0);
+    const AnnotatedFile::Pixels before = file.Shown();
+    AttributeValue value;
+    ASSERT_EQ(annotation.GetAttribute(u"NForms", value), S_OK);
+    const auto forms = value.Take<AttributeValue::Objects>();
+    ASSERT_EQ(forms.size(), 2u);
+    EXPECT_EQ(forms[0]->GetName().ToUTF8(), "On");
+
+    // A record carries them.
+    qvRecordWriter writer;
+    annotation.Save(writer);
+    qvRecordReader reader(writer.Bytes(), file.document.get());
+    const auto loaded = qvMakeRef<qvAnnotation>(file.document.get());
+    ASSERT_TRUE(loaded->Load(reader));
+    EXPECT_EQ(file.SavedChanges(), "");
+
+    static_cast<qvFormXObject&>(*forms[0]).GetObjects()[0]->SetAttribute(u"BackColor", blue);
+    EXPECT_GT(CountDifferences(file.Shown(), before), 300);
+    EXPECT_EQ(file.SavedChanges(), "0/AP");
+    EXPECT_EQ(CountDifferences(file.Shown(), file.ShownBy(Reader::Mutool, file.Save())), 0);
+    EXPECT_EQ(file.Saved("pages/1/Annots/1/AP/N/*/Subtype"), "/Form /Form");
+    EXPECT_EQ(file.Saved("pages/1/Annots/1/AP/D/Subtype"), "/Form");
+
+    file.document->DeleteObject(annotation);
+    file.document->AddObject(loaded, 0);
+    EXPECT_EQ(CountDifferences(before, file.ShownBy(Reader::Mutool, file.Save())), 0);
+  }
 }
 
 TEST(Annotations, FollowWhatHappensInThePagesOwnList) {
