@@ -7,11 +7,11 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/source.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/objects/action.h"
 #include "report/pages/reportpage.h"
-#include "report/document/layers.h"
 
 // ---- Events ----
 

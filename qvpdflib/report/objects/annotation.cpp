@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <ranges>
 
+#include "colorspace/image.h"
 #include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
-#include "report/objects/pdfobjectrows.h"
 #include "report/objects/formxobject.h"
-#include "colorspace/image.h"
+#include "report/objects/pdfobjectrows.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
-#include "report/objects/standardappearance.h"
 #include "report/objects/pdfobjectrows.h"
+#include "report/objects/standardappearance.h"
 
 namespace {
 
@@ -237,8 +237,7 @@ bool qvPDFObject::LeavesLook(const Attribute& attribute) {
   static constexpr std::u16string_view names[] = {
       Rows::Name.Name,       Rows::Locked.Name,  Rows::Hidden.Name,      Rows::Visible.Name,
       Rows::Annotation.Name, Rows::LayerID.Name, Rows::CanActivate.Name, Rows::HyperLink.Name};
-  return IsEdge(attribute) ||
-         std::ranges::find(names, attribute.Name) != std::end(names);
+  return IsEdge(attribute) || std::ranges::find(names, attribute.Name) != std::end(names);
 }
 
 qvAnnotationDescription qvPDFObject::Describe() const {

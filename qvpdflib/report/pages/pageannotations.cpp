@@ -8,9 +8,9 @@
 #include "pdf/document/document.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
-#include "report/pages/reportpage.h"
-#include "report/pages/imagestamp.h"
 #include "report/objects/picture.h"
+#include "report/pages/imagestamp.h"
+#include "report/pages/reportpage.h"
 
 namespace {
 

@@ -35,9 +35,10 @@ std::string Stream(const std::string& keys, const std::string& data) {
 std::string MakeFile(const AnnotatedText& text) {
   const std::string page = "<</Type/Page/Parent 2 0 R/Resources<<>>";
   std::map<int, std::string> objects{
-      {1, "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]"
-          "/D<</OFF[8 0 R]/RBGroups[[8 0 R 9 0 R]]>>>>" +
-              text.catalog_keys + ">>"},
+      {1,
+       "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]"
+       "/D<</OFF[8 0 R]/RBGroups[[8 0 R 9 0 R]]>>>>" +
+           text.catalog_keys + ">>"},
       {2, "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[0 0 100 100]>>"},
       {4, page + text.second_page_keys + ">>"},
       {5, page + ">>"},
@@ -115,7 +116,8 @@ std::string AnnotatedFile::SavedChanges() {
 }
 
 std::string AnnotatedFile::Saved(const std::string& path) {
-  std::istringstream words(RunCommand("mutool show -g " + ShellQuote(Save()) + " '" + path + "'").output);
+  std::istringstream words(
+      RunCommand("mutool show -g " + ShellQuote(Save()) + " '" + path + "'").output);
   std::string text;
   for (std::string word; words >> word;) {
     if (word.starts_with("<FEFF")) {  // wide text, of which tests use the lower bytes only

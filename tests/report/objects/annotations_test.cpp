@@ -4,10 +4,10 @@
 #include <functional>
 
 #include "pdf/document/annot.h"
-#include "report/objects/annotation.h"
-#include "tests/report/objects/annotatedfile.h"
-#include "report/objects/formxobject.h"
 #include "report/model/record.h"
+#include "report/objects/annotation.h"
+#include "report/objects/formxobject.h"
+#include "tests/report/objects/annotatedfile.h"
 
 namespace {
 
@@ -170,7 +170,8 @@ TEST(Annotations, StayOnTheirSpotWhenThePageIsTurned) {
   for (std::size_t i = 0; i < 6; ++i)
     file.Annotation(i).SetAttribute(u"Locked", 1);
   ASSERT_EQ(file.document->RotatePage(0, 90), S_OK);
-  EXPECT_THAT(file.SavedChanges(), testing::MatchesRegex("0/F 1/F 2/F 3/F 4/F 5/F page 1/Rotate.*"));
+  EXPECT_THAT(file.SavedChanges(),
+              testing::MatchesRegex("0/F 1/F 2/F 3/F 4/F 5/F page 1/Rotate.*"));
   EXPECT_LT(DifferencesToNearerReader(file, file.Save()), 40);
 }
 
@@ -220,7 +221,9 @@ TEST(Annotations, GoBetweenContentAndTheListByTheirAttribute) {
   // The green bar of the content.
   file.document->GetPage(0)->GetObjects().front()->SetAttribute(u"Annotation", 1);
   EXPECT_THAT(file.Saved("pages/1/Annots/*/Subtype"), testing::EndsWith(" /Line /Stamp"));
-  EXPECT_LT(CountDifferences(before, file.ShownBy(Reader::Mutool, file.Save())), 15);
+  EXPECT_EQ(CountDifferences(file.ShownBy(Reader::Mutool, file.Original()),
+                             file.ShownBy(Reader::Mutool, file.Save())),
+            0);
 }
 
 TEST(Annotations, TakeTheirWindowsAndRepliesAlong) {
