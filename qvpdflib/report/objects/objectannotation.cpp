@@ -105,6 +105,12 @@ struct qvPDFObject::AnnotationChange {
     keys.Follow(before.keys, now.keys);
     const auto text = [](const qvAnnotationDescription& of) { return of.keys.Get("Contents"); };
     if (!(text(before) == text(now))) keys.Set("RC", {});  // the same text with formats
+
+    // A colour of the border itself would hide the new one.
+    qvAnnotationKeys border = keys.GetPart("BS");
+    if (border.Get("C").IsEmpty() || before.keys.GetColor("C") == now.keys.GetColor("C")) return;
+    border.Set("C", {});
+    keys.Set("BS", qvVariant::Dictionary(border.GetAll()));
   }
 
   // Whether a picture that was moved along still shows the object.
@@ -315,6 +321,12 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   }
   if (blends) dc.EndGroup();
   return true;
+}
+
+qvRectF qvPDFObject::GetAppearanceRect() const {
+  qvPathBuilder quads;
+  qvAddQuads(quads, GetQuadPoints());
+  return GetAnnotatedRect().United(quads.Finish()->Bounds());
 }
 
 void qvPDFObject::DrawAppearance(qvDC& dc) {

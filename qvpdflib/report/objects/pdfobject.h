@@ -333,7 +333,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual bool StretchesAppearance() const { return false; }
   // Where the figure of the annotation lies, and all that DrawAppearance touches.
   virtual qvRectF GetAnnotatedRect() const { return rect_.Normalized(); }
-  virtual qvRectF GetAppearanceRect() const { return GetAnnotatedRect(); }
+  virtual qvRectF GetAppearanceRect() const;
   virtual void DrawAppearance(qvDC& dc);
   // An object that describes an annotation as this one does, and has read none yet.
   virtual qvRef<qvPDFObject> MakeUnread() const;

@@ -315,25 +315,18 @@ class Painter {
     });
   }
 
-  // Laid out upright, then each line is turned with the page.
+  // Turned with the page.
   void Text(const std::u16string& text, const qvString& font_key, COLORREF color,
             const qvRectF& box, qvTextLayout layout) {
     const qvRef<qvPDFFont> font = document_.CreateAppearanceFont(font_key);
     if (!font || text.empty() || box.IsEmpty()) return;
-    layout.box = {0, 0, box.Width() * 20, box.Height() * 20};
-    const qvFormatText lines(text, {{.length = text.size(), .font = font, .color = color}}, layout);
-    const qvMatrix place = qvMatrix{0.05, 0, 0, -0.05, box.left, box.bottom}.Then(to_page_);
-    const auto angle = static_cast<float>(std::atan2(-place.b, place.a) * 1800 / std::numbers::pi);
+    layout.box = to_page_.BoundsOf(box);
+    const double turn = std::atan2(-to_page_.b, to_page_.a);
+    layout.quarter_turns = static_cast<int>(std::lround(turn * 2 / std::numbers::pi) + 4) % 4;
     const qvClipRef clip = dc_.State().clip;
     dc_.SetClipPath(qvClip::Rectangle(clip, to_page_.BoundsOf(keys_.GetRect())));
-    dc_.SelectFont(font.get());
-    dc_.SetTextColor(color);
     dc_.SetTextRenderMode(TextRenderMode::Fill);
-    for (const qvFormatText::Line& line : lines.GetLines()) {
-      const qvString words = qvString::FromWide(text.substr(line.start, line.end - line.start));
-      const qvPointF origin = place.Apply(line.origin);
-      dc_.DrawText({.x = origin.x, .y = origin.y, .text = &words, .angle = angle});
-    }
+    qvFormatText(text, {{.length = text.size(), .font = font, .color = color}}, layout).Draw(dc_);
     dc_.SetClipPath(clip);
   }
 

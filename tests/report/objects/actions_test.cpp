@@ -4,6 +4,7 @@
 #include "report/objects/action.h"
 #include "tests/report/objects/annotatedfile.h"
 #include "tests/report/testdocument.h"
+#include "report/model/record.h"
 
 namespace {
 
@@ -104,7 +105,14 @@ TEST(Actions, ThatHostsSetGoIntoTheFile) {
   const qvRef<qvObject> go = document.CreateObject(qvObjectTypeActionGoTo);
   go->SetAttribute(u"Page", 2);
   go->SetAttribute(u"Next", AttributeValue::Objects{MakeScript(document, u"next"), go});
-  link.SetAttribute(u"MouseUpAction", go);
+  // As it comes back from a record.
+  qvRecordWriter writer;
+  go->Save(writer);
+  qvRecordReader reader(writer.Bytes(), &document);
+  const qvRef<qvObject> loaded = document.CreateObject(qvObjectTypeActionGoTo);
+  ASSERT_TRUE(loaded->Load(reader));
+  EXPECT_EQ(AttributeText(*loaded, u"Page"), "2");
+  link.SetAttribute(u"MouseUpAction", loaded);
   link.SetAttribute(u"MouseDownAction", MakeScript(document, u"down"));
   EXPECT_EQ(file.SavedChanges(), "0/A 0/AA 0/Dest");
   EXPECT_EQ(file.Saved("pages/1/Annots/1/A/Next/JS"), "(next)");

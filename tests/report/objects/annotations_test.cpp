@@ -28,7 +28,7 @@ const std::string free_text =
 // Kinds that bring no picture.
 const std::string bare[] = {
     arrow,
-    free_text,
+    "/Subtype/FreeText/Rect[10 30 90 70]/Contents(Free)/DA(/Helv 30 Tf 0 0 1 rg)/BS<</W 0>>",
     "/Subtype/Line/Rect[5 5 95 95]/L[20 30 80 30]/LL 30/LLE 5/C[0 0 1]/BS<</W 2>>",
     "/Subtype/Square/Rect[20 30 80 70]/C[1 0 0]/BS<</W 4/S/D/D[8 4]>>",
     "/Subtype/Circle/Rect[20 30 80 70]/C[1 0 0]/IC[0 0 1]/CA 0.5/Border[0 0 3]",
@@ -103,7 +103,8 @@ TEST(Annotations, FollowTheirFlagsAndLayers) {
 
 TEST(Annotations, ThatNobodyChangedGoBackWithAllTheirKeys) {
   AnnotatedText text{{std::begin(bare), std::end(bare)}};
-  text.annotations.insert(text.annotations.end(), {stamp + "/Own<</A[1 2.50]>>", image_stamp});
+  text.annotations.insert(text.annotations.end(), {stamp + "/Own<</A[1 2.50]>>", image_stamp,
+   stamp + "/Popup<</Subtype/Popup/Rect[0 0 9 9]>>", "/Subtype/Popup/Rect[0 0 9 9]", "/Subtype/Text/IRT 36 0 R", "/Subtype/Text/IRT 38 0 R"});
   AnnotatedFile file(text);
   file.Shown();
   for (const qvRef<qvPDFObject>& object : file.document->GetPage(0)->GetObjects()) {
