@@ -102,8 +102,10 @@ class Painter {
 
     qvTextLayout layout;
     layout.horizontal = qvTextLayout::Across(std::clamp(keys_.Get("Q").ToInteger(), 0, 2) + 1);
-    Text(keys_.Get("Contents").PDFText().ToWide(), look.font_key, look.color,
-         box.Inflated(-2 * width, -2 * width), layout);
+    // Readers leave no room above the first line for accents.
+    qvRectF inside = box.Inflated(-2 * width, -2 * width);
+    inside.bottom += look.size / 10;
+    Text(keys_.Get("Contents").PDFText().ToWide(), look.font_key, look.color, inside, layout);
   }
 
   void Line() {
