@@ -373,6 +373,10 @@ void qvCanvas::FillPath(const qvPath& path, FillRule rule, const qvInk& ink) {
   state.coverage.Finish(rule, ink.smooth, state);
 }
 
+void qvCanvas::FillPixels(const qvRect& box, const qvInk& ink) {
+  if (state_->TakeInk(ink)) state_->FillPixels(box);
+}
+
 void qvCanvas::StrokePath(const qvPath& path, const qvStroke& stroke, const qvInk& ink) {
   State& state = *state_;
   if (path.IsEmpty() || !state.TakeInk(ink)) return;
@@ -381,7 +385,7 @@ void qvCanvas::StrokePath(const qvPath& path, const qvStroke& stroke, const qvIn
       PixelsAround(state.matrix.BoundsOf(path.Bounds()).Inflated(reach, reach), state.clip.box);
   if (box.IsEmpty()) return;
   state.coverage.Begin(box);
-  state.stroker.Stroke(path, state.matrix, stroke, box, state.coverage);
+  state.stroker.Stroke(path, state.matrix, stroke, ink.smooth, box, state.coverage);
   state.coverage.Finish(FillRule::Winding, ink.smooth, state);
 }
 
@@ -415,6 +419,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
   const auto lock = masks->Lock();
   const qvRect& seen = state.clip.box;
   constexpr int parts = qvGlyphMasks::parts;
+  const qvGlyphGrid grid(matrix);
   for (const qvPlacedGlyph& glyph : glyphs) {
     const double x = matrix.e + page.a * glyph.x + page.c * glyph.y;
     const double y = matrix.f + page.b * glyph.x + page.d * glyph.y;
@@ -423,8 +428,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
           y < seen.bottom + reach)) {
       continue;
     }
-    const int x_parts = static_cast<int>(std::floor(x * parts + 0.5));
-    const int y_parts = static_cast<int>(std::floor(y * parts + 0.5));
+    const auto [x_parts, y_parts] = grid.PartsOf(x, y);
     const qvGlyphMask& mask = masks->Get(glyph.glyph, x_parts & (parts - 1), y_parts & (parts - 1));
     const int left = (x_parts >> 2) + mask.left;
     const int top = (y_parts >> 2) + mask.top;

@@ -116,6 +116,8 @@ class qvCanvas {
   // ---- Drawing ----
   void FillPath(const qvPath& path, FillRule rule, const qvInk& ink);
   void StrokePath(const qvPath& path, const qvStroke& stroke, const qvInk& ink);
+  // Whole pixels of the surface, whatever the matrix.
+  void FillPixels(const qvRect& box, const qvInk& ink);
   // The matrix leads from the em square (an em is 1, y upwards) to the canvas's units; each
   // glyph's place is added.
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em,

@@ -29,6 +29,14 @@ class MaskWriter : public qvCoverageSink {
 
 }  // namespace
 
+qvGlyphGrid::qvGlyphGrid(const qvMatrix& em_to_pixels) {
+  const double size = em_to_pixels.MeanScale();
+  const int along = size < 24 ? 4 : size < 48 ? 2 : 1;
+  const int across = size < 4 ? 4 : size < 8 ? 2 : 1;
+  x_places_ = em_to_pixels.a == 0 && em_to_pixels.d == 0 ? across : along;
+  y_places_ = em_to_pixels.b == 0 && em_to_pixels.c == 0 ? across : along;
+}
+
 std::shared_ptr<qvGlyphMasks> qvGlyphMasks::Find(const std::shared_ptr<const qvFontFace>& face,
                                                  const qvMatrix& em_to_pixels) {
   static std::mutex mutex;

@@ -2,6 +2,7 @@
 // square to pixels, and by the quarter of a pixel on which a glyph stands.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -19,6 +20,22 @@ struct qvGlyphMask {
   int width = 0;
   int height = 0;
   std::vector<std::uint8_t> values;
+};
+
+// Where glyphs may stand. Small ones keep their distances to a quarter of a pixel; the baseline of
+// legible ones lies between two pixels, which makes them crisp and needs few masks.
+class qvGlyphGrid {
+ public:
+  explicit qvGlyphGrid(const qvMatrix& em_to_pixels);
+  // The nearest place, in quarters of a pixel.
+  qvPoint PartsOf(double x, double y) const {
+    return {static_cast<int>(std::floor(x * x_places_ + 0.5)) * (4 / x_places_),
+            static_cast<int>(std::floor(y * y_places_ + 0.5)) * (4 / y_places_)};
+  }
+
+ private:
+  int x_places_;  // in a pixel
+  int y_places_;
 };
 
 // All glyphs of one face under one matrix.

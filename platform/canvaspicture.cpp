@@ -255,15 +255,13 @@ int qvPictureSource::Reducer::RunOnBits() {
 // ---- Reading -------------------------------------------------------------------
 
 qvMatrix qvPictureSource::Snapped(const qvMatrix& m) {
-  // From the place of one edge to that of the other, at least a pixel away.
+  // Edges that miss a pixel by less than rounding does don't touch it.
   const auto snap = [](double start, double way, double& result_way) {
-    const double from = std::round(start);
-    const double to = std::round(start + way);
-    result_way = to != from ? to - from : way < 0 ? -1 : 1;
-    // A thin one takes the pixel that it lies in.
-    return to != from ? from
-           : way < 0  ? std::floor(start + way / 2) + 1
-                      : std::floor(start + way / 2);
+    constexpr double rounding = 0.001;
+    const double low = std::floor(std::min(start, start + way) + rounding);
+    const double high = std::max(std::ceil(std::max(start, start + way) - rounding), low + 1);
+    result_way = way < 0 ? low - high : high - low;
+    return way < 0 ? high : low;
   };
   qvMatrix result = m;
   const bool upright = m.b == 0 && m.c == 0;

@@ -21,8 +21,8 @@ class qvPictureSource : public qvPixelSource {
   }
   void ReadPixels(int x, int y, std::span<std::uint32_t> pixels) override;
 
-  // The matrix of a picture with upright sides, moved so that it fills whole pixels: pieces of a
-  // cut picture then meet without a seam.
+  // The matrix of a picture with upright sides, grown so that it fills the pixels that it touches:
+  // pieces of a cut picture then meet without a seam.
   static qvMatrix Snapped(const qvMatrix& to_surface);
 
  private:

@@ -8,7 +8,7 @@ enum class LineCap : std::uint8_t { Butt = 0, Round = 1, Square = 2 };
 enum class LineJoin : std::uint8_t { Miter = 0, Round = 1, Bevel = 2 };
 
 struct qvStroke {
-  float width = 1;  // in the units of the path; never drawn thinner than a pixel
+  float width = 1;  // in the units of the path; 0 = a pixel
   LineCap cap = LineCap::Butt;
   LineJoin join = LineJoin::Miter;
   float miter_limit = 10;

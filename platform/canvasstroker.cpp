@@ -14,6 +14,12 @@ namespace {
 // Dashes that repeat within less than this many pixels can't be told from a line.
 constexpr double shortest_dashes = 0.5;
 
+// By how many pixels a line may be off, and still be level or upright.
+constexpr double straight = 1.0 / 64;
+
+// Thinner lines would fade away; in pixels.
+constexpr double thinnest_line = 0.2;
+
 // Of one path; what goes beyond is drawn solid.
 constexpr double most_dashes = 200'000;
 
@@ -92,10 +98,11 @@ double qvStroker::Reach(const qvMatrix& matrix, const qvStroke& stroke) {
   return half * (stroke.join == LineJoin::Miter ? std::max(stroke.miter_limit, 1.5f) : 1.5) + 1;
 }
 
-void qvStroker::SetPen(const qvMatrix& matrix, double width) {
+void qvStroker::SetPen(const qvMatrix& matrix, double width, bool smooth) {
   const Ellipse ellipse = EllipseOf(matrix);
-  const double longer = std::max(ellipse.longer * width, 1.0);
-  const double shorter = std::max(ellipse.shorter * width, 1.0);
+  const double least = smooth && width != 0 ? thinnest_line : 1.0;
+  const double longer = std::max(ellipse.longer * width, least);
+  const double shorter = std::max(ellipse.shorter * width, least);
   if (ellipse.longer - ellipse.shorter <= 1e-3 * ellipse.longer) {
     // No stretching: the path is worked out in pixels, and can be snapped to them.
     to_surface_ = {};
@@ -110,15 +117,21 @@ void qvStroker::SetPen(const qvMatrix& matrix, double width) {
   }
   to_pen_ = to_surface_.Then(pen_.Inverse().value_or(qvMatrix()));
   arc_step_ = 2 * std::acos(std::max(1 - 2 * qvFlatness / longer, 0.0));
+  width_ = longer;
+}
+
+void qvStroker::SetRoundPen(double width) {
+  pen_ = qvMatrix::Scale(width, width);
+  to_pen_ = qvMatrix::Scale(1 / width, 1 / width);
 }
 
 void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke,
-                       const qvRect& box, qvCoverage& coverage) {
+                       bool smooth_edges, const qvRect& box, qvCoverage& coverage) {
   if (!matrix.Inverse() || !std::isfinite(stroke.width)) return;
   stroke_ = &stroke;
   coverage_ = &coverage;
   dashes_left_ = most_dashes;
-  SetPen(matrix, std::fabs(stroke.width));
+  SetPen(matrix, std::fabs(stroke.width), smooth_edges);
   const float reach = static_cast<float>(Reach(matrix, stroke));
   seen_ = qvRectF{static_cast<float>(box.left), static_cast<float>(box.top),
                   static_cast<float>(box.right), static_cast<float>(box.bottom)}
@@ -170,7 +183,11 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
 void qvStroker::AddFigure(bool closed) {
   // A point that nothing follows is no line.
   if (figure_.size() > 1 || (closed && !figure_.empty())) {
-    if (snap_) SnapToPixels(figure_, closed);
+    if (snap_) {
+      const bool is_rule = IsRule(figure_, closed);
+      SetRoundPen(is_rule && stroke_->dashes.empty() ? std::max(width_, 1.0) : width_);
+      if (is_rule) SnapToPixels(figure_, closed);
+    }
     if (stroke_->dashes.empty()) {
       AddOutline(figure_, closed, {});
     } else {
@@ -180,21 +197,23 @@ void qvStroker::AddFigure(bool closed) {
   figure_.clear();
 }
 
-// Figures of upright and level lines only (rules, boxes, tables) are moved by less than half a
-// pixel, so that one side of each line falls between two pixels: a thin one is crisp then.
+// Of upright and level lines only: rules, boxes, tables.
+bool qvStroker::IsRule(const std::vector<Vertex>& line, bool closed) {
+  for (std::size_t i = 0; i < (closed ? line.size() : line.size() - 1); ++i) {
+    const qvPlace way = line[(i + 1) % line.size()].at - line[i].at;
+    if (line[i].smooth || std::min(std::fabs(way.x), std::fabs(way.y)) > straight) return false;
+  }
+  return true;
+}
+
+// Rules are moved by less than half a pixel, so that one side of each line falls between two
+// pixels: a thin one is crisp then.
 void qvStroker::SnapToPixels(std::vector<Vertex>& line, bool closed) const {
   const std::size_t count = line.size();
   const std::size_t segments = closed ? count : count - 1;
-  constexpr double straight = 1.0 / 64;
   const auto is_level = [&](std::size_t i) {
     return std::fabs(line[i].at.y - line[(i + 1) % count].at.y) <= straight;
   };
-  const auto is_upright = [&](std::size_t i) {
-    return std::fabs(line[i].at.x - line[(i + 1) % count].at.x) <= straight;
-  };
-  for (std::size_t i = 0; i < segments; ++i) {
-    if (line[i].smooth || !(is_level(i) || is_upright(i))) return;
-  }
   const double half = pen_.a / 2;
   const auto snapped = [half](double place) { return std::round(place - half) + half; };
   // Read before any point moves: the last line ends at the first point.

@@ -17,8 +17,8 @@ class qvCoverage;
 class qvStroker {
  public:
   // Adds the outline; only what can be seen in the box has to be right.
-  void Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke, const qvRect& box,
-              qvCoverage& coverage);
+  void Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke, bool smooth_edges,
+              const qvRect& box, qvCoverage& coverage);
   // How far beyond the path the stroke may reach, in pixels.
   static double Reach(const qvMatrix& matrix, const qvStroke& stroke);
 
@@ -28,7 +28,9 @@ class qvStroker {
     bool smooth = false;  // within a curve: no join is drawn there
   };
 
-  void SetPen(const qvMatrix& matrix, double width);
+  void SetPen(const qvMatrix& matrix, double width, bool smooth);
+  void SetRoundPen(double width);
+  static bool IsRule(const std::vector<Vertex>& line, bool closed);
   void SnapToPixels(std::vector<Vertex>& line, bool closed) const;
   void AddFigure(bool closed);
   void AddDashes(bool closed);
@@ -49,6 +51,7 @@ class qvStroker {
   qvMatrix pen_;         // from the pen's space to the surface
   qvMatrix to_pen_;      // from the path to the pen's space
   qvRectF seen_;         // where the path can matter, on the surface
+  double width_ = 1;     // in pixels, where the pen is round
   double arc_step_ = 1;  // radians of the pieces of round joins and caps
   double dash_unit_ = 1;
   double dashes_left_ = 0;

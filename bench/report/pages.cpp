@@ -53,7 +53,7 @@ void DrawMap(benchmark::State& state) {
     qvCanvas canvas(612, 792, 0xFFFFFFFF);
     canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
     qvGdiplusDC dc(canvas);
-    qvDrawPage(map.Page(), dc);
+    qvDrawContent(map.Page(), dc);
   }
 }
 BENCHMARK(DrawMap)->Unit(benchmark::kMillisecond);

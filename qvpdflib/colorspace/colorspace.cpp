@@ -364,6 +364,11 @@ std::vector<float> qvPDFColorSpace::GetInitialColor() const {
   return color;
 }
 
+bool qvPDFColorSpace::PaintsNothing() const {
+  return !GetInks().empty() &&
+         std::ranges::all_of(GetInks(), [](const std::string& ink) { return ink == "None"; });
+}
+
 std::uint32_t qvPDFColorSpace::ToColorRef(std::span<const float> components) const {
   if (!GetConverter() || components.size() < GetConverter()->GetCount()) return no_color;
   std::uint32_t pixel = 0;

@@ -70,6 +70,8 @@ class qvPDFColorSpace : public qvPDFResource {
   int GetHighestIndex() const { return Get().highest; }
   // Of Separation and DeviceN.
   const std::vector<std::string>& GetInks() const { return Get().inks; }
+  // All its inks are "None".
+  bool PaintsNothing() const;
   // Null for Pattern, and for what can't be used.
   const qvColorConverterRef& GetConverter() const { return Get().converter; }
   // The colour that a page begins with in this space.

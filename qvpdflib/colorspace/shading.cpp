@@ -156,23 +156,27 @@ void qvPDFShading::Paint(const qvMatrix& pixel_to_shading, int width, int height
     return;
   const qvPixelArea area{width, height, pixels};
   if (Prepare()) program_->Paint(pixel_to_shading, area);
-  if (BBox.GetCount() == 4) {
-    const qvRectF box = qvMakeRect(BBox);
-    for (int y = 0; y < height; ++y) {
-      for (int x = 0; x < width; ++x) {
-        const qvPointF place = pixel_to_shading.Apply({x + 0.5f, y + 0.5f});
-        if (place.x < box.left || place.x > box.right || place.y < box.top || place.y > box.bottom)
-          area.Row(y)[x] = 0;
-      }
+  if (with_background) std::ranges::replace(pixels, 0u, GetBackgroundPixel());
+  if (BBox.GetCount() != 4) return;
+  const qvRectF box = qvMakeRect(BBox);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const qvPointF place = pixel_to_shading.Apply({x + 0.5f, y + 0.5f});
+      if (place.x < box.left || place.x > box.right || place.y < box.top || place.y > box.bottom)
+        area.Row(y)[x] = 0;
     }
   }
-  if (!with_background || Background.IsEmpty()) return;
+}
+
+std::uint32_t qvPDFShading::GetBackgroundPixel() const {
+  if (Background.IsEmpty()) return 0;
   const qvRef<qvPDFColorSpace> space = GetColorSpace();
   const std::vector<float> color(Background.begin(), Background.end());
-  if (!space || !space->GetConverter() || space->GetConverter()->GetCount() != color.size()) return;
+  if (!space || !space->GetConverter() || space->GetConverter()->GetCount() != color.size())
+    return 0;
   std::uint32_t pixel = 0;
   space->GetConverter()->ConvertColors(color.data(), {&pixel, 1});
-  std::ranges::replace(pixels, 0u, pixel);
+  return pixel;
 }
 
 std::uint32_t qvPDFShading::GetColorAt(qvPointF point) const {

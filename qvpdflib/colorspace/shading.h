@@ -84,6 +84,7 @@ class qvPDFShading : public qvPDFResource {
   qvArray<double> Decode;
 
  private:
+  std::uint32_t GetBackgroundPixel() const;  // 0 when there is none
   qvShadingRef MakeProgram() const;
   qvShadingRef MakeGradient() const;
   qvShadingRef MakeMesh(const qvColorConverterRef& converter) const;

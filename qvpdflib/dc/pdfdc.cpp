@@ -106,6 +106,22 @@ void qvPdfDC::DrawPath(const qvPathRef& path, FillRule rule) {
   if (strokes) PreparePen();
 
   SetContentMode(ContentMode::None);
+  const qvMatrix stretch = strokes ? state.pen.GetStretch() : qvMatrix();
+  if (stretch.IsIdentity()) {
+    PaintPath(path, rule, fills, strokes);
+  } else {
+    const double unit = 1.0 / twips_per_point;
+    const qvMatrix to_points{
+        unit, 0, 0, -unit, -origin_.x * unit, (page_height_ + origin_.y) * unit};
+    content_->Operator("q");
+    content_->Bytes(qvExactConcatenation(to_points.Inverse()->Then(stretch).Then(to_points)));
+    PaintPath(path->Transformed(stretch.Inverse().value_or(qvMatrix())), rule, fills, strokes);
+    content_->Operator("Q");
+  }
+  content_->Flush();
+}
+
+void qvPdfDC::PaintPath(const qvPathRef& path, FillRule rule, bool fills, bool strokes) {
   const bool is_closed = path->Verbs().back() == qvPath::Verb::Close;
   const bool even_odd = rule == FillRule::EvenOdd;
   if (is_closed && path->AsRectangle()) {
@@ -120,7 +136,6 @@ void qvPdfDC::DrawPath(const qvPathRef& path, FillRule rule) {
                        : even_odd  ? "B*"
                                    : "B");
   }
-  content_->Flush();
 }
 
 qvPdfContent& qvPdfDC::Point(qvPointF point) {

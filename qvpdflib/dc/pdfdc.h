@@ -124,6 +124,7 @@ class qvPdfDC : public qvDC {
                           bool of_lines);
   void WriteClipPart(const qvClip& part);
   void WritePath(const qvPath& path, bool for_lines);
+  void PaintPath(const qvPathRef& path, FillRule rule, bool fills, bool strokes);
   void WriteRectangle(const qvRectF& rect);
   qvPdfContent& Point(qvPointF point);
   // What holds for one origin only.

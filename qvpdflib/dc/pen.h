@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/canvasstroke.h"
+#include "platform/geometry.h"
 
 // Colours of the engine: 0x00BBGGRR with the opacity in the top byte, where 0 means opaque.
 // Computed opacities must avoid 0; what is wholly transparent isn't drawn at all.
@@ -49,13 +50,21 @@ class qvPen {
   float GetMiterLimit() const { return miter_limit_; }  // 0 = not set (10)
   // Lengths of dashes and gaps as they were set; empty for a line without own dashes.
   std::span<const float> GetDashArray() const {
-    return dashes_ ? std::span<const float>(*dashes_) : std::span<const float>();
+    return rare_ ? std::span<const float>(rare_->dashes) : std::span<const float>();
   }
   float GetDashPhase() const { return dash_phase_; }
   float GetDashScale() const { return dash_scale_; }
   // True: dashes are lengths in points, to be multiplied by the dash scale. False: they are
   // multiples of the pen's width.
   bool GetFlag() const { return pattern_flag_; }
+
+  // The pen is a circle, and dashes have their lengths, in the space from which this matrix leads
+  // to the page. It keeps areas, and is the identity for all but squeezed drawings.
+  qvMatrix GetStretch() const { return rare_ ? rare_->stretch : qvMatrix(); }
+  // Takes what the matrix does to the shape of a circle.
+  void SetStretch(const qvMatrix& matrix);
+  // How far the line can go beyond its path; twips.
+  float GetReach() const;
 
   // The line as every device draws it, dashes of all styles included; lengths in twips, or in
   // other units of which a point has so many.
@@ -90,5 +99,10 @@ class qvPen {
   float miter_limit_ = 0;
   float dash_phase_ = 0;
   float dash_scale_ = 1;
-  std::shared_ptr<const std::vector<float>> dashes_;
+  struct Rare {
+    std::vector<float> dashes;
+    qvMatrix stretch;
+  };
+  void SetRare(std::span<const float> dashes, const qvMatrix& stretch);
+  std::shared_ptr<const Rare> rare_;
 };

@@ -72,8 +72,10 @@ class qvDC : public IqvGlyphTarget {
   virtual void DrawRoundRect(const qvRectF& rect, int corner_divisor);
 
   // ---- Pictures ----
+  // Would it use the pixels of a picture at that place? Who asks first saves the decoding.
+  virtual bool NeedsImage(const qvRectF& /*box*/) { return true; }
   virtual void DrawImage(const qvDrawnImage& /*image*/) {}
-  // Does the device take a picture of this code as it is? Who asks first saves the decoding.
+  // Does the device take a picture of this code as it is?
   virtual bool CanPassThroughImage(qvEncodedPicture::Code /*code*/) const { return false; }
   // A PDF image or form as it is, where the device can take it.
   virtual bool SupportsXObjects() const { return false; }
@@ -160,6 +162,9 @@ class qvDC : public IqvGlyphTarget {
   virtual void BeginOptionalContent(const qvString& /*layer*/) {}
   virtual void BeginMarkedContent(std::string_view /*tag*/, std::string_view /*properties*/) {}
   virtual void EndMarkedContent() {}
+  // What the glyphs until the end stand for, whatever their codes say.
+  virtual void BeginActualText(std::u16string_view /*text*/) {}
+  virtual void EndActualText() {}
   // True when the device took the whole object, which then doesn't draw itself.
   virtual bool ExportObject(IqvDrawingOwner& /*object*/) { return false; }
 

@@ -78,18 +78,28 @@ void qvWindowsDC::DrawPath(const qvPathRef& path, FillRule rule) {
   const bool group = fills && strokes && !State().transparency.IsOpaque();
   if (group) {
     MaskOf(State().transparency.soft_mask);  // while all of the page is open to it
-    const qvStroke stroke = State().pen.GetStroke();
-    constexpr float thinnest = 20;
-    const float reach = std::max(stroke.width, thinnest) *
-                        (stroke.join == LineJoin::Miter ? stroke.miter_limit : 1.0f);
+    const float reach = State().pen.GetReach();
     canvas_.BeginGroup({path->Bounds().Inflated(reach, reach), false, true});
   }
   if (fills) Fill(*path, rule);
-  if (strokes) {
-    canvas_.StrokePath(*path, State().pen.GetStroke(),
-                       Ink(State().pen.GetColor(), State().transparency.stroke_alpha));
-  }
+  if (strokes) Stroke(*path, Ink(State().pen.GetColor(), State().transparency.stroke_alpha));
   if (group) canvas_.EndGroup({});
+}
+
+void qvWindowsDC::Stroke(const qvPath& path, const qvInk& ink) {
+  const qvPen& pen = State().pen;
+  const qvMatrix stretch = pen.GetStretch();
+  if (stretch.IsIdentity()) return canvas_.StrokePath(path, pen.GetStroke(), ink);
+  const qvMatrix matrix = canvas_.GetMatrix();
+  canvas_.SetMatrix(stretch.Then(matrix));
+  canvas_.StrokePath(*path.Transformed(stretch.Inverse().value_or(qvMatrix())), pen.GetStroke(),
+                     ink);
+  canvas_.SetMatrix(matrix);
+}
+
+bool qvWindowsDC::NeedsImage(const qvRectF& box) {
+  const auto pixel = static_cast<float>(1 / std::max(canvas_.GetMatrix().MeanScale(), 1e-6));
+  return !canvas_.PixelsOf(box.Inflated(pixel, pixel)).IsEmpty();
 }
 
 void qvWindowsDC::DrawImage(const qvDrawnImage& image) {
@@ -142,7 +152,7 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
   if (qvStrokesText(mode) && State().pen.IsVisible()) {
     qvInk ink = Ink(State().pen.GetColor(), transparency.stroke_alpha);
     ink.smooth = true;
-    canvas_.StrokePath(*path, State().pen.GetStroke(), ink);
+    Stroke(*path, ink);
   }
   if (qvClipsToText(mode)) text_clip_.Append(*path);
 }
@@ -150,15 +160,29 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
 void qvWindowsDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
                                      const qvMatrix& glyph_to_page) {
   if (!GetOwner() || State().text_render_mode == TextRenderMode::Invisible) return;
+  const COLORREF color = State().text_color;
+  const auto run = [&](qvDC& dc, const qvMatrix& matrix) {
+    // Glyphs without colours of their own take those of the text.
+    dc.SelectBrush(qvFill::Solid(color));
+    dc.SelectPen(qvPen(20, color));
+    dc.SetTextColor(color);
+    GetOwner()->InterpretContent(dc, content, resources, matrix);
+  };
+  const qvMatrix to_pixels = glyph_to_page.Then(canvas_.GetMatrix());
+  qvGlyphPicture& picture = glyph_pictures_.Find(content, to_pixels, color);
+  if (!picture.IsMade() && nesting_ < deepest_nesting) {
+    const qvMatrix at_origin{
+        glyph_to_page.a, glyph_to_page.b, glyph_to_page.c, glyph_to_page.d, 0, 0};
+    const auto draw = [&](qvDC& dc) { run(dc, at_origin); };
+    picture.Make(canvas_.GetMatrix(), draw, [&](qvCanvas& canvas) { DrawNested(canvas, draw); });
+  }
+  if (picture.Draw(canvas_, to_pixels.e, to_pixels.f, Ink(0, State().transparency.fill_alpha)))
+    return;
   DrawNested(
       canvas_,
       [&](qvDC& dc) {
-        // Glyphs without colours of their own take those of the text.
-        dc.SelectBrush(qvFill::Solid(State().text_color));
-        dc.SelectPen(qvPen(20, State().text_color));
-        dc.SetTextColor(State().text_color);
         dc.SetTransparency(State().transparency);
-        GetOwner()->InterpretContent(dc, content, resources, glyph_to_page);
+        run(dc, glyph_to_page);
       },
       true);
 }

@@ -11,6 +11,7 @@
 #include <memory>
 #include <vector>
 
+#include "dc/glyphpictures.h"
 #include "dc/qvdc.h"
 #include "platform/canvas.h"
 #include "platform/canvaspaint.h"
@@ -27,6 +28,7 @@ class qvWindowsDC : public qvDC {
   int GetInterpolationMode() const override { return interpolation_; }
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
+  bool NeedsImage(const qvRectF& box) override;
   void DrawImage(const qvDrawnImage& image) override;
   float DrawText(const qvTextRun& run) override;
   void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
@@ -77,6 +79,7 @@ class qvWindowsDC : public qvDC {
   qvInk Ink(COLORREF color, float opacity);
   qvMaskRef MaskOf(const qvRef<IqvSoftMask>& mask);
 
+  void Stroke(const qvPath& path, const qvInk& ink);
   void Fill(const qvPath& path, FillRule rule);
   void FillWithGradient(const qvPath& path, FillRule rule, const qvGradient& gradient, qvInk ink);
   void FillWithTiles(const qvPath& path, FillRule rule, const qvTiling& tiling, qvInk ink);
@@ -93,6 +96,7 @@ class qvWindowsDC : public qvDC {
   std::vector<KnownClip> known_clips_;
   std::size_t next_known_ = 0;
   qvPathBuilder text_clip_;
+  qvGlyphPictures glyph_pictures_;
   qvRef<IqvSoftMask> known_mask_;
   qvMaskRef known_mask_pixels_;
   struct KnownTiles {

@@ -292,6 +292,22 @@ float qvPDFFont::GetBoxEdge(std::size_t edge) const {
   return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
 }
 
+// An m is some 0.6 em wide, and any other glyph half an em.
+float qvPDFFont::GetApparentEm() const {
+  if (GetKind() != FontKind::Type3) return 1;
+  float letter = 0;
+  float any = 0;
+  for (std::uint32_t code = 0; code < 256; ++code) {
+    const std::string_view name = GetCodes().GetName(code);
+    const float advance = name.empty() ? 0 : GetAdvance(code);
+    if (advance <= 0) continue;
+    if (name == "m") return advance / 0.6f;
+    if (letter == 0 && name.size() == 1) letter = advance;
+    if (any == 0) any = advance;
+  }
+  return letter != 0 ? 2 * letter : any != 0 ? 2 * any : 1;
+}
+
 float qvPDFFont::GetAscent() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
   if (descriptor && descriptor->Ascent > 0) {

@@ -118,6 +118,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   bool IsUpright() const override { return GetCodes().IsVertical(); }
   bool IsBold() const override;
   bool IsItalic() const;
+  // How large its letters look, in em: 1, but for Type 3 fonts, whose makers choose any unit.
+  float GetApparentEm() const;
   bool IsUnderlined() const override { return is_underlined_; }
   bool IsStruckOut() const override { return is_struck_out_; }
 

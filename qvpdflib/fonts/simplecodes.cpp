@@ -37,6 +37,7 @@ class SimpleCodes : public qvFontCodes {
   void ReadWidths(const qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
   std::u16string MakeText(std::uint32_t code) const;
+  std::u16string TextOfName(std::string_view name) const;
   std::uint32_t FindGlyph(std::uint32_t code) const;
   std::uint32_t FindByName(std::string_view name) const;
   std::uint32_t FindInTrueType(std::uint32_t code) const;
@@ -45,6 +46,7 @@ class SimpleCodes : public qvFontCodes {
   FontKind kind_;
   bool symbolic_ = false;
   bool has_encoding_ = false;
+  bool has_dingbats_ = false;
   // Names by code; those that the document gives live in `differences_`.
   qvEncodingNames names_;
   CVariantArray differences_;
@@ -60,6 +62,7 @@ SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
   if (const auto* descriptor = font.FontDescriptor.Get()) {
     symbolic_ = descriptor->Has(qvPDFFontDescriptor::Symbolic);
   }
+  has_dingbats_ = font.GetBaseName().find("Dingbats") != std::string::npos;
   ReadEncoding(font);
   ReadWidths(font);
 }
@@ -208,14 +211,24 @@ void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
   text += *known;
 }
 
+std::u16string SimpleCodes::TextOfName(std::string_view name) const {
+  // "a65" is a dingbat in that font only; elsewhere it is a glyph that was named after its code.
+  const bool is_numbered = name.size() > 1 && name[0] == 'a' && name[1] >= '0' && name[1] <= '9';
+  if (is_numbered && !has_dingbats_) return {};
+  for (const std::string_view ligature : {"ff", "fi", "fl", "ffi", "ffl"}) {
+    if (name == ligature) return {name.begin(), name.end()};
+  }
+  return qvTextOfGlyphName(name);
+}
+
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
   std::u16string text;
   if (to_unicode_ && to_unicode_->AppendText(code, text)) return text;
   const std::string_view name = names_[code];
   if (name == ".notdef") return text;
-  if (!name.empty()) text = qvTextOfGlyphName(name);
+  if (!name.empty()) text = TextOfName(name);
   if (name.empty() && GetProgram().embedded) {
-    text = qvTextOfGlyphName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
+    text = TextOfName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
   }
   if (text.empty()) text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
   return text;

@@ -146,8 +146,8 @@ TEST(Canvas, ThePenIsStretchedWithThePath) {
   qvCanvas canvas(300, 60);
   canvas.SetMatrix(qvMatrix::Scale(10, 0.1));
   canvas.StrokePath(*Line({5, 100}, {5, 500}), {.width = 2}, {});    // upright: 20 wide, 40 high
-  canvas.StrokePath(*Line({10, 300}, {20, 300}), {.width = 2}, {});  // level: 0.2 high, drawn as 1
-  EXPECT_NEAR(Painted(canvas), 800 + 100, 5);
+  canvas.StrokePath(*Line({10, 300}, {20, 300}), {.width = 2}, {});  // level: 100 wide, 0.2 high
+  EXPECT_NEAR(Painted(canvas), 800 + 20, 2);
 }
 
 TEST(Canvas, ThinRulesAreCrisp) {
@@ -183,28 +183,28 @@ TEST(Canvas, ClipsNarrowEachOther) {
 
 // ---- Glyphs --------------------------------------------------------------------
 
-TEST(Canvas, GlyphsStandOnQuarterPixelsAndAsPaths) {
+TEST(Canvas, GlyphsStandOnTheirGridAndAsPaths) {
   const auto face =
       qvFontFace::FromFile("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
   ASSERT_TRUE(face);
   const std::uint32_t glyph = face->GlyphOfCharacter(U'g');
-  for (const double size : {14.0, 60.0, 250.0}) {
-    for (const float shift : {0.0f, 0.25f, 0.5f}) {
-      qvCanvas text(200, 300), path(200, 300);
-      const qvPlacedGlyph placed[] = {{glyph, 20 + shift, 200 - shift}};
-      text.DrawGlyphs(face, qvMatrix::Scale(size, -size), placed, {});
-      const double unit = size / face->UnitsPerEm();
-      path.SetMatrix({unit, 0, 0, -unit, 20 + shift, 200 - shift});
-      path.FillPath(*face->Outline(glyph), FillRule::Winding, {});
-      int off = 0;
-      for (int y = 0; y < 300; ++y) {
-        for (int x = 0; x < 200; ++x) {
-          off = std::max(off, Near(text.Row(y)[x], path.Row(y)[x]));
-        }
+  // Where a glyph comes to stand that is a quarter of a pixel to the right, and below.
+  const std::pair<double, qvPointF> cases[] = {{14, {0.25, 0}}, {60, {0, 0}}, {250, {0.25, 0.25}}};
+  for (const auto& [size, shift] : cases) {
+    qvCanvas text(200, 300), path(200, 300);
+    const qvPlacedGlyph placed[] = {{glyph, 20.25f, 200.25f}};
+    text.DrawGlyphs(face, qvMatrix::Scale(size, -size), placed, {});
+    const double unit = size / face->UnitsPerEm();
+    path.SetMatrix({unit, 0, 0, -unit, 20 + shift.x, 200 + shift.y});
+    path.FillPath(*face->Outline(glyph), FillRule::Winding, {});
+    int off = 0;
+    for (int y = 0; y < 300; ++y) {
+      for (int x = 0; x < 200; ++x) {
+        off = std::max(off, Near(text.Row(y)[x], path.Row(y)[x]));
       }
-      EXPECT_LE(off, 2) << size << ' ' << shift;
-      EXPECT_GT(Painted(text), size * size / 10);
     }
+    EXPECT_LE(off, 2) << size;
+    EXPECT_GT(Painted(text), size * size / 10);
   }
 }
 

@@ -1,5 +1,5 @@
 // The encryption of a document: its Encrypt dictionary, the passwords, and what they permit.
-// This is the standard security handler, revisions 2 to 5, with keys of 40 to 256 bits.
+// This is the standard security handler, revisions 2 to 6, with keys of 40 to 256 bits.
 //
 // A document that was opened encrypted is saved with the same dictionary, so the same passwords
 // open the copy. EncryptInit of the document sets up another one.
@@ -39,7 +39,7 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   std::int32_t P = 0;        // PDFPermission bits
   std::string O;             // what the owner's password is checked with
   std::string U;             // the same for the user's
-  std::string OE;            // the key, encrypted for each of them (revision 5)
+  std::string OE;            // the key, encrypted for each of them (from revision 5 on)
   std::string UE;
   std::string Perms;  // P, encrypted with the key
   qvDictionary CF;    // crypt filters by name
@@ -61,7 +61,7 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   // Makes a key of 40, 128 or 256 bits that the two passwords open.
   void SetPasswords(std::string_view owner, std::string_view user, std::uint32_t permissions,
                     int key_length, std::string_view identifier);
-  // The keys of all but revision 5 depend on the identifier of their file.
+  // The keys up to revision 4 depend on the identifier of their file.
   void SetIdentifier(std::string_view identifier);
 
   // For reading a file, or for all passes of a save. There has to be a key.

@@ -1,12 +1,14 @@
 // How the standard security handler makes keys from passwords. Up to revision 4 the key comes
-// out of the user's password, which the owner's one decrypts; in revision 5 it is random, and
+// out of the user's password, which the owner's one decrypts; from revision 5 on it is random, and
 // stands in the dictionary encrypted for each of the two.
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "core/cipher.h"
 #include "core/md5.h"
 #include "core/sha256.h"
+#include "core/sha512.h"
 #include "pdf/document/encryption.h"
 #include "platform/text.h"
 
@@ -110,7 +112,7 @@ Bytes UserCheck(const Bytes& key, std::string_view identifier, int revision) {
   return check;
 }
 
-// ---- Revision 5 ------------------------------------------------------------------------
+// ---- From revision 5 on ------------------------------------------------------------------
 
 // O and U: a hash of the password, then two salts: the hash's own, and that of the key which
 // encrypts the file's key.
@@ -118,37 +120,63 @@ constexpr std::size_t hash_length = 32;
 constexpr std::size_t salt_length = 8;
 constexpr std::size_t entry_length = hash_length + 2 * salt_length;
 
-qvSHA256Context::Digest Hash(std::string_view password, ByteView salt, ByteView user_entry) {
-  qvSHA256Context sha;
-  sha.Update(View(password));
-  sha.Update(salt);
-  sha.Update(user_entry);
-  return sha.Final();
+Bytes SHA256(ByteView message) {
+  const qvSHA256Context::Digest digest = qvSHA256(message);
+  return {digest.begin(), digest.end()};
 }
 
-void MakeEntry(std::string_view password, ByteView user_entry, const Bytes& key, std::string& entry,
+Bytes Joined(std::initializer_list<ByteView> parts) {
+  Bytes all;
+  for (const ByteView part : parts)
+    all.insert(all.end(), part.begin(), part.end());
+  return all;
+}
+
+// Revision 6 makes guessing slow: the hash goes through 64 rounds or more (ISO 32000-2, 2.B).
+Bytes Hash(int revision, std::string_view password, ByteView salt, ByteView user_entry) {
+  Bytes hash = SHA256(Joined({View(password), salt, user_entry}));
+  constexpr int least_rounds = 64;
+  constexpr std::size_t block = 16;
+  for (int rounds = 1; revision >= 6; ++rounds) {
+    const Bytes piece = Joined({View(password), hash, user_entry});
+    Bytes data;
+    for (int i = 0; i < 64; ++i)
+      data.insert(data.end(), piece.begin(), piece.end());
+    // The hash's second block is the vector of the chain.
+    for (std::size_t i = 0; i < block; ++i)
+      data[i] ^= hash[block + i];
+    qvCipherContext::AES(ByteView(hash).first(block)).Encrypt(data, CipherMode::ZeroVector);
+    constexpr Bytes (*digests[])(ByteView) = {SHA256, qvSHA384, qvSHA512};
+    hash = digests[std::accumulate(data.begin(), data.begin() + block, 0) % 3](data);
+    if (rounds >= least_rounds && data.back() <= rounds - 32) break;
+  }
+  hash.resize(hash_length);
+  return hash;
+}
+
+void MakeEntry(int revision, std::string_view password, ByteView user_entry, const Bytes& key, std::string& entry,
                std::string& encrypted_key) {
   std::array<std::uint8_t, 2 * salt_length> salts;
   qvRandomBytes(salts);
   const auto [hash_salt, key_salt] =
       std::pair(ByteView(salts).first(salt_length), ByteView(salts).subspan(salt_length));
-  entry = Text(Hash(password, hash_salt, user_entry)) + Text(salts);
+  entry = Text(Hash(revision, password, hash_salt, user_entry)) + Text(salts);
   Bytes encrypted = key;
-  qvCipherContext::AES(Hash(password, key_salt, user_entry))
+  qvCipherContext::AES(Hash(revision, password, key_salt, user_entry))
       .Encrypt(encrypted, CipherMode::ZeroVector);
   encrypted_key = Text(encrypted);
 }
 
 // Nothing when the entry belongs to another password.
-Bytes OpenEntry(std::string_view password, ByteView user_entry, std::string_view entry,
+Bytes OpenEntry(int revision, std::string_view password, ByteView user_entry, std::string_view entry,
                 std::string_view encrypted_key) {
   const ByteView bytes = View(entry);
-  if (!IsSame(Hash(password, bytes.subspan(hash_length, salt_length), user_entry),
+  if (!IsSame(Hash(revision, password, bytes.subspan(hash_length, salt_length), user_entry),
               bytes.first(hash_length)))
     return {};
   Bytes key(encrypted_key.begin(), encrypted_key.begin() + hash_length);
   qvCipherContext::AES(
-      Hash(password, bytes.subspan(hash_length + salt_length, salt_length), user_entry))
+      Hash(revision, password, bytes.subspan(hash_length + salt_length, salt_length), user_entry))
       .Decrypt(key, CipherMode::ZeroVector);
   return key;
 }
@@ -191,9 +219,9 @@ bool qvPDFEncryptInfo::FindKey(std::string_view password, std::string_view ident
 
 bool qvPDFEncryptInfo::OpenKey(std::string_view password) {
   const ByteView user_entry = View(U).first(entry_length);
-  key_ = OpenEntry(password, user_entry, O, OE);
+  key_ = OpenEntry(R, password, user_entry, O, OE);
   has_owner_access_ = !key_.empty();
-  if (key_.empty()) key_ = OpenEntry(password, {}, U, UE);
+  if (key_.empty()) key_ = OpenEntry(R, password, {}, U, UE);
   if (key_.empty()) return false;
   // The permissions stand here once more, where nobody can change them.
   Bytes block = ToBytes(Perms);
@@ -250,8 +278,8 @@ void qvPDFEncryptInfo::SetIdentifier(std::string_view identifier) {
 void qvPDFEncryptInfo::MakeLongKey(std::string_view owner_password) {
   key_.resize(32);
   qvRandomBytes(key_);
-  MakeEntry(user_password_, {}, key_, U, UE);
-  MakeEntry(owner_password, View(U), key_, O, OE);
+  MakeEntry(R, user_password_, {}, key_, U, UE);
+  MakeEntry(R, owner_password, View(U), key_, O, OE);
 
   const auto permissions = static_cast<std::uint32_t>(P);
   Bytes block(16);

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr double twips_per_inch = 1440;
-constexpr double twips_per_point = 20;
 
 std::int64_t SettingOf(qvReportDoc& document, std::u16string_view name) {
   AttributeValue value;
@@ -51,10 +50,8 @@ bool IsField(const qvPDFObject& object) {
 bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
   if (area.IsEmpty() || object.IsAnnotation()) return false;
   const qvRectF box = object.GetCoveredRect();
-  const qvPen& pen = object.GetPen();
-  constexpr float usual_miter_limit = 10;
   constexpr float rounding = 200;  // a pixel of a thumbnail
-  float reach = rounding + pen.GetWidth() * std::max(pen.GetMiterLimit(), usual_miter_limit);
+  float reach = rounding + object.GetPen().GetReach();
   switch (object.GetType()) {
     case qvObjectTypePolygon:
     case qvObjectTypePicture:
@@ -92,17 +89,26 @@ class PageDrawing {
   PageDrawing& operator=(const PageDrawing&) = delete;
 
   void Draw(qvReportDoc& document, std::size_t index) {
-    DrawPage(document, index);
+    const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
+    const qvReportDoc::Template& below = document.GetTemplate();
+    if (dc_.output ? below.prints : below.visible)
+      DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
+    DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
     if (document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
     DrawMarks();
   }
 
  private:
-  void DrawPage(qvReportDoc& document, std::size_t index) {
-    const qvRef<qvReportPage> page(document.GetPage(index));
-    if (!page || !page->Pdf()) return;
+  void DrawPage(const qvRef<qvReportPage>& page) {
+    if (!page || !page->Pdf() || !page->GetDocument()) return;
+    qvReportDoc& document = *page->GetDocument();
+    const auto group =
+        dc_.GetKind() == DCKind::Screen ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    dc_.ResetClip();
+    if (group) dc_.BeginGroup(*group);
     if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     DrawObjects(document, *page, false);
+    if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
   }
 
@@ -224,7 +230,10 @@ HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint sc
 
 std::string qvReportDoc::GetPageText(std::size_t page) {
   qvTextTarget text;
-  if (page < GetPageCount()) PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
+  const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
+  if (!pdf) return {};
+  text.visible = qvPaperAreaOf(*pdf);
+  PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
   return text.Finish();
 }
 
@@ -234,13 +243,11 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
                                                          const qvRendering& rendering) {
   const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
   if (!pdf) return nullptr;
-  const qvPDFPage::Size size = pdf->GetShownSize();
-  const qvRectF whole{0, 0, static_cast<float>(size.width * twips_per_point),
-                      static_cast<float>(size.height * twips_per_point)};
-  return Render(rendering.area.IsEmpty() ? whole : rendering.area, rendering, [&](qvDC& dc) {
-    PageDrawing(*this, dc, {.annotations = rendering.annotations, .marks = false})
-        .Draw(*this, page);
-  });
+  return Render(rendering.area.IsEmpty() ? qvShownAreaOf(*pdf) : rendering.area, rendering,
+                [&](qvDC& dc) {
+                  PageDrawing(*this, dc, {.annotations = rendering.annotations, .marks = false})
+                      .Draw(*this, page);
+                });
 }
 
 std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* const> objects,

@@ -57,6 +57,7 @@ void qvReportDoc::ForgetContent() {
     page->SetNumber(no_page);
   }
   layers_.reset();
+  page_numbers_ = nullptr;
   ForgetStrands();
   loose_objects_.clear();
   shared_objects_.RemoveAll();

@@ -145,6 +145,12 @@ std::optional<AttributeValue> AttributeValue::FromText(std::u16string_view text,
       return ReadEnum(text, row.Values);
     case AttributeType::Color:
       return ReadColor(text);
+    case AttributeType::TaggedFString:
+      // Typed text may begin by saying how wide its characters were.
+      for (const std::u16string_view prefix : {u"u:", u"a:", u"ans:"}) {
+        if (text.starts_with(prefix)) return qvString::FromWide(text.substr(prefix.size()));
+      }
+      [[fallthrough]];
     default:
       if (IsText(row.Type)) return qvString::FromWide(text);
       return {};
@@ -158,6 +164,7 @@ std::optional<AttributeValue> AttributeValue::FromVariant(const VARIANT& from,
         using T = std::remove_cvref_t<decltype(value)>;
         AttributeValue result;
         if constexpr (std::is_same_v<T, BSTR>) {
+          if (IsText(row.Type)) return qvString::FromWide(value);
           // As users type it, but a text that is no number doesn't count as 0.
           std::size_t used = 1;
           if (row.Type == AttributeType::Int16 || row.Type == AttributeType::Int32 ||

@@ -261,6 +261,7 @@ bool qvObject::CopyFrom(qvObject& source) {
   qvRecordWriter writer(qvRecordWriter::What::Everything);
   source.Save(writer);
   qvRecordReader reader(writer.Bytes(), GetDocument());
+  reader.text_names = writer.text_names;
   return Load(reader);
 }
 

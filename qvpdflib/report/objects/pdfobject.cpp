@@ -6,6 +6,7 @@
 
 #include "pdf/document/annotex.h"
 #include "pdf/document/hyperlink.h"
+#include "platform/rounding.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
@@ -26,18 +27,13 @@ constexpr std::int32_t edge_reach = 40;     // around the object itself
 constexpr std::int32_t handle_size = 100;   // at 100 percent
 constexpr COLORREF mark_color = qvRGB(160, 160, 160);
 
-std::int32_t Rounded(float value) {
-  constexpr float most = 1 << 30;
-  return static_cast<std::int32_t>(std::lround(std::clamp(value, -most, most)));
-}
-
 qvRect Rounded(const qvRectF& rect) {
-  return {Rounded(rect.left), Rounded(rect.top), Rounded(rect.right), Rounded(rect.bottom)};
+  return {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)};
 }
 
 qvPoint Turned(qvPoint point, const qvMatrix& turn) {
   const qvPointF turned = turn.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
-  return {Rounded(turned.x), Rounded(turned.y)};
+  return {qvRounded(turned.x), qvRounded(turned.y)};
 }
 
 bool IsNear(qvPoint a, qvPoint b) {
@@ -360,6 +356,7 @@ void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   flags_.border_drawn = force || has_border || (flags_.selected && ShowsMarks(dc));
   if (!flags_.border_drawn) return;
   const COLORREF color = border.color == qvNoColor ? mark_color : border.color;
+  dc.SetColors(nullptr, nullptr);  // those were of what it surrounds
   dc.SelectPen(qvPen(static_cast<float>(border.width) * 20, color));
   dc.SelectBrush(qvFill::None());
   if (border.style == qvObjectBorder::Style::Underline) {
@@ -507,7 +504,7 @@ void qvPDFObject::TransformLook(const qvMatrix& matrix) {
   if (!details_) return;
   for (qvPoint& point : details_->quad_points) {
     const qvPointF moved = matrix.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
-    point = {Rounded(moved.x), Rounded(moved.y)};
+    point = {qvRounded(moved.x), qvRounded(moved.y)};
   }
 }
 
@@ -617,7 +614,7 @@ void qvPDFObject::EnsureVisible() {
   qvReportView* const view = document->ResolveView();
   if (!view) return;
   if (turns) view->Refresh(qvRefreshPageScrolledIntoView);
-  view->ScrollIntoView(GetIntegerRect());
+  view->ScrollIntoView(Rounded(GetCoveredRect()));
 }
 
 void qvPDFObject::SetSelected(bool selected) {

@@ -302,6 +302,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
   void RefreshBoundText();
+  // The part of Transform that turns and scales the text.
+  virtual void TransformText(const qvMatrix& matrix);
   // The host hears that the text has changed.
   void NotifyView();
   // The object's clip, as far as it counts for the drawing.
@@ -366,7 +368,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const FString* ReadFormattedText() const;
   void ApplyTextColor();
   void ApplyHyperLink();
-  void TransformText(const qvMatrix& matrix);
   static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();

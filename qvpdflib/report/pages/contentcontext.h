@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <unordered_map>
 #include <vector>
 
@@ -12,12 +13,26 @@
 #include "pdf/document/document.h"
 #include "pdf/document/page.h"
 
+class qvPDFFont;
 class qvPDFProperties;
 enum class LayerUse;
 
+// What can be wrong with a content. The numbers are the codes in the document's list of errors:
+// negative where something is missing from the page for certain.
+enum class qvContentProblem {
+  UnknownOperator = 20,
+  BadOperands = 21,
+  Unbalanced = 22,
+  MissingResource = -20,
+  Unreadable = -21,
+  CallsItself = -22,
+  TooMuch = -23,
+};
+
 class qvContentContext {
  public:
-  explicit qvContentContext(qvPDFPage& page) : page_(&page), document_(page.GetDocument()) {}
+  explicit qvContentContext(qvPDFPage& page);
+  ~qvContentContext();
 
   // Objects and brushes keep the context, and may outlive page and document: both are null then.
   qvPDFDocument* GetDocument() const { return document_.get(); }
@@ -30,11 +45,19 @@ class qvContentContext {
   // By the document's limits.
   bool TimeIsOver() const { return document_ && document_->GetLimits().TimeIsOver(); }
 
-  // A content that is being read. False for one that calls itself, that is nested too deeply, or
-  // when the page has called more contents than any real one does.
+  // To the document's warning level and list of errors; the first few of a page, each once. The
+  // name is that of the operator or the resource.
+  void Report(qvContentProblem problem, std::string_view name);
+  // For text whose font is missing.
+  qvRef<qvPDFFont> GetSpareFont();
+
+  // A content that is being read. False, and reported, for one that calls itself, that is nested
+  // too deeply, or when a few bytes have called for more work than any real page does.
   class Running {
    public:
     Running(qvContentContext& context, const qvPDFCoreObject& content);
+    // The page's own content, of so many bytes.
+    Running(qvContentContext& context, std::size_t length);
     ~Running();
     Running(const Running&) = delete;
     Running& operator=(const Running&) = delete;
@@ -56,11 +79,18 @@ class qvContentContext {
   void SetLayerUse(LayerUse use) { layer_use_ = use; }
 
  private:
+  bool MayRun(const qvPDFCoreObject& content);
+
   qvWeak<qvPDFPage> page_;
   qvResourceMap no_resources_;
   qvWeak<qvPDFDocument> document_;
   std::vector<const qvPDFCoreObject*> running_;
-  std::size_t contents_run_ = 0;
+  // Bytes that were read since the outermost content began, and bytes of different contents.
+  std::uint64_t work_ = 0;
+  std::uint64_t own_bytes_ = 0;
+  bool is_exhausted_ = false;
+  std::vector<std::pair<qvContentProblem, std::string>> reported_;
+  qvRef<qvPDFFont> spare_font_;
   struct Decoded {
     qvRef<qvPDFCoreObject> object;
     std::shared_ptr<const Bytes> bytes;  // null when it was too much to keep

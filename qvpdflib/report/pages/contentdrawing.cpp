@@ -38,7 +38,8 @@ void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
   Prepare(state);
   dc_.SelectBrush(state.fill.fill);
-  qvDrawImage(dc_, image, resources, state.ctm);
+  if (!qvDrawImage(dc_, image, resources, state.ctm))
+    context_->Report(qvContentProblem::Unreadable, image.GetId());
 }
 
 void qvContentDrawing::DrawText(const qvContentState& state, const qvContentText& text) {
@@ -51,11 +52,12 @@ bool qvContentDrawing::InterpretContent(qvDC& dc, qvPDFCoreObject& stream,
   return qvDrawGlyphContent(context_, dc, stream, resources, matrix);
 }
 
-void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
+bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
                  const qvMatrix& to_page) {
+  if (!dc.NeedsImage(to_page.BoundsOf({0, 0, 1, 1}))) return true;
   qvDrawnImage drawn;
   drawn.rows = image.OpenRows(&resources);
-  if (!drawn.rows) return;
+  if (!drawn.rows) return false;
   drawn.mask = image.OpenMask(&resources);
   drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
   drawn.stencil = image.IsStencil();
@@ -63,6 +65,7 @@ void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
   if (const auto matte = image.GetMatte(&resources))
     drawn.matte = qvRGB(*matte >> 16 & 255, *matte >> 8 & 255, *matte & 255);
   dc.DrawImage(drawn);
+  return true;
 }
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,

@@ -7,8 +7,8 @@
 #include "report/pages/contenttarget.h"
 
 // For the two below, clip and transparency are set already. The matrix leads from the picture's
-// unit square, y upwards, to the page.
-void qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
+// unit square, y upwards, to the page; false when its data can't be decoded.
+bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
                  const qvMatrix& to_page);
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen);
@@ -31,6 +31,8 @@ class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
                  const qvResourceMap& resources) override;
   void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
   void EndGroup() override;
+  void BeginActualText(std::u16string_view text) override { dc_.BeginActualText(text); }
+  void EndActualText() override { dc_.EndActualText(); }
 
   qvPDFDocument* GetPdfDocument() const override { return context_->GetDocument(); }
   int GetPageHeight() const override;

@@ -10,6 +10,8 @@
 #include "report/pages/contentbrushes.h"
 #include "report/pages/contentdrawing.h"
 
+constexpr qvRectF everywhere{-1e6, -1e6, 1e6, 1e6};
+
 qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
                                            const qvResourceMap& resources, qvContentState state)
     : context_(std::move(context)),
@@ -20,6 +22,11 @@ qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvConte
 
 // ---- Operands and operators ------------------------------------------------------------
 
+// Words that stand in the properties of marked content.
+static bool IsValue(std::string_view word) {
+  return word.size() > 3 && (word == "true" || word == "false" || word == "null");
+}
+
 void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
   qvPDFLexer lexer(content);
   qvContentOperator op;
@@ -28,7 +35,8 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
       case PDFToken::End:
         return;
       case PDFToken::Keyword:
-        if (operators++ % 1024 == 0 && context_->TimeIsOver()) return ReportProblem();
+        if (IsValue(lexer.GetText())) break;
+        if (operators++ % 1024 == 0 && context_->TimeIsOver()) return Report(TooMuch, "");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
           ReadInlineImage(lexer, content);
@@ -100,12 +108,7 @@ void qvContentInterpreter::Execute(std::string_view text) {
       ChangeState(word) || ChangeColor(word) || CallOther(word)) {
     return;
   }
-  ReportProblem();
-}
-
-void qvContentInterpreter::ReportProblem() {
-  if (qvPDFDocument* const document = context_->GetDocument())
-    document->SetParseErrorFlags(PDFWarning::SomethingRepaired);
+  if (tolerant_sections_ == 0) Report(UnknownOperator, text);
 }
 
 // ---- Paths -----------------------------------------------------------------------------
@@ -223,8 +226,7 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
     if (fills || is_line) target_.DrawPath(state_, path, rule, fills, is_line);
     if (strokes && !is_line) {
       const qvPen pen = state_.GetPen();
-      constexpr float thinnest = 20;
-      const float reach = std::max(pen.GetWidth(), thinnest) * std::max(pen.GetMiterLimit(), 1.0f);
+      const float reach = pen.GetReach();
       FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
                 path->Bounds().Inflated(reach, reach), [=](qvDC& dc, const qvMatrix& moved) {
                   dc.SelectBrush(qvFill::None());
@@ -233,7 +235,14 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
                 });
     }
   }
-  if (clips) state_.clip = qvClip::Path(state_.clip, path, clip_rule_);
+  if (clips) NarrowClip(path, clip_rule_);
+}
+
+void qvContentInterpreter::NarrowClip(const qvPathRef& path, FillRule rule) {
+  constexpr std::uint32_t most = 10'000;
+  if (state_.clip_parts >= most) return Report(TooMuch, "W");
+  ++state_.clip_parts;
+  state_.clip = qvClip::Path(state_.clip, path, rule);
 }
 
 // ---- State -----------------------------------------------------------------------------
@@ -244,6 +253,7 @@ void qvContentInterpreter::Save() {
     saved_.push_back(state_);
   } else {
     ++lost_saves_;
+    Report(TooMuch, "q");
   }
 }
 
@@ -251,7 +261,7 @@ void qvContentInterpreter::Restore() {
   if (lost_saves_ > 0) {
     --lost_saves_;
   } else if (saved_.empty()) {
-    ReportProblem();
+    Report(Unbalanced, "Q");
   } else {
     MovePath(saved_.back().ctm);
     state_ = std::move(saved_.back());
@@ -296,7 +306,7 @@ bool qvContentInterpreter::ChangeState(std::uint32_t word) {
       if (const auto* extended = Find<qvPDFExtGState>(LastName(), ResourceType::ExtGState)) {
         ApplyExtendedState(*extended);
       } else {
-        ReportProblem();
+        Report(MissingResource, LastName());
       }
       return true;
     case Word("ri"):  // rendering intent and flatness: the devices know best
@@ -406,9 +416,13 @@ void qvContentInterpreter::SetColorSpace(qvContentPaint& paint) {
   const std::string_view name = LastName();
   qvRef<qvPDFColorSpace> space(Find<qvPDFColorSpace>(name, ResourceType::ColorSpace));
   if (!space) space = qvPDFColorSpace::Find(qvVariant::Name(name), nullptr);
-  if (!space) return ReportProblem();
+  if (!space) return Report(MissingResource, name);
   paint.space = std::move(space);
-  if (paint.space->GetFamily() == qvPDFColorSpace::Family::Pattern) return;
+  if (paint.space->GetFamily() == qvPDFColorSpace::Family::Pattern) {
+    paint.fill = qvFill::None();
+    paint.color = nullptr;
+    return;
+  }
   SetComponents(paint, paint.space->GetInitialColor());
 }
 
@@ -422,15 +436,15 @@ void qvContentInterpreter::SetComponents(qvContentPaint& paint, std::vector<floa
   const qvPDFColorSpace& space =
       paint.space ? *paint.space : qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray);
   const COLORREF color = space.ToColorRef(components);
-  if (color == qvNoColor) return ReportProblem();
-  paint.fill = qvFill::Solid(color);
+  if (color == qvNoColor) return Report(BadOperands, "sc");
+  paint.fill = space.PaintsNothing() ? qvFill::None() : qvFill::Solid(color);
   paint.color = std::make_shared<const qvDocumentColor>(qvDocumentColor{
       qvRef<qvPDFColorSpace>(const_cast<qvPDFColorSpace*>(&space)), std::move(components)});
 }
 
 void qvContentInterpreter::SetPattern(qvContentPaint& paint) {
   auto* const pattern = Find<qvPDFPattern>(LastName(), ResourceType::Pattern);
-  if (!pattern) return ReportProblem();
+  if (!pattern) return Report(MissingResource, LastName());
   COLORREF color = 0;
   if (pattern->TakesFillColor() && paint.space && paint.space->GetBase())
     color = paint.space->GetBase()->ToColorRef(AllNumbers());
@@ -449,7 +463,7 @@ bool qvContentInterpreter::CallOther(std::uint32_t word) {
       if (auto* const shading = Find<qvPDFShading>(LastName(), ResourceType::Shading)) {
         if (!IsHidden()) DrawShading(*shading);
       } else {
-        ReportProblem();
+        Report(MissingResource, LastName());
       }
       return true;
     case Word("BMC"):
@@ -465,8 +479,12 @@ bool qvContentInterpreter::CallOther(std::uint32_t word) {
     case Word("d0"):
     case Word("MP"):
     case Word("DP"):
+      return true;
     case Word("BX"):
+      ++tolerant_sections_;
+      return true;
     case Word("EX"):
+      if (tolerant_sections_ > 0) --tolerant_sections_;
       return true;
     default:
       return false;
@@ -481,17 +499,38 @@ void qvContentInterpreter::BeginMarkedContent() {
   }
   marks_.push_back(hides);
   if (hides) ++hidden_;
+  if (actual_text_depth_ != 0) return;
+  if (const std::optional<qvString> text = FindActualText()) {
+    actual_text_depth_ = marks_.size();
+    target_.BeginActualText(text->ToWide());
+  }
+}
+
+// Among the properties that stand in place, or those that are called by name.
+std::optional<qvString> qvContentInterpreter::FindActualText() const {
+  for (std::size_t i = 1; i + 1 < operands_.size(); ++i) {
+    if (operands_[i].text == "ActualText" && operands_[i + 1].token == PDFToken::String)
+      return qvString::FromPDFText(operands_[i + 1].text);
+  }
+  const auto* const named =
+      operands_.size() == 2 ? Find<qvPDFProperties>(LastName(), ResourceType::Properties) : nullptr;
+  qvString text;
+  return named && named->GetTextValue("ActualText", text) ? std::optional(text) : std::nullopt;
 }
 
 void qvContentInterpreter::EndMarkedContent() {
-  if (marks_.empty()) return ReportProblem();
+  if (marks_.empty()) return Report(Unbalanced, "EMC");
+  if (marks_.size() == actual_text_depth_) {
+    actual_text_depth_ = 0;
+    target_.EndActualText();
+  }
   if (marks_.back()) --hidden_;
   marks_.pop_back();
 }
 
 void qvContentInterpreter::DrawObject(std::string_view name) {
   auto* const object = Find<qvPDFImage>(name, ResourceType::XObject);
-  if (!object) return ReportProblem();
+  if (!object) return Report(MissingResource, name);
   if (IsHidden()) return;
   if (!shows_all_layers_ && !context_->IsShown(object->Get("OC"), object->GetSource())) return;
   if (object->IsForm()) {
@@ -501,12 +540,13 @@ void qvContentInterpreter::DrawObject(std::string_view name) {
   }
 }
 
-void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) {
+// Up to the word that begins the data; nothing when the content ends before.
+static std::optional<qvDictionary> ReadImageKeys(qvPDFLexer& lexer) {
   const Limits limits;
   qvPDFValueReader reader(limits);
   qvDictionary keys;
   while (lexer.NextToken() != PDFToken::ImageData) {
-    if (lexer.GetToken() == PDFToken::End) return ReportProblem();
+    if (lexer.GetToken() == PDFToken::End) return std::nullopt;
     if (lexer.GetToken() != PDFToken::Name) continue;
     const std::string name(lexer.GetText());
     const PDFToken token = lexer.NextToken();
@@ -519,18 +559,47 @@ void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) 
       keys.Set(name, std::move(value));
     }
   }
+  return keys;
+}
+
+// Of samples without a filter, which may spell the word that ends them; else 0.
+static double PlainLengthOf(const qvDictionary& keys, qvPDFSource* source,
+                            const qvResourceMap& resources) {
+  if (!keys["F"].IsEmpty() || !keys["Filter"].IsEmpty()) return 0;
+  const auto image = qvPDFImage::MakeInline(keys, {}, source);
+  const qvRef<qvPDFColorSpace> space = image->GetColorSpace(&resources);
+  const double bits =
+      double(image->GetWidth()) * image->GetBits() * (space ? space->GetNumComponents() : 1);
+  return std::ceil(bits / 8) * image->GetHeight();
+}
+
+// Answers the data, and leaves the lexer behind the word that ends it.
+static ByteView TakeImageData(qvPDFLexer& lexer, ByteView content, double plain_length) {
   const auto start = static_cast<std::size_t>(lexer.GetPos());
-  auto end = content.size();
-  if (lexer.NextToken() == PDFToken::EndOfImage) {
-    constexpr std::size_t length_of_word = 2;
-    end = std::max(static_cast<std::size_t>(lexer.GetPos()) - length_of_word, start);
+  const ByteView rest = content.subspan(start);
+  if (plain_length > 0 && plain_length <= static_cast<double>(rest.size())) {
+    const auto length = static_cast<std::size_t>(plain_length);
+    qvPDFLexer behind(rest.subspan(length));
+    behind.NextToken();
+    if (behind.IsKeyword("EI")) {
+      lexer.SetPos(static_cast<std::int64_t>(start + length) + behind.GetPos());
+      return rest.first(length);
+    }
   }
-  if (IsHidden()) return;
-  const ByteView data = content.subspan(start, end - start);
+  if (lexer.NextToken() != PDFToken::EndOfImage) return rest;
+  constexpr std::size_t length_of_word = 2;
+  return rest.first(std::max(static_cast<std::size_t>(lexer.GetPos()) - length_of_word, start) -
+                    start);
+}
+
+void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) {
+  const std::optional<qvDictionary> keys = ReadImageKeys(lexer);
+  if (!keys) return Report(Unbalanced, "BI");
   const qvPDFPage* const page = context_->GetPage();
-  const auto image = qvPDFImage::MakeInline(keys, Bytes(data.begin(), data.end()),
-                                            page ? page->GetSource() : nullptr);
-  DrawImage(*image);
+  qvPDFSource* const source = page ? page->GetSource() : nullptr;
+  const ByteView data = TakeImageData(lexer, content, PlainLengthOf(*keys, source, resources_));
+  if (!IsHidden())
+    DrawImage(*qvPDFImage::MakeInline(*keys, Bytes(data.begin(), data.end()), source));
 }
 
 void qvContentInterpreter::DrawImage(qvPDFImage& image) {
@@ -546,8 +615,7 @@ void qvContentInterpreter::DrawImage(qvPDFImage& image) {
 
 void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
   // The clip says how far it goes; without one, it covers the page.
-  constexpr float farthest = 1e6;
-  qvRectF all{-farthest, -farthest, farthest, farthest};
+  qvRectF all = everywhere;
   for (const qvClip* clip = state_.clip.get(); clip; clip = clip->GetParent().get()) {
     if (clip->GetKind() != qvClip::Kind::Hole) all = all.Intersected(clip->GetRectangle());
   }
@@ -582,7 +650,7 @@ void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, const qv
 void qvContentInterpreter::DrawForm(qvPDFImage& form) {
   const qvContentContext::Running running(*context_, form);
   const auto content = running ? context_->GetContent(form) : nullptr;
-  if (!content) return ReportProblem();
+  if (!content) return;
 
   qvContentState state = state_;
   state.ctm = form.GetMatrix().Then(state_.ctm);
@@ -593,11 +661,12 @@ void qvContentInterpreter::DrawForm(qvPDFImage& form) {
     state.clip = qvClip::Path(state.clip, path.Finish()->Transformed(state.ctm), FillRule::Winding);
   }
   const auto group = form.GetGroup();
+  const qvRectF reach = box.IsEmpty() ? everywhere : state.ctm.BoundsOf(box);
   // Elements that would look the same without the group need none.
   const bool is_group =
       group && (group->isolated || group->knockout || !state.transparency.IsOpaque());
   if (is_group) {
-    target_.BeginGroup(state, {.box = state.ctm.BoundsOf(box),
+    target_.BeginGroup(state, {.box = reach,
                                .transparency = state.transparency,
                                .isolated = group->isolated,
                                .knockout = group->knockout});

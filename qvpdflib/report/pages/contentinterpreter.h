@@ -1,11 +1,12 @@
 // Reads a content stream: page, form, cell of a pattern, soft mask, or glyph of a Type 3 font. It
 // follows the graphics state and hands each element to a target. Damaged content never stops it:
-// what makes no sense is passed over and reported as a warning of the document.
+// what makes no sense is passed over and reported to the document.
 #pragma once
 
 #include <array>
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -78,7 +79,8 @@ class qvContentInterpreter {
   bool CallOther(std::uint32_t word);
   template <class T>
   T* Find(std::string_view name, ResourceType type) const;
-  void ReportProblem();
+  using enum qvContentProblem;
+  void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
 
   // ---- State ----
   void Save();
@@ -97,6 +99,7 @@ class qvContentInterpreter {
   // ---- Paths ----
   qvPointF ToPage(double x, double y) const;
   void MovePath(const qvMatrix& ctm);
+  void NarrowClip(const qvPathRef& path, FillRule rule);
   void PaintPath(FillRule rule, bool fills, bool strokes);
 
   // ---- Text ----
@@ -117,6 +120,7 @@ class qvContentInterpreter {
   void FillShape(const qvFill& fill, float opacity, const qvRectF& box,
                  qvShapeDrawing draw);
   void BeginMarkedContent();
+  std::optional<qvString> FindActualText() const;
   void EndMarkedContent();
   bool IsHidden() const { return hidden_ != 0 && !shows_all_layers_; }
 
@@ -129,6 +133,7 @@ class qvContentInterpreter {
   std::vector<qvContentState> saved_;
   std::size_t lost_saves_ = 0;  // beyond the deepest nesting
   bool keeps_colors_ = false;
+  std::size_t tolerant_sections_ = 0;  // in which unknown operators are to be expected
 
   std::vector<Operand> operands_;
   std::deque<std::string> texts_;  // of operands that differ from the content's bytes
@@ -147,6 +152,7 @@ class qvContentInterpreter {
 
   std::vector<bool> marks_;  // open marked contents: does it hide what it holds?
   std::size_t hidden_ = 0;
+  std::size_t actual_text_depth_ = 0;  // of the mark that has one; 0 = none
   bool shows_all_layers_ = false;
 };
 

@@ -8,6 +8,7 @@ qvPen qvContentState::GetPen() const {
   pen.SetLineCap(line_cap);
   pen.SetLineJoin(line_join);
   pen.SetMiterLimit(miter_limit);
+  pen.SetStretch(ctm);
   if (dashes) {
     pen.SetDashArray(*dashes);
     pen.SetDashPhase(dash_phase);

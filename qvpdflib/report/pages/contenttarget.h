@@ -21,6 +21,7 @@ struct qvContentPaint {
 struct qvContentState {
   qvMatrix ctm;  // from user space to the page
   qvClipRef clip;
+  std::uint32_t clip_parts = 0;
   qvTransparency transparency;
 
   qvContentPaint fill;
@@ -65,6 +66,9 @@ class IqvContentTarget {
   // state; its elements begin without both.
   virtual void BeginGroup(const qvContentState& /*state*/, const qvDC::Group& /*group*/) {}
   virtual void EndGroup() {}
+  // What the glyphs until the end stand for.
+  virtual void BeginActualText(std::u16string_view /*text*/) {}
+  virtual void EndActualText() {}
 
  protected:
   ~IqvContentTarget() = default;

@@ -79,7 +79,9 @@ bool qvContentInterpreter::ShowText(std::uint32_t word) {
 void qvContentInterpreter::SetFont(std::string_view name, double size) {
   state_.font = qvRef<qvPDFFont>(Find<qvPDFFont>(name, ResourceType::Font));
   state_.font_size = size;
-  if (!state_.font) ReportProblem();
+  if (state_.font) return;
+  Report(MissingResource, name);
+  state_.font = context_->GetSpareFont();
 }
 
 void qvContentInterpreter::MoveLine(double x, double y) {
@@ -139,5 +141,5 @@ void qvContentInterpreter::DrawCodes() {
 
 void qvContentInterpreter::EndText() {
   if (!std::exchange(has_text_clip_, false) || text_clip_.IsEmpty()) return;
-  state_.clip = qvClip::Path(state_.clip, text_clip_.TakePath(), FillRule::Winding);
+  NarrowClip(text_clip_.TakePath(), FillRule::Winding);
 }

@@ -61,7 +61,8 @@ qvPDFAnnot* FindThread(qvPDFAnnot& annotation, const AnnotationSet& on_page) {
   for (int i = 0; i < longest_thread; ++i) {
     const auto* const markup = dynamic_cast<qvPDFAnnotEx*>(first);
     qvPDFAnnot* const answered = markup && markup->RT != "Group" ? markup->IRT.Get() : nullptr;
-    if (!on_page.contains(answered) || answered->Subtype == "Popup") return i == 0 ? nullptr : first;
+    if (!on_page.contains(answered) || answered->Subtype == "Popup")
+      return i == 0 ? nullptr : first;
     first = answered;
   }
   return nullptr;
@@ -91,8 +92,8 @@ void AddOtherWindows(const Annotations& listed, Annotations& list) {
   }
 }
 
-// Whether a page's list is good as it is: it has all that is wanted and nothing else but windows of the file,
-// and those that are objects in their order.
+// Whether a page's list is good as it is: it has all that is wanted and nothing else but windows of
+// the file, and those that are objects in their order.
 bool Holds(const Annotations& listed, const Annotations& wanted, const Annotations& of_objects) {
   AnnotationSet missing = SetOf(wanted);
   const AnnotationSet all = missing;

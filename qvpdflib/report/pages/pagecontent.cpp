@@ -1,6 +1,7 @@
 #include "report/pages/pagecontent.h"
 
 #include "pdf/document/page.h"
+#include "pdf/syntax/source.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
@@ -25,6 +26,20 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
   }
 }
 
+qvRectF qvShownAreaOf(const qvPDFPage& page) {
+  constexpr double twips = 20;
+  const qvPDFPage::Size size = page.GetShownSize();
+  return {0, 0, static_cast<float>(size.width * twips), static_cast<float>(size.height * twips)};
+}
+
+qvRectF qvPaperAreaOf(const qvPDFPage& page) {
+  const qvPageFormat& format = page.GetPageFormat();
+  const auto points = [](double twips) { return static_cast<float>(twips / 20); };
+  const double left = format.Origin.x;
+  const double bottom = format.Origin.y;
+  return qvPageToTwips(page).BoundsOf({points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
+}
+
 void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   qvDrawContent(page, dc);
   auto* const own = dynamic_cast<qvReportPdfPage*>(&page);
@@ -35,17 +50,47 @@ void qvDrawPage(qvPDFPage& page, qvDC& dc) {
   }
 }
 
+// Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so
+// many resources are looked at, because pages may share those of the whole document.
+static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
+  using enum BlendMode;
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::ExtGState) continue;
+    const auto* const state = dynamic_cast<qvPDFExtGState*>(link.Get());
+    const BlendMode mode = state ? state->GetBlendMode() : Normal;
+    if (mode != Normal && mode != Multiply && mode != Darken) return true;
+  }
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::XObject) continue;
+    if (looks-- <= 0) break;
+    const auto* const form = dynamic_cast<qvPDFImage*>(link.Get());
+    if (form && form->IsForm() && BlendsWithPaper(form->GetResources(), looks)) return true;
+  }
+  return false;
+}
+
+std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page) {
+  qvPDFSource* const source = page.GetSource();
+  const qvVariant group = source ? source->Resolve(page.Get("Group")) : page.Get("Group");
+  const bool knockout = group.GetDictionary() && (*group.GetDictionary())["K"].ToBoolean();
+  int looks = 100;
+  if (!knockout && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
+  return qvDC::Group{.box = qvShownAreaOf(page), .isolated = true, .knockout = knockout};
+}
+
 void qvDrawContent(qvPDFPage& page, qvDC& dc) {
   const auto context = std::make_shared<qvContentContext>(page);
   qvContentDrawing drawing(dc, context);
   qvContentState state;
   state.ctm = qvPageToTwips(page);
   const Bytes content = page.GetContent();
+  const qvContentContext::Running running(*context, content.size());
   qvContentInterpreter(context, drawing, page.GetResourceMap(), state).Run(content);
 }
 
 std::string qvReadPageText(qvPDFPage& page) {
   qvTextTarget text;
+  text.visible = qvPaperAreaOf(page);
   qvDrawPage(page, text);
   return text.Finish();
 }

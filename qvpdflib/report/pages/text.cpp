@@ -244,19 +244,25 @@ void qvText::Transform(const qvMatrix& matrix) {
   qvPDFObject::Transform(matrix);
 
   const double scale = matrix.MeanScale();
-  settings_->indentation = qvRounded(static_cast<float>(settings_->indentation * scale));
-  const qvPointF moved = glyphs ? glyphs->GetOrigin() : matrix.Apply(origin);
-  SetBoundRect(qvMatrix::Scale(scale, scale).BoundsOf(from_origin).Offset(moved.x, moved.y));
-  if (!glyphs) return;
+  const qvPointF moved = matrix.Apply(origin);
+  const qvRectF rect = qvMatrix::Scale(scale, scale).BoundsOf(from_origin).Offset(moved.x, moved.y);
+  if (!glyphs) return SetBoundRect(rect);
   // They know better, also where the matrix does more than turn and scale.
   glyphs_ = glyphs;
-  const qvRectF rect = GetBoundRect();
   const qvRectF box = glyphs->GetBox();
   SetBoundRect(qvRectF{box.left, box.top, box.left + rect.Width(), box.top + rect.Height()});
+  if (!settings_) return;
   settings_->shape = glyphs->GetShape();
   qvTextStyle style = GetTextStyle();
   style.angle = glyphs->GetAngle();
   SetTextStyle(style);
+}
+
+void qvText::TransformText(const qvMatrix& matrix) {
+  if (!settings_) return;  // the glyphs will tell
+  qvPDFObject::TransformText(matrix);
+  settings_->indentation =
+      qvRounded(static_cast<float>(settings_->indentation * matrix.MeanScale()));
 }
 
 // Ligatures, joined letters and glyphs whose characters nobody knows would not come back from a
@@ -287,6 +293,7 @@ void qvText::StretchGlyphs(const Before& before) {
 // What came from a page's content stays on its baseline, whatever heights its font has now.
 void qvText::LayOutAnew(qvPointF former_origin) {
   glyphs_ = nullptr;
+  SetModified(true);
   if (settings_->own_font) {
     const qvPointF origin = GetOrigin();
     const qvRectF rect = GetBoundRect().Normalized();

@@ -25,7 +25,7 @@ class qvText : public qvPDFObject {
   void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode);
   // Characters then stand as their widths and the spacing say.
   void ClearGlyphPositions();
-  // In place of the text, with its own formats; nobody is told.
+  // In place of the text, with its own formats. It is modified then, but nobody is told.
   void SetRichText(const FString& text);
   // Appends as many lines of the stream as the box has room for, one at least, and leaves the
   // stream behind them. Answers the number of characters.
@@ -62,6 +62,7 @@ class qvText : public qvPDFObject {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool KeysTellLook() const override { return false; }
   qvRectF GetAppearanceRect() const override;
+  void TransformText(const qvMatrix& matrix) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

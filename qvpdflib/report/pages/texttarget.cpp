@@ -1,9 +1,68 @@
 #include "report/pages/texttarget.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "dc/textline.h"
 #include "platform/text.h"
+
+namespace {
+
+struct Offset {
+  float along;
+  float across;
+};
+
+Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
+  const float x = to.x - from.x;
+  const float y = to.y - from.y;
+  return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
+}
+
+// The combining form; 0 for other characters.
+char16_t MarkOfAccent(char16_t character) {
+  constexpr std::u16string_view accents =
+      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
+  constexpr std::u16string_view marks =
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
+  if (character < 0x80 && character != u'`') return 0;
+  const std::size_t index = accents.find(character);
+  return index == accents.npos ? 0 : marks[index];
+}
+
+// Letters of Hebrew, Arabic and their neighbours; not their digits, commas and vowel signs.
+bool IsRightToLeft(char16_t c) {
+  return (c >= 0x05D0 && c <= 0x05F4) || (c >= 0x061B && c <= 0x064A) ||
+         (c >= 0x066D && c <= 0x06D5 && c != 0x0670) || (c >= 0x06FA && c <= 0x07FF) ||
+         (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+}
+
+bool EndsRightToLeft(char16_t c) {
+  const bool is_digit =
+      (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
+  const bool is_letter = ToUpper(c) != ToLower(c) || (c >= 0x2E80 && c < 0xFB00);
+  return is_digit || is_letter || IsSpace(c);
+}
+
+// Pages set such words from the left like all others. They are turned, and embedded so that they
+// don't take their neighbours along where the text is shown.
+std::u16string InReadingOrder(std::u16string text) {
+  constexpr char16_t right_to_left_embedding = 0x202B;
+  constexpr char16_t end_of_embedding = 0x202C;
+  std::u16string ordered;
+  for (auto at = text.begin(); at != text.end();) {
+    const auto first = std::find_if(at, text.end(), IsRightToLeft);
+    ordered.append(at, first);
+    at = std::find_if(first, text.end(), EndsRightToLeft);
+    if (first == at) break;
+    ordered += right_to_left_embedding;
+    ordered.append(std::make_reverse_iterator(at), std::make_reverse_iterator(first));
+    ordered += end_of_embedding;
+  }
+  return ordered;
+}
+
+}  // namespace
 
 float qvTextTarget::DrawText(const qvTextRun& run) {
   const qvPDFFont* const font = State().font.get();
@@ -16,45 +75,104 @@ float qvTextTarget::DrawText(const qvTextRun& run) {
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
   const qvMatrix& em = text.em_to_page;
-  const bool is_upright = text.font.IsUpright();
-  const qvPointF along = em.ApplyVector(is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
+  const qvPointF along = em.ApplyVector(text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0});
   const float em_length = std::hypot(along.x, along.y);
-  if (em_length == 0) return true;
-  const qvPointF direction{along.x / em_length, along.y / em_length};
-  const double size = std::hypot(em.c, em.d);
+  if (!(em_length > 0)) return true;
+  if (measured_font_.get() != &text.font) {
+    measured_font_ = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font));
+    apparent_em_ = text.font.GetApparentEm();
+  }
+  Place place;
+  place.direction = {along.x / em_length, along.y / em_length};
+  place.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
+  std::u16string characters;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
-    const qvPointF place = text.places[i];
-    BeginAt(place, direction, size);
-    const std::size_t length = text_.size();
-    text.font.AppendText(text.codes[i].code, text_);
-    // Blanks of a line's end are no gap before the next one.
-    if (text_.size() == length) continue;
-    const float advance = text.codes[i].advance * em_length;
-    end_ = {place.x + direction.x * advance, place.y + direction.y * advance};
+    const IqvLineFont::Code& code = text.codes[i];
+    place.start = text.places[i];
+    place.end = {place.start.x + along.x * code.advance, place.start.y + along.y * code.advance};
+    if (actual_text_) {
+      if (!actual_place_) actual_place_ = place;
+      actual_place_->end = place.end;
+      continue;
+    }
+    characters.clear();
+    text.font.AppendText(code.code, characters);
+    // A font that doesn't say what its codes mean may have taken them from Unicode.
+    if (characters.empty() && code.code > ' ' && code.code < 0xD800)
+      characters = static_cast<char16_t>(code.code);
+    Add(characters, place);
   }
   return true;
 }
 
-void qvTextTarget::BeginAt(qvPointF place, qvPointF direction, double size) {
-  if (std::exchange(has_line_, true)) {
-    const double x = place.x - end_.x;
-    const double y = place.y - end_.y;
-    const double gap = x * direction.x + y * direction.y;
-    const double off = std::fabs(y * direction.x - x * direction.y);
-    constexpr double same_line = 0.1;
-    constexpr double widest_gap = 0.199;  // a fifth, as rounded numbers have it
-    const bool turned = direction.x * direction_.x + direction.y * direction_.y < 0.99;
-    if (turned || off > same_line * size) {
-      text_ += u'\n';
-    } else if (std::fabs(gap) > widest_gap * size && text_.back() != u' ') {
-      text_ += u' ';
-    }
+void qvTextTarget::BeginActualText(std::u16string_view text) {
+  actual_text_ = text;
+  actual_place_.reset();
+}
+
+void qvTextTarget::EndActualText() {
+  if (actual_text_ && actual_place_) Add(*actual_text_, *actual_place_);
+  actual_text_.reset();
+}
+
+void qvTextTarget::Add(std::u16string_view text, const Place& place) {
+  const qvRectF box = qvRectF{place.start.x, place.start.y, place.end.x, place.end.y}.Normalized();
+  const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
+  if (text.empty() || is_outside) return;
+  if (text == u" " || text == u"\u00A0" || text.front() == 0) {
+    follows_blank_ = true;
+    return;
   }
-  direction_ = direction;
+  if (last_ && !follows_blank_ && JoinAccent(text, place)) return;
+  if (last_) Separate(place);
+  text_ += text;
+  last_ = place;
+  follows_blank_ = false;
+}
+
+// An accent that is set over a letter as a glyph of its own, before or after it.
+bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
+  const char16_t mark = text.size() == 1 ? MarkOfAccent(text[0]) : 0;
+  const char16_t last_mark = MarkOfAccent(text_.back());
+  if ((mark == 0) == (last_mark == 0)) return false;
+  const Place& letter = mark ? *last_ : place;
+  const auto middle = [](const Place& p) {
+    return qvPointF{(p.start.x + p.end.x) / 2, (p.start.y + p.end.y) / 2};
+  };
+  const Offset off = OffsetOf(middle(*last_), middle(place), letter.direction);
+  const float width = OffsetOf(letter.start, letter.end, letter.direction).along;
+  if (std::fabs(off.along) >= 0.3f * width || std::fabs(off.across) >= 0.4f * letter.size)
+    return false;
+  if (mark) {
+    text_ += mark;
+    return true;
+  }
+  text_.pop_back();
+  text_.append(text).push_back(last_mark);
+  last_ = place;
+  return true;
+}
+
+void qvTextTarget::Separate(const Place& place) {
+  // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
+  constexpr float same_line = 0.5f;
+  constexpr float most_overlap = 0.2f;
+  constexpr float least_gap = 0.15f;
+  constexpr float least_blank = 0.03f;
+  const Place& last = *last_;
+  const Offset gap = OffsetOf(last.end, place.start, last.direction);
+  const bool is_turned = OffsetOf({}, place.direction, last.direction).along < 0.7f;
+  if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
+      gap.along <= -most_overlap * last.size) {
+    text_ += u'\n';
+  } else if (gap.along > (follows_blank_ ? least_blank : least_gap) * last.size) {
+    text_ += u' ';
+  }
 }
 
 std::string qvTextTarget::Finish() {
-  if (!text_.empty() && text_.back() != u'\n') text_ += u'\n';
-  has_line_ = false;
-  return WideToUTF8(std::exchange(text_, {}));
+  EndActualText();
+  if (!text_.empty()) text_ += u'\n';
+  last_.reset();
+  return WideToUTF8(InReadingOrder(std::exchange(text_, {})));
 }

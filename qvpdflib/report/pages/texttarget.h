@@ -1,7 +1,9 @@
 // Collects the text of a page in the order in which it is drawn: a blank where there is a gap, a
-// new line where the baseline changes. Objects draw themselves on it like on any device.
+// new line where the baseline changes. Objects draw themselves on it like on any device; what lies
+// outside of its visible area is left out.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "dc/qvdc.h"
@@ -10,15 +12,33 @@ class qvTextTarget : public qvDC {
  public:
   bool TakeText(const qvContentText& text) override;
   float DrawText(const qvTextRun& run) override;
+  bool NeedsImage(const qvRectF&) override { return false; }
+  void BeginActualText(std::u16string_view text) override;
+  void EndActualText() override;
 
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
  private:
-  void BeginAt(qvPointF place, qvPointF direction, double size);
+  // Where a glyph stands, in twips.
+  struct Place {
+    qvPointF start;
+    qvPointF end;
+    qvPointF direction;  // of its line, one twip long
+    float size = 0;
+  };
+  void Add(std::u16string_view text, const Place& place);
+  bool JoinAccent(std::u16string_view text, const Place& place);
+  void Separate(const Place& place);
 
   std::u16string text_;
-  bool has_line_ = false;
-  qvPointF end_;        // of the last character
-  qvPointF direction_;  // of its line, one twip long
+  std::optional<Place> last_;
+  bool follows_blank_ = false;
+
+  // What stands for the glyphs that come until its end, and where those were.
+  std::optional<std::u16string> actual_text_;
+  std::optional<Place> actual_place_;
+
+  qvRef<qvPDFFont> measured_font_;
+  float apparent_em_ = 1;
 };

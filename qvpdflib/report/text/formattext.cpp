@@ -172,18 +172,27 @@ qvTextRun qvFormatText::MakeRun(const qvPDFFont& font, const Piece& piece) const
           .adjustments = piece.adjustments};
 }
 
-void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end) {
-  if (!part.font) {
-    std::fill_n(places_.data() + start + 1, end - start, places_[start]);
-    return;
+// Without any font only the spacing counts.
+void qvFormatText::MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end) {
+  constexpr float blank = 0.3f;  // em; wide enough for all readers to see two words
+  const float em = part.stands_for ? part.stands_for->GetSize() * 20 : 0;
+  const std::span<const float> advances = rich_text_.GetAdvances();
+  for (std::size_t at = start; at < end; ++at) {
+    const float spacing =
+        layout_.character_spacing + (shown_[at] == u' ' ? layout_.word_spacing : 0);
+    const float width = (blank + (at < advances.size() ? advances[at] : 0)) * em + spacing / 10;
+    places_[at + 1] = places_[at] + (IsBreak(at) ? 0 : width * layout_.horizontal_scale / 100);
   }
+}
+
+void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end) {
+  if (!part.font) return MeasureGaps(part, start, end);
   const Piece piece = MakePiece(*part.font, start, end, nullptr);
   const qvTextLine line(*part.font, MakeRun(*part.font, piece));
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   std::size_t at = start;
   for (const float advance : line.Advances()) {
-    const bool is_break = EndsLine(text_[at]) && !layout_.single_line;
-    const double behind = places_[at] + (is_break ? 0 : advance);
+    const double behind = places_[at] + (IsBreak(at) ? 0 : advance);
     std::size_t next = at;
     NextCharacter(characters, next);
     while (at < next)
@@ -338,12 +347,13 @@ void qvFormatText::PlaceOnPage() {
 
 float qvFormatText::FitFontSize() {
   const float height = layout_.box.Height() + 1;
-  if (layout_.box.IsEmpty() || !parts_[0].font) return 0;
+  const qvRef<qvPDFFont> first = parts_[0].stands_for ? parts_[0].stands_for : parts_[0].font;
+  if (layout_.box.IsEmpty() || !first) return 0;
   const EngineState& state = qvEngineState();
   const qvTextLayout asked = layout_;
   layout_.single_line = layout_.limited_to_box = false;
   LayOut();
-  float size = parts_[0].font->GetSize();
+  float size = first->GetSize();
   float reached = 0;
   const auto resize = [&](qvRef<qvPDFFont>& font) {
     if (!font) return;

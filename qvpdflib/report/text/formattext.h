@@ -113,11 +113,13 @@ class qvFormatText {
   void TakeParts(std::vector<qvTextPart> parts);
   void LayOut();
   void MeasureHeights();
+  void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
   void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
   Piece MakePiece(const qvPDFFont& font, std::size_t start, std::size_t end,
                   const Line* line) const;
   qvTextRun MakeRun(const qvPDFFont& font, const Piece& piece) const;
   void BreakLines();
+  bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
   std::size_t FitWord(std::size_t start, std::size_t end) const;
   void AlignLine(std::size_t index, float top);

@@ -62,7 +62,7 @@ std::vector<qvPointF> qvFormatText::GetCharPositions() const {
       positions[at] = {GetCaretX(line, std::min(at, line.end)), line.origin.y};
   }
   // After a break at the very end the caret stands on a line that isn't there yet.
-  if (!layout_.single_line && !lines_.empty() && EndsLine(text_.back())) {
+  if (!lines_.empty() && IsBreak(text_.size() - 1)) {
     positions.back() = {left, lines_.back().origin.y + line_height_};
   }
   for (qvPointF& position : positions)

@@ -91,7 +91,14 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
   for (bool shown = true; !characters.empty(); shown = !shown) {
     const std::size_t length = CountAlike(*fonts.own, characters, shown);
     if (length == 0) continue;
-    shown ? add(length, fonts.own, nullptr) : add(length, all.Installed(fonts), fonts.own);
+    if (shown) {
+      add(length, fonts.own, nullptr);
+      continue;
+    }
+    // Many subsets have no blank, and need none: a gap does, unless a line runs through it.
+    const bool is_gap = characters.substr(0, length).find_first_not_of(u' ') == characters.npos &&
+                        !fonts.record.underline && !fonts.record.strike_out;
+    add(length, is_gap ? nullptr : all.Installed(fonts), fonts.own);
   }
 }
 

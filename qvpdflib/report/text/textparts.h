@@ -31,6 +31,7 @@ struct qvTextPart {
   COLORREF background = qvNoColor;
   std::int32_t link = -1;  // its number (fonts/richtextnames.h)
   // The font that lacks these characters. Its heights count, so that the line stays where it is.
+  // Without a font of their own, they are gaps.
   qvRef<qvPDFFont> stands_for = {};
 };
 

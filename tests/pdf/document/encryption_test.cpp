@@ -57,7 +57,7 @@ TEST(Encryption, OpensWhatOthersEncryptedAndKeepsItsCipher) {
   const fs::path copy = folder / "copy.pdf";
   for (const char* options :
        {"40 --", "128 --use-aes=n --", "128 --use-aes=y --", "128 --force-V4 --",
-        "128 --use-aes=y --cleartext-metadata --", "256 --force-R5 --",
+        "128 --use-aes=y --cleartext-metadata --", "256 --force-R5 --", "256 --",
         "128 --use-aes=y --print=none -- --object-streams=generate"}) {
     SCOPED_TRACE(options);
     const CommandResult made =
@@ -136,7 +136,7 @@ TEST(Encryption, TellsWhyADocumentStaysClosed) {
   using enum PDFOpenResult;
   EXPECT_EQ(open("<</Filter/Standard/V 2/R 3/Length 128" + check + ">>"), WrongPassword);
   EXPECT_EQ(open("<</Filter/Standard/V 5/R 5" + check + keys + ">>"), WrongPassword);
-  EXPECT_EQ(open("<</Filter/Standard/V 5/R 6" + check + keys + ">>"), UnsupportedEncryption);
+  EXPECT_EQ(open("<</Filter/Standard/V 5/R 7" + check + keys + ">>"), UnsupportedEncryption);
   EXPECT_EQ(open("<</Filter/Standard/V 2/R 3/O(short)/U()/P -4>>"), UnsupportedEncryption);
   EXPECT_EQ(open("<</Filter/Other/V 2/R 3" + check + ">>"), UnsupportedEncryption);
   // Without a dictionary there is nothing that the data could be encrypted with.

@@ -1,10 +1,10 @@
 // What actions do, when they run, and how they come from the file and go back.
 #include <gmock/gmock.h>
 
+#include "report/model/record.h"
 #include "report/objects/action.h"
 #include "tests/report/objects/annotatedfile.h"
 #include "tests/report/testdocument.h"
-#include "report/model/record.h"
 
 namespace {
 

@@ -103,8 +103,11 @@ TEST(Annotations, FollowTheirFlagsAndLayers) {
 
 TEST(Annotations, ThatNobodyChangedGoBackWithAllTheirKeys) {
   AnnotatedText text{{std::begin(bare), std::end(bare)}};
-  text.annotations.insert(text.annotations.end(), {stamp + "/Own<</A[1 2.50]>>", image_stamp,
-   stamp + "/Popup<</Type/Annot/Subtype/Popup/Rect[0 0 9 9]>>", "/Subtype/Popup/Rect[0 0 9 9]", "/Subtype/Text/IRT 36 0 R", "/Subtype/Text/IRT 38 0 R"});
+  text.annotations.insert(
+      text.annotations.end(),
+      {stamp + "/Own<</A[1 2.50]>>", image_stamp,
+       stamp + "/Popup<</Type/Annot/Subtype/Popup/Rect[0 0 9 9]>>", "/Subtype/Popup/Rect[0 0 9 9]",
+       "/Subtype/Text/IRT 36 0 R", "/Subtype/Text/IRT 38 0 R"});
   AnnotatedFile file(text);
   file.Shown();
   for (const qvRef<qvPDFObject>& object : file.document->GetPage(0)->GetObjects()) {

@@ -76,7 +76,7 @@ TEST(PageContent, LooksAsOthersDrawIt) {
     sum += difference;
     ++pages;
   }
-  EXPECT_LT(sum / pages, 7);
+  EXPECT_LT(sum / pages, 4.5);
 }
 
 }  // namespace

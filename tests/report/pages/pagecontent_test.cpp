@@ -63,6 +63,16 @@ const Drawing drawings[] = {
     {"picture in the content",
      "q 100 0 0 100 0 0 cm BI /CS /RGB /BPC 8 /F /AHx /W 2 /H 1 ID FF000000FF00> EI Q",
      {{25, 50, red}, {75, 50, green}}},
+    {"samples that spell the end of their picture",
+     "q 100 0 0 100 0 0 cm BI /CS /G /BPC 8 /W 5 /H 1 ID  EI Q EI Q 1 0 0 rg 0 0 9 9 re f",
+     {{10, 50, 0x202020}, {90, 50, 0x515151}, {5, 5, red}}},
+    {"a squeezed pen",
+     "10 0 0 1 0 0 cm 2 w 2 20 6 60 re S",
+     {{12, 50, black}, {32, 50, white}, {50, 20, black}, {50, 23, white}}},
+    {"thin lines are pale, but for rules",
+     "0.25 w 10 50 m 90 50 l S 10 20.5 m 60 20.5 l 90 40 l S",
+     {{50, 49, black}, {30, 20, 0xBFBFBF}}},
+    {"no pattern was chosen", "/Pattern cs 0 0 50 50 re f", {{25, 25, white}}},
     {"hidden layers",
      "/OC /Off BDC /Span BMC 0 0 50 50 re f EMC EMC 50 50 50 50 re f",
      {{25, 25, white}, {75, 75, black}}},
@@ -119,11 +129,15 @@ TEST(PageContent, SaysWhatItShows) {
       {"12 TL (a) Tj (b) ' 1 2 (c) \"", "a\nb\nc\n"},
       {"(\\344\\200) Tj", "ä€\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
-      {"/None 9 Tf (lost) Tj", ""},
+      {"/None 9 Tf (found) Tj", "found\n"},
+      {"(x) Tj 3 Ts /Text 7 Tf (2) Tj", "x2\n"},
+      {"[(f) (\\250) 440 (ur)] TJ", "fu\u0308r\n"},
+      {"(in) Tj 200 0 Td (out) Tj", "in\n"},
+      {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");
-    EXPECT_EQ(qvReadPageText(document.Page()), text) << content;
+    EXPECT_EQ(document.document->GetPageText(0), text) << content;
   }
 }
 

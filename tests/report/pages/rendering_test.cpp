@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "colorspace/extgstate.h"
+#include "dc/pdfdc.h"
+#include "pdf/syntax/streamwrapper.h"
 #include "report/document/enginestate.h"
+#include "report/document/reporterror.h"
+#include "report/pages/contentcontext.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 
@@ -78,6 +84,75 @@ TEST(Rendering, ShowsAsMuchTransparencyAsTheDocumentAsksFor) {
     EXPECT_EQ(canvas->Row(10)[90], c.masked) << c.value;
     EXPECT_EQ(canvas->Row(90)[10] != red, c.is_pale) << c.value;
     qvEngineState() = {};
+  }
+}
+
+TEST(Rendering, BlendsWithWhatThePageShowsButNotWithThePaper) {
+  TestPage page("1 1 0 rg 0 0 50 100 re f /Differ gs 0 1 0 rg 0 0 100 50 re f");
+  const auto differ = qvMakeRef<qvPDFExtGState>();
+  differ->ReadText("<< /BM /Difference >>");
+  page.Page().GetResourceMap().SetAt("Differ", differ);
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  EXPECT_EQ(canvas->Row(75)[25], red);
+  EXPECT_EQ(canvas->Row(75)[75], green);
+}
+
+TEST(Rendering, KeepsASqueezedPenInPdfContent) {
+  TestPage page("1 0.5 3 0.2 0 0 cm 6 w [8 4] 0 d 10 5 m 50 5 l 10 25 l S");
+  StreamWrapper stream;
+  {
+    qvPdfDC dc(stream, 2000, page.document->Pdf());
+    qvDrawContent(page.Page(), dc);
+  }
+  stream.Rewind(StreamAccess::Read);
+  const Bytes written = stream.GetStream().ReadAll(1 << 20);
+  const auto before = page.document->RenderPageToImage(0, {});
+  const auto after =
+      TestPage(std::string(written.begin(), written.end())).document->RenderPageToImage(0, {});
+  for (int y = 0; y < 100; ++y) {
+    for (std::size_t x = 0; x < 100; ++x)
+      ASSERT_NEAR(before->Row(y)[x] & 255, after->Row(y)[x] & 255, 16) << x << ", " << y;
+  }
+}
+
+// Each form calls the one below it ten times.
+void AddAvalanche(qvPDFPage& page) {
+  for (int level = 0; level < 20; ++level) {
+    const auto form = qvMakeRef<qvPDFImage>();
+    form->ReadText("<< /Subtype /Form >>");
+    std::string content;
+    for (int i = 0; level > 0 && i < 10; ++i)
+      content += "/A" + std::to_string(level - 1) + " Do ";
+    content += '%' + std::string(2000, '-');
+    form->GetBody().SetData({content.begin(), content.end()});
+    page.GetResourceMap().SetAt("A" + std::to_string(level), form);
+  }
+}
+
+TEST(Rendering, DrawsWhatItCanAndReportsTheRestOnce) {
+  using enum qvContentProblem;
+  const std::pair<const char*, std::vector<qvContentProblem>> cases[] = {
+      {"BX what EX /Span << /A true >> BDC EMC", {}},
+      {"what Q Q EMC", {UnknownOperator, Unbalanced, Unbalanced}},
+      {"/None Do /Gone sh", {MissingResource, MissingResource}},
+      {"/Loop Do", {CallsItself}},
+      {"BI /W 1 /H 1 /F /DCT ID junk EI", {Unreadable}},
+      {"/A19 Do", {TooMuch}}};
+  for (const auto& [content, expected] : cases) {
+    TestPage page(std::string(content) + " 0 0 1 rg 80 80 20 20 re f");
+    AddAvalanche(page.Page());
+    const std::size_t of_opening = page.document->GetErrors().size();
+    for (int time = 0; time < 2; ++time)
+      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(5)[95], blue) << content;
+    std::vector<qvContentProblem> found;
+    const AttributeValue::Objects errors = page.document->GetErrors();
+    for (std::size_t i = of_opening; i < errors.size(); ++i) {
+      const qvReportError::Facts& facts = static_cast<qvReportError&>(*errors[i]).GetFacts();
+      if (!facts.ObjectName.IsEqualA("Contents")) continue;
+      EXPECT_EQ(facts.PageNumber, 1);
+      found.push_back(qvContentProblem(facts.ErrorCode));
+    }
+    EXPECT_EQ(found, expected) << content;
   }
 }
 

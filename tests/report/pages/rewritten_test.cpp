@@ -39,7 +39,7 @@ TEST(PageContent, StaysTheSameAsPdfContent) {
     StreamWrapper stream;
     {
       qvPdfDC dc(stream, page.GetPageFormat().Length, copy);
-      qvDrawPage(*document.GetPagePtr(0), dc);
+      qvDrawContent(*document.GetPagePtr(0), dc);
     }
     stream.Rewind(StreamAccess::Read);
     page.SetContent(stream.GetStream().ReadAll(1 << 30));

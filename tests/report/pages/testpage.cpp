@@ -2,7 +2,6 @@
 
 #include "core/stream.h"
 #include "dc/windowsdc.h"
-#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 const qvPDFClassTable& PageClasses() {
@@ -73,7 +72,7 @@ constexpr double pixels_per_twip = 0.05;
 void DrawOnto(qvCanvas& canvas, qvPDFPage& page) {
   canvas.SetMatrix(qvMatrix::Scale(pixels_per_twip, pixels_per_twip));
   qvGdiplusDC dc(canvas);
-  qvDrawPage(page, dc);
+  dynamic_cast<qvReportPdfPage&>(page).Report().Draw(dc);
 }
 
 void DrawObjectsOnto(qvCanvas& canvas, qvReportDoc& document) {

@@ -167,6 +167,22 @@ TEST(FormatText, ShowsNobodyAPasswordNorAnEmptyText) {
   EXPECT_EQ(masked.GetTextInRect({0, 0, 9000, 9000}), u"*******");
 }
 
+TEST(FormatText, MarksASelectionOnScreensOnly) {
+  struct : qvDC {
+    DCKind GetKind() const override { return kind; }
+    void DrawPath(const qvPathRef& path, FillRule) override { marks.push_back(path->Bounds()); }
+    DCKind kind = DCKind::Pdf;
+    std::vector<qvRectF> marks;
+  } dc;
+  const auto layout = Layout(u"ab cd ef", 3);
+  layout.Draw(dc, {{1, 6}});
+  EXPECT_TRUE(dc.marks.empty());
+  dc.kind = DCKind::Screen;
+  layout.Draw(dc, {{1, 6}});
+  EXPECT_EQ(dc.marks.size(), 3u);
+  EXPECT_EQ(dc.marks, layout.GetTextRangeRects({1, 6}));
+}
+
 TEST(FormatText, BeginsAtTheRightWhenToldSo) {
   const auto layout = Layout(u"abcde", 9, {.right_to_left = true});
   Recorder dc;

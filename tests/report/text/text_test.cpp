@@ -6,6 +6,7 @@
 #include "dc/textline.h"
 #include "report/document/reportfont.h"
 #include "report/model/record.h"
+#include "report/objects/frame.h"
 #include "report/pages/reportpage.h"
 #include "report/text/formattext.h"
 #include "report/text/textstream.h"
@@ -262,9 +263,10 @@ TEST(ReadText, StaysFindableWhenInvisibleOrPatterned) {
   const TemporaryFolder folder;
   TestPage page(
       "BT /Text 10 Tf 10 80 Td 3 Tr (scanned) Tj 0 Tr /Pattern cs /Fade scn "
-      "0 -30 Td (faded) Tj 0 0 0 1 k 0 -30 Td (ink) Tj ET");
+      "0 -30 Td (faded) Tj 0 0 0 1 k 0 1 0 RG 0 -30 Td (ink) Tj ET");
   for (qvText* const text : TextsOf(*page.document))
     text->Move(100, 0);
+  Set(*TextsOf(*page.document)[2], {{u"BorderWidth", 3}, {u"BorderColor", 0xFF}});
   ASSERT_TRUE(page.document->SaveFile(folder / "moved.pdf"));
   EXPECT_EQ(ReadWords(folder / "moved.pdf"), "scanned faded ink");
   EXPECT_LT(Ink::ByMutool(folder / "moved.pdf").DifferenceFrom(Ink::Of(*page.document)), 0.1);
@@ -309,6 +311,22 @@ TEST(NewText, IsShownAndFoundByOtherReaders) {
   }
 }
 
+TEST(NewText, OfAFrameTurnsWithItsPage) {
+  const TemporaryFolder folder;
+  TestPage page("");
+  const auto frame = qvMakeRef<qvFrame>(page.document.get());
+  frame->SetBoundRect(qvRect{100, 100, 1900, 1000});
+  page.document->AddObject(frame, 0);
+  Set(*frame,
+      {{u"FormattedText", u"\u041C\u0438\u0440 of <b>words</b> in two lines"}, {u"TextGap", 3}});
+  const auto before = GlyphsOf(*frame);
+  ASSERT_EQ(page.document->RotatePage(0, 90), S_OK);
+  ExpectSameGlyphs(GlyphsOf(*frame), before, {0, 1, -1, 0, 2000, 0}, 0.1f);
+  ASSERT_TRUE(page.document->SaveFile(folder / "frame.pdf"));
+  EXPECT_LT(Ink::ByMutool(folder / "frame.pdf").DifferenceFrom(Ink::Of(*page.document)), 0.08);
+  EXPECT_EQ(ReadWords(folder / "frame.pdf"), "Мир of words in two lines");
+}
+
 TEST(NewText, StaysOnItsSpotOfThePaper) {
   TestPage page(runs);
   AddText(*page.document, {200, 200, 1200, 1200},
@@ -337,6 +355,9 @@ TEST(NewText, KeepsItsFormatsInStepWithItsAttributes) {
   // Only what all characters had came from the font.
   Set(text, {{u"FormattedText", u"<b>a</b><b><i>b</i></b>"}, {u"TextFont", u"Courier New,12,699"}});
   EXPECT_EQ(AttributeText(text, u"FormattedText"), "a<i>b</i>");
+  text.SetAttributeText(u"FormattedText", u"u:<b>typed</b>");
+  EXPECT_EQ(AttributeText(text, u"Text"), "typed");
+  EXPECT_EQ(text.GetTextSegments().at(0).attribute, TextAttribute::Bold);
 
   Set(text, {{u"TextRenderingMode", 1}, {u"TextColor", 0xFF00}});
   EXPECT_EQ(AttributeText(text, u"StrokeColor"), std::to_string(0xFF00));
@@ -346,6 +367,9 @@ TEST(NewText, KeepsItsFormatsInStepWithItsAttributes) {
   Set(text, {{u"FormattedText", u"a<h:https://b.example>b</h>"}});
   EXPECT_EQ(text.GetHyperLinkAt({200, 100}).ToUTF8(), "https://b.example");
   EXPECT_EQ(text.GetHyperLinkAt({100, 100}).ToUTF8(), "");
+
+  text.TakeHyperLinkAt({200, 100});
+  EXPECT_EQ(AttributeText(text, u"HyperLink"), "https://b.example");
 
   text.SetActive(true);
   EXPECT_TRUE(GlyphsOf(text).empty());
