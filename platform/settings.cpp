@@ -28,6 +28,8 @@ class Store {
  public:
   std::optional<std::string> Get(std::string_view section, std::string_view name) {
     const std::lock_guard lock(mutex_);
+    const auto override = overrides_.find({std::string(section), std::string(name)});
+    if (override != overrides_.end() && !override->second.empty()) return override->second;
     if (!loaded_) Load();
     const auto in_section = values_.find(section);
     if (in_section == values_.end()) return std::nullopt;
@@ -42,6 +44,11 @@ class Store {
     if (!Load()) return false;
     values_[std::string(section)][std::string(name)] = value;
     return Save();
+  }
+
+  void Override(std::string_view section, std::string_view name, std::string_view value) {
+    const std::lock_guard lock(mutex_);
+    overrides_[{std::string(section), std::string(name)}] = value;
   }
 
   void Use(const fs::path& file) {
@@ -124,6 +131,7 @@ class Store {
   fs::path file_;  // empty: the user's own
   bool loaded_ = false;
   std::map<std::string, Values, std::less<>> values_;
+  std::map<std::pair<std::string, std::string>, std::string> overrides_;
 };
 
 Store& TheStore() {
@@ -168,6 +176,10 @@ std::int32_t qvGetSetting(std::string_view section, std::string_view name, std::
 
 bool qvSetSetting(std::string_view section, std::string_view name, std::string_view value) {
   return TheStore().Set(section, name, value);
+}
+
+void qvOverrideSetting(std::string_view section, std::string_view name, std::string_view value) {
+  TheStore().Override(section, name, value);
 }
 
 void qvUseSettingsFile(const fs::path& file) {

@@ -16,6 +16,9 @@ std::int32_t qvGetSetting(std::string_view section, std::string_view name, std::
 // sections no "]".
 bool qvSetSetting(std::string_view section, std::string_view name, std::string_view value);
 
+// Counts in place of the stored value as long as the process runs; an empty one ends that.
+void qvOverrideSetting(std::string_view section, std::string_view name, std::string_view value);
+
 // Tests and hosts may keep the values elsewhere; an empty path means the user's file again.
 void qvUseSettingsFile(const std::filesystem::path& file);
 

@@ -184,11 +184,19 @@ std::shared_ptr<qvPictureRows> qvPDFImage::OpenRows(const qvResourceMap* resourc
                          is_indexed);
 }
 
+// 1: JPEG 2000 data holds the opacity; 2: and its colours are multiplied by that.
+int qvPDFImage::GetOpacityInData() const {
+  const int kind = Resolve(Get("SMaskInData")).ToInteger();
+  return kind != 0 && qvLastFilterId(*this) == int(FilterId::JPX) ? kind : 0;
+}
+
 std::shared_ptr<qvPictureRows> qvPDFImage::OpenMask(const qvResourceMap* resources) const {
   if (const qvPDFImage* soft = SMask.Get()) {
     return qvMakeColorRows(qvOpenSamples(*soft, 1), qvGrayConverter(),
                            qvMakeIntervals(soft->Decode), false);
   }
+  if (GetOpacityInData() != 0)
+    return qvMakeColorRows(qvOpenSamples(*this, 1, Jp2Part::Opacity), qvGrayConverter(), {}, false);
   if (Mask.IsEmpty()) return {};
   const qvVariant key = Resolve(Mask);
   if (const CVariantArray* ranges = key.GetArray()) {
@@ -211,6 +219,7 @@ std::shared_ptr<qvPictureRows> qvPDFImage::OpenMask(const qvResourceMap* resourc
 
 std::optional<std::uint32_t> qvPDFImage::GetMatte(const qvResourceMap* resources) const {
   const qvPDFImage* soft = SMask.Get();
+  if (!soft && GetOpacityInData() == 2) return 0;
   if (!soft || soft->Matte.IsEmpty()) return {};
   const qvRef<qvPDFColorSpace> space = GetColorSpace(resources);
   const std::vector<float> color(soft->Matte.begin(), soft->Matte.end());

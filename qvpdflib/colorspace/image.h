@@ -91,6 +91,7 @@ class qvPDFImage : public qvPDFResource {
 
  private:
   qvVariant Resolve(const qvVariant& value) const;
+  int GetOpacityInData() const;
 
   mutable std::optional<std::uint64_t> hash_;
 };

@@ -210,7 +210,7 @@ int qvLastFilterId(const qvPDFImage& image) {
   return image.FindBody() ? LastFilter(*image.FindBody(), image.GetSource()).id : 0;
 }
 
-qvSamples qvOpenSamples(const qvPDFImage& image, int components) {
+qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part) {
   static const Limits default_limits;
   qvPDFSource* const source = image.GetSource();
   const Limits& limits = source ? source->GetOwner().GetLimits() : default_limits;
@@ -251,7 +251,7 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components) {
     }
     case FilterId::JPX: {
       Jp2Image picture;
-      if (img_jp2_decode(*data, picture, limits) == IMG_OK)
+      if (img_jp2_decode(*data, picture, limits, part) == IMG_OK)
         TakePicture(picture, static_cast<int>(picture.colours), samples);
       break;
     }

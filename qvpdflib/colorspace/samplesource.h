@@ -7,6 +7,7 @@
 #include <span>
 
 #include "core/coder.h"
+#include "imaging/jpeg2000.h"
 
 class qvPDFImage;
 
@@ -37,5 +38,5 @@ struct qvSamples {
 int qvLastFilterId(const qvPDFImage& image);
 
 // Without a source when the picture can't be decoded. The components of a picture whose data
-// doesn't tell them are those given.
-qvSamples qvOpenSamples(const qvPDFImage& image, int components);
+// doesn't tell them are those given. Only JPEG 2000 data has more than one part.
+qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part = Jp2Part::Colours);

@@ -154,8 +154,18 @@ class qvDC : public IqvGlyphTarget {
   struct Line;
   virtual void StartLine(const Line& /*line*/) {}
   virtual void EndLine(bool /*line_break*/) {}
-  // True when the device made a control of it.
-  virtual bool DrawFormField(IqvDrawingOwner& /*field*/) { return false; }
+  // Around the drawing of a widget, on devices that make controls of them.
+  struct FormField {
+    std::int32_t type = 0;     // of the widget, as an object
+    std::int32_t subtype = 0;  // the kind of a button; 1 combo box, 2 list box
+    qvRect rect;
+    // 1 for a password, and for a button that is on; of a choice the selected item, or -1.
+    std::int32_t value = 0;
+    std::u16string text;  // of a choice its items, each in a line
+    std::string name;     // UTF-8
+  };
+  virtual void BeginFormField(const FormField& /*field*/) {}
+  virtual void EndFormField() {}
   void ClearParagraphSuppression() { paragraph_suppression_ = 0; }
 
   // ---- Marked content ----
@@ -169,10 +179,11 @@ class qvDC : public IqvGlyphTarget {
   virtual bool ExportObject(IqvDrawingOwner& /*object*/) { return false; }
 
   // ---- What callers want of a device ----
-  bool output = false;        // only what prints is drawn, and no marks of the editor
-  bool exporting = false;     // objects that are kept out of exports are passed over
-  bool reverse_text = false;  // characters are laid out from the last to the first
-  int zoom = 100;             // percent
+  bool output = false;          // only what prints is drawn, and no marks of the editor
+  bool exporting = false;       // objects that are kept out of exports are passed over
+  bool makes_controls = false;  // of form fields
+  bool reverse_text = false;    // characters are laid out from the last to the first
+  int zoom = 100;               // percent
   Mixing mixing = Mixing::SoftMasks;
   qvRectF visible;  // what has to be drawn; empty = all
 

@@ -24,6 +24,12 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   qvCMap::Code Next(std::string_view bytes) const override {
     return {Windows1252ToWide(bytes[0]), 1};
   }
+  qvCMap::Code NextInContent(std::string_view bytes) const override {
+    if (bytes.size() < 2) return {0, 1};
+    const auto used = used_.find(static_cast<std::uint8_t>(bytes[0]) * 256u +
+                                 static_cast<std::uint8_t>(bytes[1]));
+    return {used != used_.end() ? used->second.code : 0, 2};
+  }
   const Glyph& GetGlyph(std::uint32_t code) const override {
     const auto [known, is_new] = glyphs_.try_emplace(code);
     if (is_new) {
@@ -54,7 +60,10 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
       known->second = glyph.other_face ? --next_other_ : glyph.glyph;
       Used& used = used_[known->second];
       used.glyph = glyph;
-      if (used.text.empty()) AppendText(code, used.text);
+      if (used.text.empty()) {
+        used.code = code;
+        AppendText(code, used.text);
+      }
     }
     bytes += static_cast<char>(known->second >> 8);
     bytes += static_cast<char>(known->second);
@@ -75,6 +84,7 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   void SetText(std::uint32_t glyph, std::u16string_view text) const { texts_[glyph] = text; }
   struct Used {
     Glyph glyph;
+    std::uint32_t code = 0;
     std::u16string text;
   };
   // What was written, by the number that it has in the document.

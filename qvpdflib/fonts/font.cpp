@@ -135,24 +135,29 @@ qvRef<qvPDFFont> qvPDFFont::AtSize(float points) {
 
 // ---- Codes and text ----------------------------------------------------------------------
 
-void qvPDFFont::ReadCodes(std::string_view bytes, std::vector<Code>& codes) const {
-  const qvFontCodes& all = GetCodes();
+static void ReadBytes(const qvFontCodes& all,
+                      qvCMap::Code (qvFontCodes::*read)(std::string_view) const,
+                      std::string_view bytes, std::vector<IqvLineFont::Code>& codes) {
   codes.reserve(codes.size() + bytes.size());
   while (!bytes.empty()) {
-    const qvCMap::Code next = all.Next(bytes);
+    const qvCMap::Code next = (all.*read)(bytes);
     codes.push_back(
         {next.value, all.GetGlyph(next.value).advance, next.length == 1 && next.value == ' '});
     bytes.remove_prefix(static_cast<std::size_t>(next.length));
   }
 }
 
+void qvPDFFont::ReadCodes(std::string_view bytes, std::vector<Code>& codes) const {
+  ReadBytes(GetCodes(), &qvFontCodes::NextInContent, bytes, codes);
+}
+
 std::vector<IqvLineFont::Code> qvPDFFont::ReadCodes(const qvString& codes) const {
   std::vector<Code> result;
+  const qvFontCodes& all = GetCodes();
   if (!codes.IsUnicode()) {
-    ReadCodes(codes.Bytes(), result);
+    ReadBytes(all, &qvFontCodes::Next, codes.Bytes(), result);
     return result;
   }
-  const qvFontCodes& all = GetCodes();
   const std::u16string_view text = codes.Wide();
   result.reserve(text.size());
   for (std::size_t at = 0; at < text.size();) {

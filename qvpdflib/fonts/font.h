@@ -89,7 +89,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   bool TakesText() const { return GetCodes().TakesText(); }
   // Wide strings hold one code in each unit.
   std::vector<Code> ReadCodes(const qvString& codes) const override;
-  // Appends to a list that the caller keeps for many runs.
+  // Of a string in a page's content. Appends to a list that the caller keeps for many runs.
   void ReadCodes(std::string_view bytes, std::vector<Code>& codes) const;
   void AppendText(std::uint32_t code, std::u16string& text) const;
   std::u16string DecodeStringW(const qvString& codes) const;

@@ -44,6 +44,8 @@ class qvFontCodes {
 
   const qvFontProgram& GetProgram() const { return program_; }
   virtual qvCMap::Code Next(std::string_view bytes) const = 0;
+  // The same of bytes in a page's content: the way back from AppendBytes.
+  virtual qvCMap::Code NextInContent(std::string_view bytes) const { return Next(bytes); }
   // Valid as long as the font: glyphs are kept.
   virtual const Glyph& GetGlyph(std::uint32_t code) const = 0;
   // Nothing is appended for a code without a text.

@@ -1,6 +1,6 @@
 // JPEG 2000 through OpenJPEG, as files (JP2) and as bare code streams. Samples of any precision
-// come out as 8 bits, coarser components at full size, palettes applied; transparency is left
-// out. Profiles are not applied.
+// come out as 8 bits, coarser components at full size, palettes applied; opacity comes apart
+// from the colours. Profiles are not applied.
 #pragma once
 
 #include <cstdint>
@@ -20,10 +20,13 @@ struct Jp2Image {
   std::vector<std::uint8_t> samples;
 };
 
+// The opacity is a gray picture.
+enum class Jp2Part { Colours, Opacity };
+
 // IMG_UNSUPPORTED for what isn't JPEG 2000, IMG_CODING_FAILED for what can't be decoded or has
 // other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits.
-img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image,
-                          const Limits& limits);
+img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
+                          Jp2Part part = Jp2Part::Colours);
 
 // Into 32 bits a pixel, the top byte 255; only pictures of three colours.
 img_status img_jp2_decode_image(std::span<const std::uint8_t> data, vgl_image& image,

@@ -93,6 +93,8 @@ class Decoder {
   Jp2Colours Colours() const { return colours_; }
   // One byte a colour, row y from the top.
   void ReadRow(int y, std::uint8_t* row) const;
+  // From now on rows hold the opacity, as gray; false when the picture has none.
+  bool ChooseOpacity();
 
  private:
   img_status ReadHeader();
@@ -157,6 +159,11 @@ img_status Decoder::Decode(const Limits& limits) {
   return ChooseColours() ? IMG_OK : IMG_CODING_FAILED;
 }
 
+bool HasSamples(const opj_image_comp_t& component) {
+  return component.data && component.w != 0 && component.h != 0 && component.prec != 0 &&
+         component.prec <= 31;
+}
+
 // Which components are colours, and of which kind. Files without a word about it are taken by
 // the number and size of their components.
 bool Decoder::ChooseColours() {
@@ -164,10 +171,7 @@ bool Decoder::ChooseColours() {
   for (OPJ_UINT32 i = 0; i < image_->numcomps; ++i) {
     const opj_image_comp_t& component = image_->comps[i];
     if (component.alpha != 0) continue;
-    if (!component.data || component.w == 0 || component.h == 0 || component.prec == 0 ||
-        component.prec > 31) {
-      return false;
-    }
+    if (!HasSamples(component)) return false;
     if (count < 4) components_[count] = &component;
     ++count;
   }
@@ -185,6 +189,20 @@ bool Decoder::ChooseColours() {
   luma_and_chroma_ = space == OPJ_CLRSPC_SYCC || space == OPJ_CLRSPC_EYCC ||
                      (space != OPJ_CLRSPC_SRGB && coarse_colours);
   return count == 3 || (count > 3 && space == OPJ_CLRSPC_SRGB);
+}
+
+// Files without a word about it have it behind their colours.
+bool Decoder::ChooseOpacity() {
+  const std::span<const opj_image_comp_t> all(image_->comps, image_->numcomps);
+  auto found =
+      std::ranges::find_if(all, [](const opj_image_comp_t& one) { return one.alpha != 0; });
+  const auto colours = static_cast<std::ptrdiff_t>(colours_);
+  if (found == all.end() && std::ssize(all) > colours) found = all.begin() + colours;
+  if (found == all.end() || !HasSamples(*found)) return false;
+  components_[0] = &*found;
+  colours_ = Jp2Colours::Gray;
+  luma_and_chroma_ = false;
+  return true;
 }
 
 // A coarse component has a sample where its steps fall on the picture's grid; each pixel takes
@@ -239,11 +257,12 @@ void Decoder::ReadRow(int y, std::uint8_t* row) const {
 
 }  // namespace
 
-img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image,
-                          const Limits& limits) {
+img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
+                          Jp2Part part) {
   image = Jp2Image();
   Decoder decoder(data);
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
+  if (part == Jp2Part::Opacity && !decoder.ChooseOpacity()) return IMG_CODING_FAILED;
   image.width = decoder.Width();
   image.height = decoder.Height();
   image.colours = decoder.Colours();

@@ -2,6 +2,7 @@
 #include <csetjmp>
 
 #include <png.h>
+#include <zlib.h>
 
 #include "imaging/codec_sink.h"
 #include "imaging/png.h"
@@ -64,9 +65,11 @@ bool PngEncoder::State::Start(const PngImage& header, int level) {
                  PNG_RESOLUTION_METER);
   }
   png_set_compression_level(png, level);
-  // Trying all filters on each row takes longer than compressing it.
+  // Trying all filters on each row takes longer than compressing it; what this one leaves is
+  // mostly runs of zeros.
   if (level <= 1 && colour_count == 0 && header.bits >= 8) {
     png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_UP);
+    png_set_compression_strategy(png, Z_RLE);
   }
   png_write_info(png, info);
   return true;

@@ -21,11 +21,14 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
     for (const Attribute& row : object->GetAttributeTable().Rows()) {
       // What a number beyond the class's own stands for: an oval is a frame.
       if (row.Is(AttributeIsReadOnly) || row.Name == u"FrameType") continue;
+      if (row.Name == u"PdfVersion") continue;  // that of the file
       // Without pixels, a picture has no data to give and no masks.
       const bool needs_pixels = row.Type == AttributeType::Data ||
                                 row.Type == AttributeType::Object || row.Name == u"XAML" ||
                                 row.Name == u"ColorDepth";
       if (type == 7 && needs_pixels) continue;
+      // What fields and widgets work out from their dictionaries.
+      if (object->FindAttribute(u"JSType") && row.Is(AttributeHasNoDefault)) continue;
       AttributeValue value;
       ASSERT_EQ(object->GetAttribute(row, value), S_OK);
       AttributeValue usual = qvDefaultValue(row);
@@ -39,7 +42,7 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
     AttributeValue own_type;
     EXPECT_EQ(object->GetAttribute(u"objecttype", own_type), S_OK);
     const bool is_frame = type == 3 || type == 4;
-    EXPECT_EQ(own_type.ToInteger(), is_frame ? 2 : type == 9 ? 8 : type);
+    EXPECT_EQ(own_type.ToInteger(), is_frame ? 2 : type == 9 ? 8 : type < 0 ? 55 : type);
     EXPECT_EQ(object->SetAttribute(u"ObjectType", 2), E_ACCESSDENIED);
   }
   EXPECT_GE(types, 4);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "pdf/document/actions.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/fdf.h"
@@ -28,8 +29,8 @@ std::span<const DictionaryEntries> qvPDFAcroFormDictionary::GetKeyTable() const 
           2, "NeedAppearances", {.since = 12, .help = u"Shall viewers draw the fields?"}),
       Key<Integer, &qvPDFAcroFormDictionary::SigFlags>(3, "SigFlags",
                                                        {.since = 13, .help = u"Signatures"}),
-      Key<Values, &qvPDFAcroFormDictionary::CO>(4, "CO",
-                                                {.since = 13, .help = u"Order of calculation"}),
+      Key<Objects, &qvPDFAcroFormDictionary::CO>(
+          4, "CO", {.object_type = "AcroFormField", .since = 13, .help = u"Order of calculation"}),
       SpecialKey(5, "DR", {.since = 12, .help = u"Resources"}),
       Key<Text, &qvPDFAcroFormDictionary::DA>(6, "DA",
                                               {.since = 12, .help = u"Font and colour of texts"}),
@@ -128,10 +129,12 @@ std::span<const DictionaryEntries> qvPDFAcroFormField::GetKeyTable() const {
        Key<String, &qvPDFAcroFormField::TU>(103, "TU", {.since = 13, .help = u"Name for people"}),
        Key<String, &qvPDFAcroFormField::TM>(104, "TM",
                                             {.since = 13, .help = u"Name in exported data"}),
-       Key<Value, &qvPDFAcroFormField::Ff>(105, "Ff", {.since = 12, .help = u"Flags"}),
-       Key<Value, &qvPDFAcroFormField::V>(106, "V", {.since = 12, .help = u"Value"}),
-       Key<Value, &qvPDFAcroFormField::DV>(107, "DV",
-                                           {.since = 12, .help = u"Value after a reset"}),
+       Key<Value, &qvPDFAcroFormField::Ff>(105, "Ff",
+                                           {.always = true, .since = 12, .help = u"Flags"}),
+       Key<Value, &qvPDFAcroFormField::V>(106, "V",
+                                          {.always = true, .since = 12, .help = u"Value"}),
+       Key<Value, &qvPDFAcroFormField::DV>(
+           107, "DV", {.always = true, .since = 12, .help = u"Value after a reset"}),
        Key<Values, &qvPDFAcroFormField::Opt>(108, "Opt",
                                              {.since = 12, .help = u"What can be chosen"}),
        Key<Values, &qvPDFAcroFormField::I>(109, "I", {.since = 14, .help = u"What is chosen"}),
@@ -173,6 +176,12 @@ bool qvPDFAcroFormField::WriteSpecialKey(const DictionaryEntries& key, StreamWra
   return !stream.Failed();
 }
 
+// A row leaves out a 0 that the file didn't have, and that would then be inherited.
+bool qvPDFAcroFormField::WriteContent(StreamWrapper& stream) {
+  if (Q == 0 && GetKeyState("Q")) Set("Q", qvVariant::Integer(0));
+  return qvPDFAnnot::WriteContent(stream);
+}
+
 void qvPDFAcroFormField::AddKid(qvRef<qvPDFAcroFormField> kid) {
   kid->Parent.Set(this);
   Kids.Add(std::move(kid));
@@ -204,7 +213,26 @@ std::uint32_t qvPDFAcroFormField::GetFieldFlags() const {
 
 qvVariant qvPDFAcroFormField::GetValue() const {
   const auto* const field = FindUpwards([](auto& one) { return !one.V.IsEmpty(); });
-  return field ? field->Resolve(field->V) : qvVariant();
+  return field ? field->ResolveTexts(field->V) : qvVariant();
+}
+
+qvVariant qvPDFAcroFormField::GetDefaultValue() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.DV.IsEmpty(); });
+  return field ? field->ResolveTexts(field->DV) : qvVariant();
+}
+
+CVariantArray qvPDFAcroFormField::GetOptions() const {
+  const auto* const field = FindUpwards([](auto& one) { return !one.Opt.IsEmpty(); });
+  if (!field) return {};
+  CVariantArray options;
+  for (const qvVariant& option : field->Opt)
+    options.Add(field->ResolveTexts(option, 1));
+  return options;
+}
+
+std::int32_t qvPDFAcroFormField::GetMaxLength() const {
+  const auto* const field = FindUpwards([](auto& one) { return one.MaxLen != 0; });
+  return field ? std::max(field->MaxLen, 0) : 0;
 }
 
 std::int32_t qvPDFAcroFormField::GetJustification() const {
@@ -213,6 +241,11 @@ std::int32_t qvPDFAcroFormField::GetJustification() const {
   if (field) return field->Q;
   const qvPDFAcroFormDictionary* const form = GetForm();
   return form ? form->Q : 0;
+}
+
+void qvPDFAcroFormField::SetJustification(std::int32_t justification) {
+  Q = justification;
+  SetKeyModified("Q");
 }
 
 const std::string& qvPDFAcroFormField::GetDefaultAppearance() const {
@@ -230,6 +263,128 @@ const qvPDFAcroFormDictionary* qvPDFAcroFormField::GetForm() const {
 
 qvVariant qvPDFAcroFormField::Resolve(const qvVariant& value) const {
   return GetSource() ? GetSource()->Resolve(value) : value;
+}
+
+// Texts, names and so many levels of arrays of them. Other dictionaries than streams stay what they
+// are: a signature.
+qvVariant qvPDFAcroFormField::ResolveTexts(const qvVariant& value, int levels) const {
+  qvVariant direct = Resolve(value);
+  if (direct.GetDictionary() && GetFieldType() != "Sig")
+    return qvVariant::Text(qvReadLongText(value, GetSource()));
+  CVariantArray* const items = direct.GetArray();
+  if (!items) return direct;
+  if (levels == 0) return {};
+  for (qvVariant& item : *items)
+    item = ResolveTexts(item, levels - 1);
+  return direct;
+}
+
+// ---- Moving and copying ----------------------------------------------------------------
+
+void qvPDFAcroFormField::TakeInherited() {
+  if (!Parent.Get()) return;
+  FT = GetFieldType();
+  if (Ff.IsEmpty() && GetFieldFlags() != 0) Ff = qvVariant::Integer(GetFieldFlags());
+  if (V.IsEmpty() && FT != "Sig") V = GetValue();
+  if (DV.IsEmpty()) DV = GetDefaultValue();
+  if (Opt.IsEmpty()) Opt = GetOptions();
+  MaxLen = GetMaxLength();
+  if (const auto* const field = FindUpwards([](auto& one) { return !one.DA.empty(); }))
+    DA = field->DA;
+  if (Q != GetJustification()) SetJustification(GetJustification());
+}
+
+void qvPDFAcroFormField::CopyFieldKeys(const qvPDFAcroFormField& other) {
+  if (GetFieldFlags() != other.GetFieldFlags()) Ff = qvVariant::Integer(other.GetFieldFlags());
+  if (GetMaxLength() != other.GetMaxLength()) MaxLen = other.GetMaxLength();
+  TU = other.TU;
+  TM = other.TM;
+  if (GetFieldType() == "Sig") return;
+  if (qvVariant value = other.GetValue(); value != GetValue()) V = std::move(value);
+  if (qvVariant value = other.GetDefaultValue(); value != GetDefaultValue()) DV = std::move(value);
+  if (CVariantArray options = other.GetOptions(); options != GetOptions()) Opt = std::move(options);
+  if (qvVariant rich = other.ResolveTexts(other.RV); rich != ResolveTexts(RV)) RV = std::move(rich);
+  I = other.I;
+  TI = other.TI;
+  DS = other.DS;
+}
+
+namespace {
+
+constexpr std::string_view field_keys[] = {"FT", "T",  "TU", "TM",     "Ff", "V",  "DV",   "Opt",
+                                           "I",  "TI", "DS", "MaxLen", "RV", "SV", "Lock", "Kids"};
+constexpr std::string_view field_events[] = {"K", "F", "V", "C"};
+
+qvRef<qvPDFAcroFormField> MakeFrom(qvDictionary keys, qvPDFSource* source) {
+  auto made = qvMakeRef<qvPDFAcroFormField>();
+  qvPDFContent content{qvVariant::Dictionary(std::move(keys)), nullptr};
+  if (source) {
+    made->Read(std::move(content), *source, 0);
+  } else {
+    // One that was read as a value would be written inside of whatever refers to it.
+    qvPDFAcroFormField read;
+    read.ReadValue(std::move(content.value));
+    made->CopyFrom(read);
+  }
+  return made;
+}
+
+}  // namespace
+
+qvRef<qvPDFAcroFormField> qvPDFAcroFormField::SplitOffField() {
+  qvDictionary own = *CopyContent().value.GetDictionary();
+  qvDictionary keys;
+  for (const std::string_view name : field_keys) {
+    if (own.Find(name)) keys.Append(name, own[name]);
+    Remove(name);
+  }
+  const qvRef<qvPDFAcroFormField> field = MakeFrom(std::move(keys), GetSource());
+  field->DA = DA;
+  field->rank = rank;
+  field->calculation_rank = std::exchange(calculation_rank, 0);
+  for (const std::string_view event : field_events) {
+    qvPDFAction* const action = AA.Get() ? AA->GetAction(event) : nullptr;
+    if (!action) continue;
+    field->SetAdditionalAction(event, qvRef<qvPDFAction>(action));
+    SetAdditionalAction(event, nullptr);
+  }
+  FT = {};
+  T = TU = TM = DS = {};
+  Ff = V = DV = RV = {};
+  Opt = I = {};
+  TI = MaxLen = 0;
+  field->Parent.Set(Parent.Get());
+  field->AddKid(qvRef<qvPDFAcroFormField>(this));
+  return field;
+}
+
+qvRef<qvPDFAcroFormField> qvPDFAcroFormField::CloneWidget() {
+  qvDictionary keys = *CopyContent().value.GetDictionary();
+  for (const std::string_view name : field_keys)
+    keys.Remove(name);
+  for (const std::string_view name : {"Parent", "P", "StructParent", "NM"})
+    keys.Remove(name);
+  const qvRef<qvPDFAcroFormField> clone = MakeFrom(std::move(keys), GetSource());
+  clone->BS = BS;  // links know their own file
+  clone->MK = MK;
+  clone->A = A;
+  clone->AA = AA;
+  for (const std::string_view event : field_events)
+    clone->SetAdditionalAction(event, nullptr);
+  clone->DA = GetDefaultAppearance();
+  clone->SetJustification(GetJustification());
+  clone->drawn = drawn;
+  return clone;
+}
+
+void qvPDFAcroFormField::SetAdditionalAction(std::string_view event, qvRef<qvPDFAction> action) {
+  qvPDFAdditionalActions* const old = AA.Get();
+  if ((old ? old->GetAction(event) : nullptr) == action.get()) return;
+  const auto own = qvMakeRef<qvPDFAdditionalActions>();
+  if (old) own->CopyFrom(*old);
+  own->SetAction(event, std::move(action));
+  const qvDictionary* const left = own->GetContent().GetDictionary();
+  left && !left->IsEmpty() ? AA.Set(own) : AA.Clear();
 }
 
 // ---- Names -----------------------------------------------------------------------------
@@ -251,22 +406,50 @@ qvPDFAcroFormField* qvPDFAcroFormField::FindByFullName(const qvString& full_name
   return field != names.end() ? field->second : nullptr;
 }
 
-// ---- Form data -------------------------------------------------------------------------
-
-std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetWidgets() {
-  std::vector<qvPDFAcroFormField*> widgets;
-  if (Kids.IsEmpty()) widgets.push_back(this);
-  for (std::size_t i = 0; i < Kids.GetCount(); ++i) {
-    qvPDFAcroFormField* const kid = Kids.Get(i);
-    if (kid && kid->T.IsEmpty()) widgets.push_back(kid);
-  }
-  return widgets;
+qvPDFAcroFormField* qvPDFAcroFormField::FindNamed() {
+  return const_cast<qvPDFAcroFormField*>(FindUpwards([](auto& one) { return !one.T.IsEmpty(); }));
 }
 
+// A nameless one with kids only holds what these share, and is looked through.
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListBelow(bool named) {
+  struct Level {
+    qvPDFAcroFormField* holder;
+    std::size_t next;
+  };
+  std::vector<qvPDFAcroFormField*> found;
+  std::unordered_set<const qvPDFAcroFormField*> holders;
+  std::vector<Level> levels{{this, 0}};
+  while (!levels.empty()) {
+    Level& level = levels.back();
+    if (level.next == level.holder->Kids.GetCount()) {
+      levels.pop_back();
+      continue;
+    }
+    qvPDFAcroFormField* const kid = level.holder->Kids.Get(level.next++);
+    if (!kid || kid == this) continue;
+    if (kid->T.IsEmpty() && !kid->Kids.IsEmpty()) {
+      if (holders.insert(kid).second) levels.push_back({kid, 0});
+    } else if (kid->T.IsEmpty() != named) {
+      found.push_back(kid);
+    }
+  }
+  return found;
+}
+
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetWidgets() {
+  if (!Kids.IsEmpty()) return ListBelow(false);
+  if (Subtype.IsEmpty() && Rect.IsEmpty() && AP.IsEmpty()) return {};
+  return {this};
+}
+
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetFields() {
+  return ListBelow(true);
+}
+
+// ---- Form data -------------------------------------------------------------------------
+
 bool qvPDFAcroFormField::ImportValue(const qvPDFAcroFormField& data) {
-  qvVariant value = data.Resolve(data.V);
-  if (value.GetDictionary())  // of a stream
-    value = qvVariant::Text(qvReadLongText(data.V, data.GetSource()));
+  qvVariant value = data.ResolveTexts(data.V);
   if (value.IsEmpty()) return false;
   V = std::move(value);
   const qvString rich_text = qvReadLongText(data.RV, data.GetSource());

@@ -57,6 +57,12 @@ qvRectF qvPDFAnnot::GetRect() const {
       .Normalized();
 }
 
+void qvPDFAnnot::SetRect(const qvRectF& points) {
+  Rect.RemoveAll();
+  for (const float edge : {points.left, points.top, points.right, points.bottom})
+    Rect.AddFloat(edge);
+}
+
 void qvPDFAnnot::SetRectFromTwips(const qvRectF& rect, double page_height) {
   Rect.RemoveAll();
   for (const double corner :
@@ -126,6 +132,32 @@ std::vector<qvPDFAnnot::Appearance> qvPDFAnnot::GetAppearances(PDFAppearance kin
   for (const auto& [state, form] : *states.GetDictionary())
     add(state, form);
   return appearances;
+}
+
+std::vector<std::string> qvPDFAnnot::GetAppearanceStates(PDFAppearance kind) const {
+  qvPDFSource* const source = GetSource();
+  const qvVariant kinds = source ? source->Resolve(AP) : AP;
+  if (!kinds.GetDictionary()) return {};
+  const qvVariant& value = (*kinds.GetDictionary())[KeyOf(kind)];
+  const qvVariant states = source ? source->Resolve(value) : value;
+  if (!states.GetDictionary() || !HasStates(value, source)) return {};
+  std::vector<std::string> names;
+  for (const auto& [state, form] : *states.GetDictionary())
+    names.emplace_back(state.View());
+  return names;
+}
+
+qvVariant qvPDFAnnot::LoadAppearances() const {
+  using enum PDFAppearance;
+  qvDictionary kinds;
+  for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+    qvDictionary states;
+    for (const Appearance& appearance : GetAppearances(kind))
+      states.Set(appearance.state, qvVariant::Object(appearance.form));
+    if (states.IsEmpty()) continue;
+    kinds.Set(KeyOf(kind), states.Find("") ? states[""] : qvVariant::Dictionary(states));
+  }
+  return qvVariant::Dictionary(std::move(kinds));
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::FindAppearanceByState(PDFAppearance kind) const {

@@ -61,6 +61,7 @@ class qvPDFAnnot : public qvPDFCoreObject {
   // ---- Place ----
   // In points, normalised; all 0 when Rect makes no sense.
   qvRectF GetRect() const;
+  void SetRect(const qvRectF& points);
   // A rectangle in twips that is counted from the top of the page.
   void SetRectFromTwips(const qvRectF& rect, double page_height);
 
@@ -78,6 +79,10 @@ class qvPDFAnnot : public qvPDFCoreObject {
     qvRef<qvPDFResource> form;
   };
   std::vector<Appearance> GetAppearances(PDFAppearance kind) const;
+  // The names of the states, also of those whose form is missing.
+  std::vector<std::string> GetAppearanceStates(PDFAppearance kind) const;
+  // AP with objects in place of all references, so that it holds in any annotation.
+  qvVariant LoadAppearances() const;
   // The one that is shown now; null without any.
   qvRef<qvPDFResource> FindAppearanceByState(PDFAppearance kind = PDFAppearance::Normal) const;
   // Makes a form that is drawn from (0, 0) to the size of Rect, in place of the one of that state

@@ -4,6 +4,7 @@
 
 #include "pdf/document/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/fieldrenaming.h"
 #include "pdf/document/hyperlink.h"
 #include "pdf/document/optionalcontent.h"
 #include "pdf/document/pagelist.h"
@@ -266,7 +267,7 @@ void qvPDFCatalogJoin::JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDict
   }
 }
 
-void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
+void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
   qvPDFAcroFormDictionary* const other = other_.AcroForm.Get();
   if (!other) return;
   qvPDFAcroFormDictionary* const own = own_.AcroForm.Get();
@@ -275,14 +276,24 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names) {
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     qvPDFAcroFormField* const field = other->Fields.Get(i);
     if (field && field->DA.empty()) field->DA = other->DA;
+    if (field && !field->GetKeyState("Q") && other->Q != own->Q) field->SetJustification(other->Q);
   }
   JoinFonts(*own, *other);
-  ResolveFieldNames(own->Fields, other->Fields, names);
+  qvPDFFieldRenaming own_names(own->Fields);
+  qvPDFFieldRenaming other_names(other->Fields);
+  if (sides == Sides::Changed) {
+    ResolveFieldNames(other->Fields, own->Fields, names);
+  } else {
+    ResolveFieldNames(own->Fields, other->Fields, names);
+  }
+  ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
+  ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     if (other->Fields.Get(i)) own->Fields.Add(qvRef<qvPDFAcroFormField>(other->Fields.Get(i)));
   }
-  for (const qvVariant& field : other->CO)
-    own->CO.Add(TakeOver(field, other->GetSource(), "AcroFormField"));
+  for (std::size_t i = 0; i < other->CO.GetCount(); ++i) {
+    if (other->CO.Get(i)) own->CO.Add(qvRef<qvPDFAcroFormField>(other->CO.Get(i)));
+  }
   own->NeedAppearances |= other->NeedAppearances;
   own->SigFlags |= other->SigFlags;
 }

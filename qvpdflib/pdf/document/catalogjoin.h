@@ -22,7 +22,9 @@ class qvPDFCatalogJoin {
   void JoinDestinations(qvPDFPageList& pages);
   void JoinBookmarks();
   void JoinAttachments();
-  void JoinForms(qvPDFDocument::FieldNames names);
+  // Changed: the catalog that joins is the one that the names call the document's own.
+  enum class Sides { AsGiven, Changed };
+  void JoinForms(qvPDFDocument::FieldNames names, Sides sides = Sides::AsGiven);
   void JoinLayers();
   void JoinStructure(qvPDFDocument& other);
 

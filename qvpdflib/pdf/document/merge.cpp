@@ -80,22 +80,6 @@ void ListLayers(qvPDFCatalog& catalog, const qvRef<qvPDFOptionalContentGroup> (&
   catalog.PageMode = "UseOC";
 }
 
-qvPDFDocument::FieldNames ChangeSides(qvPDFDocument::FieldNames names) {
-  using enum qvPDFDocument::FieldNames;
-  switch (names) {
-    case PrefixOwn:
-      return PrefixOther;
-    case PrefixOther:
-      return PrefixOwn;
-    case RenameOwn:
-      return RenameOther;
-    case RenameOther:
-      return RenameOwn;
-    default:
-      return names;
-  }
-}
-
 }  // namespace
 
 void qvPDFDocument::TakeSources(qvPDFDocument& other) {
@@ -173,7 +157,7 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   const std::size_t other_layers = count_layers();
   qvPDFCatalogJoin join(GetCatalog(), *old_catalog);
   join.JoinAttachments();
-  join.JoinForms(ChangeSides(names));
+  join.JoinForms(names, qvPDFCatalogJoin::Sides::Changed);
   join.JoinLayers();
   if (layers[0]) ListLayers(GetCatalog(), layers, other_layers);
   JoinClaims(*this, qvReadClaim(*old_catalog));

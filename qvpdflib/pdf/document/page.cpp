@@ -68,10 +68,14 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   // The structure and the threads of the document know the original only.
   for (const char* key : {"Annots", "StructParents", "B"})
     keys_.Remove(key);
+  TakePreparedContent(other);
+}
+
+void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&)) {
   std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
   for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
     qvPDFAnnot* const annotation = other.GetAnnot(i);
-    if (!annotation || annotation->Subtype == "Widget" || annotation->Subtype == "Popup") continue;
+    if (!annotation || annotation->Subtype == "Popup" || !is_wanted(*annotation)) continue;
     const qvRef<qvPDFAnnot> copy = qvCopyAnnot(*annotation, document_->GetClassTable());
     if (!copy) continue;
     copies.emplace(annotation, copy);
@@ -218,8 +222,12 @@ CVariantArray qvPDFPage::GetContentList() const {
 }
 
 Bytes qvPDFPage::GetContent() {
+  return JoinStreams(GetContentList());
+}
+
+Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
   Bytes content;
-  for (const qvVariant& item : GetContentList()) {
+  for (const qvVariant& item : streams) {
     std::optional<Bytes> data;
     auto* object = dynamic_cast<qvPDFCoreObject*>(
         item.IsReference() && source_ ? source_->GetObject(item.GetNumber()) : item.GetObject());
@@ -245,9 +253,10 @@ Bytes qvPDFPage::GetContent() {
   return content;
 }
 
-static qvVariant MakeStream(Bytes data) {
+qvVariant qvPDFPage::MakeStream(Bytes data) const {
   auto stream = qvMakeRef<qvPDFCoreObject>();
-  stream->GetBody().SetData(std::move(data));
+  stream->GetBody().SetData(std::move(data),
+                            !document_ || document_->GetSaveSettings().compresses_content);
   return qvVariant::Object(std::move(stream));
 }
 
@@ -277,6 +286,12 @@ void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources
   GetResourceMap();
   prepared_ = std::make_shared<Prepared>(ContentWith(std::move(before), std::move(after)),
                                          std::move(resources));
+}
+
+Bytes qvPDFPage::GetPreparedContent() {
+  if (!prepared_) return GetContent();
+  return JoinStreams(prepared_->contents.GetArray() ? *prepared_->contents.GetArray()
+                                                    : CVariantArray{prepared_->contents});
 }
 
 void qvPDFPage::TakePreparedContent(const qvPDFPage& page) {

@@ -31,9 +31,10 @@ class qvPDFPage : public qvPDFObjBase {
   // refers to is queued in the target.
   virtual bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent);
 
-  // Becomes a new page that looks like the other one. Content and resources are shared; annotations
-  // are copied, but for the widgets of fields, which need their form.
+  // Becomes a new page with the content that the other one has prepared, but no annotations.
   void CopyFrom(qvPDFPage& other);
+  // Adds copies of its annotations, with their windows; replies answer the copies.
+  void CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
 
   // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }
@@ -96,6 +97,8 @@ class qvPDFPage : public qvPDFObjBase {
   // What is written in place of the page's own content and resources, which stay as they are.
   void PrepareInstead(Bytes content, qvResourceMap resources);
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
+  // All streams that a save writes, as GetContent joins them.
+  Bytes GetPreparedContent();
   void DropPreparedContent() { prepared_ = nullptr; }
   // What that page has prepared, if anything, becomes the own content of this one: of the page
   // itself, or of a copy.
@@ -112,6 +115,8 @@ class qvPDFPage : public qvPDFObjBase {
   qvPageFormat ReadFormat() const;
   void KeepFormat();
   CVariantArray GetContentList() const;
+  Bytes JoinStreams(const CVariantArray& streams);
+  qvVariant MakeStream(Bytes data) const;
   qvVariant& MakeOwn(std::string_view name);
 
   qvWeak<qvPDFDocument> document_;

@@ -14,6 +14,7 @@ struct qvPDFSaveSettings {
   // Laid out so that viewers show the first page while the rest still arrives. A document whose
   // pages are too entangled for that is saved plain.
   bool linearized = false;
+  bool compresses_content = true;  // of pages, where it is new
   // Whether there will be metadata, and which standard it claims.
   PDFConformance conformance = PDFConformance::External;
   qvPDFClaim claim;

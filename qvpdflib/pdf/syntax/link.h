@@ -3,6 +3,7 @@
 // and Parent is followed by recursion, and what nobody touched is written back as it was.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 #include <vector>
@@ -77,12 +78,21 @@ class qvPDFObjArray : public qvPDFObjArrayBase {
   T* Get(std::size_t index) const { return dynamic_cast<T*>(Load(values_[index])); }
   T* operator[](std::size_t index) const { return Get(index); }
   void Add(qvRef<T> object) { AddValue(qvVariant::Object(std::move(object))); }
+  // Beyond the last one: at the end.
+  void Insert(std::size_t index, qvRef<T> object) {
+    values_.InsertAt(std::min(index, GetCount()), qvVariant::Object(std::move(object)));
+  }
+  // The count when it isn't there.
+  std::size_t Find(const T* object) const {
+    std::size_t index = 0;
+    while (index < GetCount() && Get(index) != object)
+      ++index;
+    return index;
+  }
   bool Remove(const T* object) {
-    for (std::size_t i = 0; i < GetCount(); ++i) {
-      if (Get(i) != object) continue;
-      RemoveAt(i);
-      return true;
-    }
-    return false;
+    const std::size_t index = Find(object);
+    if (index == GetCount()) return false;
+    RemoveAt(index);
+    return true;
   }
 };

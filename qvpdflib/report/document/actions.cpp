@@ -263,6 +263,15 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
   if (auto* const link = dynamic_cast<qvPDFActionURI*>(&action)) {
     return FollowLink(document, *link, target);
   }
+  if (auto* const form = dynamic_cast<qvPDFActionForm*>(&action); form && form->S == "ResetForm") {
+    const qvActionTargets targets(qvVariant::Array(form->Fields), form->GetSource());
+    constexpr std::int32_t all_but_these = 1;
+    const bool excludes = (form->Flags & all_but_these) != 0;
+    // A list of which nothing is left isn't the empty one, which means all.
+    if (!targets.fields.empty() || form->Fields.IsEmpty() || excludes)
+      document.ResetForm(targets.fields, excludes);
+    return true;
+  }
   return false;
 }
 

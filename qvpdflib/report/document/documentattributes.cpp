@@ -1,9 +1,13 @@
 // The attributes of documents. Those that the engine itself works with have their members; the
 // others are kept here for whoever asks, in the document or, where one value counts for all
 // documents, in the engine's state.
+#include <mutex>
+
 #include "pdf/document/docinfo.h"
+#include "platform/settings.h"
 #include "report/document/attachment.h"
 #include "report/document/enginestate.h"
+#include "report/document/fileattributes.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportfont.h"
@@ -23,19 +27,49 @@ std::uint16_t StoredId(std::uint16_t id) {
 
 using Settings = std::map<std::uint16_t, AttributeValue>;
 
+AttributeValue Find(const Settings& settings, const Attribute& row) {
+  const auto found = settings.find(StoredId(row.Id));
+  return found == settings.end() ? qvDefaultValue(row) : found->second;
+}
+
+std::mutex settings_of_all_documents;
+
 constexpr AttributeAccess stored{
     [](const qvObject& object, const Attribute& row) {
-      const Settings& settings = row.Is(AttributeIsGlobal)
-                                     ? qvEngineState().document_settings
-                                     : static_cast<const qvReportDoc&>(object).GetSettings();
-      const auto found = settings.find(StoredId(row.Id));
-      return found == settings.end() ? qvDefaultValue(row) : found->second;
+      if (!row.Is(AttributeIsGlobal))
+        return Find(static_cast<const qvReportDoc&>(object).GetSettings(), row);
+      const std::lock_guard lock(settings_of_all_documents);
+      return Find(qvEngineState().document_settings, row);
     },
     [](qvObject& object, const Attribute& row, AttributeValue&& value) {
-      Settings& settings = row.Is(AttributeIsGlobal)
-                               ? qvEngineState().document_settings
-                               : static_cast<qvReportDoc&>(object).GetSettings();
-      settings[StoredId(row.Id)] = std::move(value);
+      if (!row.Is(AttributeIsGlobal)) {
+        static_cast<qvReportDoc&>(object).GetSettings()[StoredId(row.Id)] = std::move(value);
+        return;
+      }
+      const std::lock_guard lock(settings_of_all_documents);
+      qvEngineState().document_settings[StoredId(row.Id)] = std::move(value);
+    },
+    nullptr};
+
+using File = qvFileAttributes;
+
+template <auto Get, auto Set = nullptr>
+constexpr AttributeAccess InFile() {
+  return qvAccess<qvReportDoc>(
+      [](const qvReportDoc& document) { return Get(const_cast<qvReportDoc&>(document)); },
+      []([[maybe_unused]] qvReportDoc& document, [[maybe_unused]] AttributeValue&& value) {
+        if constexpr (!std::is_null_pointer_v<decltype(Set)>) Set(document, value);
+      });
+}
+
+// Where fonts find the maps that documents only name.
+constexpr std::uint16_t cmap_location = 205;
+constexpr AttributeAccess cmap_place{
+    stored.get,
+    [](qvObject& object, const Attribute& row, AttributeValue&& value) {
+      qvOverrideSetting("Fonts", row.Id == cmap_location ? "CMapFolder" : "CMapAddress",
+                        value.ToString().ToUTF8());
+      stored.set(object, row, std::move(value));
     },
     nullptr};
 
@@ -55,6 +89,17 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
   }
   return all;
 });
+constexpr AttributeAccess form_fields = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetFormFields(); });
+constexpr AttributeAccess xfa = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetXFA(); });
+constexpr AttributeAccess calculation_order = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) {
+      return const_cast<qvReportDoc&>(document).GetCalculationOrder();
+    },
+    [](qvReportDoc& document, AttributeValue&& value) {
+      document.SetCalculationOrder(value.Take<AttributeValue::Strings>());
+    });
 constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
 });
@@ -90,11 +135,11 @@ constexpr AttributeAccess raises_events = qvAccess<qvReportDoc>(
 
 template <auto Member>
 constexpr AttributeAccess Engine() {
-  return qvAccess<qvReportDoc>([](const qvReportDoc&) { return qvEngineState().*Member; },
-                               [](qvReportDoc&, AttributeValue&& value) {
-                                 using T = std::remove_cvref_t<decltype(qvEngineState().*Member)>;
-                                 qvEngineState().*Member = static_cast<T>(value.ToFloat());
-                               });
+  return qvAccess<qvReportDoc>(
+      [](const qvReportDoc&) { return static_cast<bool>(qvEngineState().*Member); },
+      [](qvReportDoc&, AttributeValue&& value) {
+        qvEngineState().*Member = value.ToInteger() != 0;
+      });
 }
 
 // Kept by the document, but the last one that was set counts for all texts.
@@ -180,7 +225,7 @@ constexpr Attribute rows[] = {
     Row{20, 0, u"DataSource", Type::String, {}, 0},
     Row{21, 0, u"DataTableOrView", Type::String, {}, 0},
     Row{22, 'A', u"FileSaveOption", Type::Enum, 1, 0x4, u"/0View and design/1View only/2Design only/3PDF-A1b Acrobat 7/4PDF-A1b"},
-    Row{25, 'A', u"DuplexPrinting", Type::Enum, 0, 0x4, u"/0Printer default/1No duplex/2Vertical duplex/3Horizontal duplex"},
+    At(InFile<File::GetDuplex, File::SetDuplex>(), {25, 'A', u"DuplexPrinting", Type::Enum, 0, 0x4, u"/0Printer default/1No duplex/2Vertical duplex/3Horizontal duplex"}),
     At(Info<&qvPDFDocInfo::Title>(), {26, 'X', u"Title", Type::QVString, {}, 0}),
     At(Info<&qvPDFDocInfo::Subject>(), {27, 'X', u"Subject", Type::QVString, {}, 0}),
     At(Info<&qvPDFDocInfo::Author>(), {29, 'X', u"Author", Type::QVString, {}, 0}),
@@ -191,7 +236,7 @@ constexpr Attribute rows[] = {
     Row{34, '*', u"ZoomFactor", Type::Int32, 140, 0, {}, u"Default Zoom Factor"},
     Row{35, '*', u"ScaleToWindow", Type::Enum, 0, 0, u"/0None/1Horizontal/2Vertical/3Both"},
     Row{36, '*', u"ScaleToPrinter", Type::Enum, 0, 0, u"/0None/1Horizontal/2Vertical/3Both"},
-    Row{37, '*', u"Rotate", Type::Enum, 0, 0x7, u"/0None/90 90 degrees"},
+    At(InFile<File::GetRotation>(), {37, '*', u"Rotate", Type::Enum, 0, 0x7, u"/0None/90 90 degrees"}),
     At(qvObjectRows::ObjectType.Access, {65527, 0, u"ObjectType", Type::Enum, 30, 0xb}),
     At(page_count, {39, 0, u"PageCount", Type::Int32, 0, 0xe}),
     At(current_page, {40, 0, u"CurrentPage", Type::Int32, 0, 0xe}),
@@ -209,10 +254,10 @@ constexpr Attribute rows[] = {
     Row{55, 0, u"PrinterDevMode", Type::Data, {}, 0x1},
     Row{56, 0, u"IgnoreTransparencies", Type::Boolean, 0, 0},
     Row{57, 0, u"PrintAsImage", Type::Boolean, 0, 0},
-    Row{58, 0, u"OwnerPassword", Type::NarrowString, {}, 0x9},
-    Row{59, 0, u"UserPassword", Type::NarrowString, {}, 0x9},
-    Row{60, 0, u"Permissions", Type::Int32, -64, 0x3},
-    Row{61, 0, u"Security", Type::Int16, 0, 0x3},
+    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {58, 0, u"OwnerPassword", Type::NarrowString, {}, 0x9}),
+    At(InFile<File::GetUserPassword, File::SetUserPassword>(), {59, 0, u"UserPassword", Type::NarrowString, {}, 0x9}),
+    At(InFile<File::GetPermissions>(), {60, 0, u"Permissions", Type::Int32, -64, 0x3}),
+    At(InFile<File::GetKeyLength>(), {61, 0, u"Security", Type::Int16, 0, 0x3}),
     Row{62, 0, u"HideAnnotations", Type::Int32, 0, 0},
     Row{63, 'A', u"ClipToBoundaries", Type::Boolean, 1, 0},
     Row{64, 'A', u"AutoTabOrder", Type::Enum, 0, 0x1, u"/0None/1Horizontal/2Vertical"},
@@ -228,9 +273,9 @@ constexpr Attribute rows[] = {
     Row{81, 'A', u"ShowObjectsBorderMarker", Type::Boolean, 0, 0x8c},
     Row{82, 'A', u"AlwaysConfirmAttributeChanges", Type::Boolean, 1, 0x8c},
     Row{83, 0, u"MediaMap", Type::String, {}, 0},
-    Row{84, 0, u"PdfVersion", Type::NarrowString, {}, 0x5},
-    Row{85, 0, u"Metadata", Type::Enum, 0, 0x5, u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"},
-    Row{86, 0, u"MetadataStream", Type::QVString, {}, 0},
+    At(InFile<File::GetVersion, File::SetVersion>(), {84, 0, u"PdfVersion", Type::NarrowString, {}, 0x5}),
+    At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {85, 0, u"Metadata", Type::Enum, 0, 0x5, u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"}),
+    At(InFile<File::GetMetadata, File::SetMetadata>(), {86, 0, u"MetadataStream", Type::QVString, {}, 0}),
     Row{87, 0, u"Log", Type::QVString, {}, 0},
     Row{88, 0, u"OptimizationLevel", Type::Int32, 0, 0xf},
     Row{89, 0, u"PrintJobID", Type::Int32, 0, 0xf},
@@ -247,10 +292,10 @@ constexpr Attribute rows[] = {
     Row{202, 'A', u"DeleteBookmarksOfDeletedPages", Type::Boolean, 0, 0x8},
     At(errors, {203, 0, u"Errors", Type::ObjArray, {}, 0x9}),
     Row{204, 'A', u"TextAntiAliasing", Type::Int16, 0, 0x8d},
-    Row{205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d},
+    At(cmap_place, {205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d}),
     Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0},
     Row{207, 'A', u"IgnoreDesignInformationOnOpen", Type::Boolean, 1, 0x8d},
-    Row{208, 'A', u"CMapWebLocation", Type::QVString, {}, 0x8d},
+    At(cmap_place, {208, 'A', u"CMapWebLocation", Type::QVString, {}, 0x8d}),
     At(attachments, {209, 0, u"Attachments", Type::ObjArray, {}, 0x9}),
     Row{210, 'A', u"SetMostlyVisiblePageAsCurrentPage", Type::Boolean, 1, 0},
     Row{211, 0, u"NoResourceOptimization", Type::Boolean, 0, 0},
@@ -258,7 +303,7 @@ constexpr Attribute rows[] = {
     Row{213, 0, u"UseDeferredPageLoading", Type::Boolean, 0, 0},
     Row{214, 'A', u"UseGdiPlus", Type::Enum, 1, 0x8c, u"/0GDI/1GDI+/2DirectX"},
     Row{215, 'A', u"DrawAsImage", Type::Boolean, 0, 0x8c},
-    Row{216, 'A', u"PageSequenceStr", Type::NarrowString, {}, 0x108},
+    At(InFile<File::GetPageSequence, File::SetPageSequence>(), {216, 'A', u"PageSequenceStr", Type::NarrowString, {}, 0x108}),
     Row{217, 'A', u"OpenOtherThanPDF", Type::Boolean, 1, 0x8d},
     Row{218, 'A', u"DefaultImageCompression", Type::Enum, 0, 0x8c, u"/0Document default/1 256 Color Compression/2JPeg Low/7JPeg Medium/9JPeg High/10CCITT Fax/13JBIG2 Arithmetic/14JBIG2 Huffman"},
     At(Engine<&EngineState::keep_original_colors>(), {219, 'A', u"KeepOriginalColors", Type::Boolean, 1, 0x8d}),
@@ -285,10 +330,10 @@ constexpr Attribute rows[] = {
     Row{921, 'A', u"BlackAndWhiteImageInterpolation", Type::Int32, 1, 0xc},
     Row{322, 0, u"ReplaceNonSystemFontsWhenOptimizing", Type::Boolean, 0, 0},
     Row{323, 'A', u"ScrollThroughPages", Type::Boolean, 1, 0x8c},
-    Row{324, 'A', u"PageLayout", Type::Enum, 0, 0x4, u"/1SinglePage/2OneColumn/3TwoColumnLeft/4TwoColumnRight/5TwoPageLeft/6TwoPageRight"},
-    Row{325, 'A', u"PageMode", Type::Enum, 0, 0x4, u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"},
-    Row{326, 'A', u"XFADump", Type::QVString, {}, 0xe},
-    Row{327, 'A', u"CalculationOrder", Type::StringArray, {}, 0xc},
+    At(InFile<File::GetPageLayout, File::SetPageLayout>(), {324, 'A', u"PageLayout", Type::Enum, 0, 0x4, u"/1SinglePage/2OneColumn/3TwoColumnLeft/4TwoColumnRight/5TwoPageLeft/6TwoPageRight"}),
+    At(InFile<File::GetPageMode, File::SetPageMode>(), {325, 'A', u"PageMode", Type::Enum, 0, 0x4, u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"}),
+    At(xfa, {326, 'A', u"XFADump", Type::QVString, {}, 0xe}),
+    At(calculation_order, {327, 'A', u"CalculationOrder", Type::StringArray, {}, 0xc}),
     Row{328, 'A', u"PDFALevel", Type::Enum, 0, 0, u"/0None/1PDFA-1/3PDFA-3"},
     Row{329, 'A', u"PDFAConformance", Type::Enum, 0, 0, u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu"},
     Row{330, 'A', u"SpoolerFontManagement", Type::Int32, 0, 0x8c},
@@ -300,8 +345,8 @@ constexpr Attribute rows[] = {
     Row{404, 'A', u"OCRLanguage", Type::String, {}, 0x8c},
     Row{405, 'A', u"OCRDataDownloadURI", Type::String, {}, 0x8c},
     Row{406, 'A', u"OCRDataDownloadURI305", Type::String, {}, 0x8c},
-    Row{407, 0, u"DocumentLanguage", Type::QVString, {}, 0},
-    Row{408, 0, u"ViewerPreferences", Type::Int32, 0, 0},
+    At(InFile<File::GetLanguage, File::SetLanguage>(), {407, 0, u"DocumentLanguage", Type::QVString, {}, 0}),
+    At(InFile<File::GetViewerPreferences, File::SetViewerPreferences>(), {408, 0, u"ViewerPreferences", Type::QVString, {}, 0}),
     Row{409, 'A', u"PageBackDropLevel", Type::Enum, 3, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
     Row{410, 'A', u"CertificationContext", Type::Data, {}, 0x8d},
     At(Action<0>(), {65414, 'N', u"WillClose", Type::Object, 0, 0x200}),
@@ -311,7 +356,7 @@ constexpr Attribute rows[] = {
     At(Action<4>(), {65410, 'N', u"DidPrint", Type::Object, 0, 0x200}),
     At(Action<5>(), {65409, 'N', u"OpenAction", Type::Object, 0, 0x200}),
     At(Action<6>(), {65408, 'N', u"NamesJavascript", Type::Object, 0, 0x200}),
-    Row{2002, 0, u"FormFields", Type::ObjArray, {}, 0x4f},
+    At(form_fields, {2002, 0, u"FormFields", Type::ObjArray, {}, 0x4f}),
     At(allowed_actions, {2003, 'A', u"AllowedActionCategories", Type::Int32, 65535, 0}),
     At(Engine<&EngineState::allow_javascript>(), {2004, 'A', u"AllowJavaScript", Type::Boolean, 1, 0x8d}),
     Row{2005, 'A', u"UndoRedoEnabled", Type::Boolean, 1, 0x1},
@@ -345,6 +390,27 @@ AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
   AttributeValue value;
   topDocument().GetAttribute(key, value);
   return value;
+}
+
+const AttributeValue* qvReportDoc::FindSetting(std::u16string_view name) const {
+  const auto found = settings_.find(FindAttribute(name)->Id);
+  return found == settings_.end() ? nullptr : &found->second;
+}
+
+void qvReportDoc::KeepSetting(std::u16string_view name, AttributeValue value) {
+  settings_[FindAttribute(name)->Id] = std::move(value);
+}
+
+HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (attribute.IsDynamic()) return S_OK;
+  const std::u16string_view name = attribute.Name;
+  if (name == u"OwnerPassword" || name == u"UserPassword")
+    return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+  const bool is_refused =
+      (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
+      (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
+      (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
+  return is_refused ? E_INVALIDARG : S_OK;
 }
 
 void qvReportDoc::HideAdvancedProperties() {

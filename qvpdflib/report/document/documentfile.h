@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstddef>
+#include <filesystem>
 #include <string>
 
 #include "report/model/attributevalue.h"
@@ -10,6 +11,10 @@
 struct qvDocumentFile {
   AttributeValue::Objects errors;
   std::string id;
+  std::filesystem::path path;  // empty for streams
+  bool reads_design = false;
+  bool saves_design = false;
+  std::string design;  // as it was read, until its objects are made
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;

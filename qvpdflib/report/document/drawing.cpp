@@ -15,10 +15,8 @@ namespace {
 
 constexpr double twips_per_inch = 1440;
 
-std::int64_t SettingOf(qvReportDoc& document, std::u16string_view name) {
-  AttributeValue value;
-  document.topDocument().GetAttribute(name, value);
-  return value.ToInteger();
+std::int32_t SettingOf(qvReportDoc& document, std::u16string_view name) {
+  return document.topDocument().GetSetting(name).ToInteger();
 }
 
 // ---- What is shown ----
@@ -28,18 +26,13 @@ Mixing MixingOf(qvReportDoc& document) {
   // The last level, "All pages", asks for nothing that the one before it doesn't give.
   constexpr Mixing levels[] = {Mixing::Opacity, Mixing::BlendModes, Mixing::Groups,
                                Mixing::SoftMasks};
-  return levels[std::clamp<std::int64_t>(SettingOf(document, u"PageBackDropLevel"), 0, 3)];
+  return levels[std::clamp(SettingOf(document, u"PageBackDropLevel"), 0, 3)];
 }
 
 // The attribute has a bit for each state.
 bool HidesAnnotations(qvReportDoc& document) {
   const int state = static_cast<int>(document.topDocument().GetReportState());
   return SettingOf(document, u"HideAnnotations") >> state & 1;
-}
-
-bool IsPrinted(qvReportDoc& document, const qvPDFObject& object) {
-  return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
-                                SettingOf(document, u"IgnoreAnnotationsPrintFlag"));
 }
 
 bool IsField(const qvPDFObject& object) {
@@ -95,7 +88,7 @@ class PageDrawing {
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
     DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
     if (document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
-    DrawMarks();
+    if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
   }
 
  private:
@@ -212,7 +205,11 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
-  const bool is_shown = dc.output ? IsPrinted(*this, object) : !object.IsHidden() || IsEditing();
+  const auto prints = [&] {
+    return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
+                                  SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
+  };
+  const bool is_shown = dc.output ? prints() : !object.IsHidden() || IsEditing();
   if (!is_shown || !IsLayerShown(object.GetLayer(), dc)) return;
   object.Draw(dc);
   object.DrawBorder(dc);

@@ -8,6 +8,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
+#include "report/fields/form.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -45,6 +46,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 
 // What the strands made of the catalog; they read it anew when they are asked next.
 void qvReportDoc::ForgetStrands() {
+  if (form_) form_->ReadAgain();
   actions_.reset();
   ++changes_;
 }
@@ -57,6 +59,7 @@ void qvReportDoc::ForgetContent() {
     page->SetNumber(no_page);
   }
   layers_.reset();
+  form_.reset();
   page_numbers_ = nullptr;
   ForgetStrands();
   loose_objects_.clear();
@@ -95,7 +98,9 @@ PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::stri
   }
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
-  return Open(std::move(file), password);
+  const PDFOpenResult result = Open(std::move(file), password);
+  if (result == PDFOpenResult::Opened) GetLoadTarget().File().path = path;
+  return result;
 }
 
 PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_view password,
@@ -103,7 +108,8 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
   const qvRef<qvReportDoc> alive(this);
   if (stream && keep == KeepStream::No) stream = CopyStream(*stream);
   qvReportDoc& target = GetLoadTarget();
-  const PDFOpenResult result = target.Read(std::move(stream), password);
+  const PDFOpenResult result = target.Read(std::move(stream), password, Design::AsSet);
+  target.ReadDesign(std::exchange(target.File().design, {}), 0);
   if (result == PDFOpenResult::Opened) target.OfferPages();
   FollowTemplate();
   target.SetModified(false);
@@ -113,8 +119,11 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
 }
 
 // Tells the kinds of files apart. Each but PDF has a converter that fills a blank document.
-PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password) {
+PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                                Design design) {
   ClearContent();
+  File().reads_design =
+      design == Design::Wanted || !GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
   if (!stream) {
     Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;

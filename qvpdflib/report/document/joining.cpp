@@ -5,6 +5,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/fdf.h"
 #include "pdf/document/savepass.h"
+#include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
@@ -19,6 +20,7 @@ static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
 // The document as it is now, without asking anybody and without a cipher. Null when that fails.
 std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
   PrepareSave();
+  File().saves_design = true;
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(Pdf(), stream, XrefMode::Table, nullptr).Run();
@@ -26,35 +28,45 @@ std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
 }
 
 // Null when the stream holds no document.
-qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream) {
+qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design) {
   auto other = qvMakeRef<qvReportDoc>(classes_);
-  if (other->Read(std::move(stream), {}) != PDFOpenResult::Opened) return nullptr;
+  if (other->Read(std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
+  // A picture came as objects.
   for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
-    if (!page->Pdf()->PrepareContent() || !page->CommitContent()) return nullptr;
+    if (!page->CommitContent()) return nullptr;
+    page->ForgetObjects();
   }
-  other->ForgetContent();
   return other;
 }
 
 void qvReportDoc::Joined() {
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
+  // Pages that were made for the other document become this one's.
+  for (const qvRef<qvReportPage>& page : GetKnownPages())
+    page->SetDocument(this);
+  NumberPages(0);
   ForgetStrands();
   if (layers_) layers_->Read();
-  PagesChanged(Reason::qvRefreshPageAdded);
 }
 
-bool qvReportDoc::Append(qvReportDoc& other) {
-  return other.GetPageCount() > 0 && Append(other.WriteCopy());
-}
-
-bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
-  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream));
+bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
   PrepareSave();
   PreparePages();
+  const std::size_t first = GetPageCount();
   if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
   Joined();
+  ReadDesign(other->File().design, first);
+  PagesChanged(Reason::qvRefreshPageAdded);
   return true;
+}
+
+bool qvReportDoc::Append(qvReportDoc& other) {
+  return other.GetPageCount() > 0 && AppendOpened(OpenBeside(other.WriteCopy(), Design::Wanted));
+}
+
+bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
+  return AppendOpened(OpenBeside(std::move(stream), Design::AsSet));
 }
 
 bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
@@ -62,20 +74,23 @@ bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
 }
 
 bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
-  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream));
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), Design::AsSet);
   if (!other) return false;
+  if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
+    ImportFormData(*data);
+    return true;
+  }
   PrepareSave();
   PreparePages();
-  // Form data leaves the pages where they are; else those of the other document take their place.
-  if (!other->Pdf().GetCatalog().FDF.Get()) {
-    const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
-    if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
-    for (const qvRef<qvReportPage>& page : pages) {
-      page->ForgetObjects();
-      page->SetNumber(no_page);
-    }
+  // The pages of the other document take the place of these.
+  const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
+  if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
+  for (const qvRef<qvReportPage>& page : pages) {
+    page->ForgetObjects();
+    page->SetNumber(no_page);
   }
   if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
   Joined();
+  PagesChanged(Reason::qvRefreshPageAdded);
   return true;
 }

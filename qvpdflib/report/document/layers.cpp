@@ -175,12 +175,14 @@ void qvDocumentLayers::FollowConfiguration(const qvLayerConfig& configuration) {
 // ---- The document's side ----
 
 qvDocumentLayers& qvReportDoc::GetLayers() {
-  qvReportDoc& top = topDocument();
-  if (!top.layers_) {
-    top.layers_ = std::make_unique<qvDocumentLayers>(top);
-    top.layers_->Read();
+  // A template has a parent, but a file of its own.
+  qvReportDoc* const parent = GetParentDocument();
+  if (parent && usage_ != DocumentUsage::Top) return parent->GetLayers();
+  if (!layers_) {
+    layers_ = std::make_unique<qvDocumentLayers>(*this);
+    layers_->Read();
   }
-  return *top.layers_;
+  return *layers_;
 }
 
 qvString qvReportDoc::AddLayer(const qvString& name) {

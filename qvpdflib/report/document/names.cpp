@@ -4,6 +4,8 @@
 
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
+#include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/defaultattributes.h"
 #include "report/pages/reportpage.h"
@@ -40,6 +42,14 @@ bool LooksGenerated(std::u16string_view name) {
   return name.starts_with(u"qv") && name.back() >= u'0' && name.back() <= u'9';
 }
 
+// The name of a field with one widget means that widget, which knows all that the field knows.
+qvObject* FindInForm(qvForm& form, const std::u16string& name, qvForm::Search search) {
+  qvPDFObject* const found = form.FindFieldOrWidget(qvString::FromWide(name), search);
+  auto* const field = dynamic_cast<qvFieldEx*>(found);
+  qvFieldWidget* const only = field && field->GetWidgetCount() == 1 ? field->GetWidget(0) : nullptr;
+  return only ? only : found;
+}
+
 }  // namespace
 
 void qvReportDoc::NameChanged(qvObject& object, const qvString& before, const qvString& now) {
@@ -56,7 +66,7 @@ qvObject* qvReportDoc::FindByName(const std::u16string& name, std::int32_t page,
        entry != names_.end() && entry->first == name; ++entry) {
     qvObject* const named = entry->second;
     if (named == but) continue;
-    auto* const object = dynamic_cast<qvPDFObject*>(named);
+    auto* const object = qvReportPage::CanHold(named) ? static_cast<qvPDFObject*>(named) : nullptr;
     if (object && object->GetPage() != no_page) {
       const bool is_better = !first || object->GetPage() < first->GetPage();
       if (page == no_page ? is_better : page == object->GetPage()) first = object;
@@ -68,6 +78,8 @@ qvObject* qvReportDoc::FindByName(const std::u16string& name, std::int32_t page,
 }
 
 void qvReportDoc::MakeUniqueObjectName(qvObject& object) {
+  // A widget has the name of its field, which the form keeps unique.
+  if (dynamic_cast<qvFieldWidget*>(&object) && !object.GetName().IsEmpty()) return;
   const std::u16string given = object.GetName().ToWide();
   if (!given.empty() && !FindByName(given, no_page, &object)) return;
   const std::u16string_view prefix =
@@ -126,6 +138,8 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   if (plain == qvDefaultAttributes::name) {
     return loose_objects_.emplace_back(qvMakeRef<qvDefaultAttributes>(this)).get();
   }
+  if (qvObject* const found = FindInForm(GetForm(), plain, qvForm::Search::Tree)) return found;
   if (qvObject* const found = ReadUntilFound(plain, 0, GetPageCount())) return found;
+  if (qvObject* const found = FindInForm(GetForm(), plain, qvForm::Search::Pages)) return found;
   return template_document_ ? template_document_->FindObject(name) : nullptr;
 }

@@ -4,8 +4,10 @@
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
-#include "report/model/record.h"
+#include "report/model/recordbundle.h"
 #include "report/objects/defaultattributes.h"
 #include "report/pages/reportpage.h"
 
@@ -21,13 +23,9 @@ void SetSubType(qvObject& object, int sub_type) {
   }
 }
 
-// Not all that can be drawn lies on a page.
 qvRef<qvPDFObject> AsPageObject(qvObject* object) {
-  constexpr ObjectTypeConstants others[] = {
-      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
-      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};
-  if (!object || std::ranges::count(others, object->GetType())) return nullptr;
-  return qvRef<qvPDFObject>(dynamic_cast<qvPDFObject*>(object));
+  return qvRef<qvPDFObject>(qvReportPage::CanHold(object) ? static_cast<qvPDFObject*>(object)
+                                                          : nullptr);
 }
 
 // Texts in the order in which they are read, above all else. A line (or column) takes in the texts
@@ -129,6 +127,12 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
     drawable->MakeIndependent();
   }
   made->SetName(request.name);
+  // Under a name that a field has, a widget would join that field.
+  auto* const widget = dynamic_cast<qvFieldWidget*>(made.get());
+  if (widget && !request.name.IsEmpty() && (name_is_taken || FindFieldByFullName(request.name))) {
+    if (!GetSetting(u"ForceNewNameWhenConflicting").ToInteger()) return E_INVALIDARG;
+    made->SetName(GetForm().MakeFreeName(request.name, widget->GetField()));
+  }
 
   if (!page || !drawable) {
     if (auto* const layer = dynamic_cast<qvLayer*>(made.get()))
@@ -157,6 +161,8 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   const qvRef<qvPDFObject> deleted(const_cast<qvPDFObject*>(&object));
   if (std::erase(loose_objects_, &object)) return deleted;
   if (own != this) return nullptr;
+  if (auto* const field = dynamic_cast<qvFieldEx*>(deleted.get()))
+    return DeleteField(*field, undoable) ? deleted : nullptr;
   // Hosts and scripts hear of these, and may do anything.
   deleted->SetActive(false);
   deleted->SetSelected(false);
@@ -219,24 +225,18 @@ void qvReportDoc::SortObjects(std::size_t index, SortOrder order) {
 
 // ---- Records ----
 
-// The shared objects come first, then the object, whose record knows them by name.
-void qvReportDoc::WriteObject(qvRecordWriter& writer, qvPDFObject& object) {
-  shared_objects_.Save(writer);
+std::string qvReportDoc::WriteObject(qvPDFObject& object) {
+  qvRecordWriter writer;
   object.Save(writer);
+  return qvPackRecords(writer, *this);
 }
 
-qvRef<qvPDFObject> qvReportDoc::AddObjectFromStream(qvRecordReader& reader) {
-  // The object takes over those that it needs; the others go with this registry.
-  qvSharedObjectsManager brought;
-  std::vector<qvRef<qvObject>> held;
-  if (!brought.Load(reader, held)) return nullptr;
-  shared_objects_.SetParent(&brought);
-  const qvRef<qvPDFObject> object = AsPageObject(reader.ReadObject().get());
-  if (object) {
-    object->SetDocument(this);
-    object->ResolveSharedReferences();
+qvRef<qvPDFObject> qvReportDoc::AddObjectFromStream(std::string_view bytes) {
+  qvRef<qvPDFObject> object;
+  if (qvRecordBundle bundle(bytes, *this); qvRecordReader* const reader = bundle.GetRecords()) {
+    object = AsPageObject(reader->ReadObject().get());
+    if (object) object->ResolveSharedReferences();
   }
-  shared_objects_.SetParent(nullptr);
   if (!object) return nullptr;
 
   const auto own = static_cast<std::size_t>(object->GetPage());

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/document/annot.h"
 #include "pdf/document/pagelist.h"
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "pdf/document/catalog.h"
 
 static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));
@@ -80,7 +80,9 @@ void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
 }
 
 void qvReportDoc::RemovePage(std::size_t index) {
-  if (const qvRef<qvReportPage> page{PeekPage(*pdf_, index)}) {
+  // Its widgets have to leave the form, also when nobody has looked at it.
+  const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
+  if (const qvRef<qvReportPage> page{has_form ? GetPage(index) : PeekPage(*pdf_, index)}) {
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       object->SetSelected(false);
       object->OnRemoved();
@@ -127,19 +129,12 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
 HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
-  const qvRef<qvReportPdfPage> copy = original->MakeCopy();
-  if (!copy) return E_FAIL;
+  const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
   qvReportPage& page = copy->Report();
   InsertPage(index + 1, page);
-  // Widgets are more than their annotations: they join their fields themselves.
-  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(original->GetKnownObjects())) {
-    const qvRef<qvPDFAnnot>& annotation = object->GetSourceAnnotation();
-    if (!annotation || annotation->Subtype != "Widget") continue;
-    const qvRef<qvObject> made = CreateObject(object->GetType(), object.get());
-    auto* const widget = dynamic_cast<qvPDFObject*>(made.get());
-    if (!widget) continue;
-    widget->MakeIndependent();
-    PlaceObject(qvRef<qvPDFObject>(widget), page, nullptr);
+  if (!page.CopyFrom(*original)) {
+    RemovePage(index + 1);
+    return E_FAIL;
   }
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddPage(page);
   PagesChanged(Reason::qvRefreshPageAdded);

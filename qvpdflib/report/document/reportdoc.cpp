@@ -8,6 +8,7 @@
 #include "report/document/layers.h"
 #include "report/document/reportview.h"
 #include "report/document/undomanager.h"
+#include "report/fields/form.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
@@ -115,6 +116,7 @@ qvUndoManager* qvReportDoc::GetUndoManager() {
 }
 
 void qvReportDoc::RecordUndo(qvPDFObject& object) {
+  if (!qvReportPage::CanHold(&object)) return;
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 

@@ -28,7 +28,11 @@
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
+class qvFDFDocument;
 class qvFieldEx;
+class qvForm;
+struct qvFieldChoice;
+struct qvFieldEvent;
 class qvPageNumbers;
 class qvPDFAction;
 class qvPDFClassTable;
@@ -61,6 +65,9 @@ class qvReportPdfDocument : public qvPDFDocument {
   qvReportDoc& Report() const { return report_; }
   qvRef<qvPDFPage> CreatePage() override;
   void OnParseError(const qvPDFParseError& error) override;
+  bool WantsPrivateData() const override;
+  bool ReadPrivateData(const qvPDFPrivateData& data) override;
+  std::optional<qvPDFPrivateData> MakePrivateData() override;
 
  private:
   qvReportDoc& report_;  // owns this part
@@ -143,6 +150,7 @@ class qvReportDoc : public qvPDFObject {
   // encrypted document without its owner's password.
   bool Encrypt(std::string_view owner_password, std::string_view user_password,
                std::uint32_t permissions, int key_length);
+  bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
 
@@ -234,8 +242,8 @@ class qvReportDoc : public qvPDFObject {
   void LockAllObjects(bool locked);
   // The object's record with the shared objects that it needs; what is read back joins the page
   // that it came from, or the current one. Null when the bytes are no such record.
-  void WriteObject(qvRecordWriter& writer, qvPDFObject& object);
-  qvRef<qvPDFObject> AddObjectFromStream(qvRecordReader& reader);
+  std::string WriteObject(qvPDFObject& object);
+  qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
   // ---- What the user points at (selection.cpp) ----
   // The topmost object that can be taken there, the template's first; `handle` says by what.
@@ -282,6 +290,43 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields (form.cpp) ----
   // "order.address.street"; null when there is none.
   qvFieldEx* FindFieldByFullName(const qvString& name);
+  // Also "colour.1", a field's second widget.
+  qvPDFObject* FindFieldOrWidget(const qvString& name);
+  qvForm& GetForm();
+  // Of the fields that have values, in the order of their tree.
+  std::vector<qvRef<qvObject>> GetFormFields();
+  std::size_t GetFieldCount();
+  HRESULT GetNthFieldName(qvString& name, std::size_t index);
+  // With its widgets and the fields below it. Fields that no page shows don't come back by an undo.
+  bool DeleteField(qvFieldEx& field, Undoable undoable);
+  // The widget after the active object gets the focus; null when none can have it.
+  qvPDFObject* NextTabObject(bool backwards);
+
+  void CalculateFields();
+  std::vector<qvString> GetCalculationOrder();
+  void SetCalculationOrder(std::span<const qvString> names);
+  // The last place for a field that has none.
+  int GetCalculationIndex(const qvString& name);
+  void SetCalculationIndex(const qvString& name, int index);
+
+  // Fields, with all below them, take their default values; without a name all do.
+  void ResetForm(const qvString& name = {});
+  void ResetForm(std::span<const qvString> names, bool all_but_these);
+  // Values that no field can have are passed over.
+  void ImportFormData(const qvFDFDocument& data);
+  // An empty path becomes one beside the document, which the host may change or refuse (E_ABORT).
+  HRESULT ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
+                      const qvString& form_name = {});
+  HRESULT ExportToText(std::filesystem::path& path, const qvFieldChoice& choice);
+  // The form's description in XML, where it has one.
+  qvString GetXFA();
+
+  // The script changes the event. False when it didn't run: a plain document knows no scripts.
+  virtual bool ExecuteFieldScript(const qvString& /*source*/, qvFieldEvent& /*event*/) {
+    return false;
+  }
+  // From the destructor of a field or a widget, whose address is all that may still be used.
+  virtual void OnFormObjectDestroyed(qvPDFObject& /*object*/) {}
 
   // ---- Layers (layers.cpp) ----
   // Answers the id of the new layer.
@@ -289,7 +334,7 @@ class qvReportDoc : public qvPDFObject {
   // Answers its place in "LayerConfigs"; the first one is the default.
   std::size_t AddLayerConfiguration(const qvString& name);
   void ClearLayers();
-  // Those of the top document.
+  // Documents inside objects use those of the one around them.
   qvDocumentLayers& GetLayers();
   // The ids that objects carry: of a group or a membership (empty for other properties), of what
   // lies in both of two, and the way back (null for an id that nobody knows).
@@ -407,7 +452,9 @@ class qvReportDoc : public qvPDFObject {
   AttributeValue GetSetting(const AttributeKey& key);
   // Property lists show no advanced attributes from here on, of whatever document.
   static void HideAdvancedProperties();
-  // Those that are only kept, by id.
+  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(std::u16string_view name) const;
+  void KeepSetting(std::u16string_view name, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
   // What the document does: before it closes; before and after it is saved, and printed; when it
@@ -429,11 +476,13 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
   friend class qvObject;
   friend class qvPDFObject;
   friend class qvReportPage;
+  friend class qvReportPdfDocument;
   friend class qvSaveJob;
   friend struct qvUndoReplay;
   void NameChanged(qvObject& object, const qvString& before, const qvString& now);
@@ -460,13 +509,16 @@ class qvReportDoc : public qvPDFObject {
   qvDocumentFile& File();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
-  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password);
+  enum class Design { AsSet, Wanted };
+  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
+  void ReadDesign(std::string_view bytes, std::size_t first_page);
   void OfferPages();
   void ForgetContent();
   void ForgetStrands();
   void PrepareSave();
   void PreparePages();
-  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream);
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
+  bool AppendOpened(const qvRef<qvReportDoc>& other);
   std::shared_ptr<qvIOBasic> WriteCopy();
   void Joined();
   qvPDFSaveResult ApplySaveOptions();
@@ -495,9 +547,10 @@ class qvReportDoc : public qvPDFObject {
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 
   // ---- Form fields ----
+  std::unique_ptr<qvForm> form_;  // made on first use
 
   // ---- Layers ----
-  std::unique_ptr<qvDocumentLayers> layers_;  // of the top document; read on first use
+  std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
 
   // ---- Actions ----
   void FirePageEvent(qvPageEvent event);  // of the current page

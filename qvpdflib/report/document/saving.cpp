@@ -3,14 +3,15 @@
 #include <numeric>
 #include <unordered_set>
 
-#include "pdf/document/acroform.h"
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
 #include "pdf/document/encryption.h"
+#include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/savejob.h"
 #include "report/document/webaddress.h"
+#include "report/fields/form.h"
 #include "report/pages/reportpage.h"
 
 using enum Varkel::Folvane::IqvFileSaveOption;
@@ -21,12 +22,6 @@ qvPDFDocInfo* GetInfo(const qvReportDoc& document) {
   return dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
 }
 
-// Null for an attribute that no host has set.
-const AttributeValue* FindSet(const qvReportDoc& document, std::u16string_view name) {
-  const auto found = document.GetSettings().find(document.FindAttribute(name)->Id);
-  return found == document.GetSettings().end() ? nullptr : &found->second;
-}
-
 qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   const auto number = [&](std::u16string_view name) {
     return document.GetSetting(name).ToInteger();
@@ -34,11 +29,12 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   qvPDFSaveSettings settings;
   settings.xref = static_cast<XrefMode>(std::clamp(number(u"SaveCompressedPDF"), 0, 2));
   // Who asks for an old version has a reader that knows no streams of objects.
-  if (FindSet(document, u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
+  if (document.FindSetting(u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
     settings.xref = XrefMode::Table;
   settings.linearized = number(u"Linearized") != 0 && document.Pdf().GetSignatures().empty();
+  settings.compresses_content = number(u"PageContentCompression") != 0;
   settings.extra_metadata = document.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
-  if (FindSet(document, u"Metadata")) {
+  if (document.FindSetting(u"Metadata")) {
     settings.conformance = static_cast<PDFConformance>(std::clamp(number(u"Metadata"), 0, 6));
   } else if (!settings.extra_metadata.empty()) {
     settings.conformance = PDFConformance::XMP;
@@ -49,29 +45,21 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   return settings;
 }
 
-// A widget as it looks now, without the field that goes on changing.
-qvRef<qvPDFAnnot> Freeze(const qvPDFAnnot& widget) {
-  const qvRef<qvPDFResource> appearance = widget.FindAppearanceByState();
-  if (!appearance) return nullptr;
-  auto frozen = qvMakeRef<qvPDFAnnot>("Stamp");
-  constexpr std::int32_t read_only = 64;
-  frozen->Rect = widget.Rect;
-  frozen->F = widget.F | read_only;
-  frozen->AP = qvVariant::Dictionary({{"N", qvVariant::Object(appearance)}});
-  return frozen;
-}
-
 }  // namespace
 
 // ---- Settings ----
 
 bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user_password,
                           std::uint32_t permissions, int key_length) {
-  if (Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess()) return false;
+  if (!HasOwnerAccess()) return false;
   if (!Pdf().EncryptInit(owner_password, user_password, permissions, key_length)) return false;
-  settings_[FindAttribute(u"OwnerPassword")->Id] = qvString::FromBytes(owner_password);
-  settings_[FindAttribute(u"UserPassword")->Id] = qvString::FromBytes(user_password);
+  KeepSetting(u"OwnerPassword", qvString::FromBytes(owner_password));
+  KeepSetting(u"UserPassword", qvString::FromBytes(user_password));
   return true;
+}
+
+bool qvReportDoc::HasOwnerAccess() const {
+  return !Pdf().IsEncrypted() || Pdf().GetEncryption()->HasOwnerAccess();
 }
 
 int qvReportDoc::GetCopies() const {
@@ -87,6 +75,7 @@ void qvReportDoc::SetCopies(int copies) {
 
 // What the strands hold goes into the PDF part.
 void qvReportDoc::PrepareSave() {
+  if (form_) form_->PrepareSave();
   if (layers_) layers_->Write();
   // Pages that nobody has asked for would go back as they came.
   for (std::size_t i = 0; HasPageNumbers() && i < GetPageCount(); ++i)
@@ -107,14 +96,14 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
   qvPDFSaveSettings& settings = Pdf().GetSaveSettings();
   std::string log;
   bool is_done = true;
-  switch (const auto option =
-              Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()}) {
+  const auto option = Varkel::Folvane::IqvFileSaveOption{GetSetting(u"FileSaveOption").ToInteger()};
+  File().saves_design = option == qvFileSaveAll || option == qvFileSaveDesign;
+  switch (option) {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
-      const bool is_locked = Pdf().IsEncrypted() && !Pdf().GetEncryption()->HasOwnerAccess();
-      const std::uint32_t options =
-          (is_locked ? 0u : ConvertAnyway) | (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
+      const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
+                                    (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
       is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
       break;
@@ -128,7 +117,7 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
     default:
       break;
   }
-  if (!log.empty()) settings_[FindAttribute(u"Log")->Id] = qvString::FromUTF8(log);
+  if (!log.empty()) KeepSetting(u"Log", qvString::FromUTF8(log));
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
 
@@ -207,15 +196,9 @@ bool qvSaveJob::SavePage(int number) {
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
   if (!page) return false;
   document->PrepareSave();
-  const qvRef<qvReportPdfPage> copy = page->MakeCopy(qvReportPage::Number::With);
+  const qvRef<qvPDFPage> copy = page->MakeSnapshot();
   if (!copy) return false;
-  qvPDFPage& original = *page->Pdf();
-  for (std::size_t i = 0; i < original.GetAnnotCount(); ++i) {
-    qvPDFAnnot* const widget = original.GetAnnot(i);
-    if (!widget || widget->Subtype != "Widget") continue;
-    if (auto frozen = Freeze(*widget)) copy->AddAnnot(std::move(frozen));
-  }
-  pages_.push_back({{qvRef<qvPDFPage>(&original), copy}, document->GetChangeCount()});
+  pages_.push_back({{qvRef<qvPDFPage>(page->Pdf()), copy}, document->GetChangeCount()});
   return true;
 }
 

@@ -14,12 +14,8 @@ using Objects = qvUndoManager::Objects;
 
 namespace {
 
-bool IsInDocument(const qvPDFObject& object) {
-  return object.GetDocument() && object.GetPage() != qvPDFObject::no_page;
-}
-
 qvReportPage* GetPageOf(const qvPDFObject& object) {
-  if (!IsInDocument(object)) return nullptr;
+  if (!object.IsInDocument()) return nullptr;
   return object.GetDocument()->GetPage(static_cast<std::size_t>(object.GetPage()));
 }
 
@@ -63,7 +59,7 @@ class Change : public qvUndoManager::qvStackItem {
 
   void Replay() override {
     for (auto& [object, other] : entries_) {
-      if (!IsInDocument(*object)) continue;
+      if (!object->IsInDocument()) continue;
       qvReportDoc& document = *object->GetDocument();
       document.InvalidateArea(object->GetBoundRect(), object->GetPage());
       std::exchange(other, Snapshot(*object)).Restore(*object);
@@ -89,7 +85,7 @@ class Drag : public qvUndoManager::qvStackItem {
   void Replay() override {
     by_ = {-by_.x, -by_.y};
     for (const qvRef<qvPDFObject>& object : objects_) {
-      if (!IsInDocument(*object)) continue;
+      if (!object->IsInDocument()) continue;
       if (handle_ == qvPDFObject::Inside) {
         object->Move(static_cast<float>(by_.x), static_cast<float>(by_.y));
       } else {
@@ -127,7 +123,7 @@ class ContentsMove : public qvUndoManager::qvStackItem {
 
   void Replay() override {
     matrix_ = matrix_.Inverse().value_or(qvMatrix());
-    if (IsInDocument(*page_)) page_->TransformContents(matrix_);
+    if (page_->IsInDocument()) page_->TransformContents(matrix_);
   }
 
  private:
@@ -154,10 +150,10 @@ struct qvUndoReplay {
       // From the top down: the one above is in its place before it is looked for.
       for (const auto& [object, page, above] : entries_) {
         qvReportDoc* const document = object->GetDocument();
-        if (!document || !page || !IsInDocument(*page)) continue;
+        if (!document || !page || !page->IsInDocument()) continue;
         if (!are_there_) {
           document->DeleteObject(*object);
-        } else if (!IsInDocument(*object)) {
+        } else if (!object->IsInDocument()) {
           document->PlaceObject(object, *page, above.get());
         }
       }
@@ -198,7 +194,7 @@ struct qvUndoReplay {
     explicit Order(qvReportPage& page) : page_(&page), other_(page.GetObjects()) {}
 
     void Replay() override {
-      if (!IsInDocument(*page_)) return;
+      if (!page_->IsInDocument()) return;
       std::unordered_map<const qvPDFObject*, std::size_t> places;
       for (const qvRef<qvPDFObject>& object : other_)
         places.emplace(object.get(), places.size());
@@ -223,7 +219,7 @@ struct qvUndoReplay {
 
     void Replay() override {
       qvReportPage& page = page_->Report();
-      if (!IsInDocument(page)) return;
+      if (!page.IsInDocument()) return;
       page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
     }
 
@@ -244,7 +240,7 @@ struct qvUndoReplay {
     void Replay() override {
       qvReportPage& page = page_->Report();
       qvReportDoc* const document = page.GetDocument();
-      if (!document || IsInDocument(page) != is_there_) return;
+      if (!document || page.IsInDocument() != is_there_) return;
       if (is_there_ && document->GetPageCount() == 1) return;
       is_there_ = !is_there_;
       is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
@@ -344,16 +340,16 @@ bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& 
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
-  return IsInDocument(page) && Record<qvUndoReplay::PageFormat>(page);
+  return page.IsInDocument() && Record<qvUndoReplay::PageFormat>(page);
 }
 
 bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
-  return IsInDocument(page) &&
+  return page.IsInDocument() &&
          Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
 }
 
 bool qvUndoManager::RecordAddPage(qvReportPage& page) {
-  return IsInDocument(page) && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+  return page.IsInDocument() && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
 }
 
 bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {

@@ -65,6 +65,25 @@ std::vector<To> Converted(const std::vector<From>& from) {
   return std::vector<To>(from.begin(), from.end());
 }
 
+// "{00020820-0000-0000-C000-000000000046}"
+std::optional<AttributeValue> ReadClassId(std::u16string_view text) {
+  constexpr std::string_view form = "{xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}";
+  if (text.size() != form.size()) return {};
+  std::uint64_t halves[2] = {};
+  for (std::size_t i = 0, digits = 0; i < form.size(); ++i) {
+    const std::size_t digit = std::u16string_view(u"0123456789abcdefABCDEF").find(text[i]);
+    if (form[i] == 'x' ? digit == text.npos : text[i] != form[i]) return {};
+    if (form[i] != 'x') continue;
+    std::uint64_t& half = halves[digits++ / 16];
+    half = half << 4 | (digit < 16 ? digit : digit - 6);
+  }
+  GUID id{static_cast<std::uint32_t>(halves[0] >> 32), static_cast<std::uint16_t>(halves[0] >> 16),
+          static_cast<std::uint16_t>(halves[0])};
+  for (int i = 0; i < 8; ++i)
+    id.Data4[i] = static_cast<std::uint8_t>(halves[1] >> (56 - 8 * i));
+  return id;
+}
+
 }  // namespace
 
 std::int32_t AttributeValue::ToInteger() const {
@@ -145,6 +164,8 @@ std::optional<AttributeValue> AttributeValue::FromText(std::u16string_view text,
       return ReadEnum(text, row.Values);
     case AttributeType::Color:
       return ReadColor(text);
+    case AttributeType::CLSID:
+      return ReadClassId(text);
     case AttributeType::TaggedFString:
       // Typed text may begin by saying how wide its characters were.
       for (const std::u16string_view prefix : {u"u:", u"a:", u"ans:"}) {

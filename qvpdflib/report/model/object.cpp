@@ -228,6 +228,19 @@ const Attribute* qvObject::AddToDynamicAttributeList(DynamicAttribute attribute)
   return &NeedExtras().attributes.emplace_back(std::move(attribute));
 }
 
+void qvObject::CopyAddedAttributes(const qvObject& from) {
+  if (!from.extras_ || &from == this) return;
+  for (const DynamicAttribute& row : from.extras_->attributes) {
+    if (FindAttribute(row.Id)) continue;
+    DynamicAttribute copy;
+    static_cast<Attribute&>(copy) = row;
+    copy.SetTexts(std::u16string(row.Name), std::u16string(row.HelpString),
+                  std::u16string(row.Values));
+    copy.value = row.value;
+    AddToDynamicAttributeList(std::move(copy));
+  }
+}
+
 AttributeValue qvDefaultValue(const Attribute& row, qvReportDoc* document) {
   AttributeValue value;
   if (!row.Default.text.empty()) {

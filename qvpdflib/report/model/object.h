@@ -81,6 +81,8 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   static bool CanAddType(AttributeType type);
   const Attribute* AddAttribute(std::u16string_view name, AttributeType type);
   const Attribute* AddToDynamicAttributeList(DynamicAttribute attribute);
+  // Those that the other object has and this one hasn't, with their values.
+  void CopyAddedAttributes(const qvObject& from);
   // The object's own one with that id, which may be changed; null for all others.
   DynamicAttribute* FindDynamicAttribute(std::uint16_t id) const;
 

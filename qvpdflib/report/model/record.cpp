@@ -84,6 +84,7 @@ void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool eve
     Write(row.Id);
     Write(row.Type);
     const bool is_shared = reference && reference->object && reference->object->isShared();
+    if (is_shared) shared_names.push_back(reference->object->GetSharedName());
     WriteNarrow(is_shared    ? reference->object->GetSharedName()
                 : !reference ? std::string_view()
                              : reference->name);
@@ -96,6 +97,7 @@ void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool eve
   }
   AttributeValue value = row.Access.get(object, row);
   if (!value.FitTo(row.Type)) return;
+  if (row.Id == AttributeId::FillBrushRefID) shared_names.push_back(value.ToString().ToUTF8());
   if (row.IsDynamic()) {
     WriteDescription(row);
   } else if (!everything) {
@@ -127,6 +129,7 @@ void qvRecordWriter::WriteDescription(const Attribute& row) {
 // A shared object stays where it is: its name stands for it.
 void qvRecordWriter::WriteObject(qvObject& object) {
   if (object.isShared()) {
+    shared_names.push_back(object.GetSharedName());
     qvMakeRef<qvRefID>(nullptr, object.GetSharedName())->Save(*this);
   } else {
     object.Save(*this);
@@ -402,7 +405,8 @@ bool qvRecordReader::ReadValue(qvObject& object, const Attribute& row, int versi
   if (row.Access.text) return ReadRichText(*row.Access.text(object), row, version);
   AttributeValue value;
   if (!ReadPayload(object, row, version, stored, value) || !value.FitTo(row.Type)) return false;
-  object.StoreValue(row, std::move(value));
+  // No record decides for all documents of the process.
+  if (!row.Is(AttributeIsGlobal) || row.IsDynamic()) object.StoreValue(row, std::move(value));
   return true;
 }
 

@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/string.h"
 #include "fonts/richtextnames.h"
@@ -33,6 +34,7 @@ class qvRecordWriter {
       : what_(what), is_for_copy_(what == What::Everything) {}
 
   const std::string& Bytes() const { return bytes_; }
+  void CutBack(std::size_t length) { bytes_.resize(length); }
   // The record serves CopyFrom, which shares what is long: classes leave that out.
   bool IsForCopy() const { return is_for_copy_; }
 
@@ -52,6 +54,9 @@ class qvRecordWriter {
   // The targets of links in rich text: records hold only their numbers. Who stores the records
   // stores these too, and gives them to the reader.
   qvStoredTextNames text_names;
+
+  // The shared objects that the records know by name only (recordbundle.h).
+  std::vector<std::string> shared_names;
 
   // What qvObject::Save does: the record with the attributes.
   void WriteAttributes(qvObject& object);

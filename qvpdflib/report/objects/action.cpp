@@ -120,6 +120,7 @@ bool qvAction::CopyFrom(qvObject& source) {
   const auto* const other = dynamic_cast<qvAction*>(&source);
   if (!other || typeid(*other->action_) != typeid(*action_)) return false;
   SetName(source.GetName());
+  CopyAddedAttributes(source);
   return other->action_ == action_ || action_->CopyFrom(*other->action_);
 }
 
@@ -135,7 +136,7 @@ bool qvAction::CanRun(const qvPDFAction& action) const {
   return Has(document->GetAllowedActions(), category);
 }
 
-bool qvAction::Run(qvObject* target, const char* event, Refresh refresh) {
+bool qvAction::Run(qvObject* target, const char* event, Refresh refresh, qvFieldEvent* of_field) {
   if (running_ >= most_nested_runs || !CanRun()) return false;
   // What runs may let go of any of these.
   const qvRef<qvAction> alive(this);
@@ -154,7 +155,8 @@ bool qvAction::Run(qvObject* target, const char* event, Refresh refresh) {
     } else if (!script) {
       done &= document->PerformAction(*action, target);
     } else if (const qvString text = script->GetScript(); !text.IsEmpty()) {
-      done &= document->ExecuteScript(text, target, event);
+      done &= of_field ? document->ExecuteFieldScript(text, *of_field)
+                       : document->ExecuteScript(text, target, event);
     }
   }
   --running_;

@@ -7,6 +7,8 @@
 #include "pdf/document/actions.h"
 #include "report/model/attributevalue.h"
 
+struct qvFieldEvent;
+
 class qvAction : public qvObject {
  public:
   using Categories = Varkel::Folvane::IqvActionCategoriesConstants;
@@ -25,7 +27,8 @@ class qvAction : public qvObject {
   // It and those that follow it, for an object and an event, whose names scripts get. False when
   // any of them was refused or failed.
   enum class Refresh { No, Yes };
-  bool Run(qvObject* target, const char* event, Refresh refresh = Refresh::No);
+  bool Run(qvObject* target, const char* event, Refresh refresh = Refresh::No,
+           qvFieldEvent* of_field = nullptr);
 
   // Those that are done after it. One that leads back here is left out.
   AttributeValue::Objects GetNext() const;

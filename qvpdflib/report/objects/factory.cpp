@@ -4,6 +4,10 @@
 
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
+#include "report/fields/buttonfield.h"
+#include "report/fields/choicefield.h"
+#include "report/fields/textfield.h"
+#include "report/fields/widget.h"
 #include "report/model/refid.h"
 #include "report/objects/action.h"
 #include "report/objects/annotation.h"
@@ -61,17 +65,17 @@ struct Row {
 
 // By number. Types that don't stand here create nothing, and their names begin with "qvObject".
 constexpr Row rows[] = {
-    {qvObjectTypeSignatureFormField, u"qvSignature"},
-    {qvObjectTypePlainFormField, u"qvFieldEx"},
-    {qvObjectTypeButtonFormField, u"qvCheckBox"},
-    {qvObjectTypeChoiceFormField, u"qvSelection"},
-    {qvObjectTypeTextFormField, u"qvField"},
+    {qvObjectTypeSignatureFormField, u"qvSignature", Make<qvSignatureField>},
+    {qvObjectTypePlainFormField, u"qvFieldEx", Make<qvFieldEx>},
+    {qvObjectTypeButtonFormField, u"qvCheckBox", Make<qvButtonField>},
+    {qvObjectTypeChoiceFormField, u"qvSelection", Make<qvChoiceField>},
+    {qvObjectTypeTextFormField, u"qvField", Make<qvTextField>},
     {qvObjectTypeLine, u"qvLine", Make<qvLine>},
     {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
     {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
     {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
     {qvObjectTypeText, u"qvText", Make<qvText>},
-    {qvObjectTypeField, u"qvField"},
+    {qvObjectTypeField, u"qvField", Make<qvTextFieldWidget>},
     {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
@@ -81,10 +85,10 @@ constexpr Row rows[] = {
     {qvObjectTypeWord, u"qvOLE"},
     {qvObjectTypeGraph, u"qvOLE"},
     {qvObjectTypeOLE, u"qvOLE"},
-    {qvObjectTypeCheckBox, u"qvCheckBox"},
+    {qvObjectTypeCheckBox, u"qvCheckBox", Make<qvButtonFieldWidget>},
     {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
     {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
-    {qvObjectTypeSelection, u"qvSelection"},
+    {qvObjectTypeSelection, u"qvSelection", Make<qvChoiceFieldWidget>},
     {qvObjectTypeGroup, u"qvGroup", Make<qvGroup>},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
@@ -92,7 +96,7 @@ constexpr Row rows[] = {
     {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
     {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes", Make<qvDefaultAttributes>},
     {qvObjectTypeExternal, u"qvExternalObject"},
-    {qvObjectTypeSignature, u"qvSignature"},
+    {qvObjectTypeSignature, u"qvSignature", Make<qvSignatureFieldWidget>},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},

@@ -352,13 +352,6 @@ qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
   return annotation;
 }
 
-void qvPDFObject::UpdateSourceAnnotation() {
-  qvAnnotationSource* const source = GetAnnotationSource();
-  if (!source || !GetDocument()) return;
-  qvPDFObject::WriteAnnotation(*source->Get());
-  source->described_as_read = Describe();
-}
-
 void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   const AnnotationChange change = FindAnnotationChange();
   qvAnnotationKeys keys(annotation);

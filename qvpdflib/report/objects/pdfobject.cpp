@@ -728,7 +728,9 @@ void qvPDFObject::ForgetActions() {
 void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
   if (!details_ || !details_->actions) return;  // as they were
   for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-    const qvAction* const own = qvFindAction(*this, (*details_->actions)[i]);
+    qvSharedReference& reference = (*details_->actions)[i];
+    const qvAction* const own = qvFindAction(*this, reference);
+    if (!own && !reference.name.empty()) continue;  // known by name only: the file knows better
     const qvRef<qvPDFAction> action = own ? own->CreatePDFAction() : nullptr;
     if (i == click && WriteClick(annotation, action)) continue;
     if (action == FindAction(annotation, i)) continue;

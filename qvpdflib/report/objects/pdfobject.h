@@ -203,6 +203,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // file was there before.
   virtual void OnPlaced() {}
   virtual void OnRemoved() {}
+  // On one of its pages; fields are in its form instead.
+  virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
   // ---- State ----
   bool GetSelected() const { return flags_.selected; }
@@ -323,9 +325,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void DescribeAnnotation(qvAnnotationDescription& description) const;
   // Writes these, the actions and, where the old one is out of date, a picture.
   virtual void WriteAnnotation(qvPDFAnnot& annotation);
-  // For classes that keep their annotation up to date themselves: the base's part of it follows the
-  // object, for good.
-  void UpdateSourceAnnotation();
+  // For classes that keep their annotation up to date themselves.
+  void WriteActions(qvPDFAnnot& annotation);
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
@@ -371,7 +372,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();
-  void WriteActions(qvPDFAnnot& annotation);
 
   qvRectF rect_;
   qvPathRef path_;

@@ -27,7 +27,9 @@ qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(
 
 bool qvShape::CopyFrom(qvObject& source) {
   if (!qvPDFObject::CopyFrom(source)) return false;
-  text_ = static_cast<qvShape&>(source).text_;
+  const auto& other = static_cast<const qvShape&>(source);
+  text_ = other.text_;
+  fill_pattern_ = other.fill_pattern_;
   return true;
 }
 

@@ -33,6 +33,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
   for (std::size_t operators = 1;;) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
+        if (std::exchange(actual_text_depth_, 0) != 0) target_.EndActualText();
         return;
       case PDFToken::Keyword:
         if (IsValue(lexer.GetText())) break;

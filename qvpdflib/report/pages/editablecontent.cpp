@@ -40,7 +40,8 @@ class OpenMarks {
     if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
       const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      if (is_key && lexer.NextToken() == PDFToken::Integer)
+        mark.mcid = ReadInteger(lexer.GetText());
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
@@ -106,6 +107,30 @@ const qvContentMark* qvEditableContent::GetMark(const qvPDFObject& object) const
   return index == none ? nullptr : elements_[index].mark.get();
 }
 
+void qvEditableContent::Join(const Joins& joins) {
+  for (Element& element : std::exchange(elements_, {})) {
+    const auto join = joins.find(element.object.get());
+    if (join == joins.end()) {
+      elements_.push_back(std::move(element));
+      continue;
+    }
+    element.object = join->second;
+    if (!elements_.empty() && elements_.back().object == element.object) {
+      element.earlier_ends = std::move(elements_.back().earlier_ends);
+      element.earlier_ends.push_back(elements_.back().range.end);
+      element.range.start = elements_.back().range.start;
+      elements_.pop_back();
+    }
+    element.object->SetSourceRange(element.range);
+    elements_.push_back(std::move(element));
+  }
+}
+
+std::size_t qvEditableContent::CountOperators(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? 0 : elements_[index].earlier_ends.size() + 1;
+}
+
 // ---- What has changed ------------------------------------------------------------------
 
 bool qvEditableContent::IsChanged(const Objects& objects) const {
@@ -162,7 +187,10 @@ class qvEditableContent::Plan {
       keeps_place[i] ? AddInPlace(indexes[i]) : strangers_.push_back(objects[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
-      if (!is_kept_[i]) cuts.push_back(RangeOf(i).end);
+      if (is_kept_[i]) continue;
+      for (const std::uint32_t end : content.elements_[i].earlier_ends)
+        cuts.push_back(end + content.shift_);
+      cuts.push_back(RangeOf(i).end);
     }
   }
 
@@ -221,7 +249,9 @@ class qvEditableContent::Plan {
   void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
-    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty() ? document->FindLayerGroup(object.GetLayer()) : nullptr;
+    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
+                                           ? document->FindLayerGroup(object.GetLayer())
+                                           : nullptr;
     if (layer) dc.BeginLayer(layer);
     object.Draw(dc);
     object.DrawBorder(dc);
@@ -240,13 +270,15 @@ class qvEditableContent::Plan {
 
 std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
                                                                    const Objects& objects,
-                                                                   int page_height, Streams streams) const {
+                                                                   int page_height,
+                                                                   Streams streams) const {
   Written written;
   written.resources = source.resources;
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);
-  written.is_appended = streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  written.is_appended =
+      streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
   std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
                                                    : splicer.Splice(plan.cuts, plan.insertions);
   if (!bytes) return std::nullopt;

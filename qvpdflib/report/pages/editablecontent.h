@@ -41,6 +41,13 @@ class qvEditableContent {
   // The innermost one; null for objects that have none, or don't come from this content.
   const qvContentMark* GetMark(const qvPDFObject& object) const;
 
+  // Each of those objects that were read is part of another one, which stands for them all from
+  // here on.
+  using Joins = std::unordered_map<const qvPDFObject*, qvRef<qvPDFObject>>;
+  void Join(const Joins& joins);
+  // That paint it; 0 for an object that doesn't come from this content.
+  std::size_t CountOperators(const qvPDFObject& object) const;
+
   // Annotations among the objects never count.
   bool IsChanged(const Objects& objects) const;
   struct Written {
@@ -52,7 +59,8 @@ class qvEditableContent {
   // Of which the content may consist.
   enum class Streams { One, Many };
   // Nothing when that takes more time or memory than the document allows.
-  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height, Streams streams) const;
+  std::optional<Written> Write(const Source& source, const Objects& objects, int page_height,
+                               Streams streams) const;
 
  private:
   // An object as it was read.
@@ -62,6 +70,7 @@ class qvEditableContent {
     qvClipRef clip;
     qvString layer;
     std::shared_ptr<const qvContentMark> mark;
+    std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it
   };
   class Plan;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);

@@ -6,6 +6,7 @@
 
 #include "pdf/document/annotex.h"
 #include "pdf/document/document.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/picture.h"
@@ -33,6 +34,7 @@ qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvPDFPage& page, qvReportD
   if (annotation.Subtype == "Stamp") {
     if (qvRef<qvPicture> picture = qvMakeImageStamp(annotation, page, document)) return picture;
   }
+  if (qvRef<qvFieldWidget> widget = qvFieldWidget::Make(document, annotation)) return widget;
   const auto kind = std::ranges::find(kinds, annotation.Subtype.View(), &Kind::subtype);
   const qvRef<qvObject> object =
       qvCreateByType(kind != std::end(kinds) ? kind->type : qvObjectTypeAnnotation, &document);

@@ -26,6 +26,7 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
 bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
+  drawn_.clear();
   Objects objects = objects_;
   if (qvReportDoc* const document = GetDocument();
       number == Number::With && document && document->HasPageNumbers()) {
@@ -37,6 +38,9 @@ bool qvReportPage::WriteContent(Number number) {
   auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
                                  qvEditableContent::Streams::Many);
   if (!written) return false;
+  const auto length = static_cast<std::uint32_t>(written->bytes.size());
+  for (const auto& [object, range] : written->ranges)
+    drawn_[object] = {length - range.start, length - range.end};
   if (written->is_appended && !content.empty()) {
     pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
   } else {

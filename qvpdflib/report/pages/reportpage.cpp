@@ -4,6 +4,7 @@
 
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/field.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 
@@ -49,6 +50,14 @@ const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
   return objects_;
 }
 
+bool qvReportPage::CanHold(const qvObject* object) {
+  if (dynamic_cast<const qvFieldEx*>(object)) return false;  // only its widgets
+  constexpr ObjectTypeConstants others[] = {
+      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
+      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};
+  return dynamic_cast<const qvPDFObject*>(object) && !std::ranges::count(others, object->GetType());
+}
+
 void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
   object->SetDocument(GetDocument());
   if (place != on_top) Interpret();
@@ -78,6 +87,7 @@ void qvReportPage::ForgetObjects() {
     object->SetPage(no_page);
   }
   content_ = nullptr;
+  designed_.clear();
   if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;
   listed_.clear();
@@ -96,15 +106,6 @@ void qvReportPage::Clear() {
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->ObjectChanged(*this);
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
-}
-
-qvRef<qvReportPdfPage> qvReportPage::MakeCopy(Number number) {
-  if (!pdf_ || !pdf_->GetDocument() || !WriteContent(number)) return nullptr;
-  WriteAnnotations();
-  auto copy = qvMakeRef<qvReportPdfPage>(*pdf_->GetDocument());
-  copy->CopyFrom(*pdf_.get());
-  copy->TakePreparedContent(*pdf_.get());
-  return copy;
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/document/annot.h"
@@ -52,6 +53,8 @@ class qvReportPage : public qvPDFObject {
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
 
+  // Not all that can be drawn lies on a page.
+  static bool CanHold(const qvObject* object);
   // On top of the others, or below the one that has that place now. The object gets the page's
   // number and document.
   static constexpr std::size_t on_top = static_cast<std::size_t>(-1);
@@ -61,10 +64,13 @@ class qvReportPage : public qvPDFObject {
 
   // Nothing is left on it, and nothing can be undone any more.
   void Clear();
-  // Its number belongs to its place in the document: it goes into files, but not into other pages.
-  enum class Number { Without, With };
-  // A page for the same document that looks as this one does now, and is in no list yet.
-  qvRef<qvReportPdfPage> MakeCopy(Number number = Number::Without);
+
+  // ---- Copies (pagecopy.cpp) ----
+  // Both are null or false when the content can't be written.
+  // The page as a save would write it now, for no list of pages; its fields are only pictures.
+  qvRef<qvPDFPage> MakeSnapshot();
+  // Makes a new, empty page of the document like that one, with objects of its own.
+  bool CopyFrom(qvObject& source) override;
 
   // ---- Attributes (pageattributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
@@ -103,6 +109,7 @@ class qvReportPage : public qvPDFObject {
  private:
   friend class qvReportPdfPage;
   friend class qvReportDoc;
+  friend class qvPageDesign;
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);
@@ -111,10 +118,15 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Content (pagewriter.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
+  // Its number belongs to its place in the document: it goes into files, but not into other pages.
+  enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
+  // Of the objects that the last WriteContent drew, counted back from the end of the content.
+  std::unordered_map<const qvPDFObject*, SourceRange> drawn_;
+  Objects designed_;  // those that came back from their records
 
   // ---- Annotations (pageannotations.cpp) ----
   // Makes an object of each, once.

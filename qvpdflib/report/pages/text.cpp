@@ -72,7 +72,7 @@ void qvText::DescribeGlyphs() {
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
-  style.color = GetFill().color;
+  style.color = mode_ == TextRenderMode::Stroke ? GetPen().GetColor() : GetFill().color;
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
   SetRichTextFromText(glyphs_->GetText());
@@ -142,10 +142,11 @@ qvTextFont qvText::GetTextFont() const {
 bool qvText::IsOwnFont(const qvString& key) const {
   const qvRef<qvPDFFont>& font = NeedSettings().own_font;
   if (!font) return false;
+  constexpr std::int32_t bold_from = 600;
   const auto given = qvParseFontKey(key.ToWide());
   const auto own = qvParseFontKey(qvMakeFontKey(*font));
-  return given && own && given->face_name == own->face_name && given->weight == own->weight &&
-         given->italic == own->italic;
+  return given && own && given->face_name == own->face_name &&
+         (given->weight >= bold_from) == (own->weight >= bold_from) && given->italic == own->italic;
 }
 
 qvTextLayout qvText::GetTextLayout() const {

@@ -133,6 +133,7 @@ void qvFormatText::MeasureHeights() {
   ascent_ = std::max(tallest_ - deepest, 0.0f);
   line_height_ = tallest_;
   if (!text_.empty()) line_height_ += tallest_ * qvEngineState().line_spacing / 100;
+  if (layout_.line_height > 0) line_height_ = layout_.line_height;
 }
 
 // A line is given for its stretch. A character has one code, whatever its number of units.
@@ -360,7 +361,7 @@ float qvFormatText::FitFontSize() {
     const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
     font->SetLines(before->IsUnderlined(), before->IsStruckOut());
   };
-  const float smallest = std::max(state.minimum_fit_size, 0.1f);
+  const float smallest = std::max<float>(state.minimum_fit_size, 0.1f);
   while (GetTextHeight() > height && size > smallest) {
     reached = size = std::max(smallest, size * state.fit_step / 100);
     for (qvTextPart& part : parts_) {

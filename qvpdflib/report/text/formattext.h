@@ -28,6 +28,7 @@ struct qvTextLayout {
   float character_spacing = 0;  // twips * 10
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
+  float line_height = 0;  // 0 = what the fonts need
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
   bool turns_with_box = false;   // ... or about where that would be without alignment and gap

@@ -57,6 +57,16 @@ TEST(Actions, DoWhatTheySay) {
   }
 }
 
+TEST(Actions, HideAndResetFields) {
+  AnnotatedFile file({{Link("/A<</S/Hide/T(name)/Next<</S/ResetForm/Fields[21 0 R]>>>>"),
+                       "/Subtype/Widget/Rect[0 80 40 100]/FT/Tx/T(name)/V(typed)/DV(usual)/F 4"},
+                      "",
+                      "/AcroForm<</Fields[21 0 R]>>"});
+  EXPECT_TRUE(file.Annotation(0).RunScriptEvent(qvObjectEvent::MouseUp));
+  EXPECT_TRUE(file.Annotation(1).IsHidden());
+  EXPECT_EQ(file.Saved("pages/1/Annots/2/V"), "(usual)");
+}
+
 TEST(Actions, RunWhenPagesAndDocumentsOpenAndClose) {
   const std::string of_annotation =
       "/AA<</PO" + Script("po") + "/PC" + Script("pc") + "/PV" + Script("pv") + ">>";

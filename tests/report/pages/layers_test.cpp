@@ -5,6 +5,7 @@
 
 #include "core/stream.h"
 #include "report/document/rendering.h"
+#include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
 #include "tests/support/files.h"
@@ -46,8 +47,7 @@ class Layers : public testing::Test {
     return pixels;
   }
   std::string ShownByOthers() {
-    document_->GetLayers().Write();
-    EXPECT_TRUE(document_->Pdf().Save(folder_ / "plan.pdf"));
+    EXPECT_TRUE(document_->SaveFile(folder_ / "plan.pdf"));
     EXPECT_EQ(RunCommand("qpdf --check " + ShellQuote(folder_ / "plan.pdf")).status, 0);
     const std::string picture =
         RunCommand("pdftoppm -r 72 -gray " + ShellQuote(folder_ / "plan.pdf")).output;
@@ -100,6 +100,23 @@ TEST_F(Layers, AreSwitchedHereAndForOthers) {
           .output;
   EXPECT_THAT(file, testing::HasSubstr("/Own (kept)"));
   EXPECT_THAT(file, testing::HasSubstr("/Subtype /Rare"));
+}
+
+TEST_F(Layers, DecideAboutObjectsToo) {
+  ASSERT_EQ(document_->GetPage(0)->GetObjects().size(), 4u);
+  EXPECT_EQ(Shown(), "#..#");
+  EXPECT_EQ(Shown(true), "###.");
+  Layer(1).SetAttributeText(u"CurrentViewState", u"ON");
+  Layer(0).SetAttributeText(u"CurrentViewState", u"OFF");
+  EXPECT_EQ(Shown(), ".#..");
+
+  // One goes to a layer that is off, one leaves its two.
+  const qvString id = document_->AddLayer(qvString::FromWide(u"New"));
+  Layer(2).SetAttributeText(u"ViewState", u"OFF");
+  document_->GetPage(0)->GetObjects()[0]->SetAttribute(u"LayerID", id);
+  document_->GetPage(0)->GetObjects()[2]->SetAttribute(u"LayerID", u"");
+  EXPECT_EQ(Shown(), ".##.");
+  EXPECT_EQ(ShownByOthers(), "..##");
 }
 
 TEST_F(Layers, AreAddedAndCleared) {

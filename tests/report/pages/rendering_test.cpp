@@ -11,6 +11,7 @@
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -43,6 +44,18 @@ TEST(Rendering, LaysAddedObjectsBetweenContentAndAnnotationsWithoutMakingObjects
   }
   EXPECT_FALSE(page.document->RenderPageToImage(1, {}));
   EXPECT_FALSE(page.document->RenderPageToImage(0, {.dots_per_inch = 1e6}));
+}
+
+TEST(Rendering, LaysTheTemplateBeneath) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(TestPage("0 1 0 rg 0 0 100 100 re f").document->SaveFile(folder / "form.pdf"));
+  TestPage page("0 0 1 rg 0 0 50 100 re f");
+  page.document->GetTemplate() = {.mode = true, .prints = false};
+  ASSERT_EQ(page.document->OpenFile(folder / "form.pdf"), PDFOpenResult::Opened);
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  EXPECT_EQ(canvas->Row(10)[10], blue);
+  EXPECT_EQ(canvas->Row(10)[90], green);
+  EXPECT_EQ(page.document->RenderPageToImage(0, {.printed = true})->Row(10)[90], white);
 }
 
 TEST(Rendering, ShowsAnAreaAtAZoom) {
@@ -112,6 +125,22 @@ TEST(Rendering, KeepsASqueezedPenInPdfContent) {
   for (int y = 0; y < 100; ++y) {
     for (std::size_t x = 0; x < 100; ++x)
       ASSERT_NEAR(before->Row(y)[x] & 255, after->Row(y)[x] & 255, 16) << x << ", " << y;
+  }
+}
+
+TEST(Rendering, TakesTheOpacityOfJpeg2000DataWhereThePictureSaysSo) {
+  const auto file = CorpusFile("jpeg2000/openjpeg-lossless-rgba-u8-TLM.jp2");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  for (const int in_data : {0, 1}) {
+    TestPage page("100 0 0 100 0 0 cm /Picture Do");
+    const qvDictionary keys{{"W", qvVariant::Integer(119)},
+                            {"H", qvVariant::Integer(101)},
+                            {"F", qvVariant::Name("JPXDecode")},
+                            {"SMaskInData", qvVariant::Integer(in_data)}};
+    page.Page().GetResourceMap().SetAt("Picture",
+                                       qvPDFImage::MakeInline(keys, ReadFileBytes(file), nullptr));
+    // Its corner is black, and next to transparent.
+    EXPECT_NEAR(page.document->RenderPageToImage(0, {})->Row(0)[0] & 255, 255 * in_data, 30);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "report/document/enginestate.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
 #include "tests/report/text/readers.h"
@@ -93,6 +94,29 @@ TEST(PageNumbers, ReachEachSavedFileOnce) {
   ASSERT_EQ(number(qvPageNumbersPositionNoPageNumbers), S_OK);
   ASSERT_TRUE(document.SaveFile(file));
   EXPECT_EQ(ReadWords(file, 2), "body");
+}
+
+TEST(PageNumbers, CanStillBeChangedInAFileWithItsDesign) {
+  using enum qvPageNumbers::Position;
+  const TemporaryFolder folder;
+  TestPage page("BT /Text 9 Tf 5 50 Td (body) Tj ET");
+  page.document->SetPageNumbering(qvPageNumbersPositionBottomLeft, {}, 0, 0, 0, 1,
+                                  qvString::FromUTF8("No. #page"));
+  page.document->SetAttribute(u"FileSaveOption", Varkel::Folvane::IqvFileSaveOption::qvFileSaveAll);
+  ASSERT_TRUE(page.document->SaveFile(folder / "design.pdf"));
+
+  const auto opened = qvMakeRef<qvReportDoc>(PageClasses());
+  opened->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
+  const PDFOpenResult result = opened->OpenFile(folder / "design.pdf");
+  qvEngineState() = {};
+  ASSERT_EQ(result, PDFOpenResult::Opened);
+  EXPECT_EQ(opened->GetPageText(0), "body\nNo. 1\n");
+  opened->GetPageNumbers().SetAttribute(u"FormatW", u"p#page");
+  ASSERT_TRUE(opened->SaveFile(folder / "again.pdf"));
+  EXPECT_EQ(ReadWords(folder / "again.pdf"), "body p1");
+
+  opened->InitBlank();
+  EXPECT_FALSE(opened->HasPageNumbers());
 }
 
 }  // namespace

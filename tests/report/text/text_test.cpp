@@ -10,6 +10,7 @@
 #include "report/pages/reportpage.h"
 #include "report/text/formattext.h"
 #include "report/text/textstream.h"
+#include "tests/report/document/editing.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
 #include "tests/report/text/readers.h"
@@ -140,8 +141,7 @@ TEST(ReadText, KeepsItsGlyphsAtAnotherSizeAndSpacing) {
   TestPage page(runs);
   for (qvText* const text : TextsOf(*page.document)) {
     const Glyph first = GlyphsOf(*text)[0];
-    Set(*text,
-        {{u"TextFont", u"Helvetica,15,400"}, {u"WordSpacing", 700}, {u"Horizontal Scale", 120}});
+    Set(*text, {{u"TextFont", u"Helvetica,15"}, {u"WordSpacing", 700}, {u"Horizontal Scale", 120}});
     for (const int spacing : {2000, 50})
       Set(*text, {{u"CharSpacing", spacing}});
     const auto stretched = GlyphsOf(*text);
@@ -183,6 +183,19 @@ TEST(ReadText, ComesBackFromCopiesAndRecords) {
     ASSERT_TRUE(text->CopyFrom(*copy));
     ExpectSameGlyphs(GlyphsOf(*text), before, {}, 0);
   }
+}
+
+TEST(ReadText, IsUntouchedAgainAfterUndo) {
+  Editing editing(1);
+  qvText& text = *TextsOf(*editing.document).at(0);
+  const auto before = GlyphsOf(text);
+  Set(text, {{u"TextColor", 0xFF}, {u"Text", u"Seite \u0416"}});
+  EXPECT_EQ(ReadWords(editing.Save()), "Seite Ж");
+  ASSERT_TRUE(editing.undo.Undo() && editing.undo.Undo());
+  ExpectSameGlyphs(GlyphsOf(text), before, {}, 0);
+  EXPECT_EQ(GlyphsOf(text)[0].color, before[0].color);
+  EXPECT_FALSE(text.IsModified());
+  EXPECT_EQ(ReadWords(editing.Save()), "Page 1");
 }
 
 TEST(ReadText, KeepsBaselineSizeAndFontWithAnotherText) {

@@ -1,0 +1,432 @@
+#include "report/fields/field.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "pdf/document/actions.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/fields/buttonfield.h"
+#include "report/fields/choicefield.h"
+#include "report/fields/form.h"
+#include "report/fields/textfield.h"
+#include "report/fields/widget.h"
+#include "report/objects/action.h"
+#include "report/objects/storedaction.h"
+
+namespace {
+
+struct TriggerNames {
+  const char* name;
+  std::string_view key;
+};
+constexpr TriggerNames triggers[qvFieldEvent::kind_count] = {
+    {"Keystroke", "K"}, {"Format", "F"}, {"Validate", "V"}, {"Calculate", "C"}};
+
+constexpr std::size_t IndexOf(qvFieldEvent::Kind kind) {
+  return static_cast<std::size_t>(kind);
+}
+
+// What scripts did to the other members doesn't count.
+void ReadBack(qvFieldEvent& event, const qvFieldEvent& answer) {
+  event.result = answer.result;
+  if (event.kind != qvFieldEvent::Kind::Keystroke || event.will_commit) {
+    event.value = answer.value;
+    return;
+  }
+  const std::int32_t start = std::clamp(answer.selection_start, 0, event.value.GetLength());
+  const std::int32_t end = std::clamp(answer.selection_end, 0, event.value.GetLength());
+  event.change = answer.change;
+  event.selection_start = std::min(start, end);
+  event.selection_end = std::max(start, end);
+}
+
+}  // namespace
+
+const char* qvFieldEvent::GetName() const {
+  return triggers[IndexOf(kind)].name;
+}
+
+qvString qvJoinLines(const std::vector<qvString>& lines) {
+  std::u16string text;
+  for (const qvString& line : lines)
+    text.append(&line == lines.data() ? u"" : u"\r\n").append(line.ToWide());
+  return qvString::FromWide(text);
+}
+
+std::vector<qvString> qvSplitLines(const qvString& text) {
+  const std::u16string all = text.ToWide();
+  std::vector<qvString> lines;
+  for (std::size_t start = 0; start < all.size();) {
+    const std::size_t end = std::min(all.find(u"\r\n", start), all.size());
+    lines.push_back(qvString::FromWide(std::u16string_view(all).substr(start, end - start)));
+    start = end + 2;
+  }
+  return lines;
+}
+
+qvFieldEx::qvFieldEx(qvReportDoc* document) : qvFieldEx(qvObjectTypePlainFormField, document, {}) {}
+
+qvFieldEx::qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type)
+    : qvPDFObject(type, document), keys_(qvMakeRef<Keys>()) {
+  keys_->FT = field_type;
+}
+
+qvFieldEx::~qvFieldEx() {
+  if (qvReportDoc* const document = GetDocument()) document->OnFormObjectDestroyed(*this);
+}
+
+qvRef<qvFieldEx> qvFieldEx::Make(qvReportDoc* document, Keys& keys) {
+  const std::vector<Keys*> widgets = keys.GetWidgets();
+  // Some programs write what belongs to the field into its widgets.
+  if (keys.GetFieldType().empty() && !widgets.empty() && !widgets[0]->GetFieldType().empty()) {
+    keys.FT = widgets[0]->GetFieldType();
+    keys.CopyFieldKeys(*widgets[0]);
+  }
+  const bool holds_fields = widgets.empty() && !keys.Kids.IsEmpty();
+  const std::string_view type = holds_fields ? std::string_view() : keys.GetFieldType();
+  qvRef<qvFieldEx> field;
+  if (type == "Tx") field = qvMakeRef<qvTextField>(document);
+  if (type == "Btn") field = qvMakeRef<qvButtonField>(document);
+  if (type == "Ch") field = qvMakeRef<qvChoiceField>(document);
+  if (type == "Sig") field = qvMakeRef<qvSignatureField>(document);
+  if (!field) field = qvMakeRef<qvFieldEx>(document);
+  field->keys_ = qvRef<Keys>(&keys);
+  return field;
+}
+
+qvForm* qvFieldEx::GetForm() const {
+  return is_in_form_ && GetDocument() ? &GetDocument()->GetForm() : nullptr;
+}
+
+bool qvFieldEx::Has(PDFFieldFlag flag) const {
+  return (keys_->GetFieldFlags() & static_cast<std::uint32_t>(flag)) != 0;
+}
+
+void qvFieldEx::Set(PDFFieldFlag flag, bool on) {
+  if (Has(flag) == on) return;
+  keys_->Ff = qvVariant::Integer(keys_->GetFieldFlags() ^ static_cast<std::uint32_t>(flag));
+  using enum PDFFieldFlag;
+  for (const PDFFieldFlag shown : {Multiline, Password, Comb, Combo, Radio, PushButton}) {
+    if (flag == shown) OutdateWidgets();
+  }
+  Changed();
+}
+
+void qvFieldEx::OutdateWidgets() {
+  for (Keys* const widget : keys_->GetWidgets())
+    widget->drawn = Keys::Drawn::Outdated;
+}
+
+void qvFieldEx::Changed() {
+  ++revision_;
+  SetModified(true);
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  if (qvForm* const form = GetForm()) {
+    form->SetChanged();
+    document->ObjectChanged(*this);
+  }
+  for (qvFieldWidget* const widget : known_widgets_) {
+    if (widget->GetPage() == no_page) continue;
+    widget->SetModified(true);
+    document->ObjectChanged(*widget);
+    document->InvalidateArea(widget->GetBoundRect(), widget->GetPage());
+  }
+}
+
+// ---- The tree ----
+
+HRESULT qvFieldEx::Rename(const qvString& full_name) {
+  if (full_name.IsEqual(GetName())) return S_OK;
+  if (!qvForm::IsValidName(full_name)) return E_INVALIDARG;
+  if (qvForm* const form = GetForm()) return form->Rename(*this, full_name) ? S_OK : E_INVALIDARG;
+  was_in_form_ = false;
+  SetName(full_name);
+  NameWidgets();
+  return S_OK;
+}
+
+// An only widget goes by the name of its field.
+void qvFieldEx::NameWidgets() {
+  if (known_widgets_.empty()) return;
+  const std::vector<Keys*> all = keys_->GetWidgets();
+  for (qvFieldWidget* const widget : known_widgets_)
+    widget->TakeName(all);
+}
+
+void qvFieldEx::KeepOnly(const qvFieldWidget& widget) {
+  Keys& only = widget.GetKeys();
+  if (keys_->GetWidgets() != std::vector{&only}) {
+    keys_->Kids.RemoveAll();
+    keys_->AddKid(qvRef<Keys>(&only));
+    if (revision_ != widget.revision_left_) WidgetAdded(only);
+  }
+}
+
+void qvFieldEx::GiveUp(Keys& widget) {
+  if (keys_.get() == &widget) keys_ = widget.SplitOffField();
+  if (widget.DA.empty()) widget.DA = widget.GetDefaultAppearance();
+  widget.SetJustification(widget.GetJustification());
+  keys_->Kids.Remove(&widget);
+}
+
+std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
+  std::vector<qvRef<qvFieldWidget>> widgets;
+  for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
+    if (qvFieldWidget* const widget = GetWidget(i)) widgets.emplace_back(widget);
+  }
+  return widgets;
+}
+
+qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
+  const std::vector<Keys*> all = keys_->GetWidgets();
+  if (index >= all.size()) return nullptr;
+  const qvRef<Keys> wanted(all[index]);
+  const auto find = [&]() -> qvFieldWidget* {
+    for (qvFieldWidget* const known : known_widgets_) {
+      // After a merge, a host may still hold the object that it was on the former page.
+      const bool is_stale = is_in_form_ && known->GetPage() == no_page;
+      if (&known->GetKeys() == wanted.get() && !is_stale) return known;
+    }
+    return nullptr;
+  };
+  if (qvFieldWidget* const known = find()) return known;
+  if (qvForm* const form = GetForm()) form->ReadPageOf(*wanted);
+  return find();
+}
+
+int qvFieldEx::FindWidgetIndex(const qvFieldWidget& widget) const {
+  const std::vector<Keys*> all = keys_->GetWidgets();
+  const auto found = std::find(all.begin(), all.end(), &widget.GetKeys());
+  return found == all.end() ? -1 : static_cast<int>(found - all.begin());
+}
+
+void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
+  qvForm* const form = GetForm();
+  if (!form) return fields.push_back(this);
+  for (Keys* const keys : form->ListTerminals(*keys_))
+    fields.push_back(&form->GetField(*keys));
+}
+
+// ---- The value ----
+
+HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
+  if (value.IsEqualA("undefined")) return S_FALSE;
+  const qvRef<qvFieldEx> alive(this);
+  const qvRef<Keys> clicked(widget ? &widget->GetKeys() : nullptr);
+  qvFieldEvent event{.kind = Trigger::Validate, .value = value};
+  if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
+  if (HasValue(event.value, clicked.get())) return S_OK;
+  if (Dispatch(event)) {
+    if (!event.result) return E_ABORT;
+    if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
+  }
+  Store(event.value, clicked.get());
+  if (qvForm* const form = GetForm()) form->Calculate();
+  Format();
+  return S_OK;
+}
+
+bool qvFieldEx::StoreValue(const qvString& value, const Keys* widget) {
+  qvString fitted = value;
+  if (!FitValue(fitted, widget)) return false;
+  if (!HasValue(fitted, widget)) Store(fitted, widget);
+  return true;
+}
+
+// Files may have several fields of one name, which have to agree.
+std::vector<qvRef<qvFieldEx>> qvFieldEx::GetNamesakes() const {
+  qvForm* const form = GetForm();
+  return form ? form->GetNamesakes(*this) : std::vector<qvRef<qvFieldEx>>();
+}
+
+void qvFieldEx::Store(const qvString& value, const Keys* widget) {
+  std::vector<qvRef<qvFieldEx>> fields = GetNamesakes();
+  fields.emplace_back(this);
+  for (const qvRef<qvFieldEx>& field : fields) {
+    field->formatted_.reset();
+    field->keys_->RV = {};
+    // Some readers would show what a widget says for itself.
+    for (Keys* const own : field->keys_->GetWidgets()) {
+      if (own != field->keys_.get()) own->V = {};
+    }
+    field->WriteValue(value, widget);
+    field->Changed();
+  }
+}
+
+// ---- Scripts ----
+
+qvSharedReference& qvFieldEx::GetActionReference(Trigger trigger) {
+  if (actions_) return (*actions_)[IndexOf(trigger)];
+  actions_ = std::make_unique<Actions>();
+  qvPDFAdditionalActions* const stored = keys_->AA.Get();
+  for (std::size_t i = 0; stored && i < actions_->size(); ++i) {
+    const qvRef<qvAction> action =
+        qvAction::CreateFromPDFAction(stored->GetAction(triggers[i].key), GetDocument());
+    if (action) (*actions_)[i] = {action, action->GetSharedName()};
+  }
+  return (*actions_)[IndexOf(trigger)];
+}
+
+void qvFieldEx::WriteActions() {
+  if (!actions_) return;
+  const auto is_calculated = [&] { return keys_->AA.Get() && keys_->AA->GetAction("C"); };
+  const bool was_calculated = is_calculated();
+  for (std::size_t i = 0; i < actions_->size(); ++i) {
+    const qvAction* const action = qvFindAction(*this, (*actions_)[i]);
+    keys_->SetAdditionalAction(triggers[i].key, action ? action->CreatePDFAction() : nullptr);
+  }
+  qvForm* const form = GetForm();
+  if (form && was_calculated != is_calculated()) {
+    form->SetCalculationIndex(*this, was_calculated ? std::nullopt : std::optional(qvForm::last));
+  }
+}
+
+bool qvFieldEx::SetAction(std::string_view trigger, qvRef<qvAction> action) {
+  for (std::size_t i = 0; i < std::size(triggers); ++i) {
+    if (trigger != triggers[i].name) continue;
+    const qvRef<qvFieldEx> alive(this);
+    GetActionReference(static_cast<Trigger>(i)) = {action, action ? action->GetSharedName() : ""};
+    WriteActions();
+    Changed();
+    Format();
+    return true;
+  }
+  return false;
+}
+
+bool qvFieldEx::Dispatch(qvFieldEvent& event) {
+  const auto bit = static_cast<std::uint8_t>(1 << IndexOf(event.kind));
+  if ((running_ & bit) || !is_in_form_ || (!actions_ && keys_->AA.IsEmpty())) return false;
+  const qvRef<qvFieldEx> alive(this);
+  const qvRef<qvAction> action(qvFindAction(*this, GetActionReference(event.kind)));
+  if (!action) return false;
+
+  event.target = this;
+  qvFieldEvent answer = event;
+  running_ |= bit;
+  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, &answer);
+  running_ &= static_cast<std::uint8_t>(~bit);
+  if (ran) ReadBack(event, answer);
+  return ran;
+}
+
+void qvFieldEx::Calculate() {
+  const qvRef<qvFieldEx> alive(this);
+  qvFieldEvent event{.kind = Trigger::Calculate, .value = GetValue()};
+  if (Dispatch(event) && event.result) SetValue(event.value);
+}
+
+void qvFieldEx::Format() {
+  const qvRef<qvFieldEx> alive(this);
+  qvFieldEvent event{.kind = Trigger::Format, .value = GetValue()};
+  const qvString shown = GetShownText();
+  formatted_ = Dispatch(event) && event.result ? std::optional(event.value) : std::nullopt;
+  if (GetShownText().IsEqual(shown)) return;
+  OutdateWidgets();
+  Changed();
+}
+
+// ---- Attributes and copies ----
+
+HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (qvUndoManager* const undo = GetForm() ? GetDocument()->GetUndoManager() : nullptr) {
+    qvUndoManager::Objects changing;
+    if (!BelongsToWidgets(attribute)) changing.push_back(this);
+    for (const auto& widget : changing.empty() ? GetWidgets() : std::vector<qvRef<qvFieldWidget>>())
+      changing.push_back(widget.get());
+    undo->RecordChange(changing);
+  }
+  if (!value.FitTo(attribute.Type)) return S_OK;
+  if (attribute.Id == AttributeId::Name) return Rename(value.ToString());
+  return attribute.Id == FieldAttributeId::Value ? SetValue(value.ToString()) : S_OK;
+}
+
+HRESULT qvFieldEx::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == FieldAttributeId::Value || BelongsToWidgets(attribute)) return S_OK;
+  WriteActions();
+  Changed();
+  Format();  // for appearances that are made anew
+  return S_OK;
+}
+
+void qvFieldEx::SetDocument(qvReportDoc* document) {
+  if (!is_in_form_) qvPDFObject::SetDocument(document);
+}
+
+void qvFieldEx::CopyState(qvFieldEx& source) {
+  keys_->CopyFieldKeys(*source.keys_);
+  formatted_ = source.formatted_;
+  for (std::size_t i = 0; i < std::size(triggers); ++i) {
+    const auto trigger = static_cast<Trigger>(i);
+    GetActionReference(trigger) = source.GetActionReference(trigger);
+  }
+  WriteActions();
+}
+
+void qvFieldEx::RememberOriginal(const qvFieldEx& source) {
+  original_ = source.original_;
+  if (!source.GetName().IsEmpty()) original_.name = source.GetName();
+  qvForm* const form = source.GetForm();
+  if (!form) return;
+  form->ReadTree();
+  original_.rank = source.keys_->rank;
+  for (Keys* const widget : source.keys_->GetWidgets())
+    original_.looks.emplace_back(*widget);
+  original_.calculation_index = form->GetCalculationIndex(source);
+}
+
+void qvFieldEx::Restore(const Original& original) {
+  qvForm* const form = GetForm();
+  if (!form) return;
+  auto saved = original.looks.begin();
+  for (Keys* const widget : keys_->GetWidgets()) {
+    const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
+    // They mostly stand in the same order.
+    if (saved == original.looks.end() || !is_its(*saved))
+      saved = std::ranges::find_if(original.looks, is_its);
+    if (saved == original.looks.end()) {
+      WidgetAdded(*widget);
+      continue;
+    }
+    form->Rerank(*widget, saved->GetRank());
+    (saved++)->ApplyTo(*widget);
+  }
+  NameWidgets();
+  if (original.name.IsEqual(GetName())) form->Rerank(*keys_, original.rank);
+  if (original.calculation_index) form->SetCalculationIndex(*this, original.calculation_index);
+}
+
+bool qvFieldEx::CopyFrom(qvObject& source) {
+  if (source.GetType() != GetType()) return false;
+  if (&source == this) return true;
+  const qvRef<qvFieldEx> alive(this);
+  auto& other = static_cast<qvFieldEx&>(source);
+  // It keeps its own name where another field has that one.
+  Rename(other.GetName().IsEmpty() ? other.original_.name : other.GetName());
+  is_being_copied_ = true;
+  const bool copied = qvPDFObject::CopyFrom(source);
+  is_being_copied_ = false;
+  if (!copied) return false;
+
+  const qvString before = GetValue();
+  CopyState(other);
+  is_in_form_ ? Restore(other.original_) : RememberOriginal(other);
+  Changed();
+  qvForm* const form = GetForm();
+  if (!form || GetValue().IsEqual(before)) return true;
+  for (const qvRef<qvFieldEx>& namesake : GetNamesakes())
+    namesake->StoreValue(GetValue());
+  form->Calculate();
+  return true;
+}
+
+qvString qvSignatureField::GetSignatureText(std::string_view key) const {
+  const qvVariant signature = GetKeys().GetValue();
+  if (!signature.GetDictionary()) return {};
+  const qvVariant& text = (*signature.GetDictionary())[key];
+  qvPDFSource* const source = GetKeys().GetSource();
+  return (source ? source->Resolve(text) : text).PDFText();
+}

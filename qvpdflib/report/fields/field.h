@@ -1,0 +1,178 @@
+// A field of a form: a name, a value, and the scripts that watch over it. It lies on no page; its
+// widgets (widget.h) show it there. This class itself serves the fields that only hold others.
+//
+// All that a file knows of the field stays in its dictionary, and is read and changed there: so a
+// field that nobody changed goes back as it came, and a value is set without reading any page.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "pdf/document/acroform.h"
+#include "report/fields/fieldevent.h"
+#include "report/fields/widgetlook.h"
+#include "report/objects/pdfobject.h"
+
+class qvFieldWidget;
+class qvForm;
+
+// Several texts as attributes have them: with "\r\n" between them.
+qvString qvJoinLines(const std::vector<qvString>& lines);
+std::vector<qvString> qvSplitLines(const qvString& text);
+
+// Of the rows whose change can be refused.
+namespace FieldAttributeId {
+constexpr std::uint16_t Value = 300, FieldName = 309;
+}
+
+class qvFieldEx : public qvPDFObject {
+ public:
+  using Keys = qvPDFAcroFormField;
+  using Trigger = qvFieldEvent::Kind;
+
+  explicit qvFieldEx(qvReportDoc* document = nullptr);
+  // Of the class that the dictionary asks for; without a name yet.
+  static qvRef<qvFieldEx> Make(qvReportDoc* document, Keys& keys);
+
+  Keys& GetKeys() const { return *keys_; }
+  // False for the fields of widgets that lie on no page, and for copies.
+  bool IsInDocument() const override { return is_in_form_; }
+  // "text", "checkbox", "listbox" ...
+  virtual std::string_view GetKindName() const { return {}; }
+
+  bool Has(PDFFieldFlag flag) const;
+  virtual void Set(PDFFieldFlag flag, bool on);
+
+  // ---- The tree. The object's name is the full one: "order.address.street" ----
+  // With all that is below it. E_INVALIDARG for a name that is taken or has an empty part.
+  HRESULT Rename(const qvString& full_name);
+  bool HasFieldWidgets() const { return !keys_->GetWidgets().empty(); }
+  std::size_t GetWidgetCount() const { return keys_->GetWidgets().size(); }
+  // Reads the annotations of its page. Null beyond the last one, and for one that no page has.
+  qvFieldWidget* GetWidget(std::size_t index);
+  std::vector<qvRef<qvFieldWidget>> GetWidgets();
+  // -1 when it is none of its own.
+  int FindWidgetIndex(const qvFieldWidget& widget) const;
+  // Appends itself, or the fields with values below it.
+  void CollectTerminalFields(std::vector<qvFieldEx*>& fields);
+
+  // ---- The value ----
+  virtual qvString GetValue() const { return {}; }
+  qvString GetDefaultValue() const { return ReadValue(keys_->GetDefaultValue()); }
+  virtual void SetDefaultValue(const qvString& /*value*/) {}
+  // To and from what files have: export values of choices, names of states.
+  virtual qvVariant GetExportValue() const { return keys_->GetValue(); }
+  virtual qvString ReadValue(const qvVariant& stored) const { return stored.PDFText(); }
+  bool CanHave(qvString value) const { return FitValue(value, nullptr); }
+  bool WouldChange(qvString value) const {
+    return FitValue(value, nullptr) && !HasValue(value, nullptr);
+  }
+  // Has it validated, the form calculated and the text formatted. The widget is the one that was
+  // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
+  // S_FALSE for "undefined", which is how a script says that it has no value.
+  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
+  // Asks no script and calculates nothing; false when it can't have the value.
+  bool StoreValue(const qvString& value, const Keys* widget = nullptr);
+  // What the widgets show: the value as the field's script has formatted it.
+  qvString GetShownText() const { return formatted_ ? *formatted_ : GetValue(); }
+
+  // ---- Scripts ----
+  qvSharedReference& GetActionReference(Trigger trigger);
+  // "Keystroke", "Format", "Validate" or "Calculate"; false for other names. Null takes it away.
+  bool SetAction(std::string_view trigger, qvRef<qvAction> action);
+  // Runs the action of that kind, unless it is running already. False, and the event as it was,
+  // when no script ran.
+  bool Dispatch(qvFieldEvent& event);
+  void Calculate();
+  void Format();
+  // After the references to the actions were changed.
+  void WriteActions();
+
+  // After a change to the dictionaries: the form is modified, the widgets are drawn anew.
+  void Changed();
+
+  const AttributeTable& GetAttributeTable() const override;
+  bool CopyFrom(qvObject& source) override;
+  void SetDocument(qvReportDoc* document) override;
+  // While it is, the rows of a record have nothing to add.
+  bool IsBeingCopied() const { return is_being_copied_; }
+
+ protected:
+  qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type);
+  ~qvFieldEx() override;
+
+  // Makes it the value that GetValue would give; false when the field can't have it.
+  virtual bool FitValue(qvString& /*value*/, const Keys* /*widget*/) const { return false; }
+  virtual bool HasValue(const qvString& value, const Keys* /*widget*/) const {
+    return GetValue().IsEqual(value);
+  }
+  virtual void WriteValue(const qvString& /*value*/, const Keys* /*widget*/) {}
+  // Before a widget comes or goes. The number is that which its first widget had in the field
+  // that this one is a copy of.
+  virtual void PrepareWidgetChange(std::size_t /*first_widget*/) {}
+  // After one came.
+  virtual void WidgetAdded(Keys& widget) { widget.drawn = Keys::Drawn::Outdated; }
+  // All but name and widgets.
+  virtual void CopyState(qvFieldEx& source);
+  void OutdateWidgets();
+
+  // Records the undo too: only the row tells whether the field or its widgets change.
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+  void postLoad() override { WriteActions(); }
+
+ private:
+  friend class qvFieldWidget;
+  friend class qvForm;
+  using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
+  // What a copy knows of the field that it was taken from, so that an undo brings that back.
+  struct Original {
+    qvString name;
+    std::uint32_t rank = 0;
+    std::vector<qvSavedLook> looks;
+    std::optional<std::size_t> calculation_index;
+  };
+
+  qvForm* GetForm() const;
+  void Store(const qvString& value, const Keys* widget);
+  std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
+  void NameWidgets();
+  // Both out of the form. The widget becomes the only one; or it goes to another field.
+  void KeepOnly(const qvFieldWidget& widget);
+  void GiveUp(Keys& widget);
+  void RememberOriginal(const qvFieldEx& source);
+  void Restore(const Original& original);
+  static bool BelongsToWidgets(const Attribute& row);
+
+  qvRef<Keys> keys_;
+  std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go
+  std::optional<qvString> formatted_;
+  std::unique_ptr<Actions> actions_;  // read when somebody asks
+  std::uint32_t revision_ = 0;        // counts the changes that widgets show
+  std::uint8_t running_ = 0;          // a bit for each trigger
+  bool is_in_form_ = false;
+  bool is_being_copied_ = false;
+
+  // Out of the form: whether it comes back, and below which field.
+  bool was_in_form_ = false;
+  qvRef<qvFieldEx> former_parent_;
+  Original original_;
+};
+
+// The signature itself stays in the dictionary as the file had it.
+class qvSignatureField : public qvFieldEx {
+ public:
+  explicit qvSignatureField(qvReportDoc* document = nullptr)
+      : qvFieldEx(qvObjectTypeSignatureFormField, document, "Sig") {}
+
+  std::string_view GetKindName() const override { return "signature"; }
+  const AttributeTable& GetAttributeTable() const override;
+  // "Name", "Reason", "Location" of the signature; empty while there is none.
+  qvString GetSignatureText(std::string_view key) const;
+
+ protected:
+  void WidgetAdded(Keys&) override {}
+};

@@ -1,0 +1,117 @@
+// The interactive form of a document: its fields by name, their order of calculation, and what it
+// takes to keep the tree sound while widgets come and go. The document owns it.
+//
+// It reads as little as it can. A page's widgets need only the fields above them; a name needs
+// the tree, but no page; only a name that the tree doesn't have, and the list of all fields, need
+// the annotations of all pages, for those widgets that the tree forgot. What is wrong in a tree
+// (rings, missing links) is mended when it is read.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "report/fields/field.h"
+
+struct qvFontRecord;
+
+class qvForm : public qvWeakTarget {
+ public:
+  using Keys = qvPDFAcroFormField;
+
+  explicit qvForm(qvReportDoc& document) : document_(document) {}
+  ~qvForm();
+
+  // ---- Reading (formtree.cpp) ----
+  void ReadTree();
+  // Null when there is none of that name.
+  qvFieldEx* FindField(const qvString& full_name);
+  // Also "colour.1", a field's second widget.
+  enum class Search { Tree, Pages };
+  qvPDFObject* FindFieldOrWidget(const qvString& name, Search search);
+  // The fields that have values, in the order of the tree.
+  const std::vector<Keys*>& ListFields();
+  std::vector<Keys*> ListTerminals(Keys& top);
+  // The field of a dictionary in the tree; of a widget the one that it shows.
+  qvFieldEx& GetField(Keys& keys);
+  // Other fields of the same name and kind.
+  std::vector<qvRef<qvFieldEx>> GetNamesakes(const qvFieldEx& field);
+  // The same for a widget that a page lists; null when it is of no kind that we know.
+  qvFieldEx* ReadFieldOf(Keys& widget);
+  // Has the objects made of the page on which the widget lies.
+  void ReadPageOf(Keys& widget);
+  // After other documents have joined this one.
+  void ReadAgain();
+
+  // ---- Changing the tree (form.cpp) ----
+  static bool IsValidName(const qvString& full_name);
+  // Whether the widgets of this field could have that name: it is free, or a field like it has it.
+  bool CanTakeName(const qvFieldEx& field, const qvString& full_name);
+  // Like the wanted one, or as fields of that kind are called.
+  qvString MakeFreeName(const qvString& wanted, const qvFieldEx& asking);
+  // False for a name that isn't free.
+  bool Rename(qvFieldEx& field, const qvString& full_name);
+  // The widget joins the field of its name, or brings its own. A field goes with its last widget.
+  void Add(qvFieldWidget& widget);
+  void Remove(qvFieldWidget& widget);
+  // With the fields below it, once no page shows any of them.
+  void Remove(qvFieldEx& field);
+  // Back to the place among its siblings that it had with this rank.
+  void Rerank(Keys& keys, std::uint32_t rank);
+
+  // ---- Calculation ----
+  std::vector<qvRef<qvFieldEx>> GetCalculationOrder();
+  std::optional<std::size_t> GetCalculationIndex(const qvFieldEx& field) const;
+  // Nothing takes it out of the order.
+  static constexpr std::size_t last = static_cast<std::size_t>(-1);
+  void SetCalculationIndex(const qvFieldEx& field, std::optional<std::size_t> index);
+  // Only while the document is used, and not from within a calculation.
+  void Calculate();
+  bool is_calculation_suppressed = false;
+
+  // ---- The file ----
+  static constexpr std::string_view default_font = "Helv";
+  void NeedDefaultFont();
+  // Answers the name by which the form's resources know the font.
+  std::string AddFont(const qvFontRecord& font);
+  void SetChanged() { is_changed_ = true; }
+  // A form that was changed gets all the appearances that it lacks; others stay as they are.
+  void PrepareSave();
+
+ private:
+  qvPDFAcroFormDictionary* FindDictionary() const;
+  qvPDFAcroFormDictionary& NeedDictionary();
+  qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
+
+  void ReadPages();
+  void Adopt(Keys& keys);
+  void Note(Keys& top);
+  void Forget(Keys& top);
+  qvFieldEx* FindInTree(const qvString& full_name);
+
+  bool IsFree(const qvString& full_name, const qvFieldEx& asking);
+  qvFieldEx* NeedParent(const qvString& full_name, qvRef<qvFieldEx> former);
+  void Enter(qvFieldEx& field);
+  void Leave(qvFieldEx& field);
+  void Link(Keys& keys, Keys* parent);
+  void Unlink(Keys& keys);
+  void RankCalculations(std::size_t first);
+  void Split(qvFieldEx& field);
+  void Join(qvFieldWidget& widget, qvFieldEx& field);
+
+  qvReportDoc& document_;
+  // Those that somebody has asked for.
+  std::unordered_map<const Keys*, qvRef<qvFieldEx>> fields_;
+  // Once the tree is read: all that is in it, and what has a name by that.
+  std::unordered_set<const Keys*> in_tree_;
+  std::unordered_map<std::u16string, std::vector<Keys*>> names_;
+  std::optional<std::vector<Keys*>> list_;
+  std::unordered_map<std::u16string, int> last_numbers_;  // of names that were made
+  std::uint32_t last_rank_ = 0;
+  bool is_tree_read_ = false;
+  bool are_pages_read_ = false;
+  bool is_calculating_ = false;
+  bool is_changed_ = false;
+};
