@@ -62,6 +62,16 @@ qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
   return qvRef<qvPDFAction>(all->Next.IsEmpty() ? nullptr : all->Next.Get(0));
 }
 
+// Most pages don't, and need no objects just because they are turned to.
+bool ActsOnPageEvents(qvPDFPage& page) {
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = page.GetAnnot(i);
+    const qvPDFAdditionalActions* const actions = annotation ? annotation->AA.Get() : nullptr;
+    if (actions && !(actions->Get("PO").IsEmpty() && actions->Get("PC").IsEmpty())) return true;
+  }
+  return !page.Get("AA").IsEmpty();
+}
+
 void WriteNamedScripts(qvPDFCatalog& catalog, qvRef<qvPDFAction> action) {
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
   catalog.Names->JavaScript.Clear();
@@ -115,7 +125,8 @@ bool qvReportDoc::FireDocumentEvent(qvDocumentEvent event) {
 }
 
 void qvReportDoc::FirePageEvent(qvPageEvent event) {
-  if (qvReportPage* const page = GetCurrentPage()) page->FireEvent(event);
+  auto* const page = dynamic_cast<qvReportPdfPage*>(Pdf().GetCurrentPage());
+  if (page && (page->HasReport() || ActsOnPageEvents(*page))) page->Report().FireEvent(event);
 }
 
 // The document may go to another page at once, which opens by that.
