@@ -138,18 +138,18 @@ fs::path qvTemporaryFolder() {
   return error ? fs::path("/tmp") : folder;
 }
 
-int qvMakeTemporaryFile(fs::path& name, qvFile& file) {
-  std::string pattern = (qvTemporaryFolder() / "qvfXXXXXX").string();
-  const int descriptor = mkostemp(pattern.data(), O_CLOEXEC);
+int qvMakeTemporaryFile(fs::path& name, qvFile& file, std::string_view extension) {
+  std::string pattern = (qvTemporaryFolder() / "qvfXXXXXX").string().append(extension);
+  const int descriptor = mkostemps(pattern.data(), static_cast<int>(extension.size()), O_CLOEXEC);
   if (descriptor < 0) return qvFileError(errno);
   name = pattern;
   file = qvFile(descriptor);
   return 0;
 }
 
-qvTemporaryFile::qvTemporaryFile() {
+qvTemporaryFile::qvTemporaryFile(std::string_view extension) {
   qvFile file;
-  if (qvMakeTemporaryFile(path_, file) != 0) throw qvResultException(E_FAIL);
+  if (qvMakeTemporaryFile(path_, file, extension) != 0) throw qvResultException(E_FAIL);
 }
 
 qvTemporaryFile::~qvTemporaryFile() {

@@ -48,12 +48,13 @@ class qvFile {
 // Where temporary files go, and a new one there; the name is filled in. Deleting it is the
 // caller's work (or qvTemporaryFile's).
 std::filesystem::path qvTemporaryFolder();
-int qvMakeTemporaryFile(std::filesystem::path& name, qvFile& file);
+int qvMakeTemporaryFile(std::filesystem::path& name, qvFile& file, std::string_view extension = {});
 
 // A new, empty file in the temporary folder, deleted with this object.
 class qvTemporaryFile {
  public:
-  qvTemporaryFile();  // throws qvResultException when none can be made
+  // The extension with its dot. Throws qvResultException when none can be made.
+  explicit qvTemporaryFile(std::string_view extension = {});
   ~qvTemporaryFile();
   qvTemporaryFile(const qvTemporaryFile&) = delete;
   qvTemporaryFile& operator=(const qvTemporaryFile&) = delete;

@@ -1,5 +1,5 @@
-// Numbers in a row of bytes, the low byte first, for picture files. Reading beyond the end gives
-// zeros and is remembered, so that a reader checks once for a whole group.
+// Numbers in a row of bytes, for picture files. Reading beyond the end gives zeros and is
+// remembered, so that a reader checks once for a whole group.
 #pragma once
 
 #include <algorithm>
@@ -7,9 +7,11 @@
 #include <cstdint>
 #include <span>
 
-class LittleEndianReader {
+class NumberReader {
  public:
-  explicit LittleEndianReader(std::span<const std::uint8_t> data) : data_(data) {}
+  enum class First { LowByte, HighByte };
+  explicit NumberReader(std::span<const std::uint8_t> data, First first = First::LowByte)
+      : data_(data), first_(first) {}
 
   std::uint8_t Byte() { return static_cast<std::uint8_t>(Number(1)); }
   std::uint16_t Word() { return static_cast<std::uint16_t>(Number(2)); }
@@ -36,13 +38,14 @@ class LittleEndianReader {
     std::uint32_t value = 0;
     std::size_t shift = 0;
     for (const std::uint8_t byte : Take(size)) {
-      value |= std::uint32_t{byte} << shift;
+      value = first_ == First::HighByte ? value << 8 | byte : value | std::uint32_t{byte} << shift;
       shift += 8;
     }
     return value;
   }
 
   std::span<const std::uint8_t> data_;
+  First first_;
   std::size_t position_ = 0;
   bool good_ = true;
 };

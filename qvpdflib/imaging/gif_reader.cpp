@@ -12,7 +12,7 @@ constexpr std::uint8_t image_separator = ',';
 constexpr int has_palette = 0x80;
 constexpr int is_interlaced = 0x40;
 
-std::vector<std::uint32_t> ReadPalette(LittleEndianReader& reader, int flags) {
+std::vector<std::uint32_t> ReadPalette(NumberReader& reader, int flags) {
   std::vector<std::uint32_t> palette;
   if (!(flags & has_palette)) return palette;
   for (int i = 0; i < 2 << (flags & 7); ++i) {
@@ -23,7 +23,7 @@ std::vector<std::uint32_t> ReadPalette(LittleEndianReader& reader, int flags) {
 }
 
 // The blocks up to the empty one, joined.
-std::vector<std::uint8_t> ReadBlocks(LittleEndianReader& reader) {
+std::vector<std::uint8_t> ReadBlocks(NumberReader& reader) {
   std::vector<std::uint8_t> data;
   while (const std::uint8_t size = reader.Byte()) {
     const auto block = reader.Take(size);
@@ -33,7 +33,7 @@ std::vector<std::uint8_t> ReadBlocks(LittleEndianReader& reader) {
 }
 
 // The transparent index, when the extension is one that gives it.
-std::optional<int> ReadExtension(LittleEndianReader& reader) {
+std::optional<int> ReadExtension(NumberReader& reader) {
   const std::uint8_t label = reader.Byte();
   const std::vector<std::uint8_t> data = ReadBlocks(reader);
   if (label != graphic_control || data.size() < 4 || !(data[0] & 1)) return std::nullopt;
@@ -60,7 +60,7 @@ std::vector<std::uint8_t> Deinterlace(const std::vector<std::uint8_t>& rows, std
 img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture,
                         const Limits& limits) {
   picture = PictureFile();
-  LittleEndianReader reader(file);
+  NumberReader reader(file);
   const auto signature = reader.Take(6);
   if (!reader.IsGood() || signature[0] != 'G' || signature[1] != 'I' || signature[2] != 'F') {
     return IMG_UNSUPPORTED;

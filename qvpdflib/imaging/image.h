@@ -23,6 +23,9 @@ enum img_status : int {
   IMG_OPEN_FILE = -11,
 };
 
+// No byte of Flate data stands for more than so many: a picture that claims more is cut off.
+constexpr std::size_t img_best_flate_compression = 1032;
+
 // 32 bits a pixel: blue in the low byte, then green, red, and a top byte without colour.
 // Rows are stored bottom-up. Bi-level pictures hold 0x00FFFFFF (white) and 0 (black).
 struct vgl_image {

@@ -58,9 +58,10 @@ img_status Encode(OpjImage image, int thousandths, std::vector<std::uint8_t>& fi
   parameters.tcp_rates[0] = thousandths > 0 ? 1000.0f / static_cast<float>(thousandths) : 0;
   parameters.irreversible = thousandths > 0;
   parameters.tcp_mct = image->numcomps == 3;
-  // Each resolution halves the picture.
+  // Each resolution halves the picture. Where that leaves only a row or two, the library can lose
+  // pixels even when it is asked not to.
   const OPJ_UINT32 shorter = std::min(image->x1, image->y1);
-  while (parameters.numresolution > 1 && shorter >> (parameters.numresolution - 1) == 0) {
+  while (parameters.numresolution > 1 && shorter >> (parameters.numresolution - 1) < 8) {
     --parameters.numresolution;
   }
 

@@ -1,5 +1,8 @@
 #include "imaging/picture_file.h"
 
+#include <algorithm>
+#include <string_view>
+
 #include "imaging/jpeg.h"
 #include "imaging/png.h"
 
@@ -121,6 +124,15 @@ std::vector<std::uint32_t> img_gray_palette(int bits, bool reversed) {
   return palette;
 }
 
+bool img_is_picture(std::span<const std::uint8_t> file) {
+  using namespace std::string_view_literals;
+  const std::string_view head(reinterpret_cast<const char*>(file.data()), file.size());
+  // Two letters begin many a text, but no zero stands in one.
+  if (head.starts_with("BM")) return head.substr(0, 10).find('\0') != std::string_view::npos;
+  constexpr std::string_view signatures[] = {"GIF8", "II*\0"sv, "MM\0*"sv, "\x89PNG", "\xFF\xD8"};
+  return std::ranges::any_of(signatures, [&](std::string_view s) { return head.starts_with(s); });
+}
+
 img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& picture,
                             const Limits& limits, const PictureFileOptions& options) {
   picture = PictureFile();
@@ -131,6 +143,7 @@ img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& pic
       status = img_read_gif(file, picture, limits);
       break;
     case 'I' << 8 | 'I':
+    case 'M' << 8 | 'M':
       status = img_read_tiff(file, options.frame, picture, limits);
       break;
     case 'B' << 8 | 'M':

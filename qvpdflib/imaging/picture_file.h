@@ -52,6 +52,9 @@ struct PictureFileOptions {
   bool keep_encoded = false;  // JPEG and plain PNG files are not decoded
 };
 
+// By its first ten bytes.
+bool img_is_picture(std::span<const std::uint8_t> file);
+
 // Chooses the reader by the first two bytes. IMG_UNSUPPORTED when none knows them, or for a
 // variant that the reader doesn't know.
 img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& picture,

@@ -1,4 +1,5 @@
-// PNG data through libpng. Rows are top-down without padding, samples as the file has them.
+// PNG data through libpng. Rows are top-down without padding, samples as the file has them;
+// only a gray or colour that isn't drawn becomes alpha.
 #pragma once
 
 #include <cstdint>

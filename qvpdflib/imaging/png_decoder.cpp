@@ -1,8 +1,11 @@
+#include <algorithm>
 #include <csetjmp>
 #include <cstring>
 
 #include <png.h>
+#include <zlib.h>
 
+#include "imaging/byte_reader.h"
 #include "imaging/png.h"
 
 namespace {
@@ -26,6 +29,11 @@ class PngReader {
   std::size_t Used() const { return position_; }
 
  private:
+  // One gray or colour that isn't drawn; such a picture is read as one with alpha.
+  bool HasKey() const {
+    return png_get_color_type(png_, info_) != PNG_COLOR_TYPE_PALETTE &&
+           png_get_valid(png_, info_, PNG_INFO_tRNS) != 0;
+  }
   [[noreturn]] static void Fail(png_structp png, png_const_charp) { png_longjmp(png, 1); }
   static void Ignore(png_structp, png_const_charp) {}
   static void Read(png_structp png, png_bytep bytes, std::size_t count);
@@ -60,6 +68,10 @@ void PngReader::Describe(PngImage& image) const {
   image.height = static_cast<int>(png_get_image_height(png_, info_));
   image.components = png_get_channels(png_, info_);
   image.bits = png_get_bit_depth(png_, info_);
+  if (HasKey()) {
+    ++image.components;
+    image.bits = std::max(image.bits, 8);
+  }
   image.x_density = DotsPerInch(png_get_x_pixels_per_meter(png_, info_));
   image.y_density = DotsPerInch(png_get_y_pixels_per_meter(png_, info_));
 
@@ -84,6 +96,7 @@ void PngReader::Describe(PngImage& image) const {
 
 bool PngReader::ReadRows(std::uint8_t* rows, std::size_t stride) {
   if (setjmp(png_jmpbuf(png_))) return false;
+  if (HasKey()) png_set_tRNS_to_alpha(png_);
   const png_uint_32 height = png_get_image_height(png_, info_);
   for (int passes = png_set_interlace_handling(png_); passes > 0; --passes) {
     for (png_uint_32 y = 0; y < height; ++y)
@@ -108,8 +121,7 @@ img_status img_png_decode(std::span<const std::uint8_t> data, PngImage& image,
   reader.Describe(image);
   const std::size_t stride = image.Stride();
   const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
-  constexpr std::uint64_t best_compression = 1032;  // of Flate data
-  if (size / best_compression > data.size()) return IMG_END_OF_FILE;
+  if (size / img_best_flate_compression > data.size()) return IMG_END_OF_FILE;
   if (!limits.Allows(size)) return IMG_OUT_OF_MEMORY;
   image.samples.resize(size);
   if (!reader.ReadRows(image.samples.data(), stride)) {
@@ -131,17 +143,16 @@ img_status img_png_read_packed(std::span<const std::uint8_t> data, PngImage& ima
   if (reader.IsInterlaced() || has_alpha || !plain_bits) return IMG_UNSUPPORTED;
 
   // Behind the signature stand chunks: a length, four letters, the data, a check sum.
-  for (std::size_t at = 8; data.size() - at >= 12;) {
-    const auto chunk = data.subspan(at);
-    const std::size_t length =
-        std::size_t{chunk[0]} << 24 | chunk[1] << 16 | chunk[2] << 8 | chunk[3];
-    if (length > chunk.size() - 12) break;
-    if (std::memcmp(chunk.data() + 4, "IDAT", 4) == 0) {
-      const auto rows = chunk.subspan(8, length);
-      image.samples.insert(image.samples.end(), rows.begin(), rows.end());
-    }
-    at += length + 12;
+  NumberReader chunks(data.subspan(8), NumberReader::First::HighByte);
+  while (chunks.IsGood()) {
+    const auto chunk = chunks.Take(std::uint64_t{chunks.Long()} + 4);
+    const std::uint32_t sum = chunks.Long();
+    if (chunk.size() < 4 || std::memcmp(chunk.data(), "IDAT", 4) != 0) continue;
+    if (!chunks.IsGood() || crc32_z(0, chunk.data(), chunk.size()) != sum) return IMG_END_OF_FILE;
+    image.samples.insert(image.samples.end(), chunk.begin() + 4, chunk.end());
   }
   image.used = data.size();
-  return image.samples.empty() ? IMG_END_OF_FILE : IMG_OK;
+  const std::uint64_t size =
+      std::uint64_t{image.Stride()} * static_cast<std::uint32_t>(image.height);
+  return size / img_best_flate_compression < image.samples.size() ? IMG_OK : IMG_END_OF_FILE;
 }

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <set>
 
+#include <zlib.h>
+
 #include "imaging/bits.h"
 #include "imaging/byte_reader.h"
 #include "imaging/fax.h"
@@ -28,9 +30,25 @@ enum Tag : std::uint16_t {
   ResolutionUnit = 296,
   Predictor = 317,
   ColorMap = 320,
+  TileWidth = 322,
+  TileLength = 323,
+  TileOffsets = 324,
+  TileByteCounts = 325,
+  ExtraSamples = 338,
+  SampleFormat = 339,
   JpegTables = 347,
 };
-enum Packing : std::uint32_t { Plain = 1, Group3 = 3, Group4 = 4, Lzw = 5, Jpeg = 7 };
+enum Packing : std::uint32_t {
+  Plain = 1,
+  Group3 = 3,
+  Group4 = 4,
+  Lzw = 5,
+  Jpeg = 7,
+  Flate = 8,
+  PackBits = 32773,
+  OldFlate = 32946,
+};
+enum Extra : std::uint32_t { Unknown = 0, MultipliedOpacity = 1, Opacity = 2 };
 enum Meaning : std::uint32_t {
   WhiteIsZero = 0,
   BlackIsZero = 1,
@@ -50,7 +68,10 @@ struct Directory {
   std::uint32_t fill_order = 1;
   std::uint32_t samples = 1;  // a pixel
   std::uint32_t rows_per_strip = 0xFFFFFFFF;
-  std::vector<std::uint32_t> offsets, sizes;  // of the strips
+  std::uint32_t tile_width = 0, tile_height = 0;  // 0: the picture is cut into strips
+  std::vector<std::uint32_t> offsets, sizes;      // of the strips or tiles
+  std::vector<std::uint32_t> extras;              // what the samples behind the colours are
+  std::vector<std::uint32_t> formats;  // of the samples; 1 = whole numbers without a sign
   double x_resolution = 0, y_resolution = 0;
   std::uint32_t planes = 1;
   std::uint32_t group3_options = 0;
@@ -63,11 +84,15 @@ struct Directory {
 class TiffReader {
  public:
   TiffReader(std::span<const std::uint8_t> file, const Limits& limits)
-      : file_(file), limits_(limits), readable_(file.size() * 16) {}
+      : file_(file),
+        first_(!file.empty() && file[0] == 'M' ? First::HighByte : First::LowByte),
+        limits_(limits),
+        readable_(file.size() * 16) {}
 
   img_status Read(int frame, PictureFile& picture);
 
  private:
+  using First = NumberReader::First;
   // One entry of a directory: a few numbers, or where they stand.
   struct Entry {
     std::uint16_t tag, type;
@@ -75,8 +100,8 @@ class TiffReader {
     std::size_t value;  // position of the value field
   };
 
-  bool FindDirectory(int frame, LittleEndianReader& reader, bool& more);
-  bool ReadDirectory(LittleEndianReader& reader);
+  bool FindDirectory(int frame, NumberReader& reader, bool& more);
+  bool ReadDirectory(NumberReader& reader);
   bool ReadEntry(const Entry& entry);
   bool ReadNumbers(const Entry& entry, std::vector<std::uint32_t>& numbers);
   bool ReadNumber(const Entry& entry, std::uint32_t& number);
@@ -91,7 +116,8 @@ class TiffReader {
   bool ChooseFormat(PictureFile& picture) const;
   bool ReadPalette(std::vector<std::uint32_t>& palette) const;
   void SetDensity(PictureFile& picture) const;
-  img_status ReadStrips(std::vector<std::uint8_t>& rows);
+  img_status ReadRows(std::vector<std::uint8_t>& rows);
+  img_status ReadTile(std::size_t index, std::uint32_t rows, std::vector<std::uint8_t>& out);
   bool Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
               std::vector<std::uint8_t>& out) const;
   std::vector<std::uint8_t> UnpackFax(std::span<const std::uint8_t> strip,
@@ -99,11 +125,17 @@ class TiffReader {
   bool UnpackJpeg(std::span<const std::uint8_t> strip, std::uint32_t rows,
                   std::vector<std::uint8_t>& out) const;
   void UndoPredictor(std::vector<std::uint8_t>& rows) const;
-  std::size_t RowBytes() const {
-    return (std::size_t{directory_.width} * directory_.samples * directory_.bits[0] + 7) / 8;
+  std::vector<std::uint8_t> KeepSamples(const std::vector<std::uint8_t>& rows, std::size_t first,
+                                        std::size_t count) const;
+  std::uint32_t TileColumns() const {
+    return directory_.tile_width ? directory_.tile_width : directory_.width;
+  }
+  std::size_t BytesOf(std::uint32_t pixels) const {
+    return (std::size_t{pixels} * directory_.samples * directory_.bits[0] + 7) / 8;
   }
 
   std::span<const std::uint8_t> file_;
+  First first_;
   const Limits& limits_;
   // Entries and strips may name the same bytes again and again, but not without end.
   std::uint64_t readable_;
@@ -111,14 +143,14 @@ class TiffReader {
 };
 
 // The reader stands at the directory then. A ring of directories ends where it closes.
-bool TiffReader::FindDirectory(int frame, LittleEndianReader& reader, bool& more) {
+bool TiffReader::FindDirectory(int frame, NumberReader& reader, bool& more) {
   std::set<std::uint32_t> seen;
   std::uint32_t position = reader.Long();
   for (;; --frame) {
     if (position == 0 || !seen.insert(position).second) return false;
     reader.Seek(position);
     const std::uint32_t count = reader.Word();
-    LittleEndianReader next = reader;
+    NumberReader next = reader;
     next.Skip(std::uint64_t{count} * 12);
     if (!next.IsGood()) return false;
     const std::uint32_t next_position = next.Long();
@@ -131,7 +163,7 @@ bool TiffReader::FindDirectory(int frame, LittleEndianReader& reader, bool& more
   }
 }
 
-bool TiffReader::ReadDirectory(LittleEndianReader& reader) {
+bool TiffReader::ReadDirectory(NumberReader& reader) {
   for (int count = reader.Word(); count > 0; --count) {
     Entry entry;
     entry.tag = reader.Word();
@@ -160,13 +192,23 @@ bool TiffReader::ReadEntry(const Entry& entry) {
       return ReadNumber(entry, d.meaning);
     case FillOrder:
       return ReadNumber(entry, d.fill_order);
+    case TileWidth:
+      return ReadNumber(entry, d.tile_width);
+    case TileLength:
+      return ReadNumber(entry, d.tile_height);
+    case ExtraSamples:
+      return ReadNumbers(entry, d.extras);
+    case SampleFormat:
+      return ReadNumbers(entry, d.formats);
     case StripOffsets:
+    case TileOffsets:
       return ReadNumbers(entry, d.offsets);
     case SamplesPerPixel:
       return ReadNumber(entry, d.samples);
     case RowsPerStrip:
       return ReadNumber(entry, d.rows_per_strip);
     case StripByteCounts:
+    case TileByteCounts:
       return ReadNumbers(entry, d.sizes);
     case XResolution:
       d.x_resolution = ReadRational(entry);
@@ -186,7 +228,7 @@ bool TiffReader::ReadEntry(const Entry& entry) {
     case ColorMap:
       return ReadNumbers(entry, d.colours);
     case JpegTables: {
-      LittleEndianReader reader(file_);
+      NumberReader reader(file_, first_);
       reader.Seek(entry.value);
       reader.Seek(reader.Long());
       d.jpeg_tables = reader.Take(entry.count);
@@ -201,10 +243,10 @@ bool TiffReader::ReadNumbers(const Entry& entry, std::vector<std::uint32_t>& num
   constexpr std::uint16_t short_type = 3, long_type = 4;
   if (entry.type != short_type && entry.type != long_type) return false;
   const std::uint64_t size = entry.type == short_type ? 2 : 4;
-  LittleEndianReader reader(file_);
+  NumberReader reader(file_, first_);
   reader.Seek(entry.value);
   if (size * entry.count > 4) reader.Seek(reader.Long());
-  LittleEndianReader values(reader.Take(size * entry.count));
+  NumberReader values(reader.Take(size * entry.count), first_);
   if (!reader.IsGood() || !MayRead(size * entry.count)) return false;
   numbers.clear();
   for (std::uint32_t i = 0; i < entry.count; ++i) {
@@ -221,7 +263,7 @@ bool TiffReader::ReadNumber(const Entry& entry, std::uint32_t& number) {
 }
 
 double TiffReader::ReadRational(const Entry& entry) const {
-  LittleEndianReader reader(file_);
+  NumberReader reader(file_, first_);
   reader.Seek(entry.value);
   reader.Seek(reader.Long());
   const double numerator = reader.Long();
@@ -236,12 +278,17 @@ bool TiffReader::IsReadable() const {
   const bool same_bits = std::ranges::count(d.bits, bits) == std::ssize(d.bits);
   if (!same_bits || d.samples == 0 || d.samples > 64) return false;
   if (d.planes != 1 && d.samples > 1) return false;
+  if (std::ranges::count(d.formats, 1) != std::ssize(d.formats)) return false;
+  if (d.tile_width % 8 != 0 || d.tile_width > 0x7FFFFFFF) return false;
   const bool whole_bytes = bits == 8 || bits == 16;
   const bool one_index = d.samples == 1 && (bits == 1 || bits == 2 || bits == 4);
   if (!whole_bytes && !one_index) return false;
   switch (d.compression) {
     case Plain:
     case Lzw:
+    case Flate:
+    case OldFlate:
+    case PackBits:
       return d.meaning != Ycc;
     case Group3:
     case Group4:
@@ -312,42 +359,86 @@ void TiffReader::SetDensity(PictureFile& picture) const {
   picture.y_density = dots(directory_.y_resolution, directory_.x_resolution);
 }
 
-img_status TiffReader::ReadStrips(std::vector<std::uint8_t>& rows) {
+// A strip is a tile as wide as the picture, but for the last one, which isn't filled up.
+img_status TiffReader::ReadRows(std::vector<std::uint8_t>& rows) {
   const Directory& d = directory_;
-  const std::uint64_t row_bytes = RowBytes();
-  if (!limits_.Allows(row_bytes) || !limits_.Allows(row_bytes * d.height)) return IMG_OUT_OF_MEMORY;
-  const std::uint32_t rows_per_strip = std::min(d.rows_per_strip, d.height);
-  if (rows_per_strip == 0) return IMG_UNSUPPORTED;
-  rows.reserve(static_cast<std::size_t>(row_bytes * d.height));
-  std::size_t strip = 0;
-  for (std::uint32_t y = 0; y < d.height; y += rows_per_strip, ++strip) {
+  const bool is_tiled = d.tile_width != 0;
+  const std::uint32_t height = is_tiled ? d.tile_height : std::min(d.rows_per_strip, d.height);
+  if (height == 0) return IMG_UNSUPPORTED;
+  const std::size_t row_bytes = BytesOf(d.width);
+  const std::size_t tile_bytes = BytesOf(TileColumns());
+  const std::uint64_t across = (row_bytes + tile_bytes - 1) / tile_bytes;
+  const std::uint64_t down = (std::uint64_t{d.height} + height - 1) / height;
+  if (!limits_.Allows(across * tile_bytes) ||
+      !limits_.Allows(across * tile_bytes * (is_tiled ? down * height : d.height))) {
+    return IMG_OUT_OF_MEMORY;
+  }
+  if (across * down > d.offsets.size()) return IMG_END_OF_FILE;
+  rows.reserve(row_bytes * d.height);
+  std::vector<std::uint8_t> tile;
+  for (std::size_t index = 0; index < across * down; ++index) {
     if (limits_.TimeIsOver()) return IMG_OUT_OF_MEMORY;
-    const std::uint32_t count = std::min(rows_per_strip, d.height - y);
-    const std::uint64_t expected = row_bytes * count;
-    if (strip >= d.offsets.size()) return IMG_END_OF_FILE;
-    LittleEndianReader reader(file_);
-    reader.Seek(d.offsets[strip]);
-    const bool has_size = strip < d.sizes.size() && d.sizes[strip] != 0;
-    std::span<const std::uint8_t> packed = reader.Take(has_size ? d.sizes[strip] : expected);
-    // How long packed data is can't be computed: then it ends where the file does.
-    const bool may_be_short = !has_size && d.compression != Plain;
-    if ((!reader.IsGood() && !may_be_short) || !MayRead(packed.size())) return IMG_END_OF_FILE;
-    std::vector<std::uint8_t> reversed;
-    if (d.fill_order == 2) {
-      reversed = ReverseBits(packed);
-      packed = reversed;
+    const std::size_t top = index / across * height;
+    const std::size_t left = index % across * tile_bytes;
+    const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(height, d.height - top));
+    if (const img_status status = ReadTile(index, is_tiled ? height : count, tile);
+        status != IMG_OK)
+      return status;
+    rows.resize((top + count) * row_bytes);
+    for (std::size_t y = 0; y < count; ++y) {
+      std::copy_n(tile.data() + y * tile_bytes, std::min(tile_bytes, row_bytes - left),
+                  rows.data() + (top + y) * row_bytes + left);
     }
-    std::vector<std::uint8_t> unpacked;
-    if (!Unpack(packed, count, unpacked)) return IMG_CODING_FAILED;
-    unpacked.resize(static_cast<std::size_t>(expected));
-    rows.insert(rows.end(), unpacked.begin(), unpacked.end());
   }
   return IMG_OK;
+}
+
+// Samples of 16 bits come with their low byte first.
+img_status TiffReader::ReadTile(std::size_t index, std::uint32_t rows,
+                                std::vector<std::uint8_t>& out) {
+  const Directory& d = directory_;
+  const std::size_t expected = BytesOf(TileColumns()) * rows;
+  NumberReader reader(file_);
+  reader.Seek(d.offsets[index]);
+  const bool has_size = index < d.sizes.size() && d.sizes[index] != 0;
+  std::span<const std::uint8_t> packed = reader.Take(has_size ? d.sizes[index] : expected);
+  // How long packed data is can't be computed: then it ends where the file does.
+  const bool may_be_short = !has_size && d.compression != Plain;
+  if ((!reader.IsGood() && !may_be_short) || !MayRead(packed.size())) return IMG_END_OF_FILE;
+  std::vector<std::uint8_t> reversed;
+  if (d.fill_order == 2) {
+    reversed = ReverseBits(packed);
+    packed = reversed;
+  }
+  if (!Unpack(packed, rows, out)) return IMG_CODING_FAILED;
+  out.resize(expected);
+  if (d.bits[0] == 16 && first_ == First::HighByte) {
+    for (std::size_t i = 0; i < out.size(); i += 2)
+      std::swap(out[i], out[i + 1]);
+  }
+  const bool has_predictor =
+      d.compression == Lzw || d.compression == Flate || d.compression == OldFlate;
+  if (has_predictor && d.predictor == 2) UndoPredictor(out);
+  return IMG_OK;
+}
+
+std::vector<std::uint8_t> UnpackRuns(std::span<const std::uint8_t> packed, std::size_t enough) {
+  std::vector<std::uint8_t> out;
+  NumberReader reader(packed);
+  while (out.size() < enough && reader.Position() < packed.size()) {
+    const std::size_t code = reader.Byte();
+    if (code > 128) out.insert(out.end(), 257 - code, reader.Byte());
+    if (code >= 128) continue;
+    const auto bytes = reader.Take(code + 1);
+    out.insert(out.end(), bytes.begin(), bytes.end());
+  }
+  return out;
 }
 
 // Of the packings that IsReadable lets pass.
 bool TiffReader::Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
                         std::vector<std::uint8_t>& out) const {
+  const std::size_t expected = BytesOf(TileColumns()) * rows;
   switch (directory_.compression) {
     case Plain:
       out.assign(strip.begin(), strip.end());
@@ -358,13 +449,24 @@ bool TiffReader::Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
       return !out.empty();
     case Lzw: {
       LzwParameters parameters;
-      parameters.enough = std::uint64_t{RowBytes()} * rows;
+      parameters.enough = expected;
       auto bytes = qvLZWDecode(strip, parameters, limits_);
       if (!bytes) return false;
       out = std::move(*bytes);
-      if (directory_.predictor == 2) UndoPredictor(out);
       return true;
     }
+    case Flate:
+    case OldFlate: {
+      uLongf size = std::min(expected, strip.size() * img_best_flate_compression);
+      out.resize(size);
+      // There may be more than is wanted.
+      const int result = uncompress(out.data(), &size, strip.data(), strip.size());
+      out.resize(size);
+      return result == Z_OK || size == expected;
+    }
+    case PackBits:
+      out = UnpackRuns(strip, expected);
+      return !out.empty();
     case Jpeg:
       return UnpackJpeg(strip, rows, out);
     default:
@@ -377,7 +479,7 @@ std::vector<std::uint8_t> TiffReader::UnpackFax(std::span<const std::uint8_t> st
   FaxParameters parameters;
   parameters.K =
       directory_.compression == Group4 ? -1 : static_cast<int>(directory_.group3_options & 1);
-  parameters.Columns = static_cast<int>(directory_.width);
+  parameters.Columns = static_cast<int>(TileColumns());
   parameters.Rows = static_cast<int>(rows);
   parameters.BlackIs1 = directory_.meaning != WhiteIsZero;
   auto decoded = qvCCITTFaxDecode(strip, parameters, limits_);
@@ -404,7 +506,7 @@ bool TiffReader::UnpackJpeg(std::span<const std::uint8_t> strip, std::uint32_t r
   }
   JpegImage image;
   if (img_jpeg_read_header(strip, image) != IMG_OK ||
-      image.width != static_cast<int>(directory_.width) ||
+      image.width != static_cast<int>(TileColumns()) ||
       image.height > static_cast<int>(rows) + 15 ||  // the last strip may be filled up
       image.components != static_cast<int>(directory_.samples)) {
     return false;
@@ -417,7 +519,7 @@ bool TiffReader::UnpackJpeg(std::span<const std::uint8_t> strip, std::uint32_t r
 
 // Each sample was stored as the difference from the one before it.
 void TiffReader::UndoPredictor(std::vector<std::uint8_t>& rows) const {
-  const std::size_t row_bytes = RowBytes();
+  const std::size_t row_bytes = BytesOf(TileColumns());
   const std::size_t samples = directory_.samples;
   for (std::size_t begin = 0; begin + row_bytes <= rows.size(); begin += row_bytes) {
     std::uint8_t* row = rows.data() + begin;
@@ -435,38 +537,65 @@ void TiffReader::UndoPredictor(std::vector<std::uint8_t>& rows) const {
   }
 }
 
-// The first `wanted` samples of each pixel, in 8 bits.
-std::vector<std::uint8_t> KeepSamples(const std::vector<std::uint8_t>& rows, std::size_t samples,
-                                      std::size_t wanted, std::size_t bytes) {
+// Some samples of each pixel, in 8 bits.
+std::vector<std::uint8_t> TiffReader::KeepSamples(const std::vector<std::uint8_t>& rows,
+                                                  std::size_t first, std::size_t count) const {
   std::vector<std::uint8_t> kept;
-  const std::size_t pixel = samples * bytes;
-  kept.reserve(rows.size() / pixel * wanted);
+  const std::size_t bytes = directory_.bits[0] / 8;
+  const std::size_t pixel = directory_.samples * bytes;
+  kept.reserve(rows.size() / pixel * count);
   for (std::size_t i = 0; i + pixel <= rows.size(); i += pixel) {
-    for (std::size_t sample = 0; sample < wanted; ++sample) {
+    for (std::size_t sample = first; sample < first + count; ++sample) {
       kept.push_back(rows[i + sample * bytes + bytes - 1]);  // the high byte
     }
   }
   return kept;
 }
 
+// Gray, indices or colours become colours with opacity.
+void AddOpacity(PictureFile& picture, std::span<const std::uint8_t> opacity, bool is_multiplied) {
+  const auto palette = picture.palette.empty() ? img_gray_palette(8) : std::move(picture.palette);
+  std::vector<std::uint8_t> pixels;
+  pixels.reserve(4 * opacity.size());
+  for (std::size_t i = 0; i < opacity.size(); ++i) {
+    for (std::size_t component = 0; component < 3; ++component) {
+      std::uint32_t value = picture.colours == PictureColours::RGB
+                                ? picture.samples[3 * i + component]
+                                : palette[picture.samples[i]] >> (16 - 8 * component) & 255;
+      if (is_multiplied && opacity[i] != 0) value = std::min(value * 255 / opacity[i], 255u);
+      pixels.push_back(static_cast<std::uint8_t>(value));
+    }
+    pixels.push_back(opacity[i]);
+  }
+  picture.samples = std::move(pixels);
+  picture.palette.clear();
+  picture.colours = PictureColours::RGBA;
+}
+
 img_status TiffReader::Read(int frame, PictureFile& picture) {
-  LittleEndianReader reader(file_);
-  constexpr std::uint32_t signature = 'I' | 'I' << 8 | 42 << 16;
-  if (reader.Long() != signature) return IMG_UNSUPPORTED;
+  NumberReader reader(file_, first_);
+  const std::uint16_t order = reader.Word();
+  if ((order != 0x4949 && order != 0x4D4D) || reader.Word() != 42) return IMG_UNSUPPORTED;
   if (!FindDirectory(frame, reader, picture.more_frames)) return IMG_END_OF_FILE;
   if (!ReadDirectory(reader) || !IsReadable() || !ChooseFormat(picture)) return IMG_UNSUPPORTED;
   SetDensity(picture);
 
   const Directory& d = directory_;
-  picture.coding = d.compression == Plain  ? PictureCoding::None
-                   : d.compression == Lzw  ? PictureCoding::Lzw
-                   : d.compression == Jpeg ? PictureCoding::Jpeg
-                                           : PictureCoding::Fax;
-  if (const img_status status = ReadStrips(picture.samples); status != IMG_OK) return status;
+  picture.coding = d.compression == Plain                               ? PictureCoding::None
+                   : d.compression == Lzw                               ? PictureCoding::Lzw
+                   : d.compression == Jpeg                              ? PictureCoding::Jpeg
+                   : d.compression == Group3 || d.compression == Group4 ? PictureCoding::Fax
+                                                                        : PictureCoding::Flate;
+  if (const img_status status = ReadRows(picture.samples); status != IMG_OK) return status;
   const std::size_t wanted = static_cast<std::size_t>(picture.Components());
-  if (d.bits[0] == 16 || d.samples != wanted) {
-    picture.samples = KeepSamples(picture.samples, d.samples, wanted, d.bits[0] / 8);
-  }
+  if (d.bits[0] != 16 && d.samples == wanted) return IMG_OK;
+  const std::vector<std::uint8_t> rows = std::move(picture.samples);
+  picture.samples = KeepSamples(rows, 0, wanted);
+  const std::uint32_t extra = d.samples > wanted && !d.extras.empty() ? d.extras[0] : Unknown;
+  if (picture.colours == PictureColours::CMYK || (extra != Opacity && extra != MultipliedOpacity))
+    return IMG_OK;
+  if (!limits_.Allows(std::uint64_t{4} * d.width * d.height)) return IMG_OUT_OF_MEMORY;
+  AddOpacity(picture, KeepSamples(rows, wanted, 1), extra == MultipliedOpacity);
   return IMG_OK;
 }
 

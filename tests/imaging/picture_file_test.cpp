@@ -63,6 +63,10 @@ TEST(PictureFile, FilesOfOtherPrograms) {
       {"quad4.bmp", {red, green, blue, white}, PictureCoding::None},
       {"quad24.bmp", {red, green, blue, white}, PictureCoding::None},
       {"quad_os2.bmp", {red, green, blue, white}, PictureCoding::None},
+      {"quad_runs.bmp", {red, green, blue, white}, PictureCoding::None},
+      {"quad565.bmp", {red, green, blue, white}, PictureCoding::None},
+      {"quad_tiled.tif", {red, green, blue, white}, PictureCoding::Flate},
+      {"quad_big_endian.tif", {red, green, blue, white}, PictureCoding::Flate},  // 16 bits
       {"interlaced.gif", {red, green, blue, white}, PictureCoding::Lzw},
       {"gray2.png", {0, 0x555555, 0xAAAAAA, white}, PictureCoding::Flate},
       {"quad_lzw.tif", {red, green, blue, white}, PictureCoding::Lzw},
@@ -188,11 +192,12 @@ TEST(PictureFile, WhatIsNoPictureSaysSo) {
   };
   EXPECT_EQ(status({}), IMG_UNSUPPORTED);
   EXPECT_EQ(status(Bytes(100, 'x')), IMG_UNSUPPORTED);
-  EXPECT_EQ(status(Data("quad24.bmp"), 14, {108}), IMG_UNSUPPORTED);           // a later header
+  EXPECT_EQ(status(Data("quad24.bmp"), 14, {100}), IMG_UNSUPPORTED);           // nobody's header
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 1, 0}), IMG_OUT_OF_MEMORY);  // width
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 1}), IMG_END_OF_FILE);
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 0, 0x80}), IMG_UNSUPPORTED);
-  for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif"}) {
+  for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif",
+                           "quad_runs.bmp", "quad_tiled.tif"}) {
     const Bytes file = Data(name);
     for (std::size_t size = 0; size < file.size(); ++size) {
       img_read_picture(std::span(file).first(size), picture, Limits());

@@ -26,6 +26,15 @@ std::string ReadPage(qvReportDoc& document) {
   return RunCommand("ZXingReader -format PDF417 " + ShellQuote(folder / "page.png")).output;
 }
 
+std::string ReadSavedPage(qvReportDoc& document) {
+  const TemporaryFolder folder;
+  EXPECT_TRUE(document.SaveFile(folder / "page.pdf"));
+  return RunCommand("cd " + ShellQuote(folder / ".") +
+                    " && pdftoppm -r 144 -singlefile -png page.pdf page && ZXingReader -format "
+                    "PDF417 page.png")
+      .output;
+}
+
 }  // namespace
 
 TEST(Barcode, IsReadFromThePageInEveryDirection) {
@@ -62,6 +71,7 @@ TEST(Barcode, IsReadFromThePageInEveryDirection) {
     EXPECT_THAT(read, testing::HasSubstr("Bytes:      47 72 FC DF 65 20 31\n"));
     EXPECT_THAT(read, testing::HasSubstr("IsMirrored: false"));
     EXPECT_THAT(read, testing::HasSubstr(std::string("Rotation:   ") + c.rotation));
+    EXPECT_THAT(ReadSavedPage(*document), testing::HasSubstr("47 72 FC DF 65 20 31\n"));
     const qvRectF& rect = barcode.GetBoundRect();
     EXPECT_NEAR(rect.left, c.rect.left, 1);
     EXPECT_NEAR(rect.top, c.rect.top, 1);

@@ -65,6 +65,7 @@ class PageDrawing {
  public:
   struct Parts {
     bool annotations = true;
+    bool page_number = true;
     bool marks = true;
   };
 
@@ -87,7 +88,8 @@ class PageDrawing {
     if (dc_.output ? below.prints : below.visible)
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
     DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
-    if (document.HasPageNumbers()) document.GetPageNumbers().DrawForPage(dc_, index);
+    if (parts_.page_number && document.HasPageNumbers())
+      document.GetPageNumbers().DrawForPage(dc_, index);
     if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
   }
 
@@ -242,7 +244,10 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   if (!pdf) return nullptr;
   return Render(rendering.area.IsEmpty() ? qvShownAreaOf(*pdf) : rendering.area, rendering,
                 [&](qvDC& dc) {
-                  PageDrawing(*this, dc, {.annotations = rendering.annotations, .marks = false})
+                  PageDrawing(*this, dc,
+                              {.annotations = rendering.annotations,
+                               .page_number = rendering.page_number,
+                               .marks = false})
                       .Draw(*this, page);
                 });
 }

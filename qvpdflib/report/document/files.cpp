@@ -9,6 +9,7 @@
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
 #include "report/fields/form.h"
+#include "report/objects/picturedocument.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -128,6 +129,8 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
     Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;
   }
+  if (GetSetting(u"OpenOtherThanPDF").ToInteger() && qvIsPictureFile(*stream))
+    return OpenImageFileAsDocument(*this, *stream);
   const PDFOpenResult result = Pdf().Open(std::move(stream), password);
   if (GetSetting(u"IgnoreStructElements").ToInteger()) {
     Pdf().GetCatalog().StructTreeRoot.Clear();

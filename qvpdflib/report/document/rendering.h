@@ -10,6 +10,7 @@ struct qvRendering {
   double dots_per_inch = 72;
   COLORREF background = qvRGB(255, 255, 255);  // qvNoColor = none
   bool annotations = true;
+  bool page_number = true;
   bool printed = false;  // what is printed, instead of what a screen shows
 };
 

@@ -282,6 +282,8 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
+  // Into one picture in full colour (pages/rasterize.cpp).
+  HRESULT FlattenPageContents(std::size_t index, int resolution);
   HRESULT ScaleAllPages(int percent);
   // Their members take their places; no_page stands for all pages. A group stays where the page
   // would look different without it.

@@ -1,8 +1,9 @@
 #include "report/objects/imagebrush.h"
 
 #include "dc/qvdc.h"
+#include "report/model/record.h"
 
-void qvImageBrush::SetPicture(qvDrawnImage picture, const qvRectF& area, TileMode mode,
+void qvImageBrush::SetPicture(qvRef<qvPicture> picture, const qvRectF& area, TileMode mode,
                               const qvMatrix& matrix) {
   picture_ = std::move(picture);
   area_ = area.Normalized();
@@ -19,19 +20,17 @@ void qvImageBrush::SetPicture(qvDrawnImage picture, const qvRectF& area, TileMod
 }
 
 void qvImageBrush::DrawCell(qvDC& dc) const {
-  if (!picture_.rows || area_.IsEmpty()) return;
+  if (!picture_ || area_.IsEmpty()) return;
   for (int row = 0; row <= int{FlipsY()}; ++row) {
     for (int column = 0; column <= int{FlipsX()}; ++column) {
       // Mirrored at the edge between both.
       const qvMatrix place{
           column ? -1.0 : 1.0,         0, 0, row ? -1.0 : 1.0, column ? 2.0 * area_.right : 0,
           row ? 2.0 * area_.bottom : 0};
-      qvDrawnImage image = picture_;
-      image.placement = picture_.placement.Then(place);
       // A picture that is larger than its tile would cover the others.
       dc.SaveState();
       dc.SetClipPath(qvClip::Rectangle(dc.State().clip, place.BoundsOf(area_)));
-      dc.DrawImage(image);
+      picture_->DrawImage(dc, picture_->GetPlacement().Then(place));
       dc.RestoreState();
     }
   }
@@ -50,4 +49,31 @@ void qvImageBrush::Init() {
   mode_ = TileMode::None;
   tiling_ = {};
   qvBrush::Init();
+}
+
+void qvImageBrush::Save(qvRecordWriter& writer) {
+  qvBrush::Save(writer);
+  writer.Write(std::uint8_t{picture_ != nullptr});
+  if (!picture_) return;
+  writer.Write(area_);
+  writer.Write(mode_);
+  writer.Write(tiling_.matrix);
+  picture_->Save(writer);
+}
+
+bool qvImageBrush::Load(qvRecordReader& reader) {
+  std::uint8_t has_picture = 0;
+  if (!qvBrush::Load(reader) || !reader.Read(has_picture)) return false;
+  picture_ = nullptr;
+  if (!has_picture) return true;
+  qvRectF area;
+  TileMode mode{};
+  qvMatrix matrix;
+  auto picture = qvMakeRef<qvPicture>(GetDocument());
+  if (!reader.Read(area) || !reader.Read(mode) || !reader.Read(matrix) || mode > TileMode::FlipXY ||
+      !picture->Load(reader)) {
+    return false;
+  }
+  SetPicture(std::move(picture), area, mode, matrix);
+  return true;
 }

@@ -1,8 +1,8 @@
 // A picture as a fill: laid out once, or repeated, every other one mirrored if wanted.
 #pragma once
 
-#include "dc/image.h"
 #include "report/objects/brush.h"
+#include "report/objects/picture.h"
 
 class qvImageBrush : public qvBrush {
  public:
@@ -14,8 +14,9 @@ class qvImageBrush : public qvBrush {
 
   // The picture lies in the brush's own space (twips, y downwards), of which the area shows one
   // tile; the matrix leads from there to the page.
-  void SetPicture(qvDrawnImage picture, const qvRectF& area, TileMode mode, const qvMatrix& matrix);
-  const qvDrawnImage& GetPicture() const { return picture_; }
+  void SetPicture(qvRef<qvPicture> picture, const qvRectF& area, TileMode mode,
+                  const qvMatrix& matrix);
+  const qvPicture* GetPicture() const { return picture_.get(); }
   TileMode GetTileMode() const { return mode_; }
 
   const qvTiling* GetTiling() const override { return &tiling_; }
@@ -25,15 +26,14 @@ class qvImageBrush : public qvBrush {
 
   std::string_view GetTypeName() const override { return "imgbrush"; }
   void Init() override;
-
- protected:
-  FillStyle GetStoredStyle() const override { return FillStyle::None; }
+  void Save(qvRecordWriter& writer) override;
+  bool Load(qvRecordReader& reader) override;
 
  private:
   bool FlipsX() const { return mode_ == TileMode::FlipX || mode_ == TileMode::FlipXY; }
   bool FlipsY() const { return mode_ == TileMode::FlipY || mode_ == TileMode::FlipXY; }
 
-  qvDrawnImage picture_;
+  qvRef<qvPicture> picture_;
   qvRectF area_;
   TileMode mode_ = TileMode::None;
   qvTiling tiling_;

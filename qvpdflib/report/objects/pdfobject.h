@@ -186,7 +186,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Answers by how much the edges moved.
   qvPoint ResizeByHandle(int handle, qvPoint by);
   // Turns the rectangle with a page of that size (before the turn).
-  void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
+  virtual void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height);
   virtual void NormalizeRect() { rect_ = rect_.Normalized(); }
   // What the mouse does with the object right now; Constrained with the Shift key held.
   enum class Tracking : std::uint8_t { None = 0, Free = 1, Constrained = 2 };
@@ -213,7 +213,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
-  bool CanActivate() const { return flags_.can_activate; }
+  // Opens or closes its editor, where it has one.
+  virtual HRESULT Activate(bool /*activate*/) { return S_OK; }
+  virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
   void SetEdgeHandles(bool has) { flags_.edge_handles = has; }

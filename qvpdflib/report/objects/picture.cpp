@@ -54,9 +54,7 @@ bool Suits(std::int32_t wanted, std::int32_t present) {
 }
 
 std::int32_t ReadSetting(qvReportDoc* document, const char16_t* name) {
-  AttributeValue value;
-  if (document) document->topDocument().GetAttribute(name, value);
-  return value.ToInteger();
+  return document ? document->GetSetting(name).ToInteger() : 0;
 }
 
 bool HasScreenColors(const qvPDFImage& image, const qvResourceMap& resources) {
@@ -117,6 +115,7 @@ void qvPicture::SetBitmap(qvPictureBitmap bitmap) {
   if (!former || former->soft_mask != bitmap.soft_mask) masks_[SoftMask] = nullptr;
   if (!former || former->image_mask != bitmap.image_mask) masks_[ImageMask] = nullptr;
   pixels_ = {};
+  if (const COLORREF ink = bitmap.GetInk(); ink != qvNoColor) SetFill(qvFill::Solid(ink));
   if (bitmap.encoded) {
     bitmap.rows = nullptr;
     const std::int32_t code = NumberOf(bitmap.HasJpeg() ? Code::JpegMedium : Code::Flate);
@@ -199,6 +198,16 @@ qvPDFImage* qvPicture::GetStoredImage() const {
   pixels_.stored_as = wanted;
   pixels_.bitmap = described;
   return pixels_.stored.get();
+}
+
+bool qvPicture::Compress(std::int32_t compression) {
+  settings_.compression = compression;
+  qvRef<qvPDFImage> image = Encode(GetWantedCompression());
+  if (!image) return false;
+  SetImage(std::move(image));
+  if (Suits(compression, pixels_.encoded_as))
+    settings_.compression = pixels_.encoded_as = compression;
+  return true;
 }
 
 HRESULT qvPicture::ApplyCompression() {
@@ -297,6 +306,18 @@ void qvPicture::SetPlacement(const qvMatrix& to_page) {
   SetBoundRect(placed_in_);
 }
 
+void qvPicture::Rotate(int degrees, std::int32_t page_width, std::int32_t page_height) {
+  SetShape(GetShape().Then(qvMatrix::Rotation(degrees)));
+  qvPDFObject::Rotate(degrees, page_width, page_height);
+}
+
+void qvPicture::Transform(const qvMatrix& matrix) {
+  const qvMatrix shape = GetShape().Then(matrix);
+  const bool is_empty = GetBoundRect().Normalized().IsEmpty();
+  qvPDFObject::Transform(matrix);
+  is_empty ? SetShape(shape) : SetPlacement(shape);
+}
+
 // The placement, as far as an empty rectangle doesn't make it forget how the picture lies.
 qvMatrix qvPicture::GetShape() const {
   return GetBoundRect().Normalized().IsEmpty() ? to_page_ : GetPlacement();
@@ -385,19 +406,23 @@ void qvPicture::DrawContent(qvDC& dc) {
     transparency.fill_alpha *= static_cast<float>(std::max(GetOpacity(), 0)) / 100;
     dc.SetTransparency(transparency);
   }
+  if (GetImage() || !settings_.form) return DrawImage(dc, GetPlacement());
+  settings_.form->SetBoundRect(GetBoundRect());
+  settings_.form->Draw(dc);
+}
+
+void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   const qvPDFImage* const image = GetImage();
-  if (!image) {
-    if (!settings_.form) return;
-    settings_.form->SetBoundRect(GetBoundRect());
-    return settings_.form->Draw(dc);
-  }
-  const qvMatrix to_page = GetPlacement();
-  if (to_page.Determinant() == 0) return;
+  if (!image || to_page.Determinant() == 0) return;
   dc.SelectBrush(GetFill());
   if (dc.SupportsXObjects() && dc.DrawXObject({GetStoredImage(), to_page})) return;
   const int interpolation = dc.GetInterpolationMode();
   dc.SetInterpolationMode(ChooseInterpolation(interpolation));
-  qvDrawImage(dc, *image, GetResources(), to_page);
+  // Who goes through a document once would end up holding all its pictures.
+  const bool is_screen = !dc.output && !dc.exporting && dc.GetKind() != DCKind::Export;
+  const bool is_repaint = is_screen && std::exchange(pixels_.was_on_screen, true);
+  if (is_repaint && !pixels_.on_screen) pixels_.on_screen = std::make_shared<qvDrawnImage>();
+  qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get());
   dc.SetInterpolationMode(interpolation);
 }
 

@@ -42,6 +42,8 @@ class qvPicture : public qvPDFObject {
   void SetBitmap(qvPictureBitmap bitmap);
   // With its rows; those are missing when there are no pixels, or they can't be decoded.
   const qvPictureBitmap& GetBitmap() const;
+  // Encodes the rows now, and keeps only that. False without any.
+  bool Compress(std::int32_t compression);
   // Joins a picture of the same kind that lies right above or below this one.
   bool MergeStrip(const qvPicture& other);
 
@@ -58,7 +60,17 @@ class qvPicture : public qvPDFObject {
   // how large it is; it may be turned, mirrored or slanted in there.
   qvMatrix GetPlacement() const;
   void SetPlacement(const qvMatrix& to_page);  // the rectangle becomes its bounds
+  void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height) override;
+  void Transform(const qvMatrix& matrix) override;
 
+  // ---- In another program (pictureeditor.cpp) ----
+  // That is the user's setting "Editor" in the section "Pictures": a command, or "Default" for what
+  // the system opens such files with. The call waits until it has ended.
+  HRESULT Activate(bool activate) override;
+  bool CanActivate() const override;
+
+  // Only the pixels, on the unit square of another placement.
+  void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
   void DrawBorder(qvDC& dc, bool force = false) override;
   std::uint32_t GetAnnotationFlags() const override { return 1; }
 
@@ -101,7 +113,9 @@ class qvPicture : public qvPDFObject {
     // What the last device that stores images got, and in which compression.
     qvRef<qvPDFImage> stored;
     std::int32_t stored_as = NotEncoded;
-    std::shared_ptr<const Bytes> file;  // made for a host that asked for encoded data
+    bool was_on_screen = false;
+    std::shared_ptr<qvDrawnImage> on_screen;  // decoded for the next repaint
+    std::shared_ptr<const Bytes> file;        // made for a host that asked for encoded data
   };
   // What only hosts set.
   struct Settings {
@@ -133,6 +147,7 @@ class qvPicture : public qvPDFObject {
   qvPDFImage* GetStoredImage() const;
   HRESULT ApplyCompression();
   HRESULT LoadAndFit(ByteView file);
+  HRESULT Edit();
 
   // What follows from an attribute's new value.
   HRESULT Apply(const Attribute& attribute);

@@ -156,6 +156,14 @@ struct qvPicture::Rows {
         qvRef<qvPDFObject>(is_form ? static_cast<qvPDFObject*>(form.get()) : nullptr);
   }
 
+  // Whether there is an editor is another matter.
+  static AttributeValue MayActivate(const qvPicture& picture) {
+    return picture.qvPDFObject::CanActivate();
+  }
+  static void SetMayActivate(qvPicture& picture, AttributeValue&& value) {
+    picture.SetCanActivate(value.ToInteger() != 0);
+  }
+
   static AttributeValue GetMarkup(const qvPicture&) { return qvString(); }
 
   static AttributeValue GetRotation(const qvPicture& picture) { return picture.GetRotation(); }
@@ -231,7 +239,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {DownsampleResolution, '*', u"DownsampleResolution", Int16, 0, passing, {}, {}, Rows::Setting<&Settings::downsample_resolution>()},
       Common::WithId(Common::Visible, 126),
       {127, 'A', u"ROP", Int32, -1, hidden, {}, {}, Rows::Setting<&Settings::raster_operation>()},
-      Common::WithId(Common::CanActivate, 128),
+      {128, 'A', u"CanActivate", Boolean, 1, 0, u"Indicates if this object can be activated or not", {}, Rows::Functions<Rows::MayActivate, Rows::SetMayActivate>()},
       {130, 0, u"Predictor", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor>()},
       {131, 0, u"PredictorBitsPerComponent", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_bits>()},
       {132, 0, u"PredictorColumns", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_columns>()},
@@ -412,7 +420,8 @@ bool qvPicture::CopyFrom(qvObject& source) {
   if (&source == this) return true;
   auto& other = static_cast<qvPicture&>(source);
   // Another document may be closed, or used by another thread: its pixels come by the record.
-  const bool shares = !GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
+  const bool shares =
+      !GetDocument() || !other.GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
   const Pixels pixels = other.pixels_;
   const Settings settings = other.settings_;
   if (shares) {

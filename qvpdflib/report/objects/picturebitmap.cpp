@@ -198,6 +198,14 @@ COLORREF qvPictureBitmap::GetMaskColor() const {
                                : qvNoColor;
 }
 
+COLORREF qvPictureBitmap::GetInk() const {
+  if (color_depth != 1 || (mask != 0 && mask != 1) || soft_mask || image_mask || HasJpeg())
+    return qvNoColor;
+  const std::vector<std::int32_t> colors = GetColors();
+  return colors.size() == 2 ? qvSwapRedAndBlue(static_cast<std::uint32_t>(colors[mask == 0]))
+                            : qvNoColor;
+}
+
 void qvPictureBitmap::SetMaskColor(COLORREF color) {
   const std::vector<std::int32_t> colors = GetColors();
   if (color == qvNoColor || colors.empty()) {

@@ -92,6 +92,8 @@ struct qvPictureBitmap {
 
   // ---- The colour that isn't drawn ----
   COLORREF GetMaskColor() const;  // qvNoColor without one
+  // Of a picture of two colours of which one isn't drawn: the other. Else qvNoColor.
+  COLORREF GetInk() const;
   // With a palette, the nearest colour in it.
   void SetMaskColor(COLORREF color);
   // Pixels whose index has the same colour as the one that isn't drawn get that index.

@@ -40,7 +40,8 @@ void SetKey(qvPDFImage& image, std::int64_t index) {
   image.Mask = qvVariant::Array({qvVariant::Integer(index), qvVariant::Integer(index)});
 }
 
-// One colour that is left out is a key; anything more takes a soft mask.
+// One colour that is left out is a key; anything more takes a soft mask, and so do
+// pictures of one bit, whose keys not every reader heeds.
 void AddPaletteOpacity(qvPDFImage& image, const PictureFile& picture) {
   if (picture.transparent >= 0) return SetKey(image, picture.transparent);
   std::vector<std::int32_t> opacities;
@@ -49,7 +50,8 @@ void AddPaletteOpacity(qvPDFImage& image, const PictureFile& picture) {
   const auto others = std::ssize(opacities) - std::ranges::count(opacities, 0xFFFFFF);
   if (others == 0) return;
   const auto hidden = std::ranges::find(opacities, 0);
-  if (others == 1 && hidden != opacities.end()) return SetKey(image, hidden - opacities.begin());
+  if (others == 1 && hidden != opacities.end() && picture.bits > 1)
+    return SetKey(image, hidden - opacities.begin());
   qvVariant colors = std::exchange(image.ColorSpace, qvPaletteSpace(opacities, picture.bits));
   const auto rows = image.OpenRows();
   image.ColorSpace = std::move(colors);
@@ -90,6 +92,7 @@ std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, con
                          .coding = picture.coding,
                          .x_density = picture.x_density,
                          .y_density = picture.y_density,
+                         .size = picture.samples.size() + picture.encoded.size(),
                          .more_frames = picture.more_frames};
   read.image = MakeImage(picture);
   if (!read.image) return std::nullopt;

@@ -13,6 +13,7 @@ struct qvPictureFromFile {
   PictureCoding coding = PictureCoding::None;
   int x_density = 0;  // dots per inch; 0 = not said
   int y_density = 0;
+  std::size_t size = 0;  // bytes that the image holds
   bool more_frames = false;
 };
 

@@ -6,6 +6,7 @@
 #include "colorspace/load.h"
 #include "colorspace/samplesource.h"
 #include "core/filters.h"
+#include "imaging/image.h"
 #include "pdf/syntax/source.h"
 
 namespace {
@@ -258,6 +259,9 @@ qvVariant PredictorKeys(int predictor, int bits, int columns, int colors) {
 
 qvRef<qvPDFImage> ComposeFromFlate(const qvPictureBitmap& bitmap) {
   if (!bitmap.HasSoundFormat() || bitmap.color_depth == 32) return nullptr;
+  const std::uint64_t size =
+      PackedRowBytes(bitmap.width, bitmap.color_depth) * static_cast<std::uint32_t>(bitmap.height);
+  if (size / img_best_flate_compression > bitmap.encoded->size()) return nullptr;
   auto image = MakeBareImage(bitmap);
   image->GetBody().SetEncodedData(
       *bitmap.encoded, qvVariant::Name("FlateDecode"),
@@ -268,6 +272,12 @@ qvRef<qvPDFImage> ComposeFromFlate(const qvPictureBitmap& bitmap) {
 }
 
 void AddPaletteAndMasks(qvPDFImage& image, const qvPictureBitmap& bitmap) {
+  if (bitmap.GetInk() != qvNoColor) {
+    image.ImageMask = true;
+    image.ColorSpace = {};
+    if (bitmap.mask == 0) image.Decode = {1, 0};
+    return;
+  }
   const bool has_indices = bitmap.HasIndices() && image.ColorSpace.IsName("DeviceGray") &&
                            image.BitsPerComponent == bitmap.color_depth;
   if (has_indices) image.ColorSpace = qvPaletteSpace(bitmap.GetColors(), bitmap.color_depth);
@@ -413,7 +423,7 @@ qvRef<qvPDFImage> qvEncodeImage(qvPictureBitmap bitmap, const qvPDFImage::Encodi
 }
 
 void qvTurnKeyIntoSoftMask(qvPictureBitmap& bitmap) {
-  if (bitmap.mask < 0) return;
+  if (bitmap.mask < 0 || bitmap.GetInk() != qvNoColor) return;
   if (!bitmap.soft_mask && !bitmap.image_mask) {
     const qvRef<qvPDFImage> image = qvComposeImage(bitmap);
     const auto opacity = image ? image->OpenMask() : nullptr;

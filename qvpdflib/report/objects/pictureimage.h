@@ -46,6 +46,7 @@ bool qvDecodeImage(const qvPDFImage& image, const qvResourceMap& resources,
                    qvPictureBitmap& bitmap);
 
 // ---- From bitmaps: null when their members don't fit together ----
+// One that has an ink becomes a stencil, to be painted with that.
 // With the encoded data as it is, or else with the rows.
 qvRef<qvPDFImage> qvComposeImage(const qvPictureBitmap& bitmap);
 // The rows in the encoding, or in the nearest one that suits them.

@@ -53,12 +53,15 @@ bool qvContentDrawing::InterpretContent(qvDC& dc, qvPDFCoreObject& stream,
 }
 
 bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
-                 const qvMatrix& to_page) {
+                 const qvMatrix& to_page, qvDrawnImage* kept) {
   if (!dc.NeedsImage(to_page.BoundsOf({0, 0, 1, 1}))) return true;
-  qvDrawnImage drawn;
-  drawn.rows = image.OpenRows(&resources);
-  if (!drawn.rows) return false;
-  drawn.mask = image.OpenMask(&resources);
+  qvDrawnImage once;
+  qvDrawnImage& drawn = kept ? *kept : once;
+  if (!drawn.rows) {
+    drawn.rows = image.OpenRows(&resources);
+    if (!drawn.rows) return false;
+    drawn.mask = image.OpenMask(&resources);
+  }
   drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
   drawn.stencil = image.IsStencil();
   drawn.interpolate = image.Interpolate;

@@ -49,9 +49,7 @@ bool qvReportPage::WriteContent(Number number) {
   return true;
 }
 
-bool qvReportPage::CommitContent() {
-  if (!WriteContent()) return false;
-  pdf_->TakePreparedContent(*pdf_.get());
+void qvReportPage::ForgetContentObjects() {
   std::erase_if(objects_, [](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
     object->SetSelected(false);
@@ -60,6 +58,12 @@ bool qvReportPage::CommitContent() {
   });
   content_ = nullptr;
   interpreted_ = false;
+}
+
+bool qvReportPage::CommitContent() {
+  if (!WriteContent()) return false;
+  pdf_->TakePreparedContent(*pdf_.get());
+  ForgetContentObjects();
   return true;
 }
 

@@ -83,6 +83,10 @@ class qvReportPage : public qvPDFObject {
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+  // One picture of so many dots an inch takes the place of all but the annotations, for good:
+  // nothing can be undone any more (rasterize.cpp).
+  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
+                    int compression);
   // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
   void TransformContents(const qvMatrix& matrix);
   // The innermost marked content around an object of the page's content; null without any.
@@ -121,6 +125,8 @@ class qvReportPage : public qvPDFObject {
   // Its number belongs to its place in the document: it goes into files, but not into other pages.
   enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
+  // Those that are no annotations leave the page, whose content counts as not yet read.
+  void ForgetContentObjects();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;

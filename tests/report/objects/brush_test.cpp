@@ -7,6 +7,7 @@
 #include "report/objects/imagebrush.h"
 #include "report/objects/patternbrush.h"
 #include "tests/report/testdocument.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -132,16 +133,9 @@ TEST(Brushes, PicturesMirrorEveryOtherTile) {
     }
     std::vector<qvPointF> corners;
   };
-  struct Rows : qvPictureRows {
-    int Width() const override { return 1; }
-    int Height() const override { return 1; }
-    Format GetFormat() const override { return Format::Gray; }
-    bool Rewind() override { return true; }
-    bool ReadRow(std::span<std::uint8_t>) override { return true; }
-  };
-  qvDrawnImage picture;
-  picture.placement = qvMatrix::Scale(100, 50);
-  picture.rows = std::make_shared<Rows>();
+  const auto picture = qvMakeRef<qvPicture>();
+  picture->SetBoundRect(qvRect{0, 0, 100, 50});
+  ASSERT_EQ(picture->LoadFromStream(ReadFileBytes(TestFile("tests/imaging/data/quad4.bmp"))), S_OK);
   const auto brush = qvMakeRef<qvImageBrush>();
   using Mode = qvImageBrush::TileMode;
   struct Case {
@@ -153,9 +147,15 @@ TEST(Brushes, PicturesMirrorEveryOtherTile) {
                         Case{Mode::FlipX, {200, 50}, {{0, 0}, {200, 0}}},
                         Case{Mode::FlipXY, {200, 100}, {{0, 0}, {200, 0}, {0, 100}, {200, 100}}}}) {
     brush->SetPicture(picture, {0, 0, 100, 50}, c.mode, {});
+    // As a record has carried it.
+    qvRecordWriter writer;
+    brush->Save(writer);
+    const auto loaded = qvMakeRef<qvImageBrush>();
+    qvRecordReader reader(writer.Bytes(), nullptr);
+    ASSERT_TRUE(loaded->Load(reader));
     Recorder dc;
-    brush->DrawCell(dc);
-    EXPECT_EQ(brush->GetTiling()->step, c.step);
+    loaded->DrawCell(dc);
+    EXPECT_EQ(loaded->GetTiling()->step, c.step);
     EXPECT_EQ(dc.corners, c.corners);
   }
 }

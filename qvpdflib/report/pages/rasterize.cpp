@@ -1,0 +1,83 @@
+// A page's content becomes one picture of what it showed.
+#include "report/document/rendering.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/objects/picture.h"
+#include "report/pages/reportpage.h"
+
+using enum Varkel::Folvane::IqvRasterizeColorOption;
+
+namespace {
+
+void PackRow(std::span<const std::uint32_t> pixels, int depth, std::uint8_t* row) {
+  for (std::size_t x = 0; x < pixels.size(); ++x) {
+    const auto color = static_cast<std::int32_t>(pixels[x]);
+    if (depth == 1) {
+      row[x / 8] |= static_cast<std::uint8_t>(qvGrayOf(color) / 128 << (7 - x % 8));
+    } else if (depth == 8) {
+      row[x] = static_cast<std::uint8_t>(qvGrayOf(color));
+    } else {
+      for (std::size_t i = 0; i < 3; ++i)
+        row[3 * x + i] = static_cast<std::uint8_t>(color >> 8 * i);
+    }
+  }
+}
+
+qvPictureBitmap MakeBitmap(const qvCanvas& canvas, int depth) {
+  qvPictureBitmap bitmap;
+  bitmap.width = canvas.Width();
+  bitmap.height = canvas.Height();
+  bitmap.SetPixelFormat(depth);
+  Bytes rows(bitmap.Stride() * static_cast<std::size_t>(bitmap.height));
+  std::uint8_t* row = rows.data();
+  for (int y = bitmap.height - 1; y >= 0; --y, row += bitmap.Stride())
+    PackRow(canvas.Row(y), depth, row);
+  bitmap.rows = std::make_shared<const Bytes>(std::move(rows));
+  return bitmap;
+}
+
+// Null when it would be too large.
+qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolution, int depth,
+                             int compression) {
+  auto canvas = document.RenderPageToImage(page, {.dots_per_inch = static_cast<double>(resolution),
+                                                  .annotations = false,
+                                                  .page_number = false});
+  if (!canvas) return nullptr;
+  auto picture = qvMakeRef<qvPicture>(&document);
+  const float twips = 1440.0f / static_cast<float>(resolution);
+  picture->SetBoundRect(qvRectF{0, 0, static_cast<float>(canvas->Width()) * twips,
+                                static_cast<float>(canvas->Height()) * twips});
+  picture->SetBitmap(MakeBitmap(*canvas, depth));
+  canvas = nullptr;
+  return picture->Compress(compression) ? picture : nullptr;
+}
+
+}  // namespace
+
+HRESULT qvReportPage::Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
+                                int compression) {
+  const qvRef<qvReportPage> alive(this);
+  qvReportDoc* const document = GetDocument();
+  if (resolution < 1 || colors < qvColorOptionBW || colors > qvColorOptionRGB) return E_INVALIDARG;
+  if (!pdf_ || !document || GetPage() == no_page) return E_FAIL;
+  const auto index = static_cast<std::size_t>(GetPage());
+  document->SelectAllOnPage(index, false);  // marks are no part of it
+  const int depth = colors == qvColorOptionBW ? 1 : colors == qvColorOptionGray ? 8 : 24;
+  qvRef<qvPicture> picture = MakePicture(*document, index, resolution, depth, compression);
+  if (!picture || !pdf_) return E_FAIL;
+
+  // With the resources, the fonts and images of the former content leave the file too.
+  ForgetContentObjects();
+  pdf_->SetContent({});
+  pdf_->GetResourceMap().RemoveAll();
+  pdf_->DropPreparedContent();
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
+  document->AddObject(std::move(picture), index);
+  return S_OK;
+}
+
+HRESULT qvReportDoc::FlattenPageContents(std::size_t index, int resolution) {
+  qvReportPage* const page = GetPage(index);
+  return page ? page->Rasterize(resolution, qvColorOptionRGB, qvPicture::DocumentDefault)
+              : E_INVALIDARG;
+}
