@@ -175,11 +175,13 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   bool MovePages(int page_number, int page_count, int destination);
   bool RotatePage(int page_number, IqvRotatePageOption option);
   bool ScalePageContents(int page_number, int percent, IqvScalePageOption option);
-  // One picture in place of all that is on a page.
+  // One picture in place of all that is on a page, but for its annotations; no undo reaches back
+  // beyond that.
   bool FlattenPageContents(int page_number, int dots_per_inch);
   // ArgumentException for a page that isn't there or can't be made a picture.
   bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
                           IqvRasterizeColorOption color, IqvImageCompressionConstants compression);
+  // Writes a number on each page from the first one on, in a format such as "Page #page".
   bool SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                         int horizontal_margin, int vertical_margin, int color, int first_page,
                         std::string_view format);
@@ -250,7 +252,7 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
     int descent;
     int ascent;
   };
-  // Of a font such as "Arial,12,400,0,0,0,0". Throws IqvException when there is none.
+  // In twips, of a font such as "Arial,12". Throws IqvException when there is none.
   FontHeights GetFontAttributes(std::string_view font) const;
 
   // ---- Undo ----

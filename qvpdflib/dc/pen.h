@@ -70,8 +70,7 @@ class qvPen {
   // other units of which a point has so many.
   qvStroke GetStroke(double units_per_point = 20) const;
 
-  // As wide, and with dashes as long, as on a drawing that the matrix has taken elsewhere. A round
-  // pen stays round.
+  // Width, dashes and tip as they are on a drawing that went through the matrix.
   qvPen Transformed(const qvMatrix& matrix) const;
 
   void SetStyle(int style) { style_ = style; }

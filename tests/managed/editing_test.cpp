@@ -148,9 +148,7 @@ TEST(Editing, RasterizedPagesLookTheSameAndSayNothing) {
     return document.RasterizePageRange(first, last, 72, IqvRasterizeColorOption::qvColorOptionRGB,
                                        IqvImageCompressionConstants::qvCompressionPNG);
   };
-  const IqvObject box = document.GetPage(2).CreateObject(qvObjectTypeFrame);
-  box.SetCoordinates({1000, 3000, 3000, 4000});
-  box.Attribute("BackColor").SetValue(red);
+  AddBox(document.GetPage(2), {1000, 3000, 3000, 4000}, red);
   EXPECT_THAT([&] { rasterize(1, 4); },
               Throws<ArgumentException>("Invalid argument(s) for page range"));
   EXPECT_TRUE(rasterize(3, 2));
@@ -160,6 +158,51 @@ TEST(Editing, RasterizedPagesLookTheSameAndSayNothing) {
   const SavedFile file(document);
   EXPECT_THAT(file.Texts(), ElementsAre("Page 1", "", ""));
   EXPECT_EQ(file.Show(Reader::Poppler, 2).ColorAt(2000, 3500), red);
+}
+
+TEST(Editing, ScaledNumberedAndClearedPages) {
+  IqvDocument document = MakePages(2);
+  AddBox(document.GetPage(1), {4000, 4000, 6000, 6000}, red);
+  ASSERT_TRUE(document.GetPage(1).ScaleContents(50, IqvScalePageOption::qvScalePageNone));
+  document.GetPage(2).Clear();
+  ASSERT_TRUE(document.SetPageNumbering(IqvPageNumbersPosition::qvPageNumbersPositionBottomCenter,
+                                        "Helvetica,10", 0, 200, 0, 1, "No. #page"));
+  const SavedFile file(document);
+  EXPECT_THAT(file.Texts(), ElementsAre("Page 1 No. 1", "No. 2"));
+  EXPECT_EQ(file.Show(Reader::Mu).ColorAt(2500, 2500), red);
+}
+
+TEST(Editing, ALayerThatIsOffHidesItsObjects) {
+  IqvDocument document = MakePages(1);
+  const IqvObject text = AddText(document.GetPage(1), "draft", {1000, 3000, 5000, 3400});
+  ASSERT_TRUE(text.Attribute("LayerID").SetValue(document.AddLayer("Notes")));
+  const IqvObject layer = document.Attribute("Layers").Value().ToObjects().at(0);
+  ASSERT_TRUE(layer.Attribute("ViewState").SetValue("OFF"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1"));
+  document.DeleteAllLayers();
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1 draft"));
+}
+
+TEST(Editing, TheTemplateLiesBeneathThePages) {
+  IqvDocument document;
+  document.SetTemplateMode(true);
+  ASSERT_TRUE(document.Open(TestFile("examples/letter.pdf")));
+  document.SetTemplateMode(false);
+  AddText(document.GetPage(1), "above", {1000, 500, 5000, 900});
+  EXPECT_THAT(document.GetPageText(1), AllOf(HasSubstr("Dear reader"), HasSubstr("above")));
+  document.SetTemplateVisible(false);
+  EXPECT_EQ(document.GetPageText(1), "above\n");
+}
+
+TEST(Editing, FontsAreFoundMeasuredAndEmbedded) {
+  IqvDocument document = OpenExample("letter");
+  EXPECT_EQ(document.GetFontByName("Helvetica-Bold").Type(), qvObjectTypeFont);
+  EXPECT_FALSE(document.GetFontByName("Gill") || document.EmbedFont("Gill"));
+  const auto [descent, ascent] = document.GetFontAttributes("Arial,10");
+  EXPECT_NEAR(descent, 42, 3);
+  EXPECT_NEAR(ascent, 181, 3);
+  ASSERT_TRUE(document.EmbedFont("Helvetica-Bold"));
+  EXPECT_THAT(SavedFile(document).Ask("pdffonts {} | grep Bold"), HasSubstr("yes"));
 }
 
 TEST(Editing, DrawsIntoTheHostsPixels) {

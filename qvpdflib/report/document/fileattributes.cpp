@@ -58,7 +58,7 @@ std::optional<AttributeValue::Integers> ReadPageSequence(const AttributeValue& v
     if (next != end && *next == '-' && (++next, !read(last))) return {};
     if (next != end && *next != ',' && *next != ';') return {};
     if (next != end) ++next;
-    constexpr std::size_t most_pages = 10'000'000;
+    constexpr std::size_t most_pages = 1'000'000;
     if (pages.size() + static_cast<std::size_t>(std::abs(last - first)) >= most_pages) return {};
     for (; first != last; first += first < last ? 1 : -1)
       pages.push_back(first);

@@ -85,8 +85,7 @@ void qvReportDoc::MakeUniqueObjectName(qvObject& object) {
   const std::u16string_view prefix =
       given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
   // The search goes on where the last one ended; numbers that became free since stay so.
-  int first = 0;
-  int& number = given.empty() ? next_number_[prefix] : first;
+  int& number = next_number_[std::u16string(prefix)];
   const auto is_taken = [&](const std::u16string& name) {
     const auto entry = names_.lower_bound({name, nullptr});
     return entry != names_.end() && entry->first == name;

@@ -521,9 +521,10 @@ class qvReportDoc : public qvPDFObject {
   qvSharedObjectsManager shared_objects_;
   // Who has which name, and where the search for a free number goes on.
   std::set<std::pair<std::u16string, qvObject*>> names_;
-  std::unordered_map<std::u16string_view, int> next_number_;
+  std::unordered_map<std::u16string, int> next_number_;
   qvWeak<qvPDFObject> primary_;
   int selected_count_ = 0;
+  bool may_have_active_ = false;  // of the top document; saves looking through all objects
   std::uint32_t changes_ = 0;
   std::map<std::uint16_t, AttributeValue> settings_;
   bool raises_attribute_events_ = false;
@@ -576,6 +577,8 @@ class qvReportDoc : public qvPDFObject {
   std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
 
   // ---- Actions ----
+  void FirePageEvent(qvPageEvent event);  // of the current page
+  void FireOpenEvents();
   void PrepareActions();  // those that hosts have set go into the catalog
   std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
   int action_depth_ = 0;

@@ -5,6 +5,7 @@
 
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
+#include "pdf/document/embedfonts.h"
 #include "pdf/document/encryption.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
@@ -106,7 +107,9 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
       const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
-      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0;
+      is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
+                std::ranges::all_of(qvCollectFonts(Pdf()),
+                                    [](const auto& font) { return qvIsEmbedded(*font); });
       break;
     }
     case qvFileSavePDF14:
@@ -150,13 +153,16 @@ template <class Choose, class Write>
 qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) {
   const qvRef<qvReportDoc> alive(this);
   DisactivateAllObjects();
+  FireDocumentEvent(qvDocumentEvent::WillSave);
   Pdf().GetSaveSettings() = MakeSettings(*this);
   qvPDFSaveResult result = choose();
   if (result) PrepareSave();
   if (result) result = ApplySaveOptions();
   if (result) result = write();
   Pdf().GetSaveSettings() = {};
-  if (result) SetModified(false);
+  if (!result) return result;
+  SetModified(false);
+  FireDocumentEvent(qvDocumentEvent::DidSave);
   return result;
 }
 

@@ -131,11 +131,14 @@ void qvReportDoc::SelectAllObjects(bool select) {
 }
 
 qvPDFObject* qvReportDoc::GetActiveObject() {
+  if (!topDocument().may_have_active_) return nullptr;
   const auto active = FindKnown(*this, [](const auto& object) { return object->IsActive(); });
   return active.empty() ? nullptr : active.front().get();
 }
 
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
+  if (!topDocument().may_have_active_) return;
+  if (!but && !GetParentDocument()) may_have_active_ = false;
   const auto is_wanted = [&](const auto& object) { return object->IsActive() && object != but; };
   for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))
     object->SetActive(false);

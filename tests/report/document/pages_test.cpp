@@ -96,6 +96,7 @@ TEST(Pages, AllThatLiesOnAPageTurnsWithIt) {
     editing.Create(qvObjectTypeBarcode, {200, 800, 1800, 1200})->SetAttribute(u"Text", u"42");
     editing.Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700})
         ->SetAttribute(u"Annotation", true);
+    editing.Create(qvObjectTypeField, {1900, 750, 3100, 1050})->SetAttribute(u"Value", u"Filled");
     if (is_read_before) editing->GetPage(0)->GetObjects();
     const Picture upright = Draw(*editing.document, 0);
     Picture wanted = upright;
@@ -146,7 +147,7 @@ TEST(Pages, ADuplicateHasObjectsOfItsOwn) {
   EXPECT_LT(Difference(Draw(*saved.document, 1), before), 0.002);
 }
 
-TEST(Pages, DISABLED_TheTemplateLiesBeneath) {
+TEST(Pages, TheTemplateLiesBeneath) {
   Editing editing;
   editing->GetTemplate().mode = true;
   ASSERT_EQ(editing->Open(StreamOf(MakeNumberedPages(2))), PDFOpenResult::Opened);
