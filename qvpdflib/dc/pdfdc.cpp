@@ -124,7 +124,9 @@ void qvPdfDC::DrawPath(const qvPathRef& path, FillRule rule) {
 void qvPdfDC::PaintPath(const qvPathRef& path, FillRule rule, bool fills, bool strokes) {
   const bool is_closed = path->Verbs().back() == qvPath::Verb::Close;
   const bool even_odd = rule == FillRule::EvenOdd;
-  if (is_closed && path->AsRectangle()) {
+  // Dashes count from the corner at which the path begins.
+  const bool has_dashes = strokes && !content_->now.line->dashes.empty();
+  if (is_closed && !has_dashes && path->AsRectangle()) {
     WriteRectangle(*path->AsRectangle());
     content_->Operator(!fills ? "S" : strokes ? "B" : "f");
   } else {
@@ -463,7 +465,12 @@ void qvPdfDC::BeginLayer(const qvRef<qvPDFResource>& layer) {
   BeginOptionalContent(qvString::FromBytes(content_->NameOf(layer)));
 }
 
-void qvPdfDC::EndLayer() {
+void qvPdfDC::BeginTag(std::string_view tag, std::string_view properties) {
+  ResetClip();
+  BeginMarkedContent(tag, properties);
+}
+
+void qvPdfDC::EndLayerOrTag() {
   SetContentMode(ContentMode::None);
   content_->CloseLevels(0);
   EndMarkedContent();

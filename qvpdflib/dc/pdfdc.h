@@ -84,11 +84,12 @@ class qvPdfDC : public qvDC {
 
   // The name is that of the layer among the page's properties.
   void BeginOptionalContent(const qvString& layer) override;
-  // The same by the group or the membership itself; its end also ends the clips inside of it.
-  void BeginLayer(const qvRef<qvPDFResource>& layer);
-  void EndLayer();
   void BeginMarkedContent(std::string_view tag, std::string_view properties) override;
   void EndMarkedContent() override;
+  // Marked content whose clips begin and end inside of it. The layer is a group or a membership.
+  void BeginLayer(const qvRef<qvPDFResource>& layer);
+  void BeginTag(std::string_view tag, std::string_view properties);
+  void EndLayerOrTag();
 
   // For brushes that know a pattern of their own (IqvFill::ApplyToPdfDC). Its matrix leads to
   // the content's points.

@@ -23,7 +23,10 @@ std::string qvExactOperator(std::initializer_list<double> operands, std::string_
   std::string text;
   for (const double operand : operands) {
     const double number = std::isfinite(operand) ? std::clamp(operand, -1e9, 1e9) : 0;
-    const int whole_digits = std::fabs(number) < 1 ? 0 : int(std::log10(std::fabs(number))) + 1;
+    // More decimals than this one gets would show what should have been 0.
+    constexpr double least = 1e-2;
+    const auto whole_digits =
+        static_cast<int>(std::floor(std::log10(std::max(std::fabs(number), least)))) + 1;
     std::string digits;
     WriteNumber(digits, number, NumberFormat::Fixed(std::max(10 - whole_digits, 1)));
     digits.erase(digits.find_last_not_of('0') + 1);

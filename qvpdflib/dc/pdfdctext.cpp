@@ -211,7 +211,7 @@ void qvPdfDC::PrepareText(const GlyphRun& run) {
 }
 
 void qvPdfDC::BeginTextLine(const qvMatrix& matrix) {
-  constexpr double hundredths = 100;
+  constexpr double thousandths = 1000;
   qvMatrix m = matrix;
   for (double* const number : {&m.a, &m.b, &m.c, &m.d}) {
     *number = Rounded(*number, 1e5);
@@ -221,15 +221,15 @@ void qvPdfDC::BeginTextLine(const qvMatrix& matrix) {
     return n.a == 1 && n.b == 0 && n.c == 0 && n.d == 1;
   };
   if (is_upright(m) && is_upright(text_line_)) {
-    const double dx = Rounded(m.e - text_line_.e, hundredths);
-    const double dy = Rounded(m.f - text_line_.f, hundredths);
+    const double dx = Rounded(m.e - text_line_.e, thousandths);
+    const double dy = Rounded(m.f - text_line_.f, thousandths);
     content_->Number(dx).Number(dy).Operator("Td");
     text_line_.e += dx;
     text_line_.f += dy;
     return;
   }
-  m.e = Rounded(m.e, hundredths);
-  m.f = Rounded(m.f, hundredths);
+  m.e = Rounded(m.e, thousandths);
+  m.f = Rounded(m.f, thousandths);
   content_->Numbers(m).Operator("Tm");
   text_line_ = m;
 }

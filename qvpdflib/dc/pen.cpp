@@ -86,8 +86,10 @@ bool operator==(const qvPen& a, const qvPen& b) {
                                  a.GetStretch() == b.GetStretch()));
 }
 
-qvPen qvPen::Scaled(double scale) const {
+qvPen qvPen::Transformed(const qvMatrix& matrix) const {
+  const double scale = matrix.MeanScale();
   qvPen pen = *this;
+  pen.SetStretch(GetStretch().Then(matrix));
   pen.width_ = static_cast<float>(width_ * scale);
   if (pattern_flag_) pen.dash_scale_ = static_cast<float>(dash_scale_ * scale);
   return pen;

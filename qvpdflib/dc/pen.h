@@ -70,8 +70,8 @@ class qvPen {
   // other units of which a point has so many.
   qvStroke GetStroke(double units_per_point = 20) const;
 
-  // As wide, and with dashes as long, as on a drawing of that scale.
-  qvPen Scaled(double scale) const;
+  // Width, dashes and tip as they are on a drawing that went through the matrix.
+  qvPen Transformed(const qvMatrix& matrix) const;
 
   void SetStyle(int style) { style_ = style; }
   void SetWidth(float twips) { width_ = twips; }

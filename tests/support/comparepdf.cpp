@@ -163,7 +163,7 @@ class Comparison {
  public:
   Comparison(const Document& a, const Document& b) : a_(a), b_(b) {}
 
-  std::vector<std::string> Run() {
+  std::vector<std::string> Run(std::size_t most) {
     // These stand as long as open_ points into them.
     const auto pages_a = a_.Pages();
     const auto pages_b = b_.Pages();
@@ -177,7 +177,7 @@ class Comparison {
     }
     for (const char* name : {"/Root", "/Info"})
       CompareMembers(a_.Follow(a_.Trailer()[name]), b_.Follow(b_.Trailer()[name]), name);
-    while (!open_.empty() && differences_.size() < 10) {
+    while (!open_.empty() && differences_.size() < most) {
       const Pair pair = std::move(open_.back());
       open_.pop_back();
       Compare(pair);
@@ -256,8 +256,8 @@ class Comparison {
 
 }  // namespace
 
-std::vector<std::string> ComparePDF(const PDFFile& a, const PDFFile& b) {
+std::vector<std::string> ComparePDF(const PDFFile& a, const PDFFile& b, std::size_t most) {
   const Document first(a);
   const Document second(b);
-  return Comparison(first, second).Run();
+  return Comparison(first, second).Run(most);
 }

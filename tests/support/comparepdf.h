@@ -14,4 +14,4 @@ struct PDFFile {
 
 // What differs, each with the way that leads there; empty when the files say the same. Passed
 // over is what every save writes anew: the page tree, dates, Producer, Length and ProcSet.
-std::vector<std::string> ComparePDF(const PDFFile& a, const PDFFile& b);
+std::vector<std::string> ComparePDF(const PDFFile& a, const PDFFile& b, std::size_t most = 10);

@@ -43,7 +43,8 @@ bool qvPDFEncryptInfo::SetContent(qvPDFContent content) {
 bool qvPDFEncryptInfo::IsSupported() const {
   if (Filter != "Standard") return false;
   if (V == 5)
-    return (R == 5 || R == 6) && O.size() >= 48 && U.size() >= 48 && OE.size() >= 32 && UE.size() >= 32;
+    return (R == 5 || R == 6) && O.size() >= 48 && U.size() >= 48 && OE.size() >= 32 &&
+           UE.size() >= 32;
   return (V == 1 || V == 2 || V == 4) && R >= 2 && R <= 4 && O.size() >= 32 && U.size() >= 32;
 }
 

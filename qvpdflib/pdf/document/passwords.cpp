@@ -154,8 +154,8 @@ Bytes Hash(int revision, std::string_view password, ByteView salt, ByteView user
   return hash;
 }
 
-void MakeEntry(int revision, std::string_view password, ByteView user_entry, const Bytes& key, std::string& entry,
-               std::string& encrypted_key) {
+void MakeEntry(int revision, std::string_view password, ByteView user_entry, const Bytes& key,
+               std::string& entry, std::string& encrypted_key) {
   std::array<std::uint8_t, 2 * salt_length> salts;
   qvRandomBytes(salts);
   const auto [hash_salt, key_salt] =
@@ -168,8 +168,8 @@ void MakeEntry(int revision, std::string_view password, ByteView user_entry, con
 }
 
 // Nothing when the entry belongs to another password.
-Bytes OpenEntry(int revision, std::string_view password, ByteView user_entry, std::string_view entry,
-                std::string_view encrypted_key) {
+Bytes OpenEntry(int revision, std::string_view password, ByteView user_entry,
+                std::string_view entry, std::string_view encrypted_key) {
   const ByteView bytes = View(entry);
   if (!IsSame(Hash(revision, password, bytes.subspan(hash_length, salt_length), user_entry),
               bytes.first(hash_length)))

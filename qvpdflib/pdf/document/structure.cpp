@@ -241,7 +241,10 @@ std::int32_t qvPDFStructTreeRoot::AddParentTreeEntry(qvVariant value) {
 
 // The elements by the numbers of the page's content; some places may be empty.
 CVariantArray qvPDFStructTreeRoot::GetPageEntry(const qvPDFPage& page) {
-  const std::int32_t key = page.GetInteger("StructParents");
+  return GetEntry(page.GetInteger("StructParents"));
+}
+
+CVariantArray qvPDFStructTreeRoot::GetEntry(std::int32_t key) {
   if (key < 0) return {};
   qvVariant value = GetParentTree().Find(std::int64_t{key});
   if (qvPDFSource* const source = GetParentTree().GetSource()) value = source->Resolve(value);
@@ -259,10 +262,32 @@ qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::FindMarkedContent(const qvPDF
                                                                      std::int32_t mcid) {
   const CVariantArray elements = GetPageEntry(page);
   if (mcid < 0 || static_cast<std::size_t>(mcid) >= elements.GetCount()) return {};
+  return LoadElement(elements[static_cast<std::size_t>(mcid)]);
+}
+
+qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::LoadElement(const qvVariant& value) {
   qvPDFLink<qvPDFStructTreeElement> link;
   link.SetOrigin(GetParentTree().GetSource(), element_type);
-  link.SetValue(elements[static_cast<std::size_t>(mcid)]);
+  link.SetValue(value);
   return qvRef<qvPDFStructTreeElement>(link.Get());
+}
+
+void qvPDFStructTreeRoot::SetContentStream(std::int32_t key, const qvPDFPage& page,
+                                           qvRef<qvPDFCoreObject> form) {
+  const CVariantArray owners = GetEntry(key);
+  for (std::size_t mcid = 0; mcid < owners.GetCount(); ++mcid) {
+    const qvRef<qvPDFStructTreeElement> owner = LoadElement(owners[mcid]);
+    for (std::size_t i = 0; owner && i < owner->GetKidCount(); ++i) {
+      qvPDFStructTreeElement* const kid = owner->GetKid(i);
+      if (!kid || kid->MCID != static_cast<std::int32_t>(mcid)) continue;
+      // It may be another form, which contents must still be able to draw.
+      kid->Stm.SetOrigin(kid->Stm.GetSource(), "Image");
+      if (!kid->Stm) continue;
+      const bool is_meant = kid->Stm->Get("StructParents").ToInteger(-1) == key;
+      if (is_meant && (kid->GetPage() ? kid->GetPage() : owner->GetPage()) == &page)
+        kid->Stm.Set(form);
+    }
+  }
 }
 
 qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::AddMarkedContent(qvPDFPage& page,

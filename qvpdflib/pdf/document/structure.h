@@ -130,10 +130,16 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   // How many numbers the page's entry has room for.
   std::size_t GetMarkedContentCount(const qvPDFPage& page);
 
+  // The marked content that has that key in the parent tree (the StructParents of a form) and lies
+  // on that page stands in this form from now on.
+  void SetContentStream(std::int32_t key, const qvPDFPage& page, qvRef<qvPDFCoreObject> form);
+
   // Makes the parent tree anew from the elements. Content that has a container gets new numbers,
   // that of a file keeps those that stand in it.
   void BuildParentTree(const std::vector<qvPDFPage*>& pages);
 
  private:
+  CVariantArray GetEntry(std::int32_t key);
   CVariantArray GetPageEntry(const qvPDFPage& page);
+  qvRef<qvPDFStructTreeElement> LoadElement(const qvVariant& value);
 };

@@ -7,6 +7,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/source.h"
+#include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/objects/action.h"
@@ -61,6 +62,16 @@ qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
   return qvRef<qvPDFAction>(all->Next.IsEmpty() ? nullptr : all->Next.Get(0));
 }
 
+// Most pages don't, and need no objects just because they are turned to.
+bool ActsOnPageEvents(qvPDFPage& page) {
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = page.GetAnnot(i);
+    const qvPDFAdditionalActions* const actions = annotation ? annotation->AA.Get() : nullptr;
+    if (actions && !(actions->Get("PO").IsEmpty() && actions->Get("PC").IsEmpty())) return true;
+  }
+  return !page.Get("AA").IsEmpty();
+}
+
 void WriteNamedScripts(qvPDFCatalog& catalog, qvRef<qvPDFAction> action) {
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
   catalog.Names->JavaScript.Clear();
@@ -96,18 +107,33 @@ void qvReportDoc::PrepareActions() {
 }
 
 bool qvReportDoc::FireDocumentEvent(qvDocumentEvent event) {
-  const qvRef<qvReportDoc> alive(this);
-  const auto run = [&](std::size_t index, const char* name, qvAction::Refresh refresh) {
-    qvAction* const action = qvFindAction(*this, GetActionReference(index));
-    if (action) action->Run(this, name, refresh);
-  };
   const bool opens = event == qvDocumentEvent::Open;
-  if (opens && state_ != ReportState::qvReportStateRun) return true;
-  if (!container_.CanContinuePDFAction(static_cast<int>(event), this)) return false;
-  if (opens) run(NamedScripts, "Document Names JavaScript", qvAction::Refresh::No);
+  if (GetParentDocument() || (opens && state_ != ReportState::qvReportStateRun)) return true;
+  const qvRef<qvReportDoc> alive(this);
+  const auto find = [&](std::size_t index) {
+    return qvRef<qvAction>(qvFindAction(*this, GetActionReference(index)));
+  };
   const Event* const row = std::ranges::find(events, event, &Event::event);
-  run(static_cast<std::size_t>(row - events), row->name, qvAction::Refresh::Yes);
+  const qvRef<qvAction> scripts = opens ? find(NamedScripts) : nullptr;
+  const qvRef<qvAction> action = find(static_cast<std::size_t>(row - events));
+  // Hosts may refuse a print whether or not the document has something to do then.
+  const bool asks = scripts || action || event == qvDocumentEvent::WillPrint;
+  if (asks && !container_.CanContinuePDFAction(static_cast<int>(event), this)) return false;
+  if (scripts) scripts->Run(this, "Document Names JavaScript");
+  if (action) action->Run(this, row->name, qvAction::Refresh::Yes);
   return true;
+}
+
+void qvReportDoc::FirePageEvent(qvPageEvent event) {
+  auto* const page = dynamic_cast<qvReportPdfPage*>(Pdf().GetCurrentPage());
+  if (page && (page->HasReport() || ActsOnPageEvents(*page))) page->Report().FireEvent(event);
+}
+
+// The document may go to another page at once, which opens by that.
+void qvReportDoc::FireOpenEvents() {
+  const std::size_t first = GetCurrentPageIndex();
+  const bool goes_on = FireDocumentEvent(qvDocumentEvent::Open);
+  if (goes_on && GetCurrentPageIndex() == first) FirePageEvent(qvPageEvent::Open);
 }
 
 // ---- Actions ----
@@ -172,6 +198,53 @@ bool ShowOrHide(qvReportDoc& document, const qvPDFActionHide& action) {
   return done;
 }
 
+qvLayer* FindLayer(qvReportDoc& document, qvPDFProperties* group) {
+  qvDocumentLayers& layers = document.GetLayers();
+  return group ? layers.FindLayer(layers.GetId(*group)) : nullptr;
+}
+
+// Until the document is closed.
+void ShowLayer(qvLayer& layer, bool shown) {
+  layer.SetAttribute(u"CurrentViewState", shown ? u"ON" : u"OFF");
+}
+
+// Of the layers in one of the groups that exclude each other, only one is on.
+void SwitchOffOthers(qvReportDoc& document, const qvPDFProperties* shown) {
+  const auto* const all = document.Pdf().GetCatalog().OCProperties.Get();
+  const auto* const configuration = all ? all->D.Get() : nullptr;
+  if (!configuration) return;
+  qvPDFSource* const source = configuration->GetSource();
+  for (const qvVariant& entry : configuration->RBGroups) {
+    const qvVariant list = source ? source->Resolve(entry) : entry;
+    std::vector<qvRef<qvPDFProperties>> groups;
+    for (const qvVariant& member : list.GetArray() ? *list.GetArray() : CVariantArray())
+      groups.push_back(qvLoadOptionalContent(member, source));
+    if (std::erase(groups, shown) == 0) continue;
+    for (const qvRef<qvPDFProperties>& group : groups) {
+      if (qvLayer* const layer = FindLayer(document, group.get())) ShowLayer(*layer, false);
+    }
+  }
+}
+
+bool SwitchLayers(qvReportDoc& document, const qvPDFActionSetOCGState& action) {
+  std::string_view state;
+  bool done = true;
+  for (const qvVariant& item : action.State) {
+    if (item.IsName()) {
+      state = item.Bytes();
+      continue;
+    }
+    const qvRef<qvPDFProperties> group = qvLoadOptionalContent(item, action.GetSource());
+    qvLayer* const layer = FindLayer(document, group.get());
+    done &= layer != nullptr;
+    if (!layer) continue;
+    const bool shows = state == "Toggle" ? layer->IsHidden() : state == "ON";
+    if (shows && action.PreserveRB) SwitchOffOthers(document, group.get());
+    ShowLayer(*layer, shows);
+  }
+  return done;
+}
+
 // Relative addresses begin where the document says.
 bool FollowLink(qvReportDoc& document, const qvPDFActionURI& action, const qvObject* target) {
   IqvControlContainer* const host = document.GetContainer().Get();
@@ -194,6 +267,9 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
   }
   if (auto* const hide = dynamic_cast<qvPDFActionHide*>(&action)) {
     return ShowOrHide(document, *hide);
+  }
+  if (auto* const layers = dynamic_cast<qvPDFActionSetOCGState*>(&action)) {
+    return SwitchLayers(document, *layers);
   }
   if (auto* const link = dynamic_cast<qvPDFActionURI*>(&action)) {
     return FollowLink(document, *link, target);

@@ -72,6 +72,7 @@ void qvReportDoc::ForgetContent() {
 }
 
 void qvReportDoc::ClearContent() {
+  if (GetPageCount() > 0) FireDocumentEvent(qvDocumentEvent::WillClose);
   ForgetContent();
   if (pdf_) pdf_->ClearContent();
   SetModified(false);
@@ -114,6 +115,7 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
   FollowTemplate();
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+  if (result == PDFOpenResult::Opened && &target == this) FireOpenEvents();
   return result;
 }
 

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/pagelist.h"
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
-#include "pdf/document/catalog.h"
 
 static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));
@@ -41,11 +41,15 @@ qvReportPage* qvReportDoc::GetCurrentPage() {
 void qvReportDoc::SetCurrentPage(std::size_t index, Tell tell) {
   if (index >= GetPageCount() || index == GetCurrentPageIndex()) return;
   const qvRef<qvReportDoc> alive(this);
-  if (tell == Tell::All) DisactivateAllObjects();
+  if (tell == Tell::All) {
+    DisactivateAllObjects();
+    FirePageEvent(qvPageEvent::Close);
+  }
   pdf_->SetCurrentPageIndex(index);
   if (template_document_) template_document_->SetCurrentPage(index, Tell::Nobody);
   if (tell == Tell::Nobody) return;
   RefreshContainerEx(Reason::qvRefreshCurrentPageChanged);
+  FirePageEvent(qvPageEvent::Open);
 }
 
 // ---- What all changes of the list are made of ----

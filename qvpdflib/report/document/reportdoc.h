@@ -577,6 +577,8 @@ class qvReportDoc : public qvPDFObject {
   std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
 
   // ---- Actions ----
+  void FirePageEvent(qvPageEvent event);  // of the current page
+  void FireOpenEvents();
   void PrepareActions();  // those that hosts have set go into the catalog
   std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
   int action_depth_ = 0;

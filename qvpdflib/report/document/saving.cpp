@@ -153,13 +153,16 @@ template <class Choose, class Write>
 qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) {
   const qvRef<qvReportDoc> alive(this);
   DisactivateAllObjects();
+  FireDocumentEvent(qvDocumentEvent::WillSave);
   Pdf().GetSaveSettings() = MakeSettings(*this);
   qvPDFSaveResult result = choose();
   if (result) PrepareSave();
   if (result) result = ApplySaveOptions();
   if (result) result = write();
   Pdf().GetSaveSettings() = {};
-  if (result) SetModified(false);
+  if (!result) return result;
+  SetModified(false);
+  FireDocumentEvent(qvDocumentEvent::DidSave);
   return result;
 }
 

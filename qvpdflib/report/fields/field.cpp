@@ -141,7 +141,7 @@ HRESULT qvFieldEx::Rename(const qvString& full_name) {
   if (full_name.IsEqual(GetName())) return S_OK;
   if (!qvForm::IsValidName(full_name)) return E_INVALIDARG;
   if (qvForm* const form = GetForm()) return form->Rename(*this, full_name) ? S_OK : E_INVALIDARG;
-  was_in_form_ = false;
+  was_in_form_ = had_namesake_ = false;
   SetName(full_name);
   NameWidgets();
   return S_OK;
@@ -366,13 +366,16 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
   WriteActions();
 }
 
-void qvFieldEx::RememberOriginal(const qvFieldEx& source) {
+void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_ = source.original_;
+  if (original_.field == this) original_ = {};  // it would hold itself
   if (!source.GetName().IsEmpty()) original_.name = source.GetName();
   qvForm* const form = source.GetForm();
   if (!form) return;
   form->ReadTree();
-  original_.rank = source.keys_->rank;
+  original_.field = qvRef<qvFieldEx>(&source);
+  for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
+    original_.ranks.push_back(keys->rank);
   for (Keys* const widget : source.keys_->GetWidgets())
     original_.looks.emplace_back(*widget);
   original_.calculation_index = form->GetCalculationIndex(source);
@@ -395,7 +398,9 @@ void qvFieldEx::Restore(const Original& original) {
     (saved++)->ApplyTo(*widget);
   }
   NameWidgets();
-  if (original.name.IsEqual(GetName())) form->Rerank(*keys_, original.rank);
+  Keys* keys = original.name.IsEqual(GetName()) ? keys_.get() : nullptr;
+  for (std::size_t i = 0; keys && i < original.ranks.size(); ++i, keys = keys->Parent.Get())
+    form->Rerank(*keys, original.ranks[i]);
   if (original.calculation_index) form->SetCalculationIndex(*this, original.calculation_index);
 }
 

@@ -130,8 +130,9 @@ class qvFieldEx : public qvPDFObject {
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
+    qvRef<qvFieldEx> field;
     qvString name;
-    std::uint32_t rank = 0;
+    std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
     std::vector<qvSavedLook> looks;
     std::optional<std::size_t> calculation_index;
   };
@@ -143,7 +144,7 @@ class qvFieldEx : public qvPDFObject {
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
-  void RememberOriginal(const qvFieldEx& source);
+  void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
 
@@ -158,6 +159,7 @@ class qvFieldEx : public qvPDFObject {
 
   // Out of the form: whether it comes back, and below which field.
   bool was_in_form_ = false;
+  bool had_namesake_ = false;  // then it stands beside that again, instead of joining it
   qvRef<qvFieldEx> former_parent_;
   Original original_;
 };

@@ -72,12 +72,12 @@ bool qvForm::IsValidName(const qvString& full_name) {
   return name.find(u"..") == name.npos && std::ranges::count(name, u'.') <= most_parts;
 }
 
-// A field with a value has no fields below it.
+// A field with a value has no fields below it, and none goes below itself.
 bool qvForm::IsFree(const qvString& full_name, const qvFieldEx& asking) {
   if (FindField(full_name)) return false;
   for (qvString above = NameAbove(full_name); !above.IsEmpty(); above = NameAbove(above)) {
     const qvFieldEx* const field = FindInTree(above);
-    if (field && field != &asking && HoldsValue(*field)) return false;
+    if (field && (field == &asking || HoldsValue(*field))) return false;
   }
   return true;
 }
@@ -116,7 +116,11 @@ bool qvForm::Rename(qvFieldEx& field, const qvString& full_name) {
 qvFieldEx* qvForm::NeedParent(const qvString& full_name, qvRef<qvFieldEx> former) {
   if (full_name.IsEmpty()) return nullptr;
   if (qvFieldEx* const known = FindInTree(full_name)) return known;
-  if (!former || former->is_in_form_ || !former->GetName().IsEqual(full_name)) {
+  const auto serves = [&] {
+    return former && !former->is_in_form_ && former->GetName().IsEqual(full_name);
+  };
+  if (!serves()) former = qvRef<qvFieldEx>(departed_[full_name.ToWide()].get());
+  if (!serves()) {
     former = qvMakeRef<qvFieldEx>(&document_);
     former->SetName(full_name);
   }
@@ -157,7 +161,8 @@ void qvForm::Enter(qvFieldEx& field) {
   if (former_parent) whole.AppendCharW(u'.');
   whole.Append(keys.T);
   const bool keeps_part = field.was_in_form_ && whole.IsEqual(name);
-  qvString above = keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0)) : NameAbove(name);
+  qvString above = keeps_part ? name.Left(std::max(name.GetLength() - keys.T.GetLength() - 1, 0))
+                              : NameAbove(name);
   if (!IsValidName(above) && !FindInTree(above)) above = {};
   qvFieldEx* const parent = NeedParent(above, former_parent);
   keys.T = name.Mid(above.IsEmpty() ? 0 : above.GetLength() + 1);
@@ -182,6 +187,7 @@ void qvForm::Leave(qvFieldEx& field) {
     Adopt(keys);
     Keys* const above = keys.Parent.Get() ? keys.Parent.Get()->FindNamed() : nullptr;
     leaving->former_parent_ = qvRef<qvFieldEx>(above ? &GetField(*above) : nullptr);
+    leaving->had_namesake_ = !GetNamesakes(*leaving).empty();
     const std::uint32_t calculation_rank = keys.calculation_rank;
     SetCalculationIndex(*leaving, std::nullopt);
     keys.calculation_rank = calculation_rank;
@@ -191,6 +197,7 @@ void qvForm::Leave(qvFieldEx& field) {
     leaving->is_in_form_ = false;
     leaving->was_in_form_ = true;
     fields_.erase(&keys);
+    if (level > 0) departed_[leaving->GetName().ToWide()] = leaving.get();
     leaving = above && above->Kids.IsEmpty() ? leaving->former_parent_ : nullptr;
   }
 }
@@ -220,7 +227,6 @@ void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
   if (!comes_back) former.GiveUp(keys);
   Split(field);
   field.PrepareWidgetChange(0);
-  if (!comes_back) keys.rank = 0;
   Link(keys, &field.GetKeys());
   widget.Bind(qvRef<qvFieldEx>(&field));
   if (!comes_back || field.revision_ != widget.revision_left_) field.WidgetAdded(keys);
@@ -239,8 +245,7 @@ void qvForm::Add(qvFieldWidget& widget) {
   const bool is_valid = own->was_in_form_ || IsValidName(name);
   qvFieldEx* const namesake = is_valid ? FindField(name) : nullptr;
   const bool is_alike = namesake && namesake->GetType() == own->GetType();
-  // One that comes back stood beside its namesake before.
-  if (is_alike && !own->was_in_form_) return Join(widget, *namesake);
+  if (is_alike && !own->had_namesake_) return Join(widget, *namesake);
   own->SetName(is_alike || (is_valid && IsFree(name, *own)) ? name : MakeFreeName(name, *own));
   Enter(*own);
 }

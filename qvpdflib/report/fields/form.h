@@ -108,6 +108,8 @@ class qvForm : public qvWeakTarget {
   std::unordered_set<const Keys*> in_tree_;
   std::unordered_map<std::u16string, std::vector<Keys*>> names_;
   std::optional<std::vector<Keys*>> list_;
+  // Fields that went with the last one below them, as long as a host or an undo holds them.
+  std::unordered_map<std::u16string, qvWeak<qvFieldEx>> departed_;
   std::unordered_map<std::u16string, int> last_numbers_;  // of names that were made
   std::uint32_t last_rank_ = 0;
   bool is_tree_read_ = false;

@@ -92,6 +92,7 @@ HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   own->SetName(full_name);
   if (!former->IsInDocument()) former->GiveUp(*keys_);
   own->GetKeys().AddKid(keys_);
+  keys_->rank = 0;
   if (!own->CanHave(own->GetValue())) own->StoreValue({});  // that of another button
   Bind(own);
   TakeName({});
@@ -277,6 +278,17 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
     button->SetExportValues({qvString::FromUTF8(button->GetOnState(*source.keys_))});
 }
 
+// The field that went when this widget joined another one; hosts and deleted widgets may hold it.
+void qvFieldWidget::ReturnTo(const qvRef<qvFieldEx>& former) {
+  if (!is_in_form_ || !former || former->IsInDocument() || former->GetDocument() != GetDocument())
+    return;
+  qvForm& form = GetDocument()->GetForm();
+  form.Remove(*this);
+  if (!field_->IsInDocument()) field_->GiveUp(*keys_);
+  Bind(former);
+  form.Add(*this);
+}
+
 bool qvFieldWidget::CopyFrom(qvObject& source) {
   if (source.GetType() != GetType()) return false;
   if (&source == this) return true;
@@ -290,6 +302,7 @@ bool qvFieldWidget::CopyFrom(qvObject& source) {
   stand_in_ = nullptr;
   if (!copied) return false;
 
+  ReturnTo(other.field_->original_.field);
   SetFieldName(other.field_->GetName());
   FollowPlace();
   qvRef(field_)->CopyFrom(*other.field_);

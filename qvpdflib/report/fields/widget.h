@@ -59,6 +59,7 @@ class qvFieldWidget : public qvAnnotation {
   void WriteFlags();
   void WriteLayer();
   qvRef<qvPDFResource> ChooseAppearance();
+  void ReturnTo(const qvRef<qvFieldEx>& former);
   void TakeDictionary(const qvFieldWidget& source);
 
   qvRef<qvFieldEx> field_;

@@ -12,6 +12,7 @@
 #include "report/fields/buttonfield.h"
 #include "report/fields/choicefield.h"
 #include "report/objects/appearance.h"
+#include "report/text/visualorder.h"
 
 namespace {
 
@@ -78,6 +79,10 @@ qvPathRef MakeSign(char16_t letter) {
           {{0, 0.58f}, {0.15f, 0.44f}, {0.36f, 0.66f}, {0.85f, 0.04f}, {1, 0.16f}, {0.38f, 0.96f}});
   }
   return path.Finish();
+}
+
+qvString Joined(const qvString& text) {
+  return qvString::FromWide(qvJoinArabic(text.ToWide()));
 }
 
 qvString Stars(const qvString& text) {
@@ -215,8 +220,17 @@ void qvWidgetPainter::DrawFrom(qvDC& dc, const qvString& text, float size, qvTex
                                float first_baseline) const {
   if (text.IsEmpty()) return;
   layout.line_height = size * twips * line_height;
-  layout.box.top = first_baseline - LayOut(text, size, layout).GetAscent();
-  LayOut(text, size, layout).Draw(dc);
+  const qvFormatText measured = LayOut(text, size, layout);
+  layout.box.top = first_baseline - measured.GetAscent();
+  const std::u16string characters = text.ToWide();
+  if (std::ranges::none_of(characters, qvIsRightToLeft)) return LayOut(text, size, layout).Draw(dc);
+  layout.single_line = true;
+  for (const qvFormatText::Line& line : measured.GetLines()) {
+    const std::u16string shown =
+        qvInVisualOrder(characters.substr(line.start, line.visible_end - line.start));
+    LayOut(qvString::FromWide(shown), size, layout).Draw(dc);
+    layout.box.top += layout.line_height;
+  }
 }
 
 // The size in points. An automatic one is the largest at which the line fits.
@@ -254,6 +268,7 @@ void qvWidgetPainter::DrawText(qvDC& dc) const {
   qvString text = field_.GetShownText();
   if (is_text && field_.Has(PDFFieldFlag::Password)) text = Stars(text);
   if (GetCellCount() > 0) return DrawComb(dc, text);
+  text = Joined(text);
   const auto across = static_cast<Across>(look_.GetAlignment() + 1);
   const qvRectF area = GetInner().Inflated(-padding, 0);
   if (is_text && field_.Has(PDFFieldFlag::Multiline))
@@ -300,8 +315,8 @@ void qvWidgetPainter::DrawList(qvDC& dc, const qvChoiceField& list) const {
       bar.AddRectangle(row);
       Fill(dc, bar, selection_color);
     }
-    DrawLine(dc, items[static_cast<std::size_t>(index)].text, size, row.Inflated(-padding, 0),
-             static_cast<Across>(look_.GetAlignment() + 1));
+    DrawLine(dc, Joined(items[static_cast<std::size_t>(index)].text), size,
+             row.Inflated(-padding, 0), static_cast<Across>(look_.GetAlignment() + 1));
   }
 }
 
@@ -334,6 +349,7 @@ void qvWidgetPainter::DrawPushButton(qvDC& dc, PDFAppearance when) const {
     dc.DrawXObject({icon, {scale, 0, 0, -scale, x, y}});
   }
   if (position == NoCaption) return;
+  caption = Joined(caption);
   DrawLine(dc, caption, FitLine(caption, of_text.Inflated(-padding, -padding)), of_text,
            Across::Center);
 }

@@ -1,6 +1,7 @@
 #include "report/objects/action.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "pdf/document/acroform.h"
 #include "pdf/document/filespecification.h"
@@ -8,6 +9,7 @@
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/model/objectrows.h"
+#include "report/model/record.h"
 
 namespace {
 
@@ -84,6 +86,35 @@ qvRef<qvAction> qvAction::CreateFromPDFAction(qvPDFAction* action, qvReportDoc* 
 
 qvAction::qvAction(qvReportDoc* document, qvRef<qvPDFAction> action)
     : qvObject(KindOf(*action).type, document), action_(std::move(action)) {}
+
+// Those that follow stand behind the record, all in one row: chains may branch and meet again.
+void qvAction::Save(qvRecordWriter& writer) {
+  qvObject::Save(writer);
+  std::vector<qvRef<qvAction>> following;
+  for (qvPDFAction* const action : action_->GetChain() | std::views::drop(1)) {
+    const qvRef<qvAction> next = Wrap(qvRef<qvPDFAction>(action), GetDocument());
+    if (typeid(*next) != typeid(qvAction)) following.push_back(next);
+  }
+  writer.Write(static_cast<std::uint32_t>(following.size()));
+  for (const qvRef<qvAction>& next : following) {
+    writer.Write(static_cast<std::int16_t>(next->GetType()));
+    next->qvObject::Save(writer);
+  }
+}
+
+bool qvAction::Load(qvRecordReader& reader) {
+  std::uint32_t count = 0;
+  if (!qvObject::Load(reader) || !reader.Read(count)) return false;
+  AttributeValue::Objects following;
+  for (std::int16_t type = 0; count > 0; --count) {
+    const qvRef<qvAction> next =
+        reader.Read(type) ? CreateByType(ObjectTypeConstants{type}, GetDocument()) : nullptr;
+    if (!next || !next->qvObject::Load(reader)) return false;
+    following.emplace_back(next);
+  }
+  SetNext(following);
+  return true;
+}
 
 bool qvAction::CopyFrom(qvObject& source) {
   const auto* const other = dynamic_cast<qvAction*>(&source);

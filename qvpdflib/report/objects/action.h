@@ -35,6 +35,8 @@ class qvAction : public qvObject {
   void SetNext(const AttributeValue::Objects& actions);
 
   std::string_view GetTypeName() const override { return "action"; }
+  void Save(qvRecordWriter& writer) override;
+  bool Load(qvRecordReader& reader) override;
   bool CopyFrom(qvObject& source) override;
 
  protected:

@@ -1,15 +1,64 @@
 #include "report/objects/annotation.h"
 
-#include "pdf/document/annotex.h"
+#include <algorithm>
+#include <ranges>
+
+#include "colorspace/image.h"
+#include "pdf/document/annot.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
+#include "report/objects/formxobject.h"
 #include "report/objects/pdfobjectrows.h"
+
+namespace {
+
+// In the order of qvAnnotation::Forms, and of their rows.
+constexpr PDFAppearance appearances[] = {PDFAppearance::Normal, PDFAppearance::Rollover,
+                                         PDFAppearance::Down};
+constexpr std::uint16_t first_forms_row = 200;
+
+bool HoldsForms(const Attribute& attribute) {
+  return attribute.Type == AttributeType::ObjArray && attribute.Id >= first_forms_row &&
+         attribute.Id < first_forms_row + std::size(appearances);
+}
+
+}  // namespace
+
+qvAnnotation::qvAnnotation(qvReportDoc* document)
+    : qvAnnotation(qvObjectTypeAnnotation, document) {}
 
 qvAnnotation::qvAnnotation(ObjectTypeConstants type, qvReportDoc* document)
     : qvPDFObject(type, document) {
   qvAnnotation::Init();
   SetHandlesMouseEvents(true);
+}
+
+qvAnnotation::~qvAnnotation() = default;
+
+// ---- Attributes ----
+
+template <std::size_t Kind>
+constexpr Attribute qvAnnotation::FormsRow(std::u16string_view name) {
+  return {.Id = first_forms_row + Kind,
+          .Name = name,
+          .Type = AttributeType::ObjArray,
+          .Default = static_cast<std::int32_t>(qvObjectTypeFormXObject),
+          .Options = AttributeIsHidden,
+          .Access = qvAccess<qvAnnotation>(
+              [](const qvAnnotation& object) {
+                const auto& forms = object.forms_.of_kind[Kind];
+                return AttributeValue::Objects(forms.begin(), forms.end());
+              },
+              [](qvAnnotation& object, AttributeValue&& value) {
+                auto& forms = object.forms_.of_kind[Kind];
+                forms.clear();
+                for (const qvRef<qvObject>& given : value.Take<AttributeValue::Objects>()) {
+                  auto* const form = dynamic_cast<qvFormXObject*>(given.get());
+                  if (form) forms.emplace_back(form);
+                }
+                object.forms_.are_set |= !forms.empty();
+              })};
 }
 
 template <qvObjectEvent Event>
@@ -50,6 +99,9 @@ const AttributeTable& qvAnnotation::GetAttributeTable() const {
       Rows::Hidden,
       annotation,
       Rows::TextFont,
+      FormsRow<0>(u"NForms"),
+      FormsRow<1>(u"RForms"),
+      FormsRow<2>(u"DForms"),
       {.Id = 203,
        .Name = u"State",
        .Type = AttributeType::String,
@@ -92,16 +144,105 @@ const AttributeTable& qvAnnotation::GetAttributeTable() const {
   return table;
 }
 
+HRESULT qvAnnotation::OnGetAttribute(const Attribute& attribute) {
+  if (HoldsForms(attribute)) TakeFormXObjects();
+  return qvPDFObject::OnGetAttribute(attribute);
+}
+
+HRESULT qvAnnotation::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (HoldsForms(attribute)) TakeFormXObjects();  // the other kinds stay
+  return qvPDFObject::OnBeforeSetAttribute(attribute, value);
+}
+
 HRESULT qvAnnotation::OnAttributeChanged(const Attribute& attribute) {
+  forms_.are_set |= HoldsForms(attribute);
   if (attribute.Id == AttributeId::Name && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   SetModified(true);
   return qvPDFObject::OnAttributeChanged(attribute);
 }
 
-void qvAnnotation::DrawContent(qvDC& dc) {
-  DrawForms(dc);
+// ---- Its pictures as objects ----
+
+void qvAnnotation::TakeFormXObjects() {
+  const qvAnnotationSource* const source = GetAnnotationSource();
+  if (!source || GetPage() == no_page || forms_.are_set || forms_.are_made) return;
+  forms_.are_made = true;
+  const qvRectF place = GetPageMatrix().Inverse().value_or(qvMatrix()).BoundsOf(GetAnnotatedRect());
+  for (std::size_t kind = 0; kind < std::size(appearances); ++kind) {
+    for (const auto& [state, picture] : source->AsRead().GetAppearances(appearances[kind])) {
+      const auto form = qvMakeRef<qvFormXObject>(GetDocument());
+      const HRESULT loaded = form->LoadFromPDFForm(dynamic_cast<qvPDFImage*>(picture.get()), place,
+                                                   static_cast<std::size_t>(GetPage()));
+      if (FAILED(loaded)) continue;
+      form->SetName(qvString::FromUTF8(state));
+      form->SetModified(false);
+      forms_.of_kind[kind].push_back(form);
+    }
+  }
 }
+
+bool qvAnnotation::HasOwnForms() const {
+  return forms_.are_set ||
+         std::ranges::any_of(forms_.of_kind | std::views::join, &qvFormXObject::IsModified);
+}
+
+void qvAnnotation::Transform(const qvMatrix& matrix) {
+  for (const qvRef<qvFormXObject>& form : forms_.of_kind | std::views::join)
+    form->Transform(AsItMoves(matrix));
+  qvPDFObject::Transform(matrix);
+}
+
+void qvAnnotation::MakeIndependent() {
+  if (!HasOwnForms()) forms_ = {};
+  for (qvRef<qvFormXObject>& form : forms_.of_kind | std::views::join) {
+    const auto copy = qvMakeRef<qvFormXObject>(GetDocument());
+    copy->CopyFrom(*form);
+    copy->MakeIndependent();
+    form = copy;
+  }
+  qvPDFObject::MakeIndependent();
+}
+
+void qvAnnotation::SetDocument(qvReportDoc* document) {
+  qvPDFObject::SetDocument(document);
+  for (const qvRef<qvFormXObject>& form : forms_.of_kind | std::views::join)
+    form->SetDocument(document);
+}
+
+// A record can't refer to the file, so it holds the pictures.
+void qvAnnotation::Save(qvRecordWriter& writer) {
+  if (GetType() == qvObjectTypeAnnotation) TakeFormXObjects();
+  qvPDFObject::Save(writer);
+}
+
+// A copy shares them, and has none made.
+bool qvAnnotation::CopyFrom(qvObject& source) {
+  if (source.GetType() != GetType()) return false;
+  auto& other = static_cast<qvAnnotation&>(source);
+  const Forms forms = std::exchange(other.forms_, {.of_kind = {}, .are_made = true});
+  const bool copied = qvPDFObject::CopyFrom(source);
+  forms_ = other.forms_ = forms;
+  return copied;
+}
+
+// ---- Drawing ----
+
+void qvAnnotation::DrawContent(qvDC& dc) {
+  if (DrawForms(dc)) return;
+  const auto& forms = forms_.of_kind.front();
+  const auto shown = std::ranges::find_if(forms, [this](const qvRef<qvFormXObject>& form) {
+    return state_.IsEmpty() || form->GetName().IsEmpty() || state_.IsEqual(form->GetName(), false);
+  });
+  if (shown != forms.end()) DrawForm(**shown, dc);
+}
+
+void qvAnnotation::DrawForm(qvFormXObject& form, qvDC& dc) const {
+  form.SetBoundRect(GetAnnotatedRect());
+  form.Draw(dc);
+}
+
+// ---- In the file ----
 
 HRESULT qvAnnotation::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   subtype_ = std::string_view(annotation.Subtype);
@@ -133,4 +274,23 @@ void qvAnnotation::DescribeAnnotation(qvAnnotationDescription& description) cons
     if (state_.IsEqualA(picture.state, true)) break;
   }
   description.keys.Set("AS", qvVariant::Name(state));
+}
+
+void qvAnnotation::WriteAnnotation(qvPDFAnnot& annotation) {
+  qvPDFObject::WriteAnnotation(annotation);
+  if (!HasOwnForms()) return;
+  annotation.AP = {};
+  for (std::size_t kind = 0; kind < std::size(appearances); ++kind) {
+    const auto& forms = forms_.of_kind[kind];
+    for (const qvRef<qvFormXObject>& form : forms) {
+      const bool has_states = forms.size() > 1 || !state_.IsEmpty();
+      const std::string state = has_states ? form->GetName().ToUTF8() : std::string();
+      qvWriteAppearance(
+          *this, annotation, GetAnnotatedRect(), [&](qvDC& dc) { DrawForm(*form, dc); },
+          appearances[kind], state);
+      const bool is_shown = state_.IsEmpty() || state_.IsEqual(form->GetName(), false);
+      if (is_shown && annotation.AS.IsEmpty()) annotation.AS = std::string_view(state);
+    }
+  }
+  if (annotation.AS.IsEmpty()) annotation.AS = std::string_view(state_.ToUTF8());
 }

@@ -2,6 +2,8 @@
 
 #include "colorspace/image.h"
 #include "dc/pdfdccontent.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure.h"
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
 #include "report/objects/packedresource.h"
@@ -190,6 +192,18 @@ qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
   return form;
 }
 
+void qvFormXObject::UpdateStructure(const qvPDFPage& page) const {
+  if (!content_ || GetSourceRange().end == 0 || !page.GetDocument()) return;
+  for (const qvRef<qvPDFObject>& member : GetMembers()) {
+    if (const auto* const inner = dynamic_cast<const qvFormXObject*>(member.get()))
+      inner->UpdateStructure(page);
+  }
+  const std::int32_t key = source_.form->Get("StructParents").ToInteger(-1);
+  auto* const root = key < 0 ? nullptr : page.GetDocument()->GetCatalog().StructTreeRoot.Get();
+  if (root)
+    root->SetContentStream(key, page, IsContentChanged() && written_ ? written_ : source_.form);
+}
+
 void qvFormXObject::SetDocument(qvReportDoc* document) {
   qvPDFObject::SetDocument(document);
   if (content_) content_->setTopDocument(document);
@@ -229,6 +243,7 @@ void qvFormXObject::DrawContent(qvDC& dc) {
   const qvRef<qvPDFImage> form = is_new ? MakeWholeForm() : source_.form;
   if (!form) return;
   if (dc.SupportsXObjects()) {
+    written_ = form;
     dc.SelectBrush(GetFill());
     dc.SelectPen(qvPen(0, state_.stroke.fill.color));
     dc.SetColors(GetFillColor(), state_.stroke.color);

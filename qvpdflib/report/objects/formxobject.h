@@ -33,6 +33,9 @@ class qvFormXObject : public qvPDFObject {
   qvReportDoc* GetContentDocument();
   // Those of that page.
   const qvMembers& GetObjects();
+  // After the content of that page was written: the document's structure finds what is tagged in
+  // here in the form that the page shows now.
+  void UpdateStructure(const qvPDFPage& page) const;
 
   using qvPDFObject::Move;
   void Move(const qvRectF& rect) override;
@@ -86,6 +89,7 @@ class qvFormXObject : public qvPDFObject {
   std::shared_ptr<const void> origin_;
   qvRef<qvReportDoc> content_;
   qvEditableContent read_;
-  std::int32_t columns_ = 0;  // kept for hosts
-  bool editable_ = true;      // the same
+  qvRef<qvPDFImage> written_;  // the changed form that last went into PDF content
+  std::int32_t columns_ = 0;   // kept for hosts
+  bool editable_ = true;       // the same
 };

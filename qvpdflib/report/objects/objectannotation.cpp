@@ -11,6 +11,7 @@
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
+#include "report/objects/pdfobjectrows.h"
 #include "report/objects/standardappearance.h"
 
 namespace {
@@ -104,6 +105,12 @@ struct qvPDFObject::AnnotationChange {
     keys.Follow(before.keys, now.keys);
     const auto text = [](const qvAnnotationDescription& of) { return of.keys.Get("Contents"); };
     if (!(text(before) == text(now))) keys.Set("RC", {});  // the same text with formats
+
+    // A colour of the border itself would hide the new one.
+    qvAnnotationKeys border = keys.GetPart("BS");
+    if (border.Get("C").IsEmpty() || before.keys.GetColor("C") == now.keys.GetColor("C")) return;
+    border.Set("C", {});
+    keys.Set("BS", qvVariant::Dictionary(border.GetAll()));
   }
 
   // Whether a picture that was moved along still shows the object.
@@ -231,6 +238,14 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   keys.SetPoints("QuadPoints", corners, GetMatrixToAnnotation());
 }
 
+bool qvPDFObject::LeavesLook(const Attribute& attribute) {
+  using Rows = qvPDFObjectRows;
+  static constexpr std::u16string_view names[] = {
+      Rows::Name.Name,       Rows::Locked.Name,  Rows::Hidden.Name,      Rows::Visible.Name,
+      Rows::Annotation.Name, Rows::LayerID.Name, Rows::CanActivate.Name, Rows::HyperLink.Name};
+  return IsEdge(attribute) || std::ranges::find(names, attribute.Name) != std::end(names);
+}
+
 qvAnnotationDescription qvPDFObject::Describe() const {
   qvAnnotationDescription description;
   description.place = GetMatrixToAnnotation().BoundsOf(GetAnnotatedRect());
@@ -273,9 +288,9 @@ qvRef<qvPDFObject> qvPDFObject::MakeUnread() const {
 void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& keys) const {
   change.ApplyTo(keys);
   if (change.look == AnnotationChange::Look::AsRead) return;
-  const float reach = qvStandardReach(keys);
-  const qvRectF rect = GetMatrixToAnnotation().BoundsOf(GetAppearanceRect());
-  keys.SetRect(rect.Inflated(reach, reach));
+  keys.SetRect(GetMatrixToAnnotation().BoundsOf(GetAppearanceRect()));
+  const float reach = change.look == AnnotationChange::Look::Own ? 0 : qvStandardReach(keys);
+  keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
   keys.Set("AP", {});
   keys.Set("AS", {});
@@ -306,6 +321,12 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   }
   if (blends) dc.EndGroup();
   return true;
+}
+
+qvRectF qvPDFObject::GetAppearanceRect() const {
+  qvPathBuilder quads;
+  qvAddQuads(quads, GetQuadPoints());
+  return GetAnnotatedRect().United(quads.Finish()->Bounds());
 }
 
 void qvPDFObject::DrawAppearance(qvDC& dc) {

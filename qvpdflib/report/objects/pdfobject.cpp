@@ -70,7 +70,6 @@ struct qvPDFObject::Details {
   qvString hyperlink;
   int opacity = 100;
   std::vector<qvPoint> quad_points;
-  Forms forms[3];
   std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
   using Actions = std::array<qvSharedReference, qvObjectEventCount>;
@@ -217,23 +216,12 @@ qvAnnotationSource* qvPDFObject::GetAnnotationSource() const {
 void qvPDFObject::SetAnnotationSource(std::shared_ptr<qvAnnotationSource> source) {
   if (details_ || source) NeedDetails().annotation = std::move(source);
 }
-const qvPDFObject::Forms& qvPDFObject::GetForms(Appearance appearance) const {
-  return GetDetails().forms[static_cast<int>(appearance)];
-}
-void qvPDFObject::SetForms(Appearance appearance, Forms forms) {
-  NeedDetails().forms[static_cast<int>(appearance)] = std::move(forms);
-}
 
 // ---- Its document ----
 
 void qvPDFObject::SetDocument(qvReportDoc* document) {
   if (flags_.selected && document != GetDocument()) SetSelected(false);
   qvObject::SetDocument(document);
-  if (!details_) return;
-  for (const Forms& forms : details_->forms) {
-    for (const qvRef<qvPDFObject>& form : forms)
-      form->SetDocument(document);
-  }
 }
 
 qvPDFDocument* qvPDFObject::GetPdfDocument() const {
@@ -277,7 +265,6 @@ void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
   details_->border = from.border;
   details_->quad_points = from.quad_points;
   flags_.visible = other.flags_.visible;
-  pen_ = other.pen_;
   SetModified(other.IsModified());
 }
 
@@ -285,12 +272,20 @@ void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }
 
-HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+bool qvPDFObject::IsEdge(const Attribute& attribute) {
   const std::uint16_t id = attribute.Id;
-  const bool is_edge = (id <= AttributeId::Left && id >= AttributeId::Bottom) ||
-                       (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
-  if (is_edge) NotifyState(qvRefreshObjectMoved);
-  return S_OK;
+  return (id <= AttributeId::Left && id >= AttributeId::Bottom) ||
+         (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
+}
+
+HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+  if (IsEdge(attribute)) NotifyState(qvRefreshObjectMoved);
+  // What was only seen on screens is printed as part of the page.
+  if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
+    flags_.visible = true;
+  }
+  const bool names_layer = !layer_.IsEmpty() && attribute.Name == u"LayerID" && GetDocument();
+  return names_layer && !GetDocument()->FindLayerGroup(layer_) ? E_FAIL : S_OK;
 }
 
 // ---- Drawing ----
@@ -567,7 +562,7 @@ void qvPDFObject::Transform(const qvMatrix& of_page) {
   rect_ = {from.x, from.y, to.x, to.y};
   NormalizeRect();
   TransformLook(matrix);
-  pen_ = pen_.Scaled(matrix.MeanScale());
+  pen_ = pen_.Transformed(matrix);
   if (details_) details_->clip_codes = nullptr;
   TransformText(matrix);
 }
@@ -734,7 +729,9 @@ void qvPDFObject::ForgetActions() {
 void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
   if (!details_ || !details_->actions) return;  // as they were
   for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-    const qvAction* const own = qvFindAction(*this, (*details_->actions)[i]);
+    qvSharedReference& reference = (*details_->actions)[i];
+    const qvAction* const own = qvFindAction(*this, reference);
+    if (!own && !reference.name.empty()) continue;  // known by name only: the file knows better
     const qvRef<qvPDFAction> action = own ? own->CreatePDFAction() : nullptr;
     if (i == click && WriteClick(annotation, action)) continue;
     if (action == FindAction(annotation, i)) continue;
@@ -750,7 +747,9 @@ qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool mak
   if (index >= qvObjectEventCount || (!make && !details_)) return nullptr;
   Details& details = NeedDetails();
   if (!details.actions) {
-    if (!make && !details.annotation) return nullptr;
+    // Pages tell all their annotations of their events; few have anything to do then.
+    const qvPDFAnnot* const annotation = GetSourceAnnotation().get();
+    if (!make && (!annotation || (index != click && annotation->AA.IsEmpty()))) return nullptr;
     LoadActions();
   }
   return &(*details.actions)[index];

@@ -151,11 +151,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // written as that annotation.
   const qvRef<qvPDFAnnot>& GetSourceAnnotation() const;
   qvAnnotationSource* GetAnnotationSource() const;
-  // What the annotation looks like, as drawn by whoever made it: normal, under the mouse, pressed.
-  enum class Appearance : std::uint8_t { Normal, Rollover, Down };
-  using Forms = std::vector<qvRef<qvPDFObject>>;
-  const Forms& GetForms(Appearance appearance) const;
-  void SetForms(Appearance appearance, Forms forms);
 
   // ---- Drawing ----
   // With its clip, colours and transparency; the device is for the former owner afterwards.
@@ -337,11 +332,13 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
+  // For attributes that say where it is or what it does, not how it looks.
+  static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
   virtual bool StretchesAppearance() const { return false; }
   // Where the figure of the annotation lies, and all that DrawAppearance touches.
   virtual qvRectF GetAnnotatedRect() const { return rect_.Normalized(); }
-  virtual qvRectF GetAppearanceRect() const { return GetAnnotatedRect(); }
+  virtual qvRectF GetAppearanceRect() const;
   virtual void DrawAppearance(qvDC& dc);
   // An object that describes an annotation as this one does, and has read none yet.
   virtual qvRef<qvPDFObject> MakeUnread() const;
@@ -374,6 +371,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const FString* ReadFormattedText() const;
   void ApplyTextColor();
   void ApplyHyperLink();
+  static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();
 

@@ -394,6 +394,11 @@ int qvPicture::ChooseInterpolation(int usual) const {
   return is_scan ? always : usual;
 }
 
+qvRectF qvPicture::GetAppearanceRect() const {
+  const float half_of_border = static_cast<float>(GetBorder().width) * 10;
+  return GetAnnotatedRect().Inflated(half_of_border, half_of_border);
+}
+
 void qvPicture::DrawContent(qvDC& dc) {
   if (DrawForms(dc)) return;
   if (GetOpacity() < 100) {

@@ -92,6 +92,9 @@ class qvPicture : public qvPDFObject {
   virtual int ChooseInterpolation(int usual) const;
   void ConstrainRect(qvRectF& rect) const override;
   std::string_view GetAnnotationSubtype() const override { return "Stamp"; }
+  bool KeysTellLook() const override { return !settings_.has_own_look; }
+  bool StretchesAppearance() const override { return true; }
+  qvRectF GetAppearanceRect() const override;
 
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
@@ -124,6 +127,7 @@ class qvPicture : public qvPDFObject {
     bool gray_scale = false;
     bool black_and_white = false;
     bool swaps_red_and_blue = false;
+    bool has_own_look = false;  // not that of the stamp that it came from
     Bytes file_data;          // until it is loaded
     qvRef<qvPDFObject> form;  // shown when there are no pixels
   };

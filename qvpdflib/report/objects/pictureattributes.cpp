@@ -369,6 +369,7 @@ HRESULT qvPicture::OnAttributeChanged(const Attribute& attribute) {
   const HRESULT result = Apply(attribute);
   if (FAILED(result) || attribute.Id == AttributeId::Name) return result;
   SetModified(true);
+  settings_.has_own_look |= !LeavesLook(attribute);
   Invalidate(Varkel::Folvane::qvRefreshEventReasons::qvRefreshReasonUnknown);
   if (qvPicture* const masked = masked_.get()) {
     if (masked->masks_[SoftMask] == this) masked->SetAttribute(u"SoftMask", qvRef<qvObject>(this));

@@ -102,8 +102,10 @@ class Painter {
 
     qvTextLayout layout;
     layout.horizontal = qvTextLayout::Across(std::clamp(keys_.Get("Q").ToInteger(), 0, 2) + 1);
-    Text(keys_.Get("Contents").PDFText().ToWide(), look.font_key, look.color,
-         box.Inflated(-2 * width, -2 * width), layout);
+    // Readers leave no room above the first line for accents.
+    qvRectF inside = box.Inflated(-2 * width, -2 * width);
+    inside.bottom += look.size / 10;
+    Text(keys_.Get("Contents").PDFText().ToWide(), look.font_key, look.color, inside, layout);
   }
 
   void Line() {
@@ -153,7 +155,12 @@ class Painter {
     qvPathBuilder area;
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
       qvPathBuilder quad;
-      quad.AddRectangle({0, 0, length, height});
+      const float bulge = std::fabs(height) / 4;  // as a pen leaves it
+      quad.MoveTo({0, 0});
+      quad.CurveTo({-bulge, height / 4}, {-bulge, height * 3 / 4}, {0, height});
+      quad.LineTo({length, height});
+      quad.CurveTo({length + bulge, height * 3 / 4}, {length + bulge, height / 4}, {length, 0});
+      quad.Close();
       area.Append(*quad.Finish(), along);
     });
     Paint(area, qvPen::None(), ColorOr(qvRGB(255, 255, 0)));
@@ -310,25 +317,18 @@ class Painter {
     });
   }
 
-  // Laid out upright, then each line is turned with the page.
+  // Turned with the page.
   void Text(const std::u16string& text, const qvString& font_key, COLORREF color,
             const qvRectF& box, qvTextLayout layout) {
     const qvRef<qvPDFFont> font = document_.CreateAppearanceFont(font_key);
     if (!font || text.empty() || box.IsEmpty()) return;
-    layout.box = {0, 0, box.Width() * 20, box.Height() * 20};
-    const qvFormatText lines(text, {{.length = text.size(), .font = font, .color = color}}, layout);
-    const qvMatrix place = qvMatrix{0.05, 0, 0, -0.05, box.left, box.bottom}.Then(to_page_);
-    const auto angle = static_cast<float>(std::atan2(-place.b, place.a) * 1800 / std::numbers::pi);
+    layout.box = to_page_.BoundsOf(box);
+    const double turn = std::atan2(-to_page_.b, to_page_.a);
+    layout.quarter_turns = static_cast<int>(std::lround(turn * 2 / std::numbers::pi) + 4) % 4;
     const qvClipRef clip = dc_.State().clip;
     dc_.SetClipPath(qvClip::Rectangle(clip, to_page_.BoundsOf(keys_.GetRect())));
-    dc_.SelectFont(font.get());
-    dc_.SetTextColor(color);
     dc_.SetTextRenderMode(TextRenderMode::Fill);
-    for (const qvFormatText::Line& line : lines.GetLines()) {
-      const qvString words = qvString::FromWide(text.substr(line.start, line.end - line.start));
-      const qvPointF origin = place.Apply(line.origin);
-      dc_.DrawText({.x = origin.x, .y = origin.y, .text = &words, .angle = angle});
-    }
+    qvFormatText(text, {{.length = text.size(), .font = font, .color = color}}, layout).Draw(dc_);
     dc_.SetClipPath(clip);
   }
 
@@ -389,8 +389,13 @@ float qvStandardReach(const qvAnnotationKeys& keys) {
   const auto length = [&](std::string_view key) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
+  if (keys.Get("Subtype").IsName("Highlight")) {
+    const qvRectF rect = keys.GetRect();
+    return std::min(rect.Width(), rect.Height()) / 5;
+  }
   const qvPen pen = keys.GetPen();
-  const float ends = keys.Get("LE").IsEmpty() ? 0 : LineEndSize(pen) + pen.GetWidth() / 20;
+  const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside
+  const float ends = !has_ends ? 0 : LineEndSize(pen) + pen.GetWidth() / 20;
   return ends + length("LL") + length("LLE");
 }
 

@@ -231,7 +231,7 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
       FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
                 path->Bounds().Inflated(reach, reach), [=](qvDC& dc, const qvMatrix& moved) {
                   dc.SelectBrush(qvFill::None());
-                  dc.SelectPen(pen.Scaled(moved.MeanScale()));
+                  dc.SelectPen(pen.Transformed(moved));
                   dc.DrawPath(path->Transformed(moved), FillRule::Winding);
                 });
     }

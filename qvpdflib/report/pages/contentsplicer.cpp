@@ -72,7 +72,8 @@ void qvContentSplicer::Follow(const qvContentOperator& op) {
     } else if (is_cut) {
       Replace({op.start, op.end}, "\n");
     }
-    FollowNesting(op);
+    FollowLine(op);
+    FollowNesting(op, is_cut);
     replay_.Follow(op.name, BytesOf({op.start, op.end}), interpreter_.GetState());
     text_matrix_ = interpreter_.GetTextMatrix();
     text_clips_ = interpreter_.HasTextClip();
@@ -106,7 +107,7 @@ void qvContentSplicer::FollowPath(const qvContentOperator& op, bool is_cut) {
   path_clips_ = false;
 }
 
-void qvContentSplicer::FollowNesting(const qvContentOperator& op) {
+void qvContentSplicer::FollowNesting(const qvContentOperator& op, bool is_cut) {
   const Range bytes{op.start, op.end};
   if (op.name == "Q" && replay_.GetDepth() == 0) {
     Replace(bytes, "\n");  // it would find the state that is saved around it all
@@ -118,9 +119,12 @@ void qvContentSplicer::FollowNesting(const qvContentOperator& op) {
   } else if (op.name == "BMC" || op.name == "BDC") {
     qvPDFLexer operands(BytesOf(bytes));
     const bool is_layer = operands.NextToken() == PDFToken::Name && operands.GetText() == "OC";
-    marks_.push_back({bytes, is_layer, in_text_ ? ReopenText() : std::string()});
+    const bool may_be_lifted = in_text_ && !is_cut && !insertions_.empty();
+    marks_.push_back({bytes, is_layer, is_cut, may_be_lifted ? ReopenText() : std::string()});
   } else if (op.name == "EMC" && !marks_.empty()) {
-    if (marks_.back().is_lifted && in_text_ && !text_clips_) {
+    if (marks_.back().is_cut) {
+      Replace(bytes, "\n");
+    } else if (marks_.back().is_lifted && in_text_ && !text_clips_) {
       Replace(bytes, "\nET\nEMC\n" + ReopenText());
     }
     marks_.pop_back();
@@ -140,10 +144,28 @@ std::string qvContentSplicer::Advance(const qvMatrix& from, const qvMatrix& to) 
   return std::isfinite(ems) ? "[" + qvExactOperator({-1000 * ems}, "] TJ") : std::string();
 }
 
-std::string qvContentSplicer::ReopenText() const {
+void qvContentSplicer::FollowLine(const qvContentOperator& op) {
+  const std::string_view bytes = BytesOf({op.start, op.end});
+  if (op.name == "BT") {
+    line_moves_.clear();
+  } else if (op.name == "Tm") {
+    line_moves_.assign(bytes).append("\n");
+  } else if (op.name == "Td" || op.name == "TD") {
+    line_moves_.append(bytes.substr(0, bytes.size() - op.name.size())).append("Td\n");
+  } else if (op.name == "T*" || op.name == "'" || op.name == "\"") {
+    line_moves_ += qvExactOperator({0, -interpreter_.GetState().leading}, "Td");
+  }
+}
+
+std::string qvContentSplicer::ReopenText() {
   const qvMatrix& line = interpreter_.GetLineMatrix();
-  return "BT\n" + qvExactOperator({line.a, line.b, line.c, line.d, line.e, line.f}, "Tm") +
-         Advance(line, interpreter_.GetTextMatrix());
+  constexpr std::size_t most_repeated = 1 << 17;
+  repeated_moves_ += line_moves_.size();
+  const std::string moves =
+      repeated_moves_ <= most_repeated
+          ? line_moves_
+          : qvExactOperator({line.a, line.b, line.c, line.d, line.e, line.f}, "Tm");
+  return "BT\n" + moves + Advance(line, interpreter_.GetTextMatrix());
 }
 
 void qvContentSplicer::CutText(const qvContentOperator& op) {
@@ -274,23 +296,15 @@ Bytes qvContentSplicer::Assemble() {
     result.insert(result.end(), added.data() + edit.added.start, added.data() + edit.added.end);
     copied = edit.removed.end;
   }
-  edits_as_added_ = edits_;
-  std::ranges::sort(edits_as_added_, {}, [](const Edit& edit) { return edit.added.start; });
+  // As FindAdded looks for them.
+  std::ranges::sort(edits_, {}, [](const Edit& edit) { return edit.added.start; });
   return result;
 }
 
 std::size_t qvContentSplicer::FindAdded(std::size_t added) const {
-  const auto next = std::ranges::upper_bound(edits_as_added_, added, {},
+  const auto next = std::ranges::upper_bound(edits_, added, {},
                                              [](const Edit& edit) { return edit.added.start; });
-  if (next == edits_as_added_.begin()) return added;
+  if (next == edits_.begin()) return added;
   const Edit& edit = *std::prev(next);
   return edit.written + added - edit.added.start;
-}
-
-std::size_t qvContentSplicer::FindKept(std::size_t position) const {
-  const auto next = std::ranges::upper_bound(edits_, position, {},
-                                             [](const Edit& edit) { return edit.removed.end; });
-  if (next == edits_.begin()) return position;
-  const Edit& edit = *std::prev(next);
-  return edit.written + edit.added.end - edit.added.start + position - edit.removed.end;
 }

@@ -40,8 +40,10 @@ class qvContentSplicer : private IqvContentTarget {
   qvContentSplicer(qvContentContextRef context, ByteView content, const qvResourceMap& resources,
                    const qvContentState& start, qvResourceMap& names, int page_height);
 
-  // Cuts are the ends of the operators that paint what is to go; both lists ascend. Nothing when
-  // that takes more time or memory than the document allows.
+  // Of an operator that stays; before Splice.
+  void RemoveOperands(Range range) { Replace(range, " "); }
+  // Cuts are the ends of the operators that paint what is to go, or begin a mark that is to go;
+  // both lists ascend. Nothing when that takes more time or memory than the document allows.
   std::optional<Bytes> Splice(std::span<const std::size_t> cuts,
                               std::span<const Insertion> insertions);
   // What goes behind a balanced content which has "q" before it.
@@ -49,9 +51,8 @@ class qvContentSplicer : private IqvContentTarget {
 
   // While an insertion is drawn: how much was added so far.
   std::size_t GetAddedLength();
-  // Afterwards: where that byte, and a byte of the old content, stand in the result.
+  // Afterwards: where that byte stands in the result.
   std::size_t FindAdded(std::size_t added) const;
-  std::size_t FindKept(std::size_t position) const;
 
  private:
   // Bytes of the content give way to some of those that were added.
@@ -64,6 +65,7 @@ class qvContentSplicer : private IqvContentTarget {
   struct Mark {
     Range bytes;
     bool is_layer = false;
+    bool is_cut = false;
     std::string reopen_text;  // of marks that began inside of a text object
     bool is_lifted = false;   // out of that
   };
@@ -72,7 +74,7 @@ class qvContentSplicer : private IqvContentTarget {
 
   void Follow(const qvContentOperator& op);
   void FollowPath(const qvContentOperator& op, bool is_cut);
-  void FollowNesting(const qvContentOperator& op);
+  void FollowNesting(const qvContentOperator& op, bool is_cut);
   void CutText(const qvContentOperator& op);
   void InsertWhatIsDue(std::size_t position);
   void Insert(const Insertion& insertion, std::size_t position);
@@ -81,7 +83,8 @@ class qvContentSplicer : private IqvContentTarget {
   void Finish();
 
   std::string Advance(const qvMatrix& from, const qvMatrix& to) const;
-  std::string ReopenText() const;
+  void FollowLine(const qvContentOperator& op);
+  std::string ReopenText();
   std::string_view BytesOf(Range range) const;
   void Replace(Range range, std::string_view text);
   Bytes TakeAdded();
@@ -97,7 +100,6 @@ class qvContentSplicer : private IqvContentTarget {
   std::span<const std::size_t> cuts_;      // still to come
   std::span<const Insertion> insertions_;  // the same
   std::vector<Edit> edits_;
-  std::vector<Edit> edits_as_added_;
   bool is_too_long_ = false;
 
   // ---- Where the last operator has led ----
@@ -109,5 +111,9 @@ class qvContentSplicer : private IqvContentTarget {
   bool in_text_ = false;
   bool text_clips_ = false;
   qvMatrix text_matrix_;
+  // What has led to the present line of the text object. Readers add these moves up with their
+  // own errors, and put glyphs on other pixels when they are given the sum.
+  std::string line_moves_;
+  std::size_t repeated_moves_ = 0;  // bytes
   std::vector<Mark> marks_;
 };

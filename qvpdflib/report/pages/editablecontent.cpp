@@ -1,6 +1,7 @@
 #include "report/pages/editablecontent.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/document/optionalcontent.h"
 #include "platform/text.h"
@@ -14,6 +15,23 @@ namespace {
 
 using MarkRef = std::shared_ptr<const qvContentMark>;
 
+bool HasActualText(const qvContentMark* mark) {
+  while (mark && mark->actual_text_end == 0)
+    mark = mark->outer.get();
+  return mark != nullptr;
+}
+
+std::size_t HashWords(const qvPDFObject& object) {
+  const qvString* const text = object.GetText();
+  return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
+}
+
+bool HasRoomFor(std::size_t objects, const qvContentContext& context) {
+  constexpr std::size_t usual_size = 512;
+  qvPDFDocument* const document = context.GetDocument();
+  return !document || document->GetLimits().Allows(objects * usual_size);
+}
+
 class OpenMarks {
  public:
   OpenMarks(const qvEditableContent::Source& source, qvReportDoc* document)
@@ -21,7 +39,7 @@ class OpenMarks {
 
   void Follow(const qvContentOperator& op) {
     if (op.name == "BMC" || op.name == "BDC") {
-      if (++depth_ <= deepest) Begin(source_.bytes.subspan(op.start, op.end - op.start));
+      if (++depth_ <= deepest) Begin(op);
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
       innermost_ = innermost_->outer;
     }
@@ -31,17 +49,25 @@ class OpenMarks {
  private:
   static constexpr std::size_t deepest = 256;
 
-  void Begin(ByteView operands) {
+  void Begin(const qvContentOperator& op) {
+    const ByteView operands = source_.bytes.subspan(op.start, op.end - op.name.size() - op.start);
     qvContentMark mark;
+    mark.end = op.end;
     mark.outer = innermost_;
     if (innermost_) mark.layer = innermost_->layer;
     qvPDFLexer lexer(operands);
     if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
+    if (op.name == "BDC") mark.properties.assign(operands.begin() + lexer.GetPos(), operands.end());
     if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
     while (lexer.NextToken() != PDFToken::End) {
-      const bool is_key = lexer.GetToken() == PDFToken::Name && lexer.GetText() == "MCID";
-      if (is_key && lexer.NextToken() == PDFToken::Integer)
-        mark.mcid = ReadInteger(lexer.GetText());
+      if (lexer.GetToken() != PDFToken::Name) continue;
+      const auto key = static_cast<std::size_t>(lexer.GetTokenPos());
+      if (lexer.GetText() == "MCID") {
+        if (lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      } else if (lexer.GetText() == "ActualText" && lexer.NextToken() == PDFToken::String) {
+        mark.actual_text_start = op.start + key;
+        mark.actual_text_end = op.start + static_cast<std::size_t>(lexer.GetPos());
+      }
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
@@ -81,6 +107,10 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     const std::size_t start = kind == EndsPath ? std::exchange(path_start, none) : op.start;
     qvRef<qvPDFObject> object = maker.TakeObject();
     if (!object) return;
+    // What gets no object stays in the content.
+    if (!HasRoomFor(elements_.size() + 1, *source.context)) {
+      return source.context->Report(qvContentProblem::TooMuch, {});
+    }
     // Ranges don't overlap, even where something is painted in the midst of a path.
     const std::size_t free = elements_.empty() ? 0 : elements_.back().range.end;
     const Range range{static_cast<std::uint32_t>(std::max(start, free)),
@@ -90,6 +120,7 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
       object->SetLayer(document->JoinLayerIds(mark->layer, object->GetLayer()));
     }
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
+    if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
     objects.push_back(std::move(object));
   });
   return objects;
@@ -174,7 +205,10 @@ bool Narrows(const qvClip* clip, const qvClip* wider) {
 class qvEditableContent::Plan {
  public:
   Plan(const qvEditableContent& content, const Objects& all, qvContentSplicer& splicer)
-      : content_(content), splicer_(splicer), is_kept_(content.elements_.size()) {
+      : content_(content),
+        splicer_(splicer),
+        is_kept_(content.elements_.size()),
+        keeps_words_(is_kept_) {
     std::vector<qvPDFObject*> objects;
     std::vector<std::size_t> indexes;
     for (const qvRef<qvPDFObject>& object : all) {
@@ -184,7 +218,7 @@ class qvEditableContent::Plan {
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
     for (std::size_t i = 0; i < objects.size(); ++i)
-      keeps_place[i] ? AddInPlace(indexes[i]) : strangers_.push_back(objects[i]);
+      keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
       if (is_kept_[i]) continue;
@@ -192,6 +226,8 @@ class qvEditableContent::Plan {
         cuts.push_back(end + content.shift_);
       cuts.push_back(RangeOf(i).end);
     }
+    std::ranges::sort(cuts);
+    DropActualTexts();
   }
 
   bool OnlyAppends() const {
@@ -201,12 +237,9 @@ class qvEditableContent::Plan {
 
   // Once the splicer is done.
   void FindRanges(Written& written) const {
-    const auto add = [&](const qvPDFObject* object, std::size_t start, std::size_t end) {
-      written.ranges[object] = {static_cast<std::uint32_t>(start), static_cast<std::uint32_t>(end)};
-    };
     for (const auto& [object, range] : drawn_) {
-      const std::size_t start = splicer_.FindAdded(range.start);
-      add(object, start, start + range.end - range.start);
+      const auto start = static_cast<std::uint32_t>(splicer_.FindAdded(range.start));
+      written.ranges[object] = {start, start + static_cast<std::uint32_t>(range.end - range.start)};
     }
   }
 
@@ -225,46 +258,97 @@ class qvEditableContent::Plan {
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
     is_kept_[index] = !object->IsModified();
+    keeps_words_[index] = is_kept_[index] || (IsWritten(*object) && HasOldWords(element));
     if (is_kept_[index] || !IsWritten(*object)) return;
     const bool stays_in_layers = object->GetLayer() == element.layer;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
-    insertions.push_back({end, end, is_within ? element.clip : nullptr, stays_in_layers,
-                          [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers); }});
+    insertions.push_back(
+        {end, end, is_within ? element.clip : nullptr, stays_in_layers,
+         [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers, nullptr); }});
+  }
+
+  // The mark by which the structure of the document knows that element and no other.
+  const qvContentMark* FindOwnTag(std::size_t index) const {
+    const std::vector<Element>& elements = content_.elements_;
+    const qvContentMark* const mark = elements[index].mark.get();
+    if (!mark || mark->mcid < 0) return nullptr;
+    for (const std::size_t neighbour : {index - 1, index + 1}) {
+      const qvContentMark* around =
+          neighbour < elements.size() ? elements[neighbour].mark.get() : nullptr;
+      for (; around; around = around->outer.get()) {
+        if (around == mark) return nullptr;
+      }
+    }
+    return mark;
+  }
+
+  void AddStranger(qvPDFObject& object, std::size_t index) {
+    if (!IsWritten(object)) return;
+    const bool is_same = index != none && HasOldWords(content_.elements_[index]);
+    const qvContentMark* const tag = is_same ? FindOwnTag(index) : nullptr;
+    if (tag) {
+      cuts.push_back(tag->end + content_.shift_);
+      keeps_words_[index] = true;
+    }
+    strangers_.push_back({&object, tag});
   }
 
   void AddStrangers(std::size_t earliest, std::size_t latest) {
-    std::erase_if(strangers_, [](const qvPDFObject* object) { return !IsWritten(*object); });
     if (strangers_.empty()) return;
     insertions.push_back({earliest, latest, nullptr, false,
                           [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) {
-                            for (qvPDFObject* const object : objects)
-                              Draw(dc, *object, true);
+                            for (const auto& [object, tag] : objects)
+                              Draw(dc, *object, true, tag);
                           }});
+  }
+
+  static bool HasOldWords(const Element& element) {
+    return !HasActualText(element.mark.get()) || HashWords(*element.object) == element.words;
+  }
+
+  // Readers would go on taking them for what is no longer there.
+  void DropActualTexts() {
+    std::unordered_set<const qvContentMark*> seen;
+    for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
+      const qvContentMark* mark = keeps_words_[i] ? nullptr : content_.elements_[i].mark.get();
+      for (; mark && seen.insert(mark).second; mark = mark->outer.get()) {
+        if (mark->actual_text_end == 0) continue;
+        splicer_.RemoveOperands(
+            {mark->actual_text_start + content_.shift_, mark->actual_text_end + content_.shift_});
+      }
+    }
   }
 
   static bool IsWritten(const qvPDFObject& object) {
     return object.IsVisible() && !object.IsHidden();
   }
 
-  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer) {
+  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, const qvContentMark* tag) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
     const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
                                            ? document->FindLayerGroup(object.GetLayer())
                                            : nullptr;
     if (layer) dc.BeginLayer(layer);
+    if (tag) dc.BeginTag(tag->tag, tag->properties);
     object.Draw(dc);
     object.DrawBorder(dc);
-    if (layer) dc.EndLayer();
+    if (tag) dc.EndLayerOrTag();
+    if (layer) dc.EndLayerOrTag();
     dc.SetContentMode(ContentMode::None);
     drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});
   }
 
   const qvEditableContent& content_;
   qvContentSplicer& splicer_;
-  std::vector<bool> is_kept_;            // of each element: its bytes stay
-  std::vector<qvPDFObject*> strangers_;  // since the last object that keeps its place
-  std::size_t last_end_ = 0;             // of that one
+  std::vector<bool> is_kept_;      // of each element: its bytes stay
+  std::vector<bool> keeps_words_;  // the same: it says in its marks what it said
+  struct Stranger {
+    qvPDFObject* object;
+    const qvContentMark* tag;
+  };
+  std::vector<Stranger> strangers_;  // since the last object that keeps its place
+  std::size_t last_end_ = 0;         // of that one
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 

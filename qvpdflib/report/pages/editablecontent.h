@@ -18,8 +18,13 @@
 // Marked content around an element.
 struct qvContentMark {
   std::string tag;
+  std::string properties;  // as they are written
+  std::size_t end = 0;     // of the operator that begins it
   std::int32_t mcid = -1;  // by which the structure of the document knows it
   qvString layer;          // of all marks together
+  // The bytes of the key that says in words what is shown, with its value; empty without one.
+  std::size_t actual_text_start = 0;
+  std::size_t actual_text_end = 0;
   std::shared_ptr<const qvContentMark> outer;
 };
 
@@ -54,7 +59,7 @@ class qvEditableContent {
     Bytes bytes;
     bool is_appended = false;  // they go behind the old content, which gets "q" before it
     qvResourceMap resources;
-    std::unordered_map<const qvPDFObject*, Range> ranges;  // of the objects in those bytes
+    std::unordered_map<const qvPDFObject*, Range> ranges;  // of those that were drawn anew
   };
   // Of which the content may consist.
   enum class Streams { One, Many };
@@ -70,6 +75,7 @@ class qvEditableContent {
     qvClipRef clip;
     qvString layer;
     std::shared_ptr<const qvContentMark> mark;
+    std::size_t words = 0;                         // a hash of its text, where a mark says that too
     std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it
   };
   class Plan;

@@ -9,6 +9,8 @@
 #include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
+#include "report/objects/picture.h"
+#include "report/pages/imagestamp.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -28,7 +30,10 @@ constexpr Kind kinds[] = {
 };
 
 // Of the class that stands for the annotation; it hasn't read that yet.
-qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvReportDoc& document) {
+qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvPDFPage& page, qvReportDoc& document) {
+  if (annotation.Subtype == "Stamp") {
+    if (qvRef<qvPicture> picture = qvMakeImageStamp(annotation, page, document)) return picture;
+  }
   if (qvRef<qvFieldWidget> widget = qvFieldWidget::Make(document, annotation)) return widget;
   const auto kind = std::ranges::find(kinds, annotation.Subtype.View(), &Kind::subtype);
   const qvRef<qvObject> object =
@@ -58,26 +63,47 @@ qvPDFAnnot* FindThread(qvPDFAnnot& annotation, const AnnotationSet& on_page) {
   for (int i = 0; i < longest_thread; ++i) {
     const auto* const markup = dynamic_cast<qvPDFAnnotEx*>(first);
     qvPDFAnnot* const answered = markup && markup->RT != "Group" ? markup->IRT.Get() : nullptr;
-    if (!on_page.contains(answered)) return i == 0 ? nullptr : first;
+    if (!on_page.contains(answered) || answered->Subtype == "Popup")
+      return i == 0 ? nullptr : first;
     first = answered;
   }
   return nullptr;
 }
 
-void AddWithWindow(const qvRef<qvPDFAnnot>& annotation, Annotations& list) {
+// A file may leave a window out of the list, which then stays so.
+void AddWithWindow(const qvRef<qvPDFAnnot>& annotation, const AnnotationSet& listed,
+                   Annotations& list) {
   list.push_back(annotation);
-  if (qvPDFAnnot* const popup = annotation->Popup.Get()) list.emplace_back(popup);
+  qvPDFAnnot* const popup = annotation->Popup.Get();
+  if (!popup || popup->Subtype != "Popup") return;
+  const bool was_left_out =
+      listed.contains(annotation.get()) && !listed.contains(popup) && popup->GetSource();
+  if (!was_left_out) list.emplace_back(popup);
 }
 
-// Whether a page's list is good as it is: it has all that is wanted and nothing else but windows,
-// and those that are objects in their order.
+// Windows of the file whose parents don't name them.
+void AddOtherWindows(const Annotations& listed, Annotations& list) {
+  const AnnotationSet wanted = SetOf(list);
+  for (const qvRef<qvPDFAnnot>& annotation : listed) {
+    const auto* const window = dynamic_cast<qvPDFAnnotEx*>(annotation.get());
+    if (!window || window->Subtype != "Popup" || wanted.contains(window)) continue;
+    const qvPDFAnnot* const parent = window->Parent.Get();
+    if (parent && wanted.contains(parent) && parent->Popup.IsEmpty() && window->GetSource()) {
+      list.push_back(annotation);
+    }
+  }
+}
+
+// Whether a page's list is good as it is: it has all that is wanted and nothing else but windows of
+// the file, and those that are objects in their order.
 bool Holds(const Annotations& listed, const Annotations& wanted, const Annotations& of_objects) {
   AnnotationSet missing = SetOf(wanted);
   const AnnotationSet all = missing;
   const AnnotationSet ordered = SetOf(of_objects);
   Annotations order;
   for (const qvRef<qvPDFAnnot>& annotation : listed) {
-    if (!all.contains(annotation.get()) && annotation->Subtype != "Popup") return false;
+    const bool is_stray_window = annotation->Subtype == "Popup" && annotation->GetSource();
+    if (!all.contains(annotation.get()) && !is_stray_window) return false;
     const bool is_first = missing.erase(annotation.get()) != 0;
     if (is_first && ordered.contains(annotation.get())) order.push_back(annotation);
   }
@@ -127,7 +153,7 @@ void qvReportPage::ReadAnnotations() {
       replies.push_back(annotation);
       continue;
     }
-    const qvRef<qvPDFObject> object = MakeObject(*annotation, *GetDocument());
+    const qvRef<qvPDFObject> object = MakeObject(*annotation, *pdf_.get(), *GetDocument());
     object->SetPage(index);
     object->ReadFromPDFAnnotation(*annotation);
     sources.emplace(annotation.get(), object->GetAnnotationSource());
@@ -149,6 +175,7 @@ void qvReportPage::WriteAnnotations() {
   if (listed_.empty() && objects_.empty()) return;
   ReadAnnotations();
 
+  const AnnotationSet listed = SetOf(listed_);
   Annotations of_objects;
   Annotations list;
   for (std::size_t i = 0; i < objects_.size(); ++i) {
@@ -157,14 +184,14 @@ void qvReportPage::WriteAnnotations() {
         object->IsAnnotation() ? object->WriteToPDFAnnotation() : nullptr;
     if (!annotation) continue;
     of_objects.push_back(annotation);
-    AddWithWindow(annotation, list);
+    AddWithWindow(annotation, listed, list);
     for (const qvRef<qvPDFAnnot>& reply : object->GetAnnotationSource()->replies)
-      AddWithWindow(reply, list);
+      AddWithWindow(reply, listed, list);
   }
 
   if (Holds(listed_, list, of_objects)) return;
 
-  const AnnotationSet listed = SetOf(listed_);
+  AddOtherWindows(listed_, list);
   CVariantArray entries;
   for (const qvRef<qvPDFAnnot>& annotation : list) {
     if (!listed.contains(annotation.get())) annotation->Remove("P");  // may name another page

@@ -99,6 +99,10 @@ constexpr AttributeAccess objects = qvAccess<qvReportPage>(
       }
     });
 
+template <qvPageEvent event>
+constexpr AttributeAccess action = qvAccessReference<qvReportPage>(
+    [](qvReportPage& page, bool) { return &page.GetPageAction(event); });
+
 enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
 using enum AttributeType;
 constexpr std::uint32_t kept = AttributeHasNoDefault;
@@ -120,6 +124,8 @@ constexpr Attribute rows[] = {
     {9, 'A', u"Duplex", Int32, -1, kept, u"Duplex printing of this page", {}, Printing<duplex>()},
     {10, 0, u"PageNumber", Int32, 0, derived | read_only, u"Page number", {}, number},
     {11, 0, u"Objects", ObjArray, {}, kept | read_only | AttributeIsHidden, u"Objects on the page", {}, objects},
+    {12, 'N', u"PageOpenAction", Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page becomes the current page", {}, action<qvPageEvent::Open>},
+    {13, 'N', u"PageCloseAction", Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page is no longer the current page", {}, action<qvPageEvent::Close>},
 };
 // clang-format on
 

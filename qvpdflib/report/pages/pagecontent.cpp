@@ -37,7 +37,8 @@ qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   const auto points = [](double twips) { return static_cast<float>(twips / 20); };
   const double left = format.Origin.x;
   const double bottom = format.Origin.y;
-  return qvPageToTwips(page).BoundsOf({points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
+  return qvPageToTwips(page).BoundsOf(
+      {points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
 }
 
 void qvDrawPage(qvPDFPage& page, qvDC& dc) {

@@ -1,6 +1,7 @@
 #include "report/pages/pagedesign.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <ranges>
 #include <unordered_map>
@@ -58,6 +59,13 @@ qvRef<qvPDFObject> ReadPageObject(qvRecordReader& reader) {
   if (!qvReportPage::CanHold(object.get())) return nullptr;
   object->ResolveSharedReferences();
   return qvRef<qvPDFObject>(static_cast<qvPDFObject*>(object.get()));
+}
+
+// By which an annotation is known again; files round its numbers.
+bool StandsAt(const qvPDFAnnot& annotation, const qvRectF& rect) {
+  const qvRectF own = annotation.GetRect();
+  return std::max({std::fabs(own.left - rect.left), std::fabs(own.top - rect.top),
+                   std::fabs(own.right - rect.right), std::fabs(own.bottom - rect.bottom)}) < 0.1f;
 }
 
 std::unordered_set<const qvPDFObject*> SetOf(const qvReportPage::Objects& objects) {
@@ -174,8 +182,11 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
     const qvRef<qvPDFObject>& read = page_.objects_[i];
     const Entry* const entry = matches[i];
     const bool is_first = entry && used.insert(entry).second;
-    if (!entry || entry->use == Use::Details) {
-      if (is_first) CopyDetails(*entry->object, *read);
+    // A page number gives way only to another one.
+    const bool stays =
+        entry && entry->use == Use::Nothing && !page_.GetDocument()->HasPageNumbers();
+    if (!entry || stays || entry->use == Use::Details) {
+      if (is_first && !stays) CopyDetails(*entry->object, *read);
       objects.push_back(read);
       continue;
     }
@@ -228,6 +239,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
     if (found == objects.end()) continue;
     qvPDFObject& object = *found->second;
     writer.Write(index);
+    writer.Write(found->first->GetRect());
     writer.Write(std::uint8_t{needs_record(object)});
     needs_record(object) ? object.Save(writer) : WriteDetails(writer, object);
   }
@@ -240,24 +252,21 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
   if (!reader.Read(count)) return false;
   page_.GetKnownObjects();
   std::unordered_map<const qvPDFAnnot*, std::size_t> places;
-  // In the file, the links of its objects follow.
-  bool is_same_list = count <= page_.Pdf()->GetAnnotCount();
-  for (std::size_t i = count; i < page_.Pdf()->GetAnnotCount(); ++i)
-    is_same_list &= page_.Pdf()->GetAnnot(i) && page_.Pdf()->GetAnnot(i)->Subtype == "Link";
-  for (std::size_t i = 0; i < page_.objects_.size() && is_same_list; ++i) {
+  for (std::size_t i = 0; i < page_.objects_.size(); ++i) {
     if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation())
       places.emplace(annotation.get(), i);
   }
   for (std::uint32_t index = 0; reader.Read(index);) {
     if (index == count) return true;
     std::uint8_t has_record = 0;
-    if (!reader.Read(has_record)) return false;
+    qvRectF rect;
+    if (!reader.Read(rect) || !reader.Read(has_record)) return false;
     qvRecordReader again = reader;
     const qvRef<qvObject> read =
         has_record ? qvRef<qvObject>(ReadPageObject(reader)) : ReadDetails(reader);
     if (!read) return false;
     const auto place = places.find(page_.Pdf()->GetAnnot(index));
-    if (place == places.end()) continue;
+    if (place == places.end() || !StandsAt(*place->first, rect)) continue;
     qvRef<qvPDFObject>& object = page_.objects_[place->second];
     if (!has_record) {
       object->CopyAddedAttributes(*read);

@@ -36,7 +36,7 @@ class qvPageDesign {
   enum class Use : std::uint8_t {
     Details,  // the content's object, with name and added attributes
     Record,
-    Nothing,  // it was no object of the page: a page number, say
+    Nothing,  // it was the page number
   };
   struct Entry {
     Place place = Place::Kept;

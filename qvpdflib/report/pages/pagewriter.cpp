@@ -4,6 +4,7 @@
 #include "dc/pdfdccontent.h"
 #include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/formxobject.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
@@ -48,6 +49,13 @@ bool qvReportPage::WriteContent(Number number) {
     pdf_->PrepareInstead(std::move(written->bytes), std::move(written->resources));
   }
   return true;
+}
+
+void qvReportPage::UpdateStructure() {
+  for (const qvRef<qvPDFObject>& object : objects_) {
+    if (object->GetType() == qvObjectTypeFormXObject)
+      static_cast<qvFormXObject&>(*object).UpdateStructure(*pdf_.get());
+  }
 }
 
 void qvReportPage::ForgetContentObjects() {

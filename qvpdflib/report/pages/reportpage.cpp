@@ -23,6 +23,7 @@ qvReportPage& qvReportPdfPage::Report() {
 bool qvReportPdfPage::PrepareContent() {
   if (!report_) return true;
   const bool is_written = report_->WriteContent(qvReportPage::Number::With);
+  report_->UpdateStructure();
   report_->WriteAnnotations();
   return is_written;
 }

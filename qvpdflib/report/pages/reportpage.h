@@ -127,6 +127,7 @@ class qvReportPage : public qvPDFObject {
   // Its number belongs to its place in the document: it goes into files, but not into other pages.
   enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
+  void UpdateStructure();
   // Those that are no annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
   Objects ReadContent(std::int32_t index);

@@ -42,6 +42,7 @@ class qvText : public qvPDFObject {
   qvTextFont GetTextFont() const override;
   qvTextLayout GetTextLayout() const override;
   qvMatrix GetTurn() const override;
+  std::uint32_t GetAnnotationFlags() const override { return 9; }
   void Transform(const qvMatrix& matrix) override;
   bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
                         const qvMatrix& matrix) override;
@@ -57,6 +58,10 @@ class qvText : public qvPDFObject {
   ~qvText() override;
 
   void DrawContent(qvDC& dc) override;
+  std::string_view GetAnnotationSubtype() const override { return "FreeText"; }
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override { return false; }
+  qvRectF GetAppearanceRect() const override;
   void TransformText(const qvMatrix& matrix) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;

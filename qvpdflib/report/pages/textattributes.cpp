@@ -7,6 +7,7 @@
 #include "report/pages/textsettings.h"
 #include "report/text/textparts.h"
 #include "report/text/textrows.h"
+#include "report/objects/annotationkeys.h"
 
 struct qvText::Rows : qvPDFObjectRows, qvTextRows {
   template <auto Member>
@@ -121,6 +122,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::Locked,
       Rows::Hidden,
       Rows::Visible,
+      Rows::Annotation,
       Rows::CanActivate,
       Rows::Opacity,
       Rows::LayerID,
@@ -154,6 +156,17 @@ HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&
     settings.before = Before{GetOrigin(), GetTextStyle(), settings.horizontal_scale, keeps_glyphs};
   }
   return qvPDFObject::OnBeforeSetAttribute(attribute, value);
+}
+
+void qvText::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  description.keys.SetText("Contents", *GetText());
+}
+
+// Glyphs stand out of their line, and the border lies half outside.
+qvRectF qvText::GetAppearanceRect() const {
+  const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
+  return GetCoveredRect().Inflated(reach, reach);
 }
 
 bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const {

@@ -5,6 +5,7 @@
 
 #include "dc/textline.h"
 #include "platform/text.h"
+#include "report/text/visualorder.h"
 
 namespace {
 
@@ -30,13 +31,6 @@ char16_t MarkOfAccent(char16_t character) {
   return index == accents.npos ? 0 : marks[index];
 }
 
-// Letters of Hebrew, Arabic and their neighbours; not their digits, commas and vowel signs.
-bool IsRightToLeft(char16_t c) {
-  return (c >= 0x05D0 && c <= 0x05F4) || (c >= 0x061B && c <= 0x064A) ||
-         (c >= 0x066D && c <= 0x06D5 && c != 0x0670) || (c >= 0x06FA && c <= 0x07FF) ||
-         (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
-}
-
 bool EndsRightToLeft(char16_t c) {
   const bool is_digit =
       (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
@@ -51,7 +45,7 @@ std::u16string InReadingOrder(std::u16string text) {
   constexpr char16_t end_of_embedding = 0x202C;
   std::u16string ordered;
   for (auto at = text.begin(); at != text.end();) {
-    const auto first = std::find_if(at, text.end(), IsRightToLeft);
+    const auto first = std::find_if(at, text.end(), qvIsRightToLeft);
     ordered.append(at, first);
     at = std::find_if(first, text.end(), EndsRightToLeft);
     if (first == at) break;

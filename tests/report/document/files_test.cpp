@@ -214,6 +214,8 @@ struct Designed : Editing {
     Create(qvObjectTypeArrow, {2000, 1200, 3800, 800}, 2, "pointer");
     Create(qvObjectTypeEllipse, {2400, 1400, 3000, 1700}, 2, "ring")
         ->SetAttribute(u"Annotation", true);
+    qvObject& ring = *document->FindObject(Text("ring"));
+    ring.SetAttribute(ring.AddAttribute(u"Size", AttributeType::Int32), 9);
     document->FindObject(Text("Pages[2].Objects[2]"))->SetName(Text("title"));
     document->SetAttribute(u"DataSource", u"orders");
   }
@@ -247,6 +249,7 @@ TEST(Design, ComesBackWhenItIsAskedForAndDoublesNothing) {
     EXPECT_EQ(Get(*second.document, u"DataSource"), u"orders");
     ASSERT_TRUE(second->FindObject(Text("box")));
     EXPECT_EQ(Get(*second->FindObject(Text("box")), u"Price"), 7);
+    EXPECT_EQ(Get(*second->FindObject(Text("ring")), u"Size"), 9);
     EXPECT_FALSE(second->IsModified());
     second->OpenFile(second.Save());
   }
@@ -259,6 +262,7 @@ TEST(Design, ComesBackWhenItIsAskedForAndDoublesNothing) {
 
 TEST(Joining, AppendedPagesBringTheirObjectsAndTheOtherDocumentStays) {
   Designed other;
+  other->SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition(1), {}, 0, 0, 0, 1, Text("No."));
   Editing editing(1);
   const auto own = editing.Create(qvObjectTypeLine, {0, 0, 900, 900}, 1, "box");
   ASSERT_TRUE(editing->Append(*other.document));

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <regex>
+#include <sstream>
 
 #include "report/pages/reportpage.h"
 #include "tests/report/fields/testform.h"
@@ -14,7 +15,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
-using testing::Not;
 
 // The words of a saved page with their boxes in points, as another reader finds them.
 std::map<std::string, qvRectF> FindWords(const std::filesystem::path& path) {
@@ -100,6 +100,9 @@ void MakeShowcase(TestForm& form) {
   for (const char16_t* const sign : {u"", u"8", u"H", u"u", u"n"})
     add(button, "", {24, 24}, 0, {{u"Caption", sign}, {u"Value", u"Yes"}});
   add(qvObjectTypeSignature, "signature", {160, 40}, 0, {{u"BackColor", 0xC0FFFF}});
+  add(text, "hebrew", {160, 20}, 0, {{u"HorzAlign", 3}, {u"Value", u"שלום 123"}});
+  add(text, "arabic", {160, 50}, 0,
+      {{u"Single line", false}, {u"Value", u"السلام عليكم\r\nabc مرحبا"}});
 }
 
 TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
@@ -112,9 +115,6 @@ TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
               IsSupersetOf({"foreign=Zoë Привет Ελλάδα@1", "radio=/да@1", "list=Three@1",
                             "secret=@1", "qvCheckBox5=/Yes@1"}));
   const std::filesystem::path path = form->folder / "saved.pdf";
-  if (getenv("KEEP"))
-    std::filesystem::copy(path, "/tmp/fields/show.pdf",
-                          std::filesystem::copy_options::overwrite_existing);
   EXPECT_LT(DifferenceTo("mutool draw -c gray -F pgm -o - " + ShellQuote(path), *form), 0.003);
 
   std::map<std::string, qvRectF> words = FindWords(path);
@@ -130,6 +130,7 @@ TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
   EXPECT_GT(words["Upwards"].Height(), 2 * words["Upwards"].Width());
   for (const char* const word : {"Привет", "Ελλάδα", "Zoë", "******", "Shown", "Three", "Send"})
     EXPECT_TRUE(words.contains(word)) << word;
+  EXPECT_NEAR(words["123"].left, 477, 15) << "left of the word before it";
   EXPECT_FALSE(words.contains("Folded") || words.contains("Above"));
 }
 
@@ -158,9 +159,6 @@ TEST(FieldAppearance, FormsOfOthersAreShownKeptAndFilled) {
                 IsSupersetOf({one.text + std::string("=Жé 1@1"),
                               one.button + ("=/" + std::string(one.state)) + "@1"}));
     const std::filesystem::path saved = form->folder / "saved.pdf";
-    if (getenv("KEEP"))
-      std::filesystem::copy(saved, "/tmp/fields" / one.path.filename(),
-                            std::filesystem::copy_options::overwrite_existing);
     const std::map<std::string, qvRectF> words = FindWords(saved);
     EXPECT_TRUE(words.contains("Жé") && words.contains(one.shown));
   }
@@ -199,6 +197,22 @@ TEST(FieldAppearance, ASignatureIsShownAndKept) {
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(AttributeText((*form)["signed"], u"SignerName"), "Ada");
   EXPECT_EQ(form->RenderPageToImage(0, {})->Row(280)[20], 0xFFFF0000);
+}
+
+TEST(FieldAppearance, AButtonShowsItsIconAndResetsWhatItDoesNotSpare) {
+  const auto form = TestForm::Make(
+      "/Fields [10 0 R 12 0 R 13 0 R]", {"10 0 R"},
+      {"/Subtype /Widget /T (clear) /FT /Btn /Ff 65536 /Rect [0 0 90 50] /MK << /I 11 0 R /TP 2 "
+       "/CA (Clear) >> "
+       "/A << /S /ResetForm /Flags 1 /Fields [13 0 R] >>",
+       "<< /Subtype /Form /BBox [0 0 1 1] /Length 21 >>\nstream\n1 0 0 rg 0 0 1 1 re f\nendstream",
+       "/T (a) /FT /Tx /V (1)", "/T (b) /FT /Tx /V (2)"});
+  const auto page = form->RenderPageToImage(0, {});
+  EXPECT_EQ(page->Row(260)[45], 0xFFFF0000);
+  EXPECT_EQ(page->Row(260)[15], 0xFFFFFFFF);
+  EXPECT_THAT(form->GetPageText(0), HasSubstr("Clear"));
+  EXPECT_TRUE(form->Widget("clear").RunScriptEvent(qvObjectEvent::MouseUp));
+  EXPECT_EQ(form->ValueOf("a") + form->ValueOf("b"), "2");
 }
 
 TEST(FieldAppearance, WidgetsDescribeThemselvesToDevicesThatMakeControls) {

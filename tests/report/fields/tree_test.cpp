@@ -169,9 +169,22 @@ TEST(FieldTree, EveryChangeIsSavedUndoneAndDoneAgain) {
   }
 }
 
+TEST(FieldTree, AFieldThatWentIntoAnotherComesBackItself) {
+  const auto form = TestForm::MakeOrder();
+  const std::vector<std::string> names = form->FieldNames();
+  const qvRef<qvFieldEx> held(form->FindFieldByFullName(Text("order.note")));
+  form->DeleteObject(form->Widget("order.note.0"), Undoable::Yes);
+  (*form)["order.note"].SetAttribute(u"Name", u"price");
+  form->undo.Undo();
+  form->undo.Undo();
+  EXPECT_EQ(form->FieldNames(), names);
+  EXPECT_EQ(&form->Widget("order.note.0").GetField(), held.get());
+  EXPECT_EQ(form->Widget("order.note.0").GetPage(), 0);
+}
+
 TEST(FieldTree, NamesThatCantBeAreRefused) {
   const auto form = TestForm::MakeOrder();
-  for (const char16_t* const name : {u"", u"a..b", u"gift", u"order", u"total.part"})
+  for (const char16_t* const name : {u"", u"a..b", u"gift", u"order", u"total.part", u"price.net"})
     EXPECT_EQ((*form)["price"].SetAttribute(u"Name", name), E_INVALIDARG);
   EXPECT_EQ((*form)["order.note"].SetAttribute(u"Name", u"price"), E_INVALIDARG);
   EXPECT_EQ(form->Add(qvObjectTypeField, "order.note", {}).GetName().ToUTF8(), "order.note1");

@@ -2,12 +2,16 @@
 #include <gmock/gmock.h>
 
 #include "colorspace/image.h"
+#include "core/stream.h"
 #include "imaging/png.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure.h"
 #include "report/model/record.h"
 #include "report/objects/formxobject.h"
 #include "report/objects/patternbrush.h"
 #include "report/pages/group.h"
 #include "report/pages/reportpage.h"
+#include "tests/report/document/editing.h"
 #include "tests/report/pages/saving.h"
 #include "tests/report/pages/testpage.h"
 
@@ -122,6 +126,66 @@ TEST(FormXObject, ChangesOnlyWhereItsObjectsWereChanged) {
   ASSERT_TRUE(form.CopyFrom(*before));  // as an undo of the move
   EXPECT_EQ(form.GetObjects().at(0), member);
   EXPECT_EQ(member->GetBoundRect().bottom, 1900);
+}
+
+TEST(FormXObject, ShowsAndSavesTextThatWasAddedToIt) {
+  TestPage page("/Group Do");
+  const qvRef<qvObject> text = page.document->CreateObject(qvObjectTypeText);
+  static_cast<qvPDFObject&>(*text).SetBoundRect(qvRect{0, 0, 2000, 600});
+  text->SetAttribute(u"Text", qvString::FromWide(u"Žluť"));
+  FormOf(page, 0).GetContentDocument()->AddObject(
+      qvRef<qvPDFObject>(static_cast<qvPDFObject*>(text.get())), 0);
+  EXPECT_EQ(SaveAndOpen(*page.document)->GetPageText(0), "Žluť\n");
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
+}
+
+TEST(FormXObject, StaysInTheStructureOfTheDocument) {
+  constexpr std::string_view file =
+      "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>> endobj\n"
+      "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R"
+      "/Resources<</XObject<</X 5 0 R>>>>>> endobj\n"
+      "4 0 obj <</Length 5>> stream\n/X Do\nendstream endobj\n"
+      "5 0 obj <</Subtype/Form/BBox[0 0 99 99]/StructParents 0/Resources<<>>/Length 35>> stream\n"
+      "/P <</MCID 0>> BDC 0 0 9 9 re f EMC\nendstream endobj\n"
+      "6 0 obj <</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>>> endobj\n"
+      "7 0 obj <</Type/StructElem/S/P/P 6 0 R/K<</Type/MCR/Pg 3 0 R/Stm 5 0 R/MCID 0>>>> endobj\n"
+      "trailer <</Root 1 0 R>>\n%%EOF\n";
+  const auto document = qvMakeRef<qvReportDoc>(PageClasses());
+  document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
+  auto& form = dynamic_cast<qvFormXObject&>(*document->GetPage(0)->GetObjects().at(0));
+  const auto tagged_form = [&] {
+    const qvRef<qvReportDoc> saved = SaveAndOpen(*document);
+    const Bytes page = saved->Pdf().GetPagePtr(0)->GetContent();
+    const bool is_old = std::string(page.begin(), page.end()) == "/X Do";
+    const qvRef<qvPDFCoreObject> shown(saved->Pdf().GetPagePtr(0)->GetResourceMap().Lookup(
+        is_old ? "X" : "Im1", ResourceType::XObject));
+    return shown &&
+           shown == saved->Pdf().GetCatalog().StructTreeRoot->GetKid(0)->GetKid(0)->Stm.Get();
+  };
+  form.GetObjects().at(0)->Move(200, 0);
+  EXPECT_TRUE(tagged_form());
+  form.GetObjects().at(0)->SetModified(false);
+  EXPECT_TRUE(tagged_form());
+}
+
+TEST(FormXObject, IsAsItWasWhenAllIsUndone) {
+  Editing editing;
+  TestPage original("/Group Do");
+  const auto file = std::make_shared<qvBasicStream>();
+  ASSERT_TRUE(original.document->SaveToStream(file));
+  ASSERT_EQ(editing->Open(qvBasicStream::Over(file->Data())), PDFOpenResult::Opened);
+  auto& form = dynamic_cast<qvFormXObject&>(*editing->GetPage(0)->GetObjects().at(0));
+  form.GetObjects().at(0)->SetAttribute(u"BackColor", 0);
+  editing->ScalePageContents(0, 50, Varkel::Folvane::IqvScalePageOption::qvScalePageCenter);
+  form.GetContentDocument()->DeleteObject(*form.GetObjects().at(1), qvReportDoc::Undoable::Yes);
+  EXPECT_GT(CountDifferences(*SaveAndOpen(*editing.document), *original.document), 0);
+
+  EXPECT_EQ(editing.undo.GetUndoLevels(), 3u);
+  while (editing.undo.Undo()) {
+  }
+  EXPECT_FALSE(form.IsModified());
+  EXPECT_EQ(CountDifferences(*SaveAndOpen(*editing.document), *original.document), 0);
 }
 
 TEST(FormXObject, EndsWhereItCallsItself) {

@@ -7,6 +7,7 @@
 #include "imaging/png.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "report/pages/pagecontent.h"
+#include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/support/files.h"
 
@@ -54,6 +55,51 @@ TEST(PageContent, StaysTheSameAsPdfContent) {
       sum += off * off;
     }
     EXPECT_LT(std::sqrt(sum / static_cast<double>(before.samples.size())), 13) << name;
+  }
+}
+
+// How many pixels differ by more than so much, outside of a box (twips).
+int CountChanged(const PngImage& before, const PngImage& after, int tolerance,
+                 const qvRectF& box = {}) {
+  int count = 0;
+  for (std::size_t i = 0; i < before.samples.size(); i += 3) {
+    const auto x = static_cast<float>(i / 3 % before.width),
+               y = static_cast<float>(i / 3 / before.width);
+    const auto off = [&](std::size_t at) {
+      return std::abs(before.samples[at] - after.samples.at(at));
+    };
+    count +=
+        std::max({off(i), off(i + 1), off(i + 2)}) > tolerance && !box.Contains(x * 20, y * 20);
+  }
+  return count;
+}
+
+TEST(PageWriter, ChangesForOtherReadersWhatWasChangedAndNothingElse) {
+  if (CorpusFile("features").empty()) GTEST_SKIP() << "no corpus here";
+  const TemporaryFolder folder;
+  for (const char* const name :
+       {"features/paths.pdf", "features/shade-radial.pdf", "003-pdflatex-image/pdflatex-image.pdf",
+        "026-latex-multicolumn/multicolumn.pdf"}) {
+    const auto document = qvMakeRef<qvReportDoc>(PageClasses());
+    ASSERT_EQ(document->OpenFile(CorpusFile(name)), PDFOpenResult::Opened) << name;
+    const PngImage before = Draw(CorpusFile(name), folder / "before.png");
+    const auto draw_saved = [&] {
+      EXPECT_TRUE(document->SaveFile(folder / "saved.pdf"));
+      return Draw(folder / "saved.pdf", folder / "after.png");
+    };
+    const qvReportPage::Objects objects = document->GetPage(0)->GetObjects();
+    qvPDFObject& moved = *objects[objects.size() / 2];
+    const qvRectF box = moved.GetCoveredRect();
+    moved.Move(100, 60);
+    const PngImage after = draw_saved();
+    EXPECT_GT(CountChanged(before, after, 48), 0) << name;
+    EXPECT_EQ(CountChanged(before, after, 0, box.Inflated(500, 500)), 0) << name;
+
+    moved.Move(-100, -60);
+    for (const qvRef<qvPDFObject>& object : objects)
+      object->SetModified(true);
+    // Some glyphs come to lie a quarter of a pixel further.
+    EXPECT_LT(CountChanged(before, draw_saved(), 48), 300) << name;
   }
 }
 

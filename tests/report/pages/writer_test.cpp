@@ -42,7 +42,7 @@ TEST(PageWriter, AppendsWithoutMakingObjectsOfTheContent) {
 // Each element leans on state that was set before it, or leaves some for those behind it.
 const char* const contents[] = {
     "q 2 0 0 2 4 4 cm 1 0 0 rg 0 0 20 20 re f 3 w [4 2] 1 d 0 0 1 RG 5 30 m 40 30 l S "
-    "25 5 m 40 5 l 30 20 l b Q 0 1 0 0 k 60 70 30 20 re f",
+    "25 5 m 40 5 l 30 20 l b Q 0 1 0 0 k [5 3] 0 d 60 70 30 20 re B",
     "10 10 60 60 re W n 0 1 0 rg q 1 0 0 1 5 5 cm 0 0 m 90 0 l 0 90 l W n 0 0 30 30 re f "
     "/Half gs 20 20 90 90 re f Q 50 50 40 40 re f",
     "1 0 0 rg 20 20 40 40 re W f 0 0 1 rg 0 0 50 50 re 0 1 0 rg f 45 45 50 50 re f",
@@ -55,7 +55,8 @@ const char* const contents[] = {
     "0 0 9 9 re f",
     "/Pattern cs /Stripes scn 0 0 40 40 re f /Inked cs 0 0 1 /Ink scn 50 0 40 40 re f "
     "q 0 50 60 20 re W n /Across sh Q /Pattern CS /Fade SCN 0 g 6 w 20 80 50 10 re B",
-    "q 0.5 0 0 1 20 0 cm /Masked gs 0 0 100 40 re f 0 50 100 20 re f Q /Red Do /Half gs /Group Do",
+    "q 0.5 0 0 1 20 0 cm /Masked gs 0 0 100 40 re f 6 w 20 50 60 20 re S Q /Red Do /Half gs /Group "
+    "Do",
     "0 0 20 20 re f /OC /Off BDC 10 10 40 40 re f 30 30 40 40 re f EMC 60 60 20 20 re f",
     "q 40 0 0 40 10 10 cm BI /W 2 /H 1 /BPC 8 /CS /G /F /AHx ID 20 C0> EI Q Q 0 0 1 rg q "
     "30 30 50 50 re f 2 0 0 2 0 0 cm 0 0 10 10 re f",
@@ -110,6 +111,16 @@ TEST(PageWriter, ShowsWhatTheObjectsShowAfterAnyChange) {
   }
 }
 
+TEST(PageWriter, ObjectsTurnWithTheirPageAsItsContentDoes) {
+  for (const char* const content : contents) {
+    TestPage page(content);
+    page.document->GetPage(0)->GetObjects();
+    page.document->RotatePage(0, 90);
+    EXPECT_EQ(SavedContent(*page.document), content);
+    EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0) << content;
+  }
+}
+
 TEST(PageWriter, LeavesAllElseByteForByte) {
   const std::string before = "% note\n/P <</MCID 7>> BDC 0 0 0 1 k  1.50 2 odd ";
   const std::string after = " EMC 5 5 m 9 9 l S";
@@ -143,6 +154,33 @@ TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
     }
   }
   EXPECT_EQ(nesting, "()[()()()]()");
+}
+
+TEST(PageWriter, TakesTheTagOfAnObjectToItsNewPlace) {
+  TestPage page(
+      "/Figure <</MCID 3>> BDC /Red Do EMC /P <</MCID 4>> BDC 0 0 9 9 re f 5 5 9 9 re f EMC");
+  qvReportPage& report = *page.document->GetPage(0);
+  report.AddObject(report.RemoveObject(*report.GetObjects()[0]));
+  EXPECT_THAT(SavedContent(*page.document), Not(testing::ContainsRegex("MCID 3.*MCID 3")));
+  const qvRef<qvReportDoc> saved = SaveAndOpen(*page.document);
+  const qvContentMark* const mark =
+      saved->GetPage(0)->GetMarkedContent(*saved->GetPage(0)->GetObjects()[2]);
+  ASSERT_TRUE(mark && !mark->outer);
+  EXPECT_EQ(mark->tag, "Figure");
+  EXPECT_EQ(mark->mcid, 3);
+}
+
+TEST(PageWriter, DropsTheActualTextOfWhatNoLongerSaysIt) {
+  TestPage page(
+      "BT /Text 9 Tf /Span <</ActualText (one) /Lang (en)>> BDC (1) Tj EMC "
+      "/Span <</ActualText (two)>> BDC (2) Tj EMC /Span <</ActualText (three)>> BDC (3) Tj EMC ET");
+  const qvReportPage::Objects objects = page.document->GetPage(0)->GetObjects();
+  objects[0]->SetAttribute(u"Text", qvString::FromBytes("4"));
+  objects[1]->Move(0, -200);
+  page.document->DeleteObject(*objects[2]);
+  EXPECT_THAT(SavedContent(*page.document),
+              testing::AllOf(Not(HasSubstr("one")), HasSubstr("/Lang"), HasSubstr("two"),
+                             Not(HasSubstr("three"))));
 }
 
 TEST(PageWriter, PutsObjectsIntoTheirLayers) {
