@@ -223,7 +223,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
-  // The source may lie in another document.
+  // From another document only what attributes say comes along: a text gets the installed font that
+  // is nearest to its own, and an annotation of a kind that has no class gives an empty handle.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
   // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
   IqvObject ObjectByName(std::string_view name) const;

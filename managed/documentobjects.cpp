@@ -32,6 +32,8 @@ IqvObject Create(const IqvDocument& handle, const qvObjectRequest& request) {
 qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document) {
   qvPDFObject* const drawn = AsPageObject(source);
   if (!drawn || !drawn->GetDocument()) return nullptr;
+  // What such an annotation is stands in its file, and in no attribute.
+  if (drawn->GetType() == qvObjectTypeAnnotation) return nullptr;
   const std::string bytes = drawn->GetDocument()->WriteObject(*drawn);
   qvRecordBundle bundle(bytes, document);
   const qvRef<qvObject> brought = bundle.GetRecords() ? bundle.GetRecords()->ReadObject() : nullptr;
