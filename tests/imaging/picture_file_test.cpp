@@ -197,7 +197,7 @@ TEST(PictureFile, WhatIsNoPictureSaysSo) {
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 1}), IMG_END_OF_FILE);
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 0, 0x80}), IMG_UNSUPPORTED);
   for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif",
-                           "quad_runs.bmp", "quad_tiled.tif"}) {
+                           "quad_runs.bmp", "quad_tiled.tif", "quad_planes.tif"}) {
     const Bytes file = Data(name);
     for (std::size_t size = 0; size < file.size(); ++size) {
       img_read_picture(std::span(file).first(size), picture, Limits());

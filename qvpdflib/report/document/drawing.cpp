@@ -108,10 +108,10 @@ class PageDrawing {
   }
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
-    const qvReportPage::Objects& objects = page.GetKnownObjects();
+    page.GetKnownObjects();
     // By number, because drawing may run what changes the list.
-    for (std::size_t i = 0; i < objects.size(); ++i) {
-      const qvRef<qvPDFObject> object = objects[i];
+    for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {
+      const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);

@@ -87,7 +87,7 @@ void qvPageDesign::Adopt(qvPDFObject& object) {
 qvPageDesign::Entries qvPageDesign::MakeEntries() {
   const auto designed = SetOf(page_.designed_);
   auto drawn = page_.drawn_;
-  qvReportPage::Objects objects = page_.objects_;
+  qvReportPage::Objects objects = page_.objects_.All();
   std::erase_if(objects, [](const auto& object) { return object->IsAnnotation(); });
 
   Entries entries;
@@ -117,6 +117,7 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
 bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
   const Entries entries = MakeEntries();
   if (entries.empty()) return false;
+  const qvReportDoc::PageReading reading(*page_.GetDocument(), page_.GetPage());
   writer.Write(Fingerprint(page_.Pdf()->GetPreparedContent()));
   writer.Write(static_cast<std::uint32_t>(entries.size()));
   for (const auto& [place, use, first, count, object] : entries) {
@@ -164,7 +165,7 @@ std::vector<const qvPageDesign::Entry*> qvPageDesign::Match(const Entries& entri
   };
   std::vector<const Entry*> matches;
   std::uint32_t kept_below = 0;
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     const std::uint32_t end = object->GetSourceRange().end;
     const Entry* const entry = end ? find(drawn, length - end) : nullptr;
     matches.push_back(entry || !end ? entry : find(kept, kept_below++));
@@ -179,7 +180,7 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
   qvEditableContent::Joins joins;
   std::unordered_set<const Entry*> used;
   for (std::size_t i = 0; i < matches.size(); ++i) {
-    const qvRef<qvPDFObject>& read = page_.objects_[i];
+    const qvRef<qvPDFObject>& read = page_.objects_.All()[i];
     const Entry* const entry = matches[i];
     const bool is_first = entry && used.insert(entry).second;
     // A page number gives way only to another one.
@@ -207,8 +208,8 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
     if (!used.contains(&entry)) objects.emplace(place, &made);
     Adopt(made);
   }
-  page_.objects_ = std::move(objects);
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  page_.objects_.All() = std::move(objects);
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
       page_.GetDocument()->MakeUniqueObjectName(*object);
   }
@@ -225,7 +226,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
            (!annotation.GetSource() || designed.contains(&object));
   };
   std::unordered_map<const qvPDFAnnot*, qvPDFObject*> objects;
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     if (!object->IsAnnotation() || !object->GetSourceAnnotation()) continue;
     if (needs_record(*object) || object->GetDynAttribCount() > 0)
       objects.emplace(object->GetSourceAnnotation().get(), object.get());
@@ -252,8 +253,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
   if (!reader.Read(count)) return false;
   page_.GetKnownObjects();
   std::unordered_map<const qvPDFAnnot*, std::size_t> places;
-  for (std::size_t i = 0; i < page_.objects_.size(); ++i) {
-    if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation())
+  for (std::size_t i = 0; i < page_.objects_.All().size(); ++i) {
+    if (const auto& annotation = page_.objects_.All()[i]->GetSourceAnnotation())
       places.emplace(annotation.get(), i);
   }
   for (std::uint32_t index = 0; reader.Read(index);) {
@@ -267,7 +268,7 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     if (!read) return false;
     const auto place = places.find(page_.Pdf()->GetAnnot(index));
     if (place == places.end() || !StandsAt(*place->first, rect)) continue;
-    qvRef<qvPDFObject>& object = page_.objects_[place->second];
+    qvRef<qvPDFObject>& object = page_.objects_.All()[place->second];
     if (!has_record) {
       object->CopyAddedAttributes(*read);
       continue;
