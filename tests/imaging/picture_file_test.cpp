@@ -122,6 +122,11 @@ TEST(PictureFile, GifPalettesAndTransparency) {
   EXPECT_EQ(Read(file).transparent, 0);
 }
 
+TEST(PictureFile, GifDataNeedNotBeginWithAClearCode) {
+  constexpr char file[] = "GIF89a\2\0\1\0\0\0\0,\0\0\0\0\2\0\1\0\0\2\2\x51\1\0;";
+  EXPECT_EQ(Read(Bytes(std::begin(file), std::end(file))).samples, (Bytes{1, 2}));
+}
+
 TEST(PictureFile, PackedDataCanStayAsItIs) {
   const Bytes jpeg = Data("progressive.jpg");
   const PictureFile photo = Read(jpeg, {.keep_encoded = true});
