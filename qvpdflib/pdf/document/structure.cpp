@@ -328,9 +328,9 @@ void qvPDFStructTreeRoot::RemoveMarkedContent(qvPDFPage& page) {
       }
     }
   }
+  // The entry stays: some readers refuse a parent tree without any.
   if (const std::int32_t key = page.GetInteger("StructParents"); key >= 0)
-    GetParentTree().Remove(std::int64_t{key});
-  page.Remove("StructParents");
+    GetParentTree().Set(std::int64_t{key}, qvVariant::Array({}));
 }
 
 // ---- The parent tree anew ----------------------------------------------------------------

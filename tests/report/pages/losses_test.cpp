@@ -103,8 +103,7 @@ TEST(Losses, TheStructureForgetsWhatWasRasterized) {
   ASSERT_EQ(document->FlattenPageContents(0, 10), S_OK);
   EXPECT_THAT(Saved(*document),
               AllOf(ContainsRegex("/K ?\\[ ?<< ?/Type ?/OBJR"), HasSubstr("/MCID 72"),
-                    ContainsRegex("/Nums ?\\[ ?1 ?\\["), Not(HasSubstr("/StructParents 0")),
-                    Not(HasSubstr("secret"))));
+                    ContainsRegex("/Nums ?\\[ ?0 ?\\[ ?\\] ?1 ?\\["), Not(HasSubstr("secret"))));
 }
 
 TEST(Losses, TheStructureBringsNoAnnotationsOfOtherPagesAlong) {
