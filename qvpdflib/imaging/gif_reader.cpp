@@ -93,7 +93,7 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   parameters.code_size = reader.Byte();
   parameters.EarlyChange = 0;
   parameters.lsb_first = true;
-  parameters.needs_clear = false;
+  parameters.begins_clear = false;
   const std::size_t width = static_cast<std::size_t>(picture.width);
   const std::size_t height = static_cast<std::size_t>(picture.height);
   if (!reader.IsGood() || width == 0 || height == 0) return IMG_END_OF_FILE;

@@ -122,11 +122,6 @@ TEST(PictureFile, GifPalettesAndTransparency) {
   EXPECT_EQ(Read(file).transparent, 0);
 }
 
-TEST(PictureFile, GifDataNeedNotBeginWithAClearCode) {
-  constexpr char file[] = "GIF89a\2\0\1\0\0\0\0,\0\0\0\0\2\0\1\0\0\2\2\x51\1\0;";
-  EXPECT_EQ(Read(Bytes(std::begin(file), std::end(file))).samples, (Bytes{1, 2}));
-}
-
 TEST(PictureFile, PackedDataCanStayAsItIs) {
   const Bytes jpeg = Data("progressive.jpg");
   const PictureFile photo = Read(jpeg, {.keep_encoded = true});
@@ -164,6 +159,13 @@ TEST(PictureFile, SamplesOfPngFilesComeInEightBits) {
   const PictureFile picture = Read(PngFile(header));
   EXPECT_EQ(picture.colours, PictureColours::RGBA);
   EXPECT_EQ(picture.samples, (Bytes{1, 1, 1, 2, 3, 3, 3, 4}));
+}
+
+TEST(PictureFile, GifDataNeedNotBeginWithAClearCode) {
+  const Bytes file = {'G', 'I', 'F',  '8',  '9', 'a', 2, 0, 1, 0, 0, 0, 0,  // no palette
+                      ',', 0,   0,    0,    0,   2,   0, 1, 0, 0,           // 2 x 1 pixels
+                      2,   2,   0x51, 0x01, 0,   ';'};                      // codes 1, 2, end
+  EXPECT_EQ(Read(file).samples, (Bytes{1, 2}));
 }
 
 TEST(PictureFile, OurGifFiles) {

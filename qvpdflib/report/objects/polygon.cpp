@@ -470,7 +470,11 @@ void qvPolygon::Move(const qvRectF& rect) {
   if (!moves_point) return qvShape::Move(rect);
   LeavePath();
   const qvPointF from = GetPoint(index);
-  const qvRectF before = MakeFigure()->Bounds();
+  const auto reach = [this] {
+    const qvPathRef figure = MakeFigure();  // none of a curve that lacks points
+    return figure ? figure->Bounds() : GetCoveredRect();
+  };
+  const qvRectF before = reach();
   const qvPointF to = ToRelative({from.x + rect.left - old.left, from.y + rect.top - old.top});
   lists_.Edit().x[index] = to.x;
   lists_.Edit().y[index] = to.y;
@@ -481,7 +485,7 @@ void qvPolygon::Move(const qvRectF& rect) {
   document->ObjectChanged(*this);
   // The point may lie far outside of the rectangle.
   document->InvalidateArea(before, GetPage());
-  document->InvalidateArea(MakeFigure()->Bounds(), GetPage());
+  document->InvalidateArea(reach(), GetPage());
   Invalidate(Reason::qvRefreshObjectMoved);
 }
 
