@@ -28,6 +28,7 @@ bool qvPDFLinearizer::Plan() {
   ReadObjects();
   PlaceDocumentObjects();
   PlacePageObjects();
+  PlaceCatalogObjects();
   if (steps_ > most_steps) return false;
   MakeUnits();
   ListSharedUnits();
@@ -134,6 +135,16 @@ void qvPDFLinearizer::PlacePageObjects() {
       return true;
     });
   }
+}
+
+// What the catalog leads to as well, such as a layer, is no later page's own.
+void qvPDFLinearizer::PlaceCatalogObjects() {
+  Walk({file_.section.root}, [&](std::uint32_t number) {
+    if (is_page_[number]) return false;
+    std::uint32_t& place = places_[number];
+    if (place > 0 && place < file_.pages.size()) place = elsewhere;
+    return true;
+  });
 }
 
 // ---- The new order -----------------------------------------------------------------------

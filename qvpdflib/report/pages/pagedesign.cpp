@@ -32,6 +32,12 @@ bool HasDetails(const qvPDFObject& object) {
   return !object.GetName().IsEmpty() || object.GetDynAttribCount() > 0;
 }
 
+// A flattened annotation or field shows what its dictionary says, which no record holds.
+bool LooksLikeItsRecord(const qvPDFObject& object) {
+  const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
+  return !annotation || (!annotation->GetSource() && annotation->Subtype != "Widget");
+}
+
 // An object that has nothing but these.
 qvRef<qvObject> MakeDetails() {
   return qvMakeRef<qvObject>(qvObjectTypeUnknown);
@@ -96,7 +102,8 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
   for (const qvRef<qvPDFObject>& object : objects) {
     --above;
     const auto operators = static_cast<std::uint32_t>(page_.Content().CountOperators(*object));
-    const Use use = operators > 0 && !designed.contains(object.get()) ? Use::Details : Use::Record;
+    const bool is_read = operators > 0 && !designed.contains(object.get());
+    const Use use = is_read || !LooksLikeItsRecord(*object) ? Use::Details : Use::Record;
     const auto found = drawn.extract(object.get());
     const auto [start, end] = found ? found.mapped() : qvPDFObject::SourceRange();
     if (start > end) {
