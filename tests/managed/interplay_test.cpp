@@ -58,6 +58,21 @@ TEST(Interplay, ATextThatRunsOutOfItsBoxIsWholeAsAnAnnotation) {
   EXPECT_NEAR(ink(as_annotation), ink(as_content), 200);
 }
 
+TEST(Interplay, DesignedAnnotationsComeBackAsTheyWereAndCanBeChanged) {
+  IqvDocument document = MakePages(1);
+  const IqvObject frame = document.GetPage(1).CreateObject(qvObjectTypeRoundFrame, "frame");
+  frame.SetCoordinates({1000, 3000, 3000, 4000});
+  const IqvObject text = AddText(document.GetPage(1), "Note", {1000, 5000, 3000, 5500});
+  ASSERT_TRUE(frame.SetAnnotation(true) && text.SetAnnotation(true) && text.SetName("text"));
+
+  IqvDocument joined = MakePages(1);
+  document.SetModified(false);
+  ASSERT_TRUE(joined.Append(document));
+  EXPECT_EQ(joined.ObjectByName("frame").Attribute("FillStyle").Value().ToInt(), 0);
+  ASSERT_TRUE(joined.ObjectByName("text").Attribute("Text").SetValue("Changed"));
+  EXPECT_THAT(SavedFile(joined).Texts().at(1), HasSubstr("Changed"));
+}
+
 TEST(Interplay, ALayerOfALaterPageLeavesTheHintsOfALinearizedFileTrue) {
   IqvDocument document = MakePages(2);
   const IqvObject box = AddBox(document.GetPage(2), {1000, 3000, 2000, 4000}, 0);

@@ -248,6 +248,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
     writer.Write(index);
     writer.Write(found->first->GetRect());
     writer.Write(std::uint8_t{needs_record(object)});
+    if (needs_record(object)) writer.IncludeDefaultsOnce();
     needs_record(object) ? object.Save(writer) : WriteDetails(writer, object);
   }
   writer.Write(count);

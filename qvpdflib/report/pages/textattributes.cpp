@@ -172,7 +172,7 @@ qvRectF qvText::GetAppearanceRect() const {
     const qvRectF box = GetBoundRect().Normalized();
     const qvRectF run = glyphs_->GetBox();
     area = area.United(GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top)));
-  } else if (!GetTextLayout().limited_to_box) {
+  } else {
     const auto length = static_cast<std::size_t>(GetText()->GetLength());
     for (const qvRectF& line : FormatText().GetTextRangeRects({0, length}))
       area = area.United(line);
