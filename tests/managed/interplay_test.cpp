@@ -45,6 +45,17 @@ TEST(Interplay, AFlattenedFieldIsOnTheDuplicateOfItsPage) {
   EXPECT_THAT(document.GetPageText(2), HasSubstr("Filled"));
 }
 
+TEST(Interplay, ACopyOfATranslucentShapeStaysSoOnTheDuplicateOfItsPage) {
+  IqvDocument document = OpenExample("drawing");
+  const IqvPage page = document.GetPage(1);
+  const IqvObject circle = page.Objects().at(2);
+  ASSERT_EQ(circle.Coordinates().left, 3100);
+  ASSERT_TRUE(page.CreateObjectCopy(circle));
+  ASSERT_TRUE(circle.Delete());
+  ASSERT_TRUE(document.DuplicatePage(1));
+  EXPECT_TRUE(Draw(document, 2) == Draw(document, 1));
+}
+
 TEST(Interplay, ATextThatRunsOutOfItsBoxIsWholeAsAnAnnotation) {
   IqvDocument document = OpenExample("letter");
   const IqvObject heading = FindText(document.GetPage(1), "A letter");
@@ -71,6 +82,21 @@ TEST(Interplay, DesignedAnnotationsComeBackAsTheyWereAndCanBeChanged) {
   EXPECT_EQ(joined.ObjectByName("frame").Attribute("FillStyle").Value().ToInt(), 0);
   ASSERT_TRUE(joined.ObjectByName("text").Attribute("Text").SetValue("Changed"));
   EXPECT_THAT(SavedFile(joined).Texts().at(1), HasSubstr("Changed"));
+}
+
+TEST(Interplay, ALinkAmongTheObjectsOfADesignLeavesThatReadable) {
+  IqvDocument source = MakePages(1);
+  AddText(source.GetPage(1), "http://example.org", {1000, 3000, 5000, 3500});
+  ASSERT_TRUE(source.AutoHyperlinks("http://"));
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(SavedFile(source).Path()));
+  ASSERT_TRUE(document.GetPage(1).Objects().back().SetAnnotation(false));
+  ASSERT_TRUE(AddBox(document.GetPage(1), {1000, 5000, 2000, 6000}, 0).SetName("box"));
+
+  IqvDocument joined = MakePages(1);
+  document.SetModified(false);
+  ASSERT_TRUE(joined.Append(document));
+  EXPECT_TRUE(joined.ObjectByName("box"));
 }
 
 TEST(Interplay, ALayerOfALaterPageLeavesTheHintsOfALinearizedFileTrue) {

@@ -141,8 +141,9 @@ void qvPDFLinearizer::PlacePageObjects() {
 void qvPDFLinearizer::PlaceCatalogObjects() {
   Walk({file_.section.root}, [&](std::uint32_t number) {
     if (is_page_[number]) return false;
-    std::uint32_t& place = places_[number];
-    if (place > 0 && place < file_.pages.size()) place = elsewhere;
+    if (places_[number] == 0 || places_[number] >= file_.pages.size()) return true;
+    places_[number] = elsewhere;
+    is_alone_[number] = true;  // a stream of such would be shared by their pages
     return true;
   });
 }

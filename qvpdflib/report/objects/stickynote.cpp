@@ -89,6 +89,12 @@ void qvStickyNote::DrawMark(qvDC& dc) {
   qvDrawNoteIcon(dc, GetAnnotatedRect(), icon_, title_color_, title_text_color_);
 }
 
+// While it is open, the border is that of the note.
+void qvStickyNote::DrawAppearance(qvDC& dc) {
+  DrawMark(dc);
+  if (!open_ && GetBorder().width != 0 && GetBorder().color != qvNoColor) DrawBorder(dc, true);
+}
+
 void qvStickyNote::DrawNote(qvDC& dc) {
   DrawNoteIn(dc, {title_color_, title_text_color_, back_color_});
 }

@@ -17,6 +17,7 @@ class qvStickyNote : public qvComment {
   void DrawNote(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Text"; }
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  void DrawAppearance(qvDC& dc) override;
   bool KeysTellLook() const override { return icon_ == 0 && title_text_color_ == 0; }
 
  private:

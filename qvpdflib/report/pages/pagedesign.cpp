@@ -11,6 +11,7 @@
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
 #include "report/pages/editablecontent.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -32,8 +33,15 @@ bool HasDetails(const qvPDFObject& object) {
   return !object.GetName().IsEmpty() || object.GetDynAttribCount() > 0;
 }
 
-// A flattened annotation or field shows what its dictionary says, which no record holds.
+// What came from a content may have what no record holds.
+bool HasLookOfContent(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  return object.GetTransparency() || (text && text->HasGlyphs());
+}
+
+// A flattened annotation or field shows what its dictionary says.
 bool LooksLikeItsRecord(const qvPDFObject& object) {
+  if (HasLookOfContent(object)) return false;
   const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
   return !annotation || (!annotation->GetSource() && annotation->Subtype != "Widget");
 }
@@ -228,7 +236,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
   const auto designed = SetOf(page_.designed_);
   const auto needs_record = [&](const qvPDFObject& object) {
     const qvPDFAnnot& annotation = *object.GetSourceAnnotation();
-    return annotation.Subtype != "Widget" &&
+    return annotation.Subtype != "Widget" && !HasLookOfContent(object) &&
            (!annotation.GetSource() || designed.contains(&object));
   };
   std::unordered_map<const qvPDFAnnot*, qvPDFObject*> objects;
@@ -289,7 +297,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     made->SetModified(false);
     std::exchange(object, made)->SetPage(qvPDFObject::no_page);
     Adopt(*made);
-    page_.GetDocument()->MakeUniqueObjectName(*made);
+    // A name made now might be that of an object on a later page.
+    if (!made->GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(*made);
   }
   return false;
 }
