@@ -194,8 +194,6 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const bool is_text = Rows::IsText(attribute);
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
