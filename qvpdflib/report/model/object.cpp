@@ -145,6 +145,9 @@ HRESULT qvObject::GetAttribute(const AttributeKey& key, VARIANT& value) {
 
 HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   if (row.Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
+  // A page that an object on it held as its action would never go.
+  const auto* const given = row.IsReference() ? value.As<qvRef<qvObject>>() : nullptr;
+  if (given && dynamic_cast<const qvPDFObject*>(given->get())) return E_INVALIDARG;
   // Hooks may run scripts, which may let go of the object.
   const qvRef<qvObject> alive(this);
   if (flags_.undo_enabled) RecordUndo();

@@ -382,7 +382,8 @@ void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   if (change.look == AnnotationChange::Look::Own) {
     qvWriteAppearance(*this, annotation, area, [this](qvDC& dc) { DrawAppearance(dc); });
   } else if (change.look == AnnotationChange::Look::FromKeys && annotation.Subtype != "Link") {
-    qvWriteAppearance(*this, annotation, area, [&](qvDC& dc) {
+    const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
+    qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
       dc.SetClipPath(GetDrawnClip());
       qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
     });

@@ -11,6 +11,7 @@
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
 #include "report/pages/editablecontent.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -30,6 +31,19 @@ struct Fingerprint {
 
 bool HasDetails(const qvPDFObject& object) {
   return !object.GetName().IsEmpty() || object.GetDynAttribCount() > 0;
+}
+
+// What came from a content may have what no record holds.
+bool HasLookOfContent(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  return object.GetTransparency() || (text && text->HasGlyphs());
+}
+
+// A flattened annotation or field shows what its dictionary says.
+bool LooksLikeItsRecord(const qvPDFObject& object) {
+  if (HasLookOfContent(object)) return false;
+  const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
+  return !annotation || (!annotation->GetSource() && annotation->Subtype != "Widget");
 }
 
 // An object that has nothing but these.
@@ -96,7 +110,8 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
   for (const qvRef<qvPDFObject>& object : objects) {
     --above;
     const auto operators = static_cast<std::uint32_t>(page_.Content().CountOperators(*object));
-    const Use use = operators > 0 && !designed.contains(object.get()) ? Use::Details : Use::Record;
+    const bool is_read = operators > 0 && !designed.contains(object.get());
+    const Use use = is_read || !LooksLikeItsRecord(*object) ? Use::Details : Use::Record;
     const auto found = drawn.extract(object.get());
     const auto [start, end] = found ? found.mapped() : qvPDFObject::SourceRange();
     if (start > end) {
@@ -222,7 +237,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
   const auto designed = SetOf(page_.designed_);
   const auto needs_record = [&](const qvPDFObject& object) {
     const qvPDFAnnot& annotation = *object.GetSourceAnnotation();
-    return annotation.Subtype != "Widget" &&
+    return annotation.Subtype != "Widget" && !HasLookOfContent(object) &&
            (!annotation.GetSource() || designed.contains(&object));
   };
   std::unordered_map<const qvPDFAnnot*, qvPDFObject*> objects;
@@ -242,6 +257,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
     writer.Write(index);
     writer.Write(found->first->GetRect());
     writer.Write(std::uint8_t{needs_record(object)});
+    if (needs_record(object)) writer.IncludeDefaultsOnce();
     needs_record(object) ? object.Save(writer) : WriteDetails(writer, object);
   }
   writer.Write(count);
@@ -282,7 +298,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     made->SetModified(false);
     std::exchange(object, made)->SetPage(qvPDFObject::no_page);
     Adopt(*made);
-    page_.GetDocument()->MakeUniqueObjectName(*made);
+    // A name made now might be that of an object on a later page.
+    if (!made->GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(*made);
   }
   return false;
 }
