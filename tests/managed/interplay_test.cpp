@@ -1,6 +1,9 @@
 // Steps that are right each by itself, one after the other: saves between a change and its undo,
 // copies of what was flattened, forms that were joined.
 #include <algorithm>
+#include <climits>
+#include <functional>
+#include <random>
 #include <sstream>
 
 #include "tests/managed/host.h"
@@ -97,6 +100,52 @@ TEST(Interplay, ALinkAmongTheObjectsOfADesignLeavesThatReadable) {
   document.SetModified(false);
   ASSERT_TRUE(joined.Append(document));
   EXPECT_TRUE(joined.ObjectByName("box"));
+}
+
+TEST(Interplay, ANoteTakesEdgesFarOutside) {
+  IqvDocument document = MakePages(1);
+  const IqvObject note = document.GetPage(1).CreateObject(qvObjectTypeStickyNote);
+  note.SetCoordinates({1000, 3000, 3000, 4000});
+  ASSERT_TRUE(note.Attribute("Note Left").SetValue(INT_MIN));
+  EXPECT_LT(note.Coordinates().left, 0);
+  EXPECT_EQ(note.Coordinates().right, 3000);
+}
+
+TEST(Interplay, AnyStepsWithSavesBetweenThemCanBeUndoneAndDoneAgain) {
+  IqvDocument document = OpenExample("form");
+  std::mt19937 random(1);
+  const auto below = [&](std::size_t count) { return static_cast<int>(random() % count); };
+  const auto any_page = [&] { return 1 + below(document.PageCount()); };
+  const std::function<void(const IqvObject&)> steps[] = {
+      [&](auto& object) { object.Delete(); },
+      [&](auto& object) { object.SetAnnotation(!object.Annotation()); },
+      [&](auto& object) { object.Attribute("Left").SetValue(1000 + below(2000)); },
+      [&](auto& object) { document.CreateObjectCopy(object, "", any_page()); },
+      [&](auto&) { document.DuplicatePage(any_page()); },
+      [&](auto&) { document.DeletePage(any_page()); },
+      [&](auto&) { document.RotatePage(any_page(), IqvRotatePageOption::qvRotatePageFull); },
+      [&](auto&) { const SavedFile saved(document); }};
+  const auto draw_all = [&] {
+    std::string all;
+    for (int page = 1; page <= document.PageCount(); ++page)
+      all += Draw(document, page);
+    return all;
+  };
+
+  const std::string first = draw_all();
+  for (int i = 0; i < 30; ++i) {
+    const std::vector<IqvObject> objects = document.GetPage(any_page()).Objects();
+    const IqvObject object = objects.at(below(objects.size()));
+    steps[below(std::size(steps))](object);
+  }
+  const std::string last = draw_all();
+  ASSERT_TRUE(last != first);
+  while (document.Undo()) {
+  }
+  EXPECT_TRUE(draw_all() == first);
+  while (document.Redo()) {
+  }
+  EXPECT_TRUE(draw_all() == last);
 }
 
 TEST(Interplay, ALayerOfALaterPageLeavesTheHintsOfALinearizedFileTrue) {

@@ -10,6 +10,7 @@
 #include "pdf/document/acroform.h"
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/streamwrapper.h"
+#include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationkeys.h"
@@ -53,7 +54,7 @@ bool qvWriteAppearance(qvPDFObject& object, qvPDFAnnot& annotation, const qvRect
                        const std::function<void(qvDC&)>& draw, PDFAppearance kind,
                        std::string_view state) {
   if (!object.GetDocument()) return false;
-  const auto whole = [](float edge) { return static_cast<int>(std::clamp(edge, -1e9f, 1e9f)); };
+  const auto whole = [](float edge) { return qvRounded(std::trunc(edge)); };
   const qvPoint origin{whole(area.left), whole(area.bottom)};
   StreamWrapper stream;
   qvResourceMap resources;

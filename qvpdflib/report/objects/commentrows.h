@@ -1,25 +1,29 @@
 // Rows that the tables of all comments have in common, but for numbers and defaults.
 #pragma once
 
+#include <algorithm>
+
 #include "report/objects/comment.h"
 #include "report/objects/pdfobjectrows.h"
 
 struct qvComment::Rows : qvPDFObjectRows {
+  static constexpr std::int32_t farthest = 1 << 28;  // mark and note are moved by each other
+
   template <auto Rect, auto Edge>
   static constexpr Attribute EdgeOf(std::uint16_t id, std::u16string_view name,
                                     std::u16string_view help, std::int32_t value = 0) {
-    return {
-        .Id = id,
-        .Name = name,
-        .Type = AttributeType::Int32,
-        .Default = value,
-        .Options = AttributeIsHidden,
-        .HelpString = help,
-        .Access = qvAccess<qvComment>([](const qvComment& comment) { return comment.*Rect.*Edge; },
-                                      [](qvComment& comment, AttributeValue&& value) {
-                                        comment.*Rect.*Edge = value.ToInteger();
-                                        comment.ApplyRect();
-                                      })};
+    return {.Id = id,
+            .Name = name,
+            .Type = AttributeType::Int32,
+            .Default = value,
+            .Options = AttributeIsHidden,
+            .HelpString = help,
+            .Access = qvAccess<qvComment>(
+                [](const qvComment& comment) { return comment.*Rect.*Edge; },
+                [](qvComment& comment, AttributeValue&& value) {
+                  comment.*Rect.*Edge = std::clamp(value.ToInteger(), -farthest, farthest);
+                  comment.ApplyRect();
+                })};
   }
   static constexpr std::u16string_view left = u"Left position in twips";
   static constexpr std::u16string_view top = u"Top position in twips";

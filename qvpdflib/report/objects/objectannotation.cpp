@@ -306,6 +306,14 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
   change.ApplyTo(keys);
   if (change.look == AnnotationChange::Look::AsRead) return;
   keys.SetRect(GetMatrixToAnnotation().BoundsOf(GetAppearanceRect()));
+  // Those of the keys follow a change of size, the object's own don't.
+  if (const std::vector<qvPointF> quads = keys.GetPoints("QuadPoints"); !quads.empty()) {
+    qvPathBuilder corners;
+    corners.MoveTo(quads.front());
+    for (const qvPointF& corner : quads)
+      corners.LineTo(corner);
+    keys.SetRect(keys.GetRect().United(corners.Finish()->Bounds()));
+  }
   const float reach = change.look == AnnotationChange::Look::Own ? 0 : qvStandardReach(keys);
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
