@@ -144,6 +144,30 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
 }
 
+TEST(Font, TurnsTheDashOfASubstituteInColumns) {
+  const auto font = MakeFont(
+      "/Subtype/Type0/BaseFont/Any/Encoding/90ms-RKSJ-V/DescendantFonts[<</Type/Font"
+      "/Subtype/CIDFontType0/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]");
+  struct Target : IqvGlyphTarget {
+    void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em,
+                    std::span<const qvPlacedGlyph> glyphs) override {
+      const double unit = 1.0 / face->UnitsPerEm();
+      box = qvMatrix::Scale(unit, unit)
+                .Then(em)
+                .Then(qvMatrix::Translation(glyphs[0].x, glyphs[0].y))
+                .BoundsOf(face->Outline(glyphs[0].glyph)->Bounds());
+    }
+    qvRectF box;
+  } target;
+  const qvPointF place;
+  font->LayoutGlyphRun(target, qvMatrix::Scale(100, -100),
+                       font->ReadCodes(qvString::FromBytes("\x81\x5c")), {&place, 1});
+  EXPECT_NEAR(target.box.left, 0, 20);
+  EXPECT_NEAR(target.box.right, 0, 20);
+  EXPECT_NEAR(target.box.top, 0, 10);
+  EXPECT_NEAR(target.box.bottom, 100, 10);
+}
+
 TEST(Font, LetsTheTargetRunGlyphProcedures) {
   const auto procedure = qvMakeRef<qvPDFCoreObject>();
   Source().AddObject(7, procedure);

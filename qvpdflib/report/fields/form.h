@@ -78,7 +78,7 @@ class qvForm : public qvWeakTarget {
   std::string AddFont(const qvFontRecord& font);
   void SetChanged() { is_changed_ = true; }
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
-  void PrepareSave();
+  bool PrepareSave();  // false when the picture of a widget can't be made
 
  private:
   qvPDFAcroFormDictionary* FindDictionary() const;
