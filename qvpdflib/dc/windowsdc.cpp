@@ -256,6 +256,18 @@ void qvWindowsDC::NarrowClip(const qvClip& part) {
   }
 }
 
+void qvWindowsDC::SetBaseClip(const qvCanvasClip& clip) {
+  bases_.back().clip = clip;
+  ForgetKnown();
+  ResetClip();
+}
+
+qvWindowsDC::Confinement::Confinement(qvWindowsDC& dc, const qvRectF& area)
+    : dc_(dc), former_(dc.bases_.back().clip) {
+  dc.SetClipPath(qvClip::Rectangle(nullptr, area));
+  dc.SetBaseClip(dc.canvas_.GetClip());
+}
+
 void qvWindowsDC::ResetState(const qvRect& page, float pen_width) {
   qvDC::ResetState(page, pen_width);
   SetClipPath(nullptr);

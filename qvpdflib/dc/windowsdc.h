@@ -43,6 +43,20 @@ class qvWindowsDC : public qvDC {
   void SaveState() override;
   bool RestoreState() override;
 
+  // While it lives, the device goes no further than the area (twips), whatever clip is set. It
+  // begins and ends without a clip.
+  class Confinement {
+   public:
+    Confinement(qvWindowsDC& dc, const qvRectF& area);
+    ~Confinement() { dc_.SetBaseClip(former_); }
+    Confinement(const Confinement&) = delete;
+    Confinement& operator=(const Confinement&) = delete;
+
+   private:
+    qvWindowsDC& dc_;
+    qvCanvasClip former_;
+  };
+
   bool BeginGroup(const Group& group) override;
   void EndGroup() override;
 
@@ -75,6 +89,7 @@ class qvWindowsDC : public qvDC {
   // Masks and clips that hold only for one matrix and base.
   void ForgetKnown();
   void NarrowClip(const qvClip& part);
+  void SetBaseClip(const qvCanvasClip& clip);
   // Content that is drawn on its own, within what this device draws. On the page: in the same
   // space, so that masks hold for it too.
   void DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,

@@ -52,7 +52,9 @@ std::u16string qvMakeFontKey(const qvPDFFont& font) {
     record.face_name = qvSkipSubsetPrefix(UTF8ToWide(font.GetBaseName()));
   }
   record.size = static_cast<std::int32_t>(std::lround(font.GetSize() * 10'000));
-  record.weight = font.IsBold() ? 700 : 400;
+  // Of a font such as "CMBX10", only the program tells the weight.
+  const bool is_bold = font.IsBold() || (font.GetFace() && font.GetFace()->IsBold());
+  record.weight = is_bold ? 700 : 400;
   record.italic = font.IsItalic();
   record.underline = font.IsUnderlined();
   record.strike_out = font.IsStruckOut();

@@ -322,14 +322,14 @@ TEST(PdfDC, WritesWhatADrawingNeeds) {
       {"text objects end before marked content",
        [&](qvDC& dc) {
          const qvString text = qvString::FromBytes("a(b");
-         const auto font = StandardFont("Courier", 10.5f);
+         const auto font = StandardFont("Courier", 10.25f);
          dc.SelectFont(font.get());
          dc.BeginMarkedContent("P", "<</MCID 0>>");
          dc.DrawText({.text = &text});
          dc.DrawText({.y = 200, .text = &text});
          dc.EndMarkedContent();
        },
-       "/P <</MCID 0>> BDC\nBT\n/F1 10.5 Tf\n0 40.2 Td\n(a\\(b)Tj\n0 -10 Td\n(a\\(b)Tj\nET\n"
+       "/P <</MCID 0>> BDC\nBT\n/F1 10.25 Tf\n0 40.437 Td\n(a\\(b)Tj\n0 -10 Td\n(a\\(b)Tj\nET\n"
        "EMC\n"},
   };
   for (const Case& c : cases) {

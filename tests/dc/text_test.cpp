@@ -151,8 +151,8 @@ TEST(TextLine, GlyphProceduresDrawThroughTheOwner) {
   qvGdiplusDC dc(canvas);
   dc.SetOwner(&owner);
   dc.SetTextColor(qvRGB(255, 0, 0));
-  qvPDFCoreObject content;
-  dc.DrawGlyphProcedure(content, nullptr, {10, 0, 0, -10, 5, 30});
+  const auto content = qvMakeRef<qvPDFCoreObject>();
+  dc.DrawGlyphProcedure(*content, nullptr, {10, 0, 0, -10, 5, 30});
   EXPECT_EQ(canvas.Row(25)[10], 0xFFFF0000);
   EXPECT_EQ(Ink(canvas), (qvRect{5, 20, 15, 30}));
 }

@@ -109,6 +109,11 @@ TEST(Font, FindsGlyphsOfSimpleFonts) {
   }
 }
 
+TEST(Font, KnowsTheExpertEncoding) {
+  const auto font = MakeFont("/Subtype/Type1/BaseFont/Times-Roman/Encoding/MacExpertEncoding");
+  EXPECT_EQ(WideToUTF8(font->DecodeStringW(qvString::FromBytes("WH\xda"))), "fi½¹");
+}
+
 TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   const auto font = MakeFont(
       "/Subtype/Type0/BaseFont/Any/Encoding/90ms-RKSJ-V/DescendantFonts[<</Type/Font"

@@ -1,21 +1,21 @@
 // Bookmarks and links, as other programs follow them.
-#include <regex>
 #include <sstream>
 
 #include "tests/managed/host.h"
+#include "tests/support/matches.h"
 
 namespace {
 
 // For each bookmark: a ">" for each one above it, its title, its page and the points from the top.
 std::vector<std::string> OutlineOf(const SavedFile& file) {
   std::vector<std::string> items;
-  const std::regex item("[-+|](\t+)\"(.*)\"\t#page=([0-9]+)&zoom=[^,]*,[^,]*,(-?[0-9]+).*");
+  constexpr std::string_view item =
+      "^[-+|]\t(\t*)\"(.*)\"\t#page=([0-9]+)&zoom=[^,]*,[^,]*,(-?[0-9]+)";
   std::istringstream lines(file.Ask("mutool show {} outline"));
   for (std::string line; std::getline(lines, line);) {
-    std::smatch parts;
-    items.push_back(!std::regex_match(line, parts, item)
-                        ? line
-                        : std::string(parts[1].length() - 1, '>') + parts.format("$2 $3 $4"));
+    for (const auto& part : FindMatches(line, item))
+      line = std::string(part[0].size(), '>') + part[1] + " " + part[2] + " " + part[3];
+    items.push_back(line);
   }
   return items;
 }

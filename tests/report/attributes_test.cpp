@@ -22,10 +22,10 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
       // What a number beyond the class's own stands for: an oval is a frame.
       if (row.Is(AttributeIsReadOnly) || row.Name == u"FrameType") continue;
       if (row.Name == u"PdfVersion") continue;  // that of the file
+      if (row.Name == u"XAML") continue;        // an exporter's
       // Without pixels, a picture has no data to give and no masks.
       const bool needs_pixels = row.Type == AttributeType::Data ||
-                                row.Type == AttributeType::Object || row.Name == u"XAML" ||
-                                row.Name == u"ColorDepth";
+                                row.Type == AttributeType::Object || row.Name == u"ColorDepth";
       if (type == 7 && needs_pixels) continue;
       // What fields and widgets work out from their dictionaries.
       if (object->FindAttribute(u"JSType") && row.Is(AttributeHasNoDefault)) continue;
@@ -184,7 +184,7 @@ TEST(DocumentAttributes, AreKeptByTheDocumentTheFileOrTheEngine) {
     EXPECT_EQ(from.GetAttribute(key, value), S_OK);
     return value.ToInteger();
   };
-  EXPECT_EQ(document->CountKeys(), 176u);
+  EXPECT_EQ(document->CountKeys(), 178u);
   EXPECT_EQ(text_of(*document, u"Creator"), "Varkel Folvane");
   EXPECT_EQ(document->SetAttribute(u"Producer", u"me"), E_ACCESSDENIED);
   EXPECT_EQ(document->SetAttribute(u"Title", u"Größe"), S_OK);

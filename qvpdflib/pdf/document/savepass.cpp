@@ -24,7 +24,9 @@ void SetDate(qvPDFCoreObject& object, std::string_view name, std::int64_t moment
     object.Set(name, qvVariant::ByteString(qvFormatPDFDate(moment)));
 }
 
-bool HasKey(const qvPDFCoreObject& object, std::string_view name) {
+bool HasDate(qvPDFCoreObject& object, std::string_view name) {
+  const DictionaryEntries* key = object.GetKeyRow(object.FindKey(name));
+  if (key && key->type == KeyType::Date && key->Member<std::int64_t>(object) != 0) return true;
   return object.GetKeyState(name) || !object.Get(name).IsEmpty();
 }
 
@@ -198,7 +200,7 @@ void qvPDFSavePass::PrepareInfo() {
   const std::int64_t now = document_.GetSaveTime();
   qvPDFCoreObject& info = document_.GetInfo();
   SetDate(info, "ModDate", now);
-  if (!HasKey(info, "CreationDate")) SetDate(info, "CreationDate", now);
+  if (!HasDate(info, "CreationDate")) SetDate(info, "CreationDate", now);
   qvPrepareMetadata(document_, settings.conformance, settings.claim);
 }
 

@@ -3,6 +3,7 @@
 // documents, in the engine's state.
 #include <mutex>
 
+#include "core/dates.h"
 #include "pdf/document/docinfo.h"
 #include "platform/settings.h"
 #include "report/document/attachment.h"
@@ -166,6 +167,21 @@ constexpr AttributeAccess Info() {
             if (info) info->*Member = value.ToString();
           },
           nullptr};
+}
+
+// As files write them; empty for none. Each save sets the date of the last change.
+template <auto Member>
+constexpr AttributeAccess Date() {
+  return qvAccess<qvReportDoc>(
+      [](const qvReportDoc& document) {
+        const auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
+        const std::int64_t moment = info ? info->*Member : 0;
+        return moment == 0 ? qvString() : qvString::FromBytes(qvFormatPDFDate(moment));
+      },
+      [](qvReportDoc& document, AttributeValue&& value) {
+        auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
+        if (info) info->*Member = qvParsePDFDate(value.ToString().ToUTF8());
+      });
 }
 
 template <std::size_t Index>
@@ -376,6 +392,8 @@ constexpr Attribute rows[] = {
     Row{2019, 'A', u"UsePageImageCaching", Type::Boolean, 0, 0x408},
     Row{2020, 'A', u"SendPenDataToPrinter", Type::Boolean, 0, 0x8c},
     Row{2021, 'A', u"CheckboxDrawsX", Type::Boolean, 0, 0x8},
+    At(Date<&qvPDFDocInfo::CreationDate>(), {2022, 'X', u"CreationDate", Type::QVString, {}, 0xd}),
+    At(Date<&qvPDFDocInfo::ModDate>(), {2023, 'X', u"ModDate", Type::QVString, {}, 0xd}),
 };
 // clang-format on
 
@@ -406,7 +424,9 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
   const std::u16string_view name = attribute.Name;
   if (name == u"OwnerPassword" || name == u"UserPassword")
     return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+  const bool is_date = name == u"CreationDate" || name == u"ModDate";
   const bool is_refused =
+      (is_date && qvParsePDFDate(value.ToString().ToUTF8()) == 0) ||
       (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
       (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
       (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));

@@ -1,6 +1,7 @@
 // How a document draws its pages: onto any device, into pictures, and as text.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "dc/canvaspng.h"
 #include "dc/windowsdc.h"
@@ -36,6 +37,19 @@ bool HidesAnnotations(qvReportDoc& document) {
   return SettingOf(document, u"HideAnnotations") >> state & 1;
 }
 
+// Each document says for itself: the cell of a pattern has no edges.
+bool ClipsToPages(qvReportDoc& document) {
+  AttributeValue clips;
+  document.GetAttribute(u"ClipToBoundaries", clips);
+  return clips.ToInteger() != 0;
+}
+
+bool IsHiddenOnScreen(const qvPDFObject& object, const qvReportDoc& document) {
+  const int states = object.GetHidden();
+  if (states == qvPDFObject::always_hidden) return !document.IsEditing();
+  return states >> static_cast<int>(document.GetReportState()) & 1;
+}
+
 bool IsField(const qvPDFObject& object) {
   return static_cast<int>(object.GetType()) < 0;
 }
@@ -48,6 +62,8 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
   float reach = rounding + object.GetPen().GetReach();
   switch (object.GetType()) {
     case qvObjectTypePolygon:
+      if (!object.GetPath()) return false;  // its points may be turned or dragged anywhere
+      break;
     case qvObjectTypePicture:
       break;
     case qvObjectTypeText:  // glyphs stand out
@@ -111,16 +127,25 @@ class PageDrawing {
 
   void Draw(qvReportDoc& document, std::size_t index) {
     const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
+    DrawSheet(document, index);
+    if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
+  }
+
+ private:
+  void DrawSheet(qvReportDoc& document, std::size_t index) {
+    std::optional<qvWindowsDC::Confinement> on_paper;
+    auto* const screen = dynamic_cast<qvWindowsDC*>(&dc_);
+    const qvPDFPage* const page = document.Pdf().GetPagePtr(index);
+    if (screen && page && ClipsToPages(document)) on_paper.emplace(*screen, qvShownAreaOf(*page));
+
     const qvReportDoc::Template& below = document.GetTemplate();
     if (dc_.output ? below.prints : below.visible)
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
     DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
     if (parts_.page_number && document.HasPageNumbers())
       document.GetPageNumbers().DrawForPage(dc_, index);
-    if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
   }
 
- private:
   void DrawPage(const qvRef<qvReportPage>& page) {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
@@ -251,7 +276,7 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
     return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
                                   SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
   };
-  const bool is_shown = dc.output ? prints() : !object.IsHidden() || IsEditing();
+  const bool is_shown = dc.output ? prints() : !IsHiddenOnScreen(object, *this);
   const bool is_excluded = dc.exporting && object.IsHidden();
   if (!is_shown || is_excluded || !IsLayerShown(object.GetLayer(), dc)) return;
   object.Draw(dc);

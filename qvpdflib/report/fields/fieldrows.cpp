@@ -397,26 +397,6 @@ constexpr Attribute widget_rows[] = {
     script_rect,
 };
 
-template <qvObjectEvent event>
-constexpr Attribute EventRow(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id,
-          'N',
-          name,
-          Type::Object,
-          0,
-          AttributeIsSharedByName,
-          help,
-          {},
-          qvAccessReference<qvPDFObject>([](qvPDFObject& widget, bool make) {
-            return widget.GetActionReference(event, make);
-          })};
-}
-
-constexpr Attribute focus_rows[] = {
-    EventRow<qvObjectEvent::Focus>(65426, u"FocusAction", u"When it gets the focus"),
-    EventRow<qvObjectEvent::Blur>(65425, u"BlurAction", u"When it loses the focus"),
-};
-
 // ---- Rows of fields ----
 
 // What only the objects of its widgets know. The field has recorded them all for one undo.
@@ -517,7 +497,7 @@ const AttributeTable& WidgetTable(const qvAnnotation& widget) {
       const bool is_type = row.Id == AttributeId::ObjectType;
       all.push_back(is_type ? qvPDFObjectRows::ObjectTypeOf(widget.GetType()) : row);
     }
-    Append(all, {focus_rows, look_rows, kind.of_look, common_rows, kind.of_field, kind.of_value});
+    Append(all, {look_rows, kind.of_look, common_rows, kind.of_field, kind.of_value});
     return all;
   }();
   static const AttributeTable table(rows);

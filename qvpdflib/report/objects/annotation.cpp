@@ -139,7 +139,9 @@ const AttributeTable& qvAnnotation::GetAttributeTable() const {
                              u"becomes visible"),
       ActionRow<PageInvisible>(65421, u"AnnotPageInvisibleAction",
                                u"An action to be performed when the page that is object belongs to "
-                               u"is no longer visible")};
+                               u"is no longer visible"),
+      ActionRow<Focus>(65426, u"FocusAction", u"When it gets the focus"),
+      ActionRow<Blur>(65425, u"BlurAction", u"When it loses the focus")};
   static const AttributeTable table(rows);
   return table;
 }
@@ -156,8 +158,6 @@ HRESULT qvAnnotation::OnBeforeSetAttribute(const Attribute& attribute, Attribute
 
 HRESULT qvAnnotation::OnAttributeChanged(const Attribute& attribute) {
   forms_.are_set |= HoldsForms(attribute);
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   SetModified(true);
   return qvPDFObject::OnAttributeChanged(attribute);
 }

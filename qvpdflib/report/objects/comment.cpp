@@ -97,8 +97,6 @@ void qvComment::Transform(const qvMatrix& matrix) {
 }
 
 HRESULT qvComment::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   FollowRect();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   if (SUCCEEDED(result)) SetModified(true);

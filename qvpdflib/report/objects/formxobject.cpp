@@ -320,10 +320,7 @@ const AttributeTable& qvFormXObject::GetAttributeTable() const {
 }
 
 HRESULT qvFormXObject::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == AttributeId::Name) {
-    if (GetDocument()) GetDocument()->MakeUniqueObjectName(*this);
-    return S_OK;
-  }
+  if (attribute.Id == AttributeId::Name) return qvPDFObject::OnAttributeChanged(attribute);
   FollowRectangle();
   SetModified(true);
   return qvPDFObject::OnAttributeChanged(attribute);

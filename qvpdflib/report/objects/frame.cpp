@@ -117,6 +117,7 @@ const AttributeTable& qvFrame::GetAttributeTable() const {
       Rows::LayerID,
       Rows::Opacity,
       Rows::Visible,
+      Rows::XAML,
       Rows::StartOffset,
       Rows::EndOffset,
       Rows::StrokeColorArray,

@@ -3,36 +3,24 @@
 #include "dc/qvdc.h"
 #include "report/model/record.h"
 
-void qvImageBrush::SetPicture(qvRef<qvPicture> picture, const qvRectF& area, TileMode mode,
+void qvImageBrush::SetPicture(qvRef<qvPicture> picture, const qvRectF& area, qvTileMode mode,
                               const qvMatrix& matrix) {
   picture_ = std::move(picture);
   area_ = area.Normalized();
   mode_ = mode;
-  // Mirrored tiles belong to the cell.
-  tiling_.cell = area_;
-  if (FlipsX()) tiling_.cell.right += area_.Width();
-  if (FlipsY()) tiling_.cell.bottom += area_.Height();
-  tiling_.step =
-      mode == TileMode::None ? qvPointF() : qvPointF{tiling_.cell.Width(), tiling_.cell.Height()};
-  tiling_.matrix = matrix;
+  tiling_ = qvMakeTiling(area_, mode, matrix);
   SetColor(0);
   SetKind(FillStyle::Image);
 }
 
 void qvImageBrush::DrawCell(qvDC& dc) const {
   if (!picture_ || area_.IsEmpty()) return;
-  for (int row = 0; row <= int{FlipsY()}; ++row) {
-    for (int column = 0; column <= int{FlipsX()}; ++column) {
-      // Mirrored at the edge between both.
-      const qvMatrix place{
-          column ? -1.0 : 1.0,         0, 0, row ? -1.0 : 1.0, column ? 2.0 * area_.right : 0,
-          row ? 2.0 * area_.bottom : 0};
-      // A picture that is larger than its tile would cover the others.
-      dc.SaveState();
-      dc.SetClipPath(qvClip::Rectangle(dc.State().clip, place.BoundsOf(area_)));
-      picture_->DrawImage(dc, picture_->GetPlacement().Then(place));
-      dc.RestoreState();
-    }
+  for (const qvMatrix& place : qvPlaceTiles(area_, mode_)) {
+    // A picture that is larger than its tile would cover the others.
+    dc.SaveState();
+    dc.SetClipPath(qvClip::Rectangle(dc.State().clip, place.BoundsOf(area_)));
+    picture_->DrawImage(dc, picture_->GetPlacement().Then(place));
+    dc.RestoreState();
   }
 }
 
@@ -46,7 +34,7 @@ qvRef<qvBrush> qvImageBrush::MakeMoved(const qvMatrix& move) const {
 void qvImageBrush::Init() {
   picture_ = {};
   area_ = {};
-  mode_ = TileMode::None;
+  mode_ = qvTileMode::None;
   tiling_ = {};
   qvBrush::Init();
 }
@@ -67,11 +55,11 @@ bool qvImageBrush::Load(qvRecordReader& reader) {
   picture_ = nullptr;
   if (!has_picture) return true;
   qvRectF area;
-  TileMode mode{};
+  qvTileMode mode{};
   qvMatrix matrix;
   auto picture = qvMakeRef<qvPicture>(GetDocument());
-  if (!reader.Read(area) || !reader.Read(mode) || !reader.Read(matrix) || mode > TileMode::FlipXY ||
-      !picture->Load(reader)) {
+  if (!reader.Read(area) || !reader.Read(mode) || !reader.Read(matrix) ||
+      mode > qvTileMode::FlipXY || !picture->Load(reader)) {
     return false;
   }
   SetPicture(std::move(picture), area, mode, matrix);

@@ -85,8 +85,6 @@ void qvSegment::ConstrainRect(qvRectF& rect) const {
 }
 
 HRESULT qvSegment::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   if (SUCCEEDED(result) && !attribute.Is(AttributeIsGlobal)) SetModified(true);
   return result;
@@ -140,6 +138,7 @@ const AttributeTable& qvLine::GetAttributeTable() const {
                                        Rows::ClipOps,
                                        Rows::LayerID,
                                        Rows::Visible,
+                                       Rows::XAML,
                                        Rows::StartOffset,
                                        Rows::EndOffset,
                                        Rows::StrokeColorArray,

@@ -59,6 +59,18 @@ qvMatrix MoveBetween(const qvRectF& from, const qvRectF& to) {
   return stays ? qvMatrix() : move;
 }
 
+// An object's quadrilaterals shift when it is moved, but not when its edges are set. Unless they
+// were given another shape, it is the rectangle that says where they are.
+void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) {
+  const std::vector<qvPointF> from = before.GetPoints("QuadPoints");
+  const std::vector<qvPointF> to = now.GetPoints("QuadPoints");
+  const auto is_shifted = [&](qvPointF a, qvPointF b) {
+    return IsNear(b.x - a.x, to[0].x - from[0].x) && IsNear(b.y - a.y, to[0].y - from[0].y);
+  };
+  if (!from.empty() && std::ranges::equal(from, to, is_shifted))
+    now.Set("QuadPoints", before.Get("QuadPoints"));
+}
+
 // The form of that state, in any case; without a state the first one.
 qvRef<qvPDFResource> ChooseForm(const std::vector<qvPDFAnnot::Appearance>& forms,
                                 std::string_view state) {
@@ -142,7 +154,7 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
       static_cast<std::int16_t>(std::clamp(annotation.GetJustification(), 0, 2) + 1);
   SetTextStyle(text);
   flags_.visible = (annotation.F & AnnotationFlag::Printed) != 0;
-  flags_.hidden = (annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView)) != 0 ? -1 : 0;
+  SetHidden(annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView) ? always_hidden : 0);
   SetLocked((annotation.F & AnnotationFlag::ReadOnly) != 0);
 
   const qvMatrix to_page = qvAnnotationMatrix(keys, GetPageMatrix());
@@ -225,8 +237,8 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   const qvAnnotationSource* const source = GetAnnotationSource();
   std::int32_t flags = (source ? source->AsRead().F : 0) & ~(Printed | ReadOnly);
   if (flags_.visible) flags |= Printed;
-  if (!flags_.hidden) flags &= ~(Hidden | NoView);
-  if (flags_.hidden && !(flags & Hidden)) flags |= NoView;
+  if (!IsHidden()) flags &= ~(Hidden | NoView);
+  if (IsHidden() && !(flags & Hidden)) flags |= NoView;
   if (flags_.locked || (rect_.Width() == 0 && rect_.Height() == 0)) flags |= ReadOnly;
   keys.Set("F", qvVariant::Integer(flags));
 
@@ -269,11 +281,16 @@ qvPDFObject::AnnotationChange qvPDFObject::FindAnnotationChange() const {
   }
   change.before = *source.described_as_read;
   change.move = MoveBetween(change.before.place, change.now.place);
+  if (!change.move.IsIdentity()) LeaveQuadsToTheMove(change.before.keys, change.now.keys);
 
   using enum AnnotationChange::Look;
   const bool is_resized = !IsNear(change.before.place.Width(), change.now.place.Width()) ||
                           !IsNear(change.before.place.Height(), change.now.place.Height());
-  const bool keeps_look = change.KeepsLook() && (!is_resized || StretchesAppearance());
+  // No annotation comes with these.
+  const bool is_restyled = clip_ || pen_.GetLineCap() != LineCap::Butt ||
+                           pen_.GetLineJoin() != LineJoin::Miter || pen_.GetMiterLimit() != 0;
+  const bool keeps_look =
+      !is_restyled && change.KeepsLook() && (!is_resized || StretchesAppearance());
   if (!KeysTellLook()) return change;
   change.look = keeps_look || !qvHasStandardAppearance(GetAnnotationSubtype()) ? AsRead : FromKeys;
   return change;
@@ -303,7 +320,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   if (!source || source->IsNew() || !GetDocument() || !KeysTellLook()) return false;
   flags_.border_drawn = true;
   qvPDFAnnot& annotation = source->AsRead();
-  if (dc.output && flags_.hidden && (annotation.F & AnnotationFlag::Hidden)) return true;
+  if (dc.output && IsHidden() && (annotation.F & AnnotationFlag::Hidden)) return true;
 
   qvAnnotationKeys keys(annotation);
   if (IsModified()) ApplyChange(FindAnnotationChange(), keys);
@@ -315,7 +332,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   const bool blends = blending.transparency.blend_mode != BlendMode::Normal;
   if (blends) dc.BeginGroup(blending);
   if (forms.empty()) {
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page);
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
   } else if (const qvRef<qvPDFResource> form = ChooseForm(forms, keys.Get("AS").Bytes())) {
     qvDrawAppearance(*this, *form, keys.GetRect(), to_page, dc);
   }
@@ -366,7 +383,8 @@ bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
     return qvWriteAppearance(*this, annotation, area, [this](qvDC& dc) { DrawAppearance(dc); });
   if (change.look != AnnotationChange::Look::FromKeys || annotation.Subtype == "Link") return true;
   return qvWriteAppearance(*this, annotation, area, [&](qvDC& dc) {
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page);
+    dc.SetClipPath(GetDrawnClip());
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
   });
 }
 

@@ -139,6 +139,12 @@ void qvPDFObject::OnTextAttributeChanged(const Attribute& attribute) {
   }
 }
 
+// The first records held the characters alone.
+void qvPDFObject::OnAttributeLoaded(const Attribute& attribute) {
+  constexpr int first_with_formats = 4;
+  if (GetVersion() < first_with_formats) OnTextAttributeChanged(attribute);
+}
+
 void qvPDFObject::TransformText(const qvMatrix& matrix) {
   FString* const text = GetFormattedText();
   if (!text || (GetPath() && text->IsEmpty())) return;  // the paths of a map stay light

@@ -9,9 +9,9 @@
 #include "report/model/record.h"
 #include "report/objects/members.h"
 #include "report/objects/packedresource.h"
-#include "report/pages/reportpage.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
+#include "report/pages/reportpage.h"
 
 namespace {
 
@@ -36,22 +36,40 @@ void qvPatternBrush::SetPattern(qvContentContextRef context, qvPDFPattern& patte
   SetKind(FillStyle::Pattern);
 }
 
-qvReportDoc& qvPatternBrush::CreateCellDocument(qvReportDoc& parent, const qvTiling& tiling) {
+qvReportDoc& qvPatternBrush::CreateCellDocument(qvReportDoc& parent, const qvRectF& area,
+                                                qvTileMode mode, const qvMatrix& matrix) {
   pattern_ = nullptr;
   context_ = nullptr;
-  tiling_ = tiling;
+  area_ = area.Normalized();
+  mode_ = mode;
+  tiling_ = qvMakeTiling(area_, mode, matrix);
   cell_ = qvMakeRef<qvReportDoc>(parent.topDocument(), DocumentUsage::PatternCell);
-  cell_->SetClipsToBoundaries(false);
+  cell_->KeepSetting(u"ClipToBoundaries", false);
   cell_->Pdf().SetPageCount(1);
   qvPageFormat& format = cell_->Pdf().GetPagePtr(0)->GetPageFormat();
-  format.SetMediaBox(0, 0, tiling.cell.right / 20, tiling.cell.bottom / 20);
+  format.SetMediaBox(0, 0, area_.right / 20, area_.bottom / 20);
   SetKind(FillStyle::Pattern);
   return *cell_;
 }
 
 void qvPatternBrush::DrawCell(qvDC& dc) const {
-  if (cell_) return cell_->DrawPageObjects(dc, 0);
-  if (pattern_) DrawPattern(dc);
+  if (pattern_) return DrawPattern(dc);
+  if (!cell_) return;
+  mode_ > qvTileMode::Tile ? DrawMirroredTiles(dc) : cell_->DrawPageObjects(dc, 0);
+}
+
+// Objects can't be mirrored, but a brush can: each tile is filled with one that shows the page
+// once.
+void qvPatternBrush::DrawMirroredTiles(qvDC& dc) const {
+  dc.SelectPen(qvPen::None());
+  for (const qvMatrix& place : qvPlaceTiles(area_, mode_)) {
+    const auto tile = qvMakeRef<qvPatternBrush>(GetDocument());
+    tile->cell_ = cell_;
+    tile->tiling_ = qvMakeTiling(area_, qvTileMode::None, place);
+    tile->SetKind(FillStyle::Pattern);
+    dc.SelectBrush(qvFill::Brush(tile.get()));
+    dc.DrawRectangle(place.BoundsOf(area_));
+  }
 }
 
 void qvPatternBrush::DrawPattern(qvDC& dc) const {
@@ -71,7 +89,8 @@ Bytes qvPatternBrush::GetCellImageStream() const {
   if (tiling_.cell.IsEmpty() || (!cell_ && !pattern_)) return {};
   const auto pixels = [](float step, float length) {
     constexpr double longest = 4096;  // steps may lead beyond every page
-    return static_cast<int>(std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
+    return static_cast<int>(
+        std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
   };
   const qvRectF& cell = tiling_.cell;
   qvCanvas canvas(pixels(tiling_.step.x, cell.Width()), pixels(tiling_.step.y, cell.Height()));
@@ -102,6 +121,8 @@ qvRef<qvBrush> qvPatternBrush::MakeMoved(const qvMatrix& move) const {
   moved->context_ = context_;
   moved->pattern_ = pattern_;
   moved->cell_ = cell_;
+  moved->area_ = area_;
+  moved->mode_ = mode_;
   moved->base_ = base_.Then(move);
   moved->tiling_ = tiling_;
   moved->tiling_.matrix = tiling_.matrix.Then(move);
@@ -125,17 +146,22 @@ void qvPatternBrush::Save(qvRecordWriter& writer) {
   qvBrush::Save(writer);
   qvWritePackedResource(writer, pattern_);
   writer.Write(base_);
-  writer.Write(tiling_);
+  writer.Write(area_);
+  writer.Write(mode_);
+  writer.Write(tiling_.matrix);
   qvSaveMembers(writer, cell_ ? cell_->GetPage(0)->GetObjects() : qvMembers());
 }
 
 bool qvPatternBrush::Load(qvRecordReader& reader) {
   qvUnpackedResource given;
   qvMatrix base;
-  qvTiling tiling;
+  qvRectF area;
+  qvTileMode mode{};
+  qvMatrix matrix;
   qvMembers members;
   if (!qvBrush::Load(reader) || !qvReadPackedResource(reader, given) || !reader.Read(base) ||
-      !reader.Read(tiling) || !qvLoadMembers(reader, members)) {
+      !reader.Read(area) || !reader.Read(mode) || !reader.Read(matrix) ||
+      mode > qvTileMode::FlipXY || !qvLoadMembers(reader, members)) {
     return false;
   }
   if (auto* const pattern = dynamic_cast<qvPDFPattern*>(given.resource.get())) {
@@ -143,7 +169,7 @@ bool qvPatternBrush::Load(qvRecordReader& reader) {
     return true;
   }
   if (!reader.GetDocument()) return members.empty();
-  qvReportDoc& cell = CreateCellDocument(*reader.GetDocument(), tiling);
+  qvReportDoc& cell = CreateCellDocument(*reader.GetDocument(), area, mode, matrix);
   for (qvRef<qvPDFObject>& member : members)
     cell.AddObject(std::move(member), 0);
   return true;

@@ -4,6 +4,7 @@
 
 #include "colorspace/pattern.h"
 #include "report/objects/brush.h"
+#include "report/objects/tiles.h"
 #include "report/pages/contentcontext.h"
 
 class qvPatternBrush : public qvBrush {
@@ -16,9 +17,10 @@ class qvPatternBrush : public qvBrush {
   // patterns that have none of their own.
   void SetPattern(qvContentContextRef context, qvPDFPattern& pattern, const qvMatrix& base,
                   COLORREF color);
-  // Empty, with one page, for whoever makes the brush to draw on. The tiling says how much of that
-  // page is repeated, and where.
-  qvReportDoc& CreateCellDocument(qvReportDoc& parent, const qvTiling& tiling);
+  // Empty, with one page, for whoever makes the brush to draw on. The area of that page is one
+  // tile; the matrix leads from there to the page that is filled.
+  qvReportDoc& CreateCellDocument(qvReportDoc& parent, const qvRectF& area, qvTileMode mode,
+                                  const qvMatrix& matrix);
   qvReportDoc* GetCellDocument() const { return cell_.get(); }
 
   // One repeat as a PNG file, a pixel for each point of the cell and clear where nothing is
@@ -38,9 +40,12 @@ class qvPatternBrush : public qvBrush {
 
  private:
   void DrawPattern(qvDC& dc) const;
+  void DrawMirroredTiles(qvDC& dc) const;
 
   qvTiling tiling_;
   qvRef<qvReportDoc> cell_;
+  qvRectF area_;  // of its page
+  qvTileMode mode_ = qvTileMode::None;
   qvContentContextRef context_;
   qvRef<qvPDFPattern> pattern_;
   qvMatrix base_;

@@ -55,6 +55,11 @@ std::array<qvPoint, 8> HandlePoints(const qvRect& r) {
            {x, r.bottom}}};
 }
 
+// The form looks after the names of fields; pages and layers may be called anything.
+bool HasUniqueName(ObjectTypeConstants type) {
+  return type > qvObjectTypeUnknown && type != qvObjectTypePage && type != qvObjectTypeLayer;
+}
+
 // A colour of the document counts as long as the plain one still is what it looks like.
 const qvDocumentColorRef& IfItLooksLike(const qvDocumentColorRef& color, COLORREF plain) {
   static const qvDocumentColorRef none;
@@ -278,7 +283,14 @@ bool qvPDFObject::IsEdge(const Attribute& attribute) {
          (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
 }
 
+// Objects have no markup without an exporter; what a document has by that name is its own.
+HRESULT qvPDFObject::OnGetAttribute(const Attribute& attribute) {
+  return attribute.Id == AttributeId::XAML && GetType() != qvObjectTypeDocument ? E_NOTIMPL : S_OK;
+}
+
 HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == AttributeId::Name && HasUniqueName(GetType()) && GetDocument())
+    GetDocument()->MakeUniqueObjectName(*this);
   if (IsEdge(attribute)) NotifyState(qvRefreshObjectMoved);
   // What was only seen on screens is printed as part of the page.
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {

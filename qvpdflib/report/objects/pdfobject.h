@@ -125,9 +125,11 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   bool IsVisible() const { return flags_.visible; }  // when printing
   void SetVisible(bool visible) { flags_.visible = visible; }
-  bool IsHidden() const { return flags_.hidden != 0; }
-  int GetHidden() const { return flags_.hidden; }  // -1 = hidden; other states belong to hosts
-  void SetHidden(int state) { flags_.hidden = static_cast<std::int8_t>(state); }
+  // A bit for each state of the document in which it isn't shown; the lowest is for running.
+  static constexpr int always_hidden = -1;  // but for those who edit
+  int GetHidden() const { return flags_.hidden; }
+  void SetHidden(int states) { flags_.hidden = static_cast<std::int8_t>(states); }
+  bool IsHidden() const { return (flags_.hidden & 1) != 0; }  // from readers
   bool IsAnnotation() const { return flags_.annotation; }
   void SetAnnotation(bool annotation) { flags_.annotation = annotation; }
   bool ClipsToBoundaries() const { return flags_.clips_to_boundaries; }
@@ -350,7 +352,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvMatrix AsItMoves(const qvMatrix& turn) const;
 
   void RecordUndo() override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
+  void OnAttributeLoaded(const Attribute& attribute) override;
   void NotifyState(Varkel::Folvane::qvRefreshEventReasons reason);
 
  private:

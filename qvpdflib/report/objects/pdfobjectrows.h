@@ -216,6 +216,15 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Access = qvAccess<qvPDFObject>(
           [](const qvPDFObject& object) { return object.GetLayer(); },
           [](qvPDFObject& object, AttributeValue&& value) { object.SetLayer(value.ToString()); })};
+  // Markup is an exporter's work: see qvPDFObject::OnGetAttribute.
+  static constexpr Attribute XAML{
+      .Id = AttributeId::XAML,
+      .Category = 'A',
+      .Name = u"XAML",
+      .Type = AttributeType::QVString,
+      .Options = AttributeIsHidden | AttributeIsNotSaved,
+      .HelpString = u"XAML Representation",
+      .Access = qvAccess<qvPDFObject>([](const qvPDFObject&) { return qvString(); })};
   static constexpr Attribute StartOffset{
       .Id = AttributeId::StartOffset,
       .Name = u"StartOffset",
@@ -414,13 +423,14 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
 
   static constexpr Attribute Opacity{
       .Id = AttributeId::Opacity,
+      .Category = 'A',
       .Name = u"Opacity",
       .Type = AttributeType::Int32,
       .Default = 100,
-      .HelpString = u"Opacity",
+      .Options = AttributeIsHidden,
       .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetOpacity(); },
                                       [](qvPDFObject& object, AttributeValue&& value) {
-                                        object.SetOpacity(value.ToInteger());
+                                        object.SetOpacity(std::clamp(value.ToInteger(), 0, 100));
                                       })};
   static constexpr Attribute QuadPoints{
       .Id = 206,

@@ -164,8 +164,6 @@ struct qvPicture::Rows {
     picture.SetCanActivate(value.ToInteger() != 0);
   }
 
-  static AttributeValue GetMarkup(const qvPicture&) { return qvString(); }
-
   static AttributeValue GetRotation(const qvPicture& picture) { return picture.GetRotation(); }
   static void SetRotation(qvPicture& picture, AttributeValue&& value) {
     picture.SetShape(picture.TurnedTo(value.ToFloat()));
@@ -244,7 +242,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {131, 0, u"PredictorBitsPerComponent", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_bits>()},
       {132, 0, u"PredictorColumns", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_columns>()},
       {133, 0, u"PredictorColors", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_colors>()},
-      {AttributeId::XAML, 'A', u"XAML", QVString, {}, passing, {}, {}, Rows::Functions<Rows::GetMarkup>()},
+      Common::XAML,
       Common::StartOffset, Common::EndOffset,
       Common::Opacity,
       {65510, 0, u"XForm", FloatArray, {}, hidden, {}, {}, Rows::Functions<Rows::GetXForm, Rows::SetXForm>()},
@@ -288,7 +286,6 @@ void qvPicture::SetMaskPicture(MaskKind kind, qvPicture* mask) {
 
 HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == BitmapData) return GetBitmap().rows ? S_OK : E_FAIL;
-  if (attribute.Id == AttributeId::XAML) return E_NOTIMPL;  // an exporter's work
   if (attribute.Id != EncodedData) return qvPDFObject::OnGetAttribute(attribute);
   if (Rows::FindEncoded(*this)) return S_OK;
   std::optional<Bytes> file = GetPictureFile();

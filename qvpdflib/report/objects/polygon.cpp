@@ -101,6 +101,14 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                     [](qvPolygon& polygon, AttributeValue&& value) {
                                       polygon.operations_ = value.Take<AttributeValue::Integers>();
                                     })};
+  static constexpr Attribute HandlesMouseEvents{
+      .Id = 65526,
+      .Name = u"HandlesMouseEvents",
+      .Type = AttributeType::Boolean,
+      .Default = 1,
+      .Options = AttributeIsHidden | AttributeIsReadOnly | AttributeIsNotSaved,
+      .Access = qvAccess<qvPolygon>(
+          [](const qvPolygon& polygon) { return polygon.HandlesMouseEvents(); })};
   static constexpr Attribute PolygonType{.Id = 35,
                                          .Name = u"PolygonType",
                                          .Type = AttributeType::Enum,
@@ -133,7 +141,7 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
       Rows::HorzAlign,
       Rows::VertAlign,
       Rows::TextAngle,
-      Rows::WithId(Rows::Vertical, 21),
+      Rows::InCategory(Rows::WithId(Rows::Vertical, 21), 0),
       Rows::WithId(Rows::TextGap, 22),
       Rows::WholePlaces<&qvPolygon::x_>(23, u"XPoints", u"X Coordinates"),
       Rows::WholePlaces<&qvPolygon::y_>(24, u"YPoints", u"Y Coordinates"),
@@ -147,9 +155,10 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
       Rows::WithId(Rows::Styles, 32),
       Rows::WithId(Rows::StylesF, 36),
       Rows::ObjectTypeOf(qvObjectTypePolygon),
-      Rows::CanHaveText,
+      Rows::InCategory(Rows::CanHaveText, 'A'),
       Rows::FormattedText,
       Rows::Hidden,
+      Rows::HandlesMouseEvents,
       Rows::PolygonType,
       Rows::Annotation,
       Rows::LineCap,
@@ -165,6 +174,7 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
       Rows::Visible,
       Rows::Places<&qvPolygon::x_>(123, u"XPointsF", u"X Coordinates Float"),
       Rows::Places<&qvPolygon::y_>(124, u"YPointsF", u"Y Coordinates Float"),
+      Rows::XAML,
       Rows::StartOffset,
       Rows::EndOffset,
       Rows::StrokeColorArray,

@@ -23,6 +23,7 @@ class qvPolygon : public qvShape {
   explicit qvPolygon(qvReportDoc* document = nullptr, Kind kind = Kind::PointByPoint)
       : qvShape(qvObjectTypePolygon, document), kind_(kind) {
     SetFillRule(FillRule::EvenOdd);
+    SetHandlesMouseEvents(true);
   }
 
   // On the page, in twips. The same point and operation again is left out, unless asked for.

@@ -71,8 +71,6 @@ void qvShape::DrawContent(qvDC& dc) {
 // ---- Attributes ----
 
 HRESULT qvShape::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   OnTextAttributeChanged(attribute);
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   const bool keeps_unmodified = attribute.Is(AttributeIsGlobal | AttributeIsSharedByName);

@@ -76,17 +76,6 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
                 object.GetDocument()->GetSharedObjects().FindSharedObject(name)));
             object.SetFill(fill);
           })};
-  static constexpr Attribute Opacity{
-      .Id = AttributeId::Opacity,
-      .Category = 'A',
-      .Name = u"Opacity",
-      .Type = AttributeType::Int32,
-      .Default = 100,
-      .Options = AttributeIsHidden,
-      .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetOpacity(); },
-                                      [](qvPDFObject& object, AttributeValue&& value) {
-                                        object.SetOpacity(std::clamp(value.ToInteger(), 0, 100));
-                                      })};
   static constexpr Attribute FillPattern{
       .Id = 43,
       .Name = u"FillPattern",

@@ -73,9 +73,13 @@ std::u16string StampText(std::string_view name) {
 // Draws in the annotation's user space.
 class Painter {
  public:
-  Painter(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys, const qvMatrix& to_page)
+  Painter(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys, const qvMatrix& to_page,
+          const qvPen& corners)
       : dc_(dc), document_(document), keys_(keys), to_page_(to_page), pen_(keys.GetPen()) {
     color_ = keys.GetColor("C");
+    pen_.SetLineCap(corners.GetLineCap());
+    pen_.SetLineJoin(corners.GetLineJoin());
+    pen_.SetMiterLimit(corners.GetMiterLimit());
     // An empty colour is transparent, a missing one black.
     if (pen_.GetColor() == qvNoColor && keys.Get("C").IsEmpty()) pen_.SetColor(0);
     if (pen_.GetWidth() <= 0) pen_ = qvPen::None();
@@ -371,7 +375,7 @@ bool qvHasStandardAppearance(std::string_view subtype) {
 }
 
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
-                              const qvMatrix& to_page) {
+                              const qvMatrix& to_page, const qvPen& corners) {
   const auto kind = std::ranges::find(kinds, keys.Get("Subtype").Bytes(), &Kind::subtype);
   const auto opacity = static_cast<float>(std::min(keys.Get("CA").ToDouble(1), 1.0));
   if (kind == std::end(kinds) || opacity <= 0) return;
@@ -380,7 +384,7 @@ void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotatio
   transparency.blend_mode = kind->blend_mode;
   dc.SetTransparency(transparency);
   dc.SetColors(nullptr, nullptr);
-  Painter painter(dc, document, keys, to_page);
+  Painter painter(dc, document, keys, to_page, corners);
   (painter.*kind->paint)();
   dc.SetTransparency({});
 }

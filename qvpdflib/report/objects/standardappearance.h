@@ -10,9 +10,10 @@ class qvDC;
 class qvReportDoc;
 
 bool qvHasStandardAppearance(std::string_view subtype);
-// The matrix leads from the annotation's user space to the page.
+// The matrix leads from the annotation's user space to the page. No key says how lines end and
+// meet: that is taken from the pen.
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
-                              const qvMatrix& to_page);
+                              const qvMatrix& to_page, const qvPen& corners);
 // How far its lines reach beyond their points, with ends, leaders and corners; in points.
 float qvStandardReach(const qvAnnotationKeys& keys);
 

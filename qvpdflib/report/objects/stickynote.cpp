@@ -93,6 +93,12 @@ void qvStickyNote::DrawNote(qvDC& dc) {
   DrawNoteIn(dc, {title_color_, title_text_color_, back_color_});
 }
 
+// While it is open, the border lies around the note.
+void qvStickyNote::DrawAppearance(qvDC& dc) {
+  DrawMark(dc);
+  if (!open_) DrawBorder(dc);
+}
+
 HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvComment::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;

@@ -15,6 +15,7 @@ class qvStickyNote : public qvComment {
   void PlaceOther(qvPoint by) override;
   void DrawMark(qvDC& dc) override;
   void DrawNote(qvDC& dc) override;
+  void DrawAppearance(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Text"; }
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool KeysTellLook() const override { return icon_ == 0 && title_text_color_ == 0; }

@@ -26,7 +26,7 @@ qvGroup::Members qvGroup::Dissolve() {
   origin_ = nullptr;
   for (const qvRef<qvPDFObject>& member : members_) {
     if (member->GetLayer().IsEmpty()) member->SetLayer(GetLayer());
-    if (IsHidden()) member->SetHidden(GetHidden());
+    if (GetHidden() != 0) member->SetHidden(GetHidden());
     if (!IsVisible()) member->SetVisible(false);
   }
   return std::exchange(members_, {});
@@ -92,9 +92,6 @@ const AttributeTable& qvGroup::GetAttributeTable() const {
 }
 
 HRESULT qvGroup::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == AttributeId::Name && GetDocument()) {
-    GetDocument()->MakeUniqueObjectName(*this);
-  }
   FollowRectangle();
   SetModified(true);
   return qvPDFObject::OnAttributeChanged(attribute);

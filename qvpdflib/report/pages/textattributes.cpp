@@ -3,11 +3,11 @@
 
 #include "fonts/appearancefonts.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/annotationkeys.h"
 #include "report/pages/reportpage.h"
 #include "report/pages/textsettings.h"
 #include "report/text/textparts.h"
 #include "report/text/textrows.h"
-#include "report/objects/annotationkeys.h"
 
 struct qvText::Rows : qvPDFObjectRows, qvTextRows {
   template <auto Member>
@@ -182,8 +182,6 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const bool is_text = Rows::IsText(attribute);
-  if (attribute.Id == AttributeId::Name && GetDocument())
-    GetDocument()->MakeUniqueObjectName(*this);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();

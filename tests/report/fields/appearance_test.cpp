@@ -1,13 +1,13 @@
 // What is filled in shows on our pages, and the same in the saved file for other readers.
 #include <gmock/gmock.h>
 
-#include <regex>
 #include <sstream>
 
 #include "report/pages/reportpage.h"
 #include "tests/report/fields/testform.h"
 #include "tests/report/testdocument.h"
 #include "tests/support/comparepdf.h"
+#include "tests/support/matches.h"
 
 namespace {
 
@@ -19,12 +19,12 @@ using testing::IsSupersetOf;
 // The words of a saved page with their boxes in points, as another reader finds them.
 std::map<std::string, qvRectF> FindWords(const std::filesystem::path& path) {
   const std::string listing = RunCommand("pdftotext -bbox " + ShellQuote(path) + " -").output;
-  const std::regex word(R"re(xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<)re");
+  constexpr std::string_view word =
+      R"re(xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<)re";
   std::map<std::string, qvRectF> words;
-  for (std::sregex_iterator found(listing.begin(), listing.end(), word), end; found != end;
-       ++found) {
-    const auto edge = [&](int index) { return std::stof(found->str(index)); };
-    words[found->str(5)] = {edge(1), edge(2), edge(3), edge(4)};
+  for (const auto& part : FindMatches(listing, word)) {
+    const auto edge = [&](int index) { return std::stof(part[index]); };
+    words[part[4]] = {edge(0), edge(1), edge(2), edge(3)};
   }
   return words;
 }

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <regex>
 #include <stdexcept>
 
 #include "core/stream.h"
@@ -10,6 +9,7 @@
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
+#include "tests/support/matches.h"
 
 TestForm::TestForm() : qvReportDoc(PageClasses()) {
   GetContainer().Set(this);
@@ -109,12 +109,15 @@ std::vector<std::string> TestForm::SavedFields() {
   const std::filesystem::path path = SaveChecked();
   const CommandResult listing = RunCommand("qpdf --json --json-key=acroform " + ShellQuote(path));
   EXPECT_EQ(listing.status, 0) << listing.output;  // it warns of widgets that no field has
-  const std::string json = std::regex_replace(listing.output, std::regex(R"(\n *|"u:|")"), "");
-  const std::regex field(
-      R"(fullname: (.*?),ischeckbox.*?pageposfrom1: (\d+),.*?value: (.*?)\}[,\]])");
+  // Without its line ends, quotes, and the marks of Unicode texts.
+  std::string json;
+  for (const auto& part : FindMatches(listing.output, R"((?:\n *|"u:|")*+([^\n"]*))"))
+    json += part[0];
+  constexpr std::string_view field =
+      R"(fullname: (.*?),ischeckbox.*?pageposfrom1: (\d+),.*?value: (.*?)\}[,\]])";
   std::vector<std::string> fields;
-  for (std::sregex_iterator found(json.begin(), json.end(), field), end; found != end; ++found)
-    fields.push_back(found->str(1) + "=" + found->str(3) + "@" + found->str(2));
+  for (const auto& part : FindMatches(json, field))
+    fields.push_back(part[0] + "=" + part[2] + "@" + part[1]);
 
   const auto saved = qvMakeRef<TestForm>();
   saved->OpenFile(path);

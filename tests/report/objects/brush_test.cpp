@@ -105,10 +105,7 @@ TEST(Brushes, PatternsOfDocumentsGoIntoContentAsTheyAre) {
 TEST(Brushes, ACellDocumentIsRepeated) {
   const auto document = MakeTestDocument();
   const auto brush = qvCreateBrush<qvPatternBrush>(*document);
-  qvTiling tiling;
-  tiling.cell = {0, 0, 200, 100};
-  tiling.step = {200, 100};
-  qvReportDoc& cell = brush->CreateCellDocument(*document, tiling);
+  qvReportDoc& cell = brush->CreateCellDocument(*document, {0, 0, 200, 100}, qvTileMode::Tile, {});
   const auto mark = qvMakeRef<qvPDFObject>(qvObjectTypePolygon);
   qvPathBuilder path;
   path.AddRectangle({0, 0, 100, 100});
@@ -137,7 +134,7 @@ TEST(Brushes, PicturesMirrorEveryOtherTile) {
   picture->SetBoundRect(qvRect{0, 0, 100, 50});
   ASSERT_EQ(picture->LoadFromStream(ReadFileBytes(TestFile("tests/imaging/data/quad4.bmp"))), S_OK);
   const auto brush = qvMakeRef<qvImageBrush>();
-  using Mode = qvImageBrush::TileMode;
+  using Mode = qvTileMode;
   struct Case {
     Mode mode;
     qvPointF step;

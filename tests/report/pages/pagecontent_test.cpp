@@ -150,7 +150,6 @@ TEST(PageContent, SaysWhatItShows) {
       {"(in) Tj 200 0 Td (out) Tj", "in\n"},
       {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
       {"/Span << /ActualText (both) >> BDC (a) Tj (b) Tj EMC", "both\n"},
-      {"/Expert 9 Tf (W\110) Tj", "fi\u00BD\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");

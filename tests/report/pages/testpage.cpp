@@ -44,9 +44,7 @@ static std::string MakeDocument(std::string_view content) {
          "/Pattern << /Stripes 10 0 R /Ink 11 0 R /Fade << /PatternType 2 /Shading 12 0 R >> >> "
          "/Shading << /Across 12 0 R >> /ColorSpace << /Inked [/Pattern /DeviceRGB] >> "
          "/Properties << /Off 9 0 R >> /Font << /Box 13 0 R /Text << /Type /Font /Subtype /Type1 "
-         "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> /Expert << /Type /Font /Subtype "
-         "/Type1 "
-         "/BaseFont /Times-Roman /Encoding /MacExpertEncoding >> >> >> >>\nendobj\n" +
+         "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >> >>\nendobj\n" +
          Stream(4, "", content) +
          Stream(5, with("/BBox [0 0 10 10] /Matrix [1 0 0 1 5 5]"), "1 0 0 rg 0 0 99 99 re f") +
          Stream(6, with("/BBox [0 0 100 100]"), "0 1 0 rg 0 0 50 50 re f /Loop Do") +

@@ -152,6 +152,15 @@ TEST(ReadText, KeepsItsGlyphsAtAnotherSizeAndSpacing) {
   }
 }
 
+TEST(ReadText, IsBoldWhenOnlyItsFontProgramSaysSo) {
+  const auto file = CorpusFile("003-pdflatex-image/pdflatex-image.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  const auto document = Open(file);
+  const auto texts = TextsOf(*document);
+  EXPECT_EQ(qvParseFontKey(texts.front()->GetTextStyle().font.ToWide())->weight, 700);
+  EXPECT_EQ(qvParseFontKey(texts.back()->GetTextStyle().font.ToWide())->weight, 400);
+}
+
 TEST(ReadText, WithoutCharactersIsNeverLost) {
   const auto file = CorpusFile("features/rotate-fonts.pdf");
   if (file.empty()) GTEST_SKIP() << "no corpus here";
