@@ -209,6 +209,12 @@ bool qvStroker::IsRule(const std::vector<Vertex>& line, bool closed) {
 // Rules are moved by less than half a pixel, so that one side of each line falls between two
 // pixels: a thin one is crisp then.
 void qvStroker::SnapToPixels(std::vector<Vertex>& line, bool closed) const {
+  // Points that fall together would move apart, and make a corner of what is straight.
+  const auto together = [](const Vertex& a, const Vertex& b) {
+    return std::fabs(a.at.x - b.at.x) <= straight && std::fabs(a.at.y - b.at.y) <= straight;
+  };
+  if (!std::ranges::all_of(line, [&](const Vertex& one) { return together(line[0], one); }))
+    line.erase(std::unique(line.begin(), line.end(), together), line.end());
   const std::size_t count = line.size();
   const std::size_t segments = closed ? count : count - 1;
   const auto is_level = [&](std::size_t i) {

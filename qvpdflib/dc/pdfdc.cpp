@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "colorspace/extgstate.h"
+#include "dc/linemask.h"
 #include "pdf/document/document.h"
 #include "pdf/syntax/streamwrapper.h"
 
@@ -97,12 +98,39 @@ void qvPdfDC::DrawPath(const qvPathRef& path, FillRule rule) {
     FillWithoutPattern(path, rule);
     fills = false;
   }
-  if (!fills && !strokes) return;
+  if (!strokes && (!fills || FillAsLine(*path))) return;
 
   const qvPdfPaint fill{state.fill, state.fill_color};
   const qvPdfPaint stroke{qvFill::Solid(state.pen.GetColor()), state.stroke_color};
-  Prepare(fills ? &fill : nullptr, state.transparency.fill_alpha, strokes ? &stroke : nullptr,
-          state.transparency.stroke_alpha);
+  DrawPathWith(path, rule, fills ? &fill : nullptr, strokes ? &stroke : nullptr);
+}
+
+bool qvPdfDC::FillAsLine(const qvPath& area) {
+  GraphicsState& state = State();
+  const qvRef<qvLineMask> line(dynamic_cast<qvLineMask*>(state.transparency.soft_mask.get()));
+  if (!line || !area.AsRectangle()) return false;
+  // An area that was made smaller cuts the line.
+  constexpr float rounding = 1;
+  const qvRectF box = line->GetBox();
+  if (area.Bounds().Inflated(rounding, rounding).Intersected(box) != box) return false;
+
+  const qvTransparency transparency = state.transparency;
+  const qvPen pen = std::exchange(state.pen, line->GetPen());
+  state.transparency.soft_mask = nullptr;
+  state.transparency.stroke_alpha = transparency.fill_alpha;
+  const qvPdfPaint paint{state.fill, state.fill_color};
+  DrawPathWith(line->GetPath(), FillRule::Winding, nullptr, &paint);
+  state.pen = pen;
+  state.transparency = transparency;
+  return true;
+}
+
+void qvPdfDC::DrawPathWith(const qvPathRef& path, FillRule rule, const qvPdfPaint* fill,
+                           const qvPdfPaint* stroke) {
+  const GraphicsState& state = State();
+  const bool fills = fill != nullptr;
+  const bool strokes = stroke != nullptr;
+  Prepare(fill, state.transparency.fill_alpha, stroke, state.transparency.stroke_alpha);
   if (strokes) PreparePen();
 
   SetContentMode(ContentMode::None);
@@ -260,7 +288,7 @@ void qvPdfDC::PreparePaint(const qvPdfPaint& wanted, bool of_lines) {
   std::optional<qvPdfPaint>& now = of_lines ? content_->now.stroke : content_->now.fill;
   if (now == paint) return;
   if (paint.fill.style != FillStyle::Solid) {
-    WritePattern(paint.fill);
+    WritePattern(paint.fill, of_lines);
     now = std::move(paint);
     return;
   }

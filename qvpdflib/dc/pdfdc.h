@@ -125,6 +125,10 @@ class qvPdfDC : public qvDC {
                           bool of_lines);
   void WriteClipPart(const qvClip& part);
   void WritePath(const qvPath& path, bool for_lines);
+  // False when the fill is no line (linemask.h), or can't be written as one.
+  bool FillAsLine(const qvPath& area);
+  void DrawPathWith(const qvPathRef& path, FillRule rule, const qvPdfPaint* fill,
+                    const qvPdfPaint* stroke);
   void PaintPath(const qvPathRef& path, FillRule rule, bool fills, bool strokes);
   void WriteRectangle(const qvRectF& rect);
   qvPdfContent& Point(qvPointF point);
@@ -137,7 +141,7 @@ class qvPdfDC : public qvDC {
   qvRef<qvPDFPattern> MakePattern(const qvFill& fill);
   qvRef<qvPDFPattern> MakeHatch(HatchStyle style);
   qvRef<qvPDFPattern> MakeTiles(const IqvFill& brush, const qvTiling& tiling);
-  void WritePattern(const qvFill& fill);
+  void WritePattern(const qvFill& fill, bool of_lines);
   // Fills with such a brush by other means.
   void FillWithoutPattern(const qvPathRef& path, FillRule rule);
   void FillWithOpacities(const qvPathRef& path, FillRule rule, const qvGradient& gradient);

@@ -307,7 +307,7 @@ qvRef<qvPDFPattern> qvPdfDC::MakeTiles(const IqvFill& brush, const qvTiling& til
   return pattern;
 }
 
-void qvPdfDC::WritePattern(const qvFill& fill) {
+void qvPdfDC::WritePattern(const qvFill& fill, bool of_lines) {
   const qvRef<qvPDFPattern> pattern = PatternOf(fill);
   if (!pattern) return;
   const bool takes_color = pattern->TakesFillColor();
@@ -319,14 +319,15 @@ void qvPdfDC::WritePattern(const qvFill& fill) {
   const qvPDFColorSpace* const space =
       takes_color ? uncolored_space_.get()
                   : &qvPDFColorSpace::Device(qvPDFColorSpace::Family::Pattern);
-  if (std::exchange(content_->now.pattern_space, space) != space) {
-    content_->Name(takes_color ? content_->NameOf(uncolored_space_) : "Pattern").Operator("cs");
+  if (of_lines || std::exchange(content_->now.pattern_space, space) != space) {
+    content_->Name(takes_color ? content_->NameOf(uncolored_space_) : "Pattern")
+        .Operator(of_lines ? "CS" : "cs");
   }
   if (takes_color) {
     const COLORREF color = fill.brush ? fill.brush->GetColor() : fill.color;
     content_->Component(color).Component(color >> 8).Component(color >> 16);
   }
-  content_->Name(content_->NameOf(pattern)).Operator("scn");
+  content_->Name(content_->NameOf(pattern)).Operator(of_lines ? "SCN" : "scn");
 }
 
 // ---- Fills that no pattern can hold --------------------------------------------

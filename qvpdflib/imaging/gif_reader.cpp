@@ -93,6 +93,7 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   parameters.code_size = reader.Byte();
   parameters.EarlyChange = 0;
   parameters.lsb_first = true;
+  parameters.begins_clear = false;
   const std::size_t width = static_cast<std::size_t>(picture.width);
   const std::size_t height = static_cast<std::size_t>(picture.height);
   if (!reader.IsGood() || width == 0 || height == 0) return IMG_END_OF_FILE;
@@ -100,7 +101,7 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   if (!limits.Allows(parameters.enough)) return IMG_OUT_OF_MEMORY;
 
   auto pixels = qvLZWDecode(ReadBlocks(reader), parameters, limits);
-  if (!pixels) return IMG_CODING_FAILED;
+  if (!pixels || pixels->empty()) return IMG_CODING_FAILED;
   pixels->resize(width * height);
   picture.samples =
       flags & is_interlaced ? Deinterlace(*pixels, width, height) : std::move(*pixels);

@@ -18,7 +18,8 @@ struct JpegImage {
   // Four components whose 255 means no ink, as files by Adobe's programs have them. The samples
   // stay as they are: a PDF says itself which way round it wants them.
   bool inverted = false;
-  int x_density = 0;  // dots per inch; 0 = not said
+  bool is_arithmetic = false;  // a coding that PDF doesn't allow, and few readers know
+  int x_density = 0;           // dots per inch; 0 = not said
   int y_density = 0;
   bool complete = true;  // false: damaged; rows that could not be decoded are white
   std::size_t used = 0;  // bytes of the data that were consumed

@@ -129,6 +129,7 @@ img_status Describe(const Decompressor& decompressor, JpegImage& image) {
   image.width = static_cast<int>(library.image_width);
   image.height = static_cast<int>(library.image_height);
   image.components = library.num_components;
+  image.is_arithmetic = library.arith_code;
   image.inverted = image.components == 4 && decompressor.IsAdobe();
   image.x_density = Density(library, library.X_density);
   image.y_density = Density(library, library.Y_density);

@@ -29,6 +29,7 @@ class Decoder {
         code_size_(parameters.code_size),
         clear_(1u << parameters.code_size),
         early_(parameters.EarlyChange != 0 ? 1 : 0),
+        begins_clear_(parameters.begins_clear),
         enough_(parameters.enough) {}
 
   std::optional<std::vector<std::uint8_t>> Decode(const Limits& limits) {
@@ -54,12 +55,12 @@ class Decoder {
     bits_.Skip(width);
     return code;
   }
-  // False when the data doesn't begin with a clear code, or gives more than is allowed.
+  // False when the data doesn't begin as it must, or gives more than is allowed.
   template <bool writing>
   bool Run(std::uint8_t* out, std::uint64_t allowed) {
     bits_ = BasicBitReader<order>(data_);
     size_ = 0;
-    if (Read(code_size_ + 1) != clear_) return false;
+    if (begins_clear_ && Read(code_size_ + 1) != clear_) return false;
     while (RunUntilClear<writing>(out)) {
       if (size_ > allowed) return false;
     }
@@ -73,6 +74,7 @@ class Decoder {
   int code_size_;
   std::uint32_t clear_;
   std::uint32_t early_;
+  bool begins_clear_;
   std::uint64_t enough_;
   std::uint64_t size_ = 0;  // bytes so far
   std::array<String, table_size> strings_;

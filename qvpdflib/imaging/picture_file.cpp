@@ -26,8 +26,9 @@ namespace {
 img_status ReadJpeg(std::span<const std::uint8_t> file, PictureFile& picture, const Limits& limits,
                     bool keep_encoded) {
   JpegImage image;
-  const img_status status =
-      keep_encoded ? img_jpeg_read_header(file, image) : img_jpeg_decode(file, image, limits);
+  img_status status = img_jpeg_read_header(file, image);
+  keep_encoded = keep_encoded && !image.is_arithmetic;
+  if (status == IMG_OK && !keep_encoded) status = img_jpeg_decode(file, image, limits);
   if (status != IMG_OK) return status;
   picture.width = image.width;
   picture.height = image.height;

@@ -49,7 +49,7 @@ std::vector<std::uint32_t> img_gray_palette(int bits, bool reversed = false);
 
 struct PictureFileOptions {
   int frame = 0;              // of a TIFF file
-  bool keep_encoded = false;  // JPEG and plain PNG files are not decoded
+  bool keep_encoded = false;  // JPEG and PNG files that a PDF can hold are not decoded
 };
 
 // By its first ten bytes.

@@ -79,6 +79,8 @@ struct Directory {
   std::uint32_t predictor = 1;
   std::vector<std::uint32_t> colours;
   std::span<const std::uint8_t> jpeg_tables;
+
+  bool HasPlanes() const { return planes != 1 && samples > 1; }
 };
 
 class TiffReader {
@@ -117,6 +119,7 @@ class TiffReader {
   bool ReadPalette(std::vector<std::uint32_t>& palette) const;
   void SetDensity(PictureFile& picture) const;
   img_status ReadRows(std::vector<std::uint8_t>& rows);
+  img_status ReadPlanes(std::vector<std::uint8_t>& rows);
   img_status ReadTile(std::size_t index, std::uint32_t rows, std::vector<std::uint8_t>& out);
   bool Unpack(std::span<const std::uint8_t> strip, std::uint32_t rows,
               std::vector<std::uint8_t>& out) const;
@@ -277,7 +280,7 @@ bool TiffReader::IsReadable() const {
   const std::uint32_t bits = d.bits[0];
   const bool same_bits = std::ranges::count(d.bits, bits) == std::ssize(d.bits);
   if (!same_bits || d.samples == 0 || d.samples > 64) return false;
-  if (d.planes != 1 && d.samples > 1) return false;
+  if (d.HasPlanes() && d.meaning == Ycc) return false;
   if (std::ranges::count(d.formats, 1) != std::ssize(d.formats)) return false;
   if (d.tile_width % 8 != 0 || d.tile_width > 0x7FFFFFFF) return false;
   const bool whole_bytes = bits == 8 || bits == 16;
@@ -390,6 +393,31 @@ img_status TiffReader::ReadRows(std::vector<std::uint8_t>& rows) {
                   rows.data() + (top + y) * row_bytes + left);
     }
   }
+  return IMG_OK;
+}
+
+// Each sample stands apart, as a picture with one sample and its share of the strips would.
+img_status TiffReader::ReadPlanes(std::vector<std::uint8_t>& rows) {
+  const Directory whole = directory_;
+  if (!limits_.Allows(BytesOf(whole.width)) || !limits_.Allows(BytesOf(whole.width) * whole.height))
+    return IMG_OUT_OF_MEMORY;
+  const std::size_t bytes = whole.bits[0] / 8;
+  const std::size_t share = whole.offsets.size() / whole.samples;
+  directory_.samples = 1;
+  for (std::size_t sample = 0; sample < whole.samples; ++sample) {
+    const auto from_here = [&](const std::vector<std::uint32_t>& all) {
+      const auto rest = std::span(all).subspan(std::min(sample * share, all.size()));
+      return std::vector(rest.begin(), rest.begin() + std::min(share, rest.size()));
+    };
+    directory_.offsets = from_here(whole.offsets);
+    directory_.sizes = from_here(whole.sizes);
+    std::vector<std::uint8_t> plane;
+    if (const img_status status = ReadRows(plane); status != IMG_OK) return status;
+    rows.resize(plane.size() * whole.samples);
+    for (std::size_t i = 0; i < plane.size(); i += bytes)
+      std::copy_n(&plane[i], bytes, &rows[i * whole.samples + sample * bytes]);
+  }
+  directory_ = whole;
   return IMG_OK;
 }
 
@@ -586,7 +614,8 @@ img_status TiffReader::Read(int frame, PictureFile& picture) {
                    : d.compression == Jpeg                              ? PictureCoding::Jpeg
                    : d.compression == Group3 || d.compression == Group4 ? PictureCoding::Fax
                                                                         : PictureCoding::Flate;
-  if (const img_status status = ReadRows(picture.samples); status != IMG_OK) return status;
+  const img_status status = d.HasPlanes() ? ReadPlanes(picture.samples) : ReadRows(picture.samples);
+  if (status != IMG_OK) return status;
   const std::size_t wanted = static_cast<std::size_t>(picture.Components());
   if (d.bits[0] != 16 && d.samples == wanted) return IMG_OK;
   const std::vector<std::uint8_t> rows = std::move(picture.samples);

@@ -161,6 +161,13 @@ TEST(PictureFile, SamplesOfPngFilesComeInEightBits) {
   EXPECT_EQ(picture.samples, (Bytes{1, 1, 1, 2, 3, 3, 3, 4}));
 }
 
+TEST(PictureFile, GifDataNeedNotBeginWithAClearCode) {
+  const Bytes file = {'G', 'I', 'F',  '8',  '9', 'a', 2, 0, 1, 0, 0, 0, 0,  // no palette
+                      ',', 0,   0,    0,    0,   2,   0, 1, 0, 0,           // 2 x 1 pixels
+                      2,   2,   0x51, 0x01, 0,   ';'};                      // codes 1, 2, end
+  EXPECT_EQ(Read(file).samples, (Bytes{1, 2}));
+}
+
 TEST(PictureFile, OurGifFiles) {
   // 3 x 2 pixels; the lower row comes first.
   const Bytes rows = {0, 1, 2, 0, 2, 1, 0, 0};
@@ -197,7 +204,7 @@ TEST(PictureFile, WhatIsNoPictureSaysSo) {
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 1}), IMG_END_OF_FILE);
   EXPECT_EQ(status(Data("quad24.bmp"), 18, {0, 0, 0, 0x80}), IMG_UNSUPPORTED);
   for (const char* name : {"quad4.bmp", "interlaced.gif", "quad_lzw.tif", "fax_pages.tif",
-                           "quad_runs.bmp", "quad_tiled.tif"}) {
+                           "quad_runs.bmp", "quad_tiled.tif", "quad_planes.tif"}) {
     const Bytes file = Data(name);
     for (std::size_t size = 0; size < file.size(); ++size) {
       img_read_picture(std::span(file).first(size), picture, Limits());

@@ -161,6 +161,16 @@ TEST(Canvas, ThinRulesAreCrisp) {
   }
 }
 
+TEST(Canvas, APointThatStandsTwiceMakesNoCornerInARule) {
+  qvPathBuilder line;
+  line.MoveTo({20.3f, 10});
+  line.LineTo({20.3f, 10});
+  line.LineTo({20.3f, 14});
+  qvCanvas canvas(40, 40);
+  canvas.StrokePath(*line.Finish(), {.width = 20}, {});
+  EXPECT_NEAR(Painted(canvas), 4 * 20, 1);
+}
+
 // ---- Clips ---------------------------------------------------------------------
 
 TEST(Canvas, ClipsNarrowEachOther) {

@@ -16,6 +16,13 @@ TEST(Automation, ReachesObjectsAsLongAsTheyLive) {
   EXPECT_EQ(line->GetBoundRect().left, 40);
   EXPECT_EQ(wrapper->GetAttributes().size(), line->CountKeys());
 
+  EXPECT_FALSE(wrapper->AttributeByIndex(line->CountKeys()));
+  qvRect place;
+  EXPECT_EQ(wrapper->GetCoordinates(place), S_OK);
+  EXPECT_EQ(place.left, 40);
+  EXPECT_EQ(wrapper->SetSelected(true), S_OK);
+  EXPECT_TRUE(line->GetSelected());
+
   ASSERT_EQ(wrapper->AddAttribute(u"Price", AttributeType::Single), S_OK);
   EXPECT_EQ(wrapper->AddAttribute(u"Rich", AttributeType::FString), E_FAIL);
   const auto price = wrapper->AttributeByName(u"price");
@@ -34,6 +41,7 @@ TEST(Automation, ReachesObjectsAsLongAsTheyLive) {
 
   line = nullptr;
   EXPECT_FALSE(wrapper->IsAlive());
+  EXPECT_EQ(wrapper->SetSelected(false), E_POINTER);
   EXPECT_EQ(price->GetValue(value), E_POINTER);
   EXPECT_EQ(wrapper->GetProperty(u"Left", value), E_POINTER);
 }

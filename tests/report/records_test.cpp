@@ -3,6 +3,7 @@
 #include "report/model/access.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
+#include "report/objects/brush.h"
 #include "report/objects/line.h"
 #include "tests/report/testdocument.h"
 
@@ -186,8 +187,8 @@ TEST(Records, SurviveAnyDamage) {
 
 // ---- Shared objects ----
 
-struct Brush : qvLine {
-  using qvLine::qvLine;
+struct Brush : qvBrush {
+  using qvBrush::qvBrush;
   std::string_view GetTypeName() const override { return "brush"; }
 };
 struct User : qvObject {

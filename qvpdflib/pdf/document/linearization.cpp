@@ -28,6 +28,7 @@ bool qvPDFLinearizer::Plan() {
   ReadObjects();
   PlaceDocumentObjects();
   PlacePageObjects();
+  PlaceCatalogObjects();
   if (steps_ > most_steps) return false;
   MakeUnits();
   ListSharedUnits();
@@ -134,6 +135,17 @@ void qvPDFLinearizer::PlacePageObjects() {
       return true;
     });
   }
+}
+
+// What the catalog leads to as well, such as a layer, is no later page's own.
+void qvPDFLinearizer::PlaceCatalogObjects() {
+  Walk({file_.section.root}, [&](std::uint32_t number) {
+    if (is_page_[number]) return false;
+    if (places_[number] == 0 || places_[number] >= file_.pages.size()) return true;
+    places_[number] = elsewhere;
+    is_alone_[number] = true;  // a stream of such would be shared by their pages
+    return true;
+  });
 }
 
 // ---- The new order -----------------------------------------------------------------------

@@ -65,6 +65,7 @@ class qvPDFLinearizer {
   void Walk(const Numbers& from, const Visit& visit);
   void PlaceDocumentObjects();
   void PlacePageObjects();
+  void PlaceCatalogObjects();
   Range AddUnits(const Numbers& objects);
   void MakeUnits();
   void ListSharedUnits();

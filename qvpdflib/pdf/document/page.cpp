@@ -222,12 +222,18 @@ CVariantArray qvPDFPage::GetContentList() const {
 }
 
 Bytes qvPDFPage::GetContent() {
-  return JoinStreams(GetContentList());
+  return JoinStreams(GetContentList()).content;
 }
 
-Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
-  Bytes content;
+qvPDFPage::Joined qvPDFPage::JoinStreams(const CVariantArray& streams) {
+  Joined joined;
+  Bytes& content = joined.content;
+  bool is_full = false;
   for (const qvVariant& item : streams) {
+    if (is_full) {
+      joined.behind.Add(item);
+      continue;
+    }
     std::optional<Bytes> data;
     auto* object = dynamic_cast<qvPDFCoreObject*>(
         item.IsReference() && source_ ? source_->GetObject(item.GetNumber()) : item.GetObject());
@@ -238,6 +244,8 @@ Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
       if (read.body) data = read.body->GetData();
     }
     if (!data) {
+      if (object ? object->IsStream() : read.body != nullptr)
+        (content.empty() ? joined.before : joined.behind).Add(item);
       if (source_)
         source_->ReportError(item.GetNumber(), "Page", "Contents", -2, "Unreadable page content");
       continue;
@@ -246,11 +254,15 @@ Bytes qvPDFPage::JoinStreams(const CVariantArray& streams) {
       content = std::move(*data);
       continue;
     }
-    if (source_ && !source_->GetOwner().GetLimits().Allows(content.size() + data->size())) break;
+    is_full = source_ && !source_->GetOwner().GetLimits().Allows(content.size() + data->size());
+    if (is_full) {
+      joined.behind.Add(item);
+      continue;
+    }
     content.push_back('\n');
     content.insert(content.end(), data->begin(), data->end());
   }
-  return content;
+  return joined;
 }
 
 qvVariant qvPDFPage::MakeStream(Bytes data) const {
@@ -279,7 +291,13 @@ void qvPDFPage::AddContent(Bytes before, Bytes after) {
 
 void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
   GetResourceMap();  // takes them out of the keys
-  prepared_ = std::make_shared<Prepared>(MakeStream(std::move(content)), std::move(resources));
+  Joined old = JoinStreams(GetContentList());
+  CVariantArray& streams = old.before;
+  streams.Add(MakeStream(std::move(content)));
+  for (const qvVariant& unread : old.behind)
+    streams.Add(unread);
+  prepared_ = std::make_shared<Prepared>(
+      streams.GetCount() == 1 ? streams[0] : qvVariant::Array(streams), std::move(resources));
 }
 
 void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources) {
@@ -291,7 +309,8 @@ void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources
 Bytes qvPDFPage::GetPreparedContent() {
   if (!prepared_) return GetContent();
   return JoinStreams(prepared_->contents.GetArray() ? *prepared_->contents.GetArray()
-                                                    : CVariantArray{prepared_->contents});
+                                                    : CVariantArray{prepared_->contents})
+      .content;
 }
 
 void qvPDFPage::TakePreparedContent(const qvPDFPage& page) {

@@ -95,6 +95,7 @@ class qvPDFPage : public qvPDFObjBase {
   // from objects: fonts must know all their glyphs by then. False when that failed.
   virtual bool PrepareContent() { return true; }
   // What is written in place of the page's own content and resources, which stay as they are.
+  // Streams that GetContent leaves out are written too: another reader may understand them.
   void PrepareInstead(Bytes content, qvResourceMap resources);
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
   // All streams that a save writes, as GetContent joins them.
@@ -115,7 +116,12 @@ class qvPDFPage : public qvPDFObjBase {
   qvPageFormat ReadFormat() const;
   void KeepFormat();
   CVariantArray GetContentList() const;
-  Bytes JoinStreams(const CVariantArray& streams);
+  struct Joined {
+    Bytes content;
+    CVariantArray before;  // the streams that couldn't be read, up to the first that could
+    CVariantArray behind;  // the other ones
+  };
+  Joined JoinStreams(const CVariantArray& streams);
   qvVariant MakeStream(Bytes data) const;
   qvVariant& MakeOwn(std::string_view name);
 

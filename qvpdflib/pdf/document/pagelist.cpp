@@ -210,7 +210,14 @@ void qvPDFPageList::MakeIndex() const {
   }
 }
 
+// Between two changes of the list, few pages are looked for: too few to pay for an index.
 std::size_t qvPDFPageList::Find(const qvPDFPage* page) const {
+  constexpr std::size_t few_searches = 16;
+  if (page && !is_indexed_ && ++searches_ <= few_searches) {
+    const auto slot =
+        std::ranges::find(slots_, page, [](const Slot& each) { return each.page.get(); });
+    return slot != slots_.end() ? static_cast<std::size_t>(slot - slots_.begin()) : none;
+  }
   MakeIndex();
   const auto found = by_page_.find(page);
   return found != by_page_.end() ? found->second : none;
@@ -226,6 +233,7 @@ std::size_t qvPDFPageList::Find(const qvPDFSource* source, std::uint32_t number)
 
 void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
   Slot slot{std::move(page), 0, 0};
+  searches_ = 0;
   // A page that comes back is again what references to its number mean.
   const auto has_source = [&](const Node& node) { return node.source == slot.page->GetSource(); };
   const auto node = std::find_if(nodes_.begin(), nodes_.end(), has_source);
@@ -244,6 +252,7 @@ void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
 void qvPDFPageList::Remove(std::size_t index, std::size_t count) {
   if (index >= slots_.size()) return;
   is_indexed_ = false;
+  searches_ = 0;
   const auto first = slots_.begin() + static_cast<std::ptrdiff_t>(index);
   const auto last = first + static_cast<std::ptrdiff_t>(std::min(count, slots_.size() - index));
   // What still refers to a page that nobody read finds an object that no save writes.
@@ -258,6 +267,7 @@ void qvPDFPageList::Remove(std::size_t index, std::size_t count) {
 void qvPDFPageList::Move(std::size_t from, std::size_t to) {
   if (from >= slots_.size() || to >= slots_.size()) return;
   is_indexed_ = false;
+  searches_ = 0;
   const auto begin = slots_.begin();
   const auto source = begin + static_cast<std::ptrdiff_t>(from);
   const auto target = begin + static_cast<std::ptrdiff_t>(to);

@@ -90,6 +90,7 @@ class qvPDFPageList {
   std::set<std::pair<const qvPDFSource*, std::uint32_t>> known_nodes_;
   qvRef<qvPDFPage> removed_page_;
   mutable bool is_indexed_ = false;
+  mutable std::size_t searches_ = 0;  // without an index, since a page came or went
   mutable std::unordered_map<std::uint64_t, std::size_t> by_number_;
   mutable std::unordered_map<const qvPDFPage*, std::size_t> by_page_;
 };

@@ -44,6 +44,7 @@ PDFSaveError qvPDFSavePass::Run() {
   target_.GetMainStream().WriteString(GetHeader());
   const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&
                           WritePrivateData() && WriteEnd();
+  left_out_.reset();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
@@ -101,11 +102,8 @@ void qvPDFSavePass::NumberPages() {
   target_.SetCurrentXrefID(first_page_ + count - 1);
 
   const qvPDFSaveSettings& settings = document_.GetSaveSettings();
-  if (count < list.GetCount() || !settings.pages.empty() || !settings.copies.empty()) {
-    missing_page_ = target_.AddObject();
-    for (std::size_t index = 0; index < list.GetCount(); ++index)
-      list.SetNumber(index, target_, missing_page_);
-  }
+  if (count < list.GetCount() || !settings.pages.empty() || !settings.copies.empty())
+    LeaveOutOtherPages();
   // Of a page that is saved twice, references mean the first copy.
   for (std::size_t place = pages_.size(); place-- > 0;) {
     if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, PageNumber(place));
@@ -121,6 +119,22 @@ void qvPDFSavePass::NumberPages() {
     return target_.SetNumber(*source, root.GetNumber(), first_node_);
   if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
   target_.SetNumber(*root.GetObject(), first_node_);
+}
+
+// Pages that are written get their own numbers afterwards.
+void qvPDFSavePass::LeaveOutOtherPages() {
+  qvPDFPageList& list = document_.GetPageList();
+  const auto& copies = document_.GetSaveSettings().copies;
+  std::vector<qvPDFPage*> written;
+  for (std::size_t place = 0; place < pages_.size(); ++place)
+    written.push_back(copies.empty() ? list.Get(pages_[place]) : copies[place].page.get());
+  left_out_.emplace(document_, written);
+
+  missing_page_ = target_.AddObject();
+  for (std::size_t index = 0; index < list.GetCount(); ++index)
+    list.SetNumber(index, target_, missing_page_);
+  for (const qvRef<qvPDFAnnot>& object : left_out_->GetObjects())
+    target_.SetNumber(*object, missing_page_);
 }
 
 std::vector<std::uint32_t> qvPDFSavePass::GetPageNumbers() const {
@@ -141,7 +155,8 @@ bool qvPDFSavePass::WritePages() {
     if (!is_written || !target_.WritePending()) return false;
   }
   if (missing_page_) {
-    target_.BeginObject(missing_page_, false).WriteString("null");
+    // In a stream of objects, some readers take it for one that is lost.
+    target_.BeginObject(missing_page_).WriteString("null");
     target_.EndObject();
   }
   return !target_.Failed();

@@ -4,8 +4,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
+#include "pdf/document/leftout.h"
 #include "pdf/document/savesettings.h"
 #include "pdf/syntax/target.h"
 
@@ -30,6 +32,7 @@ class qvPDFSavePass {
   void ChoosePages();
   bool PreparePages();
   void NumberPages();
+  void LeaveOutOtherPages();
   bool WriteEncryption();
   bool WriteCatalog();
   bool WritePages();
@@ -49,5 +52,6 @@ class qvPDFSavePass {
   std::uint32_t first_node_ = 0;          // of the page tree; the others follow
   std::uint32_t first_page_ = 0;          // object number, likewise
   std::uint32_t missing_page_ = 0;        // what references to pages that are left out lead to
+  std::optional<qvPDFLeftOut> left_out_;
   qvPDFXrefSection section_;
 };

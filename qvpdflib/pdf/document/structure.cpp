@@ -311,6 +311,28 @@ qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::AddMarkedContent(qvPDFPage& p
   return element;
 }
 
+// The parent tree doesn't say which forms a page draws, so all elements are asked.
+void qvPDFStructTreeRoot::RemoveMarkedContent(qvPDFPage& page) {
+  std::vector<qvPDFStructTreeNode*> open{this};
+  std::unordered_set<const qvPDFStructTreeNode*> known{this};
+  while (!open.empty()) {
+    qvPDFStructTreeNode* const node = open.back();
+    open.pop_back();
+    const auto* const owner = dynamic_cast<qvPDFStructTreeElement*>(node);
+    for (std::size_t i = node->GetKidCount(); i-- > 0;) {
+      qvPDFStructTreeElement* const kid = node->GetKid(i);
+      if (kid && !kid->IsContent()) {
+        if (!kid->IsObject() && known.insert(kid).second) open.push_back(kid);
+      } else if (owner && (kid && kid->GetPage() ? kid->GetPage() : owner->GetPage()) == &page) {
+        node->RemoveKid(i);
+      }
+    }
+  }
+  // The entry stays: some readers refuse a parent tree without any.
+  if (const std::int32_t key = page.GetInteger("StructParents"); key >= 0)
+    GetParentTree().Set(std::int64_t{key}, qvVariant::Array({}));
+}
+
 // ---- The parent tree anew ----------------------------------------------------------------
 
 namespace {

@@ -134,6 +134,10 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   // on that page stands in this form from now on.
   void SetContentStream(std::int32_t key, const qvPDFPage& page, qvRef<qvPDFCoreObject> form);
 
+  // For a page whose content is gone: no element leads there any more. The elements stay, with the
+  // page's annotations.
+  void RemoveMarkedContent(qvPDFPage& page);
+
   // Makes the parent tree anew from the elements. Content that has a container gets new numbers,
   // that of a file keeps those that stand in it.
   void BuildParentTree(const std::vector<qvPDFPage*>& pages);

@@ -170,12 +170,12 @@ class PageDrawing {
   }
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
-    const qvReportPage::Objects& objects = page.GetKnownObjects();
+    page.GetKnownObjects();
     const bool needs_words = !annotations && dc_.GetKind() == DCKind::Export;
     ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
     // By number, because drawing may run what changes the list.
-    for (std::size_t i = 0; i < objects.size(); ++i) {
-      const qvRef<qvPDFObject> object = objects[i];
+    for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {
+      const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       actual_texts.GoTo(*object);

@@ -86,7 +86,7 @@ std::vector<qvRectF> GetLinkedRects(qvPDFPage& page) {
 
 // Where characters have links, those count; else that of the whole object.
 void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
-  const FString* const text = object.GetFormattedText();
+  const FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
   const auto target_of = [&](int run) {
     return qvGetRegisteredFontName(text->GetRun(run).format.Get(TextAttribute::Name));
   };

@@ -80,6 +80,9 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
     ImportFormData(*data);
     return true;
   }
+  // Those that have no page to be drawn on go, and take their fields along.
+  while (GetPageCount() > std::max<std::size_t>(other->GetPageCount(), 1))
+    RemovePage(GetPageCount() - 1);
   if (!PrepareSave()) return false;
   PreparePages();
   // The pages of the other document take the place of these.

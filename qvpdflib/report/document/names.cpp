@@ -122,7 +122,9 @@ qvObject* qvReportDoc::FindOnPage(std::size_t index, std::u16string_view path) {
     const qvReportPage::Objects& objects = page->GetObjects();
     return path.empty() && *place < objects.size() ? objects[*place].get() : nullptr;
   }
-  return ReadUntilFound(std::u16string(path), index, index + 1);
+  const std::u16string name(path);
+  qvObject* const known = FindByName(name, page->GetPage(), nullptr);
+  return known ? known : ReadUntilFound(name, index, index + 1);
 }
 
 qvObject* qvReportDoc::FindObject(const qvString& name) {

@@ -60,9 +60,7 @@ void qvReportDoc::PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page,
                               const qvPDFObject* above) {
   object->SetDocument(this);
   object->SetPage(page.GetPage());
-  qvReportPage::Objects& objects = page.objects_;
-  const auto found = above ? std::find(objects.rbegin(), objects.rend(), above) : objects.rend();
-  objects.insert(found == objects.rend() ? objects.end() : std::prev(found.base()), object);
+  page.objects_.Insert(object, above);
   object->OnPlaced();
   MakeUniqueObjectName(*object);
   ObjectChanged(*object);
@@ -210,7 +208,7 @@ void qvReportDoc::LockAllObjects(bool locked) {
 }
 
 void qvReportDoc::SetOrder(qvReportPage& page, qvReportPage::Objects objects) {
-  page.objects_ = std::move(objects);
+  page.objects_.All() = std::move(objects);
   ObjectChanged(page);
   RefreshContainerEx(Reason::qvRefreshObjectMoved);
 }

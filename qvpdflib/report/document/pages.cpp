@@ -1,6 +1,7 @@
 // The list of pages. Nothing here reads a page that it doesn't have to change.
 #include <algorithm>
 #include <cmath>
+#include <typeinfo>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/pagelist.h"
@@ -10,9 +11,12 @@
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
-static qvReportPage* PeekPage(qvPDFDocument& document, std::size_t index) {
-  auto* const page = dynamic_cast<qvReportPdfPage*>(document.GetPageList().Peek(index));
-  return page && page->HasReport() ? &page->Report() : nullptr;
+// Runs for all pages behind one that comes or goes: a dynamic_cast would take most of the time.
+static qvReportPage* PeekPage(qvPDFPageList& pages, std::size_t index) {
+  qvPDFPage* const page = pages.Peek(index);
+  if (!page || typeid(*page) != typeid(qvReportPdfPage)) return nullptr;
+  auto& own = static_cast<qvReportPdfPage&>(*page);
+  return own.HasReport() ? &own.Report() : nullptr;
 }
 
 std::size_t qvReportDoc::GetPageCount() const {
@@ -29,7 +33,7 @@ qvReportPage* qvReportDoc::GetPage(std::size_t index) {
 std::vector<qvRef<qvReportPage>> qvReportDoc::GetKnownPages() const {
   std::vector<qvRef<qvReportPage>> pages;
   for (std::size_t index = 0; index < GetPageCount(); ++index) {
-    if (qvReportPage* const page = PeekPage(*pdf_, index)) pages.emplace_back(page);
+    if (qvReportPage* const page = PeekPage(pdf_->GetPageList(), index)) pages.emplace_back(page);
   }
   return pages;
 }
@@ -55,8 +59,9 @@ void qvReportDoc::SetCurrentPage(std::size_t index, Tell tell) {
 // ---- What all changes of the list are made of ----
 
 void qvReportDoc::NumberPages(std::size_t first) {
-  for (std::size_t index = first; index < GetPageCount(); ++index) {
-    if (qvReportPage* const page = PeekPage(*pdf_, index))
+  qvPDFPageList& pages = Pdf().GetPageList();
+  for (std::size_t index = first; index < pages.GetCount(); ++index) {
+    if (qvReportPage* const page = PeekPage(pages, index))
       page->SetNumber(static_cast<std::int32_t>(index));
   }
 }
@@ -82,7 +87,8 @@ void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
 void qvReportDoc::RemovePage(std::size_t index) {
   // Its widgets have to leave the form, also when nobody has looked at it.
   const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
-  if (const qvRef<qvReportPage> page{has_form ? GetPage(index) : PeekPage(*pdf_, index)}) {
+  if (const qvRef<qvReportPage> page{has_form ? GetPage(index)
+                                              : PeekPage(pdf_->GetPageList(), index)}) {
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       object->SetSelected(false);
       object->OnRemoved();

@@ -168,6 +168,13 @@ struct qvUndoReplay {
 
     // Leaves the entries of each page in the order from the top down.
     void NotePlaces() {
+      // Most levels have one, whose place is found without going through the page.
+      if (qvReportPage* const page =
+              entries_.size() == 1 ? GetPageOf(*entries_[0].object) : nullptr) {
+        entries_[0].page = qvRef<qvReportPage>(page);
+        entries_[0].above = page->FindObjectAbove(*entries_[0].object);
+        return;
+      }
       std::unordered_map<qvReportPage*, std::unordered_set<const qvPDFObject*>> wanted;
       const std::vector<Entry> before = std::exchange(entries_, {});
       for (const Entry& entry : before) {

@@ -5,10 +5,10 @@
 
 #include "colorspace/image.h"
 #include "dc/pdfdc.h"
-#include "pdf/document/catalog.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "report/document/reportdoc.h"
 #include "report/fields/buttonfield.h"
+#include "report/fields/form.h"
 #include "report/fields/widgetpainter.h"
 
 namespace {
@@ -104,8 +104,7 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
     return false;
   if (widget.drawn != Keys::Drawn::ByOthers) return widget.drawn == Keys::Drawn::Outdated;
   qvReportDoc* const document = field.GetDocument();
-  const auto* const form = document ? document->Pdf().GetCatalog().AcroForm.Get() : nullptr;
-  if (!form || !form->NeedAppearances) return false;
+  if (!document || !document->GetForm().NeedsAppearances()) return false;
   // The picture of a button is often all that says how it looks.
   const qvPDFAppearanceMK* const look = widget.MK.Get();
   const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());

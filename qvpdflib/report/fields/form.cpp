@@ -236,8 +236,10 @@ void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
 void qvForm::Add(qvFieldWidget& widget) {
   ReadTree();
   SetChanged();
-  widget.GetKeys().is_removed = false;
   const qvRef<qvFieldEx> own(&widget.GetField());
+  // While it counts as removed: its page may still list it, and it would be its own namesake.
+  if (!own->is_in_form_ && widget.GetKeys().is_removed) ReadPages();
+  widget.GetKeys().is_removed = false;
   if (own->is_in_form_) return Join(widget, *own);
 
   own->KeepOnly(widget);
@@ -370,6 +372,11 @@ std::string qvForm::AddFont(const qvFontRecord& font) {
   return base_name;
 }
 
+bool qvForm::NeedsAppearances() const {
+  const qvPDFAcroFormDictionary* const form = FindDictionary();
+  return needed_appearances_ || (form && form->NeedAppearances);
+}
+
 bool qvForm::PrepareSave() {
   if (!is_changed_) return true;
   for (Keys* const keys : std::vector(ListFields())) {
@@ -384,6 +391,7 @@ bool qvForm::PrepareSave() {
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return true;
   // Readers would draw the fields anew, many of them only in Western letters.
+  needed_appearances_ = NeedsAppearances();
   form->NeedAppearances = false;
   // Those that understand this description would show it, with its old values, instead.
   if (form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;

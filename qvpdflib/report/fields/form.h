@@ -77,6 +77,8 @@ class qvForm : public qvWeakTarget {
   // Answers the name by which the form's resources know the font.
   std::string AddFont(const qvFontRecord& font);
   void SetChanged() { is_changed_ = true; }
+  // Whether the pictures that the file came with can't be trusted.
+  bool NeedsAppearances() const;
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
   bool PrepareSave();  // false when the picture of a widget can't be made
 
@@ -116,4 +118,5 @@ class qvForm : public qvWeakTarget {
   bool are_pages_read_ = false;
   bool is_calculating_ = false;
   bool is_changed_ = false;
+  bool needed_appearances_ = false;  // before a save; an undo can bring those pictures back
 };

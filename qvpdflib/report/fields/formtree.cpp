@@ -153,7 +153,7 @@ void qvForm::ReadAgain() {
   in_tree_.clear();
   names_.clear();
   list_.reset();
-  is_tree_read_ = are_pages_read_ = false;
+  is_tree_read_ = are_pages_read_ = needed_appearances_ = false;
   if (!fields_.empty()) ReadTree();  // names may have changed
 }
 

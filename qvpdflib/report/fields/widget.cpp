@@ -111,6 +111,8 @@ void qvFieldWidget::FollowPlace() {
   const bool belongs = is_placed_ && IsAnnotation() && GetDocument();
   if (std::exchange(is_in_form_, belongs) == belongs || !GetDocument()) return;
   qvForm& form = GetDocument()->GetForm();
+  // Flattened, it keeps the picture that it shows, whatever becomes of the form.
+  if (is_placed_ && !belongs) qvUpdateAppearance(*field_, *keys_);
   belongs ? form.Add(*this) : form.Remove(*this);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "report/model/dynamicattribute.h"
 #include "report/model/factory.h"
+#include "report/objects/pdfobject.h"
 
 // ---- Attributes ----
 
@@ -105,6 +106,59 @@ HRESULT qvAttribute::SetProperty(std::u16string_view name, const VARIANT& value)
 }
 
 // ---- Objects ----
+
+namespace {
+
+// The object stays alive for it: the host may hear of what happens, and let go.
+template <class Kind, class Use>
+HRESULT With(const qvRef<qvObject>& object, Use use) {
+  if (!object) return E_POINTER;
+  if (auto* const of_kind = dynamic_cast<Kind*>(object.get())) use(*of_kind);
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT qvObjectWrapper::GetName(BSTR& name) const {
+  return With<qvObject>(getObject(), [&](auto& object) { name = BSTR(object.GetName().ToWide()); });
+}
+
+HRESULT qvObjectWrapper::GetUndoEnabled(bool& enabled) const {
+  return With<qvObject>(getObject(), [&](auto& object) { enabled = object.GetUndoEnabled(); });
+}
+
+HRESULT qvObjectWrapper::SetUndoEnabled(bool enabled) const {
+  return With<qvObject>(getObject(), [&](auto& object) { object.SetUndoEnabled(enabled); });
+}
+
+HRESULT qvObjectWrapper::GetCoordinates(qvRect& place) const {
+  place = {};
+  return With<qvPDFObject>(getObject(), [&](auto& object) { place = object.GetIntegerRect(); });
+}
+
+HRESULT qvObjectWrapper::GetSelected(bool& selected) const {
+  selected = false;
+  return With<qvPDFObject>(getObject(), [&](auto& object) { selected = object.GetSelected(); });
+}
+
+HRESULT qvObjectWrapper::SetSelected(bool selected) const {
+  return With<qvPDFObject>(getObject(), [&](auto& object) { object.SetSelected(selected); });
+}
+
+HRESULT qvObjectWrapper::Invalidate() const {
+  using enum Varkel::Folvane::qvRefreshEventReasons;
+  return With<qvPDFObject>(getObject(),
+                           [](auto& object) { object.Invalidate(qvRefreshReasonUnknown); });
+}
+
+HRESULT qvObjectWrapper::EnsureVisible() const {
+  return With<qvPDFObject>(getObject(), [](auto& object) { object.EnsureVisible(); });
+}
+
+qvRef<qvAttribute> qvObjectWrapper::AttributeByIndex(std::uint32_t index) const {
+  const Attribute* const row = object_ ? object_->GetAttributePtr(index) : nullptr;
+  return row ? qvMakeRef<qvAttribute>(*object_.get(), *row) : nullptr;
+}
 
 qvRef<qvAttribute> qvObjectWrapper::AttributeByName(std::u16string_view name) const {
   const Attribute* const row = object_ ? object_->FindAttribute(name) : nullptr;

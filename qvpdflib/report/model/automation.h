@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/com.h"
+#include "platform/geometry.h"
 #include "report/model/attribute.h"
 #include "report/model/object.h"
 
@@ -49,8 +50,20 @@ class qvObjectWrapper final : public qvComObject<IDispatch> {
   qvRef<qvObject> getObject() const { return qvRef<qvObject>(object_.get()); }
   void Detach() { object_.reset(); }
 
+  HRESULT GetName(BSTR& name) const;
+  HRESULT GetUndoEnabled(bool& enabled) const;
+  HRESULT SetUndoEnabled(bool enabled) const;
+
+  // What isn't drawn has an empty place, is never selected, and lets the rest pass.
+  HRESULT GetCoordinates(qvRect& place) const;
+  HRESULT GetSelected(bool& selected) const;
+  HRESULT SetSelected(bool selected) const;
+  HRESULT Invalidate() const;
+  HRESULT EnsureVisible() const;
+
   // Null when there is none.
   qvRef<qvAttribute> AttributeByName(std::u16string_view name) const;
+  qvRef<qvAttribute> AttributeByIndex(std::uint32_t index) const;
   std::vector<qvRef<qvAttribute>> GetAttributes() const;
   HRESULT AddAttribute(std::u16string_view name, AttributeType type) const;
 

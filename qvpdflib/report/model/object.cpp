@@ -1,7 +1,7 @@
 #include "report/model/object.h"
 
 #include <algorithm>
-#include <deque>
+#include <list>
 
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
@@ -13,7 +13,7 @@
 
 struct qvObject::Extras {
   qvString name;
-  std::deque<DynamicAttribute> attributes;  // rows stay where they are
+  std::list<DynamicAttribute> attributes;  // rows stay where they are; none cost nothing
   qvSharedObjectsManager* registry = nullptr;
   std::string shared_name;
 };
@@ -72,7 +72,7 @@ const Attribute* qvObject::GetAttributePtr(std::uint32_t index) const {
   const auto rows = GetAttributeTable().Rows();
   if (index < rows.size()) return &rows[index];
   index -= static_cast<std::uint32_t>(rows.size());
-  return index < GetDynAttribCount() ? &extras_->attributes[index] : nullptr;
+  return index < GetDynAttribCount() ? &*std::next(extras_->attributes.begin(), index) : nullptr;
 }
 
 DynamicAttribute* qvObject::FindDynamicAttribute(std::uint16_t id) const {
@@ -145,6 +145,9 @@ HRESULT qvObject::GetAttribute(const AttributeKey& key, VARIANT& value) {
 
 HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   if (row.Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
+  // A page that an object on it held as its action would never go.
+  const auto* const given = row.IsReference() ? value.As<qvRef<qvObject>>() : nullptr;
+  if (given && dynamic_cast<const qvPDFObject*>(given->get())) return E_INVALIDARG;
   // Hooks may run scripts, which may let go of the object.
   const qvRef<qvObject> alive(this);
   if (flags_.undo_enabled) RecordUndo();

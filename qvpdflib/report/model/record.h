@@ -35,6 +35,8 @@ class qvRecordWriter {
 
   const std::string& Bytes() const { return bytes_; }
   void CutBack(std::size_t length) { bytes_.resize(length); }
+  // The next record is for an object that won't be new when it loads it.
+  void IncludeDefaultsOnce() { what_ = What::Everything; }
   // The record serves CopyFrom, which shares what is long: classes leave that out.
   bool IsForCopy() const { return is_for_copy_; }
 

@@ -90,6 +90,8 @@ qvAction::qvAction(qvReportDoc* document, qvRef<qvPDFAction> action)
 // Those that follow stand behind the record, all in one row: chains may branch and meet again.
 void qvAction::Save(qvRecordWriter& writer) {
   qvObject::Save(writer);
+  // A reader passes over the record of a type that it can't make, and over nothing else.
+  if (!MakeEmpty(GetType())) return;
   std::vector<qvRef<qvAction>> following;
   for (qvPDFAction* const action : action_->GetChain() | std::views::drop(1)) {
     const qvRef<qvAction> next = Wrap(qvRef<qvPDFAction>(action), GetDocument());

@@ -26,7 +26,8 @@ struct qvFrame::Rows : qvShapeRows {
       .Values = u"/0Always/1Start of page/2End of page",
       .Access = qvAccess<qvFrame>([](const qvFrame& frame) { return frame.print_when_; },
                                   [](qvFrame& frame, AttributeValue&& value) {
-                                    frame.print_when_ = qvPrintWhen(value.ToInteger());
+                                    frame.print_when_ =
+                                        qvPrintWhen(std::clamp(value.ToInteger(), 0, 2));
                                   })};
   template <auto Member>
   static constexpr Attribute ShadingRow(std::uint16_t id, std::u16string_view name,
@@ -41,10 +42,10 @@ struct qvFrame::Rows : qvShapeRows {
             .HelpString = help,
             .Values = values,
             .Access = qvAccess<qvFrame>(
-                [](const qvFrame& frame) { return frame.shading_.*Member; },
+                [](const qvFrame& frame) { return (*frame.shading_).*Member; },
                 [](qvFrame& frame, AttributeValue&& value) {
-                  using Value = std::remove_reference_t<decltype(frame.shading_.*Member)>;
-                  frame.shading_.*Member = static_cast<Value>(value.ToInteger());
+                  using Value = std::remove_cvref_t<decltype(Shading().*Member)>;
+                  frame.shading_.Set(Member, static_cast<Value>(value.ToInteger()));
                 })};
   }
   static constexpr Attribute SizingGripsOnEdgeCenters{

@@ -43,5 +43,6 @@ class qvFrame : public qvShape {
 
   Shape shape_;
   qvPrintWhen print_when_ = qvPrintWhen::Always;
-  Shading shading_;
+  qvOnDemand<Shading> shading_;
 };
+static_assert(sizeof(qvFrame) <= 288, "a page can hold 100,000 of them");

@@ -101,10 +101,11 @@ constexpr Attribute print_when_row{
     .Options = AttributeIsHidden,
     .HelpString = u"Printing option when in a section",
     .Values = u"/0Always/1Start of page/2End of page",
-    .Access = qvAccess<qvSegment>([](const qvSegment& object) { return object.GetPrintWhen(); },
-                                  [](qvSegment& object, AttributeValue&& value) {
-                                    object.SetPrintWhen(qvPrintWhen(value.ToInteger()));
-                                  })};
+    .Access =
+        qvAccess<qvSegment>([](const qvSegment& object) { return object.GetPrintWhen(); },
+                            [](qvSegment& object, AttributeValue&& value) {
+                              object.SetPrintWhen(qvPrintWhen(std::clamp(value.ToInteger(), 0, 2)));
+                            })};
 
 }  // namespace
 

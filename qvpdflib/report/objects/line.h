@@ -5,7 +5,7 @@
 #include "report/objects/pdfobject.h"
 
 // When objects of a section are printed.
-enum class qvPrintWhen : std::int32_t { Always = 0, StartOfPage = 1, EndOfPage = 2 };
+enum class qvPrintWhen : std::uint8_t { Always = 0, StartOfPage = 1, EndOfPage = 2 };
 
 // What lines and arrows have in common: two ends with a handle each, and nothing between them but
 // the way from one to the other.

@@ -382,7 +382,8 @@ bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   if (change.look == AnnotationChange::Look::Own)
     return qvWriteAppearance(*this, annotation, area, [this](qvDC& dc) { DrawAppearance(dc); });
   if (change.look != AnnotationChange::Look::FromKeys || annotation.Subtype == "Link") return true;
-  return qvWriteAppearance(*this, annotation, area, [&](qvDC& dc) {
+  const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
+  return qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
     dc.SetClipPath(GetDrawnClip());
     qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
   });

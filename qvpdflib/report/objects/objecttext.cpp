@@ -146,8 +146,9 @@ void qvPDFObject::OnAttributeLoaded(const Attribute& attribute) {
 }
 
 void qvPDFObject::TransformText(const qvMatrix& matrix) {
+  if (GetPath() && !HasValidText()) return;  // the paths of a map stay light
   FString* const text = GetFormattedText();
-  if (!text || (GetPath() && text->IsEmpty())) return;  // the paths of a map stay light
+  if (!text) return;
   qvTextStyle style = GetTextStyle();
   // Texts count their angle against the clock.
   constexpr int full_turn = 3600;

@@ -134,6 +134,8 @@ qvRef<qvBrush> qvPatternBrush::MakeMoved(const qvMatrix& move) const {
 
 void qvPatternBrush::Init() {
   tiling_ = {};
+  area_ = {};
+  mode_ = qvTileMode::None;
   cell_ = nullptr;
   context_ = nullptr;
   pattern_ = nullptr;

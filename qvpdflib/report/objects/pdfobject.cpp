@@ -100,7 +100,7 @@ const qvPDFObject::Details& qvPDFObject::GetDetails() const {
 
 qvPDFObject::Details& qvPDFObject::NeedDetails() {
   if (details_) return *details_;
-  const qvTextStyle& usual = GetTextStyle();
+  const qvTextStyle& usual = qvPDFObject::GetTextStyle();  // those of subclasses may come here
   details_ = std::make_unique<Details>();
   details_->text = usual;
   return *details_;

@@ -8,6 +8,7 @@
 #include "core/filters.h"
 #include "imaging/image.h"
 #include "pdf/syntax/source.h"
+#include "report/objects/picturefiles.h"
 
 namespace {
 
@@ -398,9 +399,15 @@ bool qvDecodeImage(const qvPDFImage& image, const qvResourceMap& resources,
   return DecodeColors(image, resources, bitmap);
 }
 
+// As a file it is decoded where PDF doesn't know its coding.
+static qvRef<qvPDFImage> ComposeFromJpeg(const Bytes& data) {
+  const auto file = qvReadPictureFile(data, 0, Limits());
+  return file ? file->image : nullptr;
+}
+
 qvRef<qvPDFImage> qvComposeImage(const qvPictureBitmap& bitmap) {
   qvRef<qvPDFImage> image = !bitmap.encoded    ? ComposeFromRows(bitmap)
-                            : bitmap.HasJpeg() ? qvPDFImage::MakeFromJpeg(*bitmap.encoded)
+                            : bitmap.HasJpeg() ? ComposeFromJpeg(*bitmap.encoded)
                                                : ComposeFromFlate(bitmap);
   if (image) AddPaletteAndMasks(*image, bitmap);
   return image;

@@ -18,10 +18,11 @@ struct qvPolygon::RowMakers {
             .Type = AttributeType::FloatArray,
             .Options = AttributeIsHidden,
             .HelpString = help,
-            .Access = qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.*List; },
-                                          [](qvPolygon& polygon, AttributeValue&& value) {
-                                            polygon.*List = value.Take<AttributeValue::Floats>();
-                                          })};
+            .Access = qvAccess<qvPolygon>(
+                [](const qvPolygon& polygon) { return (*polygon.lists_).*List; },
+                [](qvPolygon& polygon, AttributeValue&& value) {
+                  polygon.lists_.Set(List, value.Take<AttributeValue::Floats>());
+                })};
   }
   // The same in whole numbers, which old records have alone.
   template <auto List>
@@ -35,14 +36,14 @@ struct qvPolygon::RowMakers {
             .Access = qvAccess<qvPolygon>(
                 [](const qvPolygon& polygon) {
                   AttributeValue::Integers places;
-                  for (const float place : polygon.*List)
+                  for (const float place : (*polygon.lists_).*List)
                     places.push_back(
                         static_cast<std::int32_t>(std::clamp(std::ceil(place), -1e9f, 1e9f)));
                   return places;
                 },
                 [](qvPolygon& polygon, AttributeValue&& value) {
                   const auto places = value.Take<AttributeValue::Integers>();
-                  (polygon.*List).assign(places.begin(), places.end());
+                  polygon.lists_.Set(List, std::vector<float>(places.begin(), places.end()));
                 })};
   }
   template <auto Member>
@@ -97,10 +98,11 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
       .Type = AttributeType::Array,
       .Options = AttributeIsHidden,
       .HelpString = u"Operations",
-      .Access = qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.operations_; },
-                                    [](qvPolygon& polygon, AttributeValue&& value) {
-                                      polygon.operations_ = value.Take<AttributeValue::Integers>();
-                                    })};
+      .Access = qvAccess<qvPolygon>(
+          [](const qvPolygon& polygon) { return polygon.lists_->operations; },
+          [](qvPolygon& polygon, AttributeValue&& value) {
+            polygon.lists_.Set(&Lists::operations, value.Take<AttributeValue::Integers>());
+          })};
   static constexpr Attribute HandlesMouseEvents{
       .Id = 65526,
       .Name = u"HandlesMouseEvents",
@@ -143,8 +145,8 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
       Rows::TextAngle,
       Rows::InCategory(Rows::WithId(Rows::Vertical, 21), 0),
       Rows::WithId(Rows::TextGap, 22),
-      Rows::WholePlaces<&qvPolygon::x_>(23, u"XPoints", u"X Coordinates"),
-      Rows::WholePlaces<&qvPolygon::y_>(24, u"YPoints", u"Y Coordinates"),
+      Rows::WholePlaces<&Lists::x>(23, u"XPoints", u"X Coordinates"),
+      Rows::WholePlaces<&Lists::y>(24, u"YPoints", u"Y Coordinates"),
       Rows::SizingPoint,
       Rows::Rotation,
       Rows::Locked,
@@ -172,8 +174,8 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
       Rows::LayerID,
       Rows::Opacity,
       Rows::Visible,
-      Rows::Places<&qvPolygon::x_>(123, u"XPointsF", u"X Coordinates Float"),
-      Rows::Places<&qvPolygon::y_>(124, u"YPointsF", u"Y Coordinates Float"),
+      Rows::Places<&Lists::x>(123, u"XPointsF", u"X Coordinates Float"),
+      Rows::Places<&Lists::y>(124, u"YPointsF", u"Y Coordinates Float"),
       Rows::XAML,
       Rows::StartOffset,
       Rows::EndOffset,
@@ -232,25 +234,26 @@ qvMatrix TurnAroundMiddle(double degrees) {
 }  // namespace
 
 void qvPolygon::NeedPoints() const {
-  if (!GetPath() || !x_.empty()) return;
+  if (!GetPath() || !lists_->x.empty()) return;
+  auto& [x, y, operations] = lists_.Edit();
   const qvRectF& box = GetPath()->Bounds();
   const auto part = [](float distance, float length) {
     return length == 0 ? 0 : distance * whole / length;
   };
   for (const qvPointF& point : GetPath()->Points()) {
-    x_.push_back(part(point.x - box.left, box.Width()));
-    y_.push_back(part(point.y - box.top, box.Height()));
+    x.push_back(part(point.x - box.left, box.Width()));
+    y.push_back(part(point.y - box.top, box.Height()));
   }
   for (const qvPath::Verb verb : GetPath()->Verbs()) {
     if (verb == qvPath::Verb::CurveTo) {
-      operations_.insert(operations_.end(), 3, BezierTo);
+      operations.insert(operations.end(), 3, BezierTo);
     } else if (verb != qvPath::Verb::Close) {
-      operations_.push_back(verb == qvPath::Verb::MoveTo ? MoveTo : LineTo);
-    } else if (!operations_.empty()) {
-      operations_.back() |= CloseFigure;
+      operations.push_back(verb == qvPath::Verb::MoveTo ? MoveTo : LineTo);
+    } else if (!operations.empty()) {
+      operations.back() |= CloseFigure;
     }
   }
-  points_ = static_cast<std::int32_t>(x_.size());
+  points_ = static_cast<std::int32_t>(x.size());
 }
 
 void qvPolygon::LeavePath() {
@@ -261,30 +264,29 @@ void qvPolygon::LeavePath() {
 void qvPolygon::Transform(const qvMatrix& matrix) {
   if (GetPath()) {
     qvShape::Transform(matrix);
-    x_.clear();
-    y_.clear();
-    operations_.clear();
+    lists_.Reset();
     return;
   }
   std::vector<qvPointF> places;
   for (std::size_t i = 0; i < GetPointCount(); ++i)
     places.push_back(matrix.Apply(GetPoint(i)));
   qvShape::Transform(matrix);
+  auto& [x, y, operations] = lists_.Edit();
   for (std::size_t i = 0; i < places.size(); ++i) {
     const qvPointF place = being_drawn_ ? places[i] : ToRelative(places[i]);
-    x_[i] = place.x;
-    y_[i] = place.y;
+    x[i] = place.x;
+    y[i] = place.y;
   }
 }
 
 std::size_t qvPolygon::GetPointCount() const {
   NeedPoints();
-  return std::min(x_.size(), y_.size());
+  return std::min(lists_->x.size(), lists_->y.size());
 }
 
 qvPointF qvPolygon::GetPoint(std::size_t index) const {
   NeedPoints();
-  qvPointF point{x_[index], y_[index]};
+  qvPointF point{lists_->x[index], lists_->y[index]};
   if (being_drawn_) return point;
   if (rotation_ != 0) point = TurnAroundMiddle(-rotation_ / 10.0).Apply(point);
   const qvRectF& rect = GetBoundRect();
@@ -305,25 +307,27 @@ void qvPolygon::AddPoint(qvPointF point, std::int32_t operation, bool even_if_sa
   LeavePath();
   const std::size_t count = GetPointCount();
   if (!being_drawn_) point = ToRelative(point);
-  const bool is_same = count > 0 && x_[count - 1] == point.x && y_[count - 1] == point.y &&
-                       operations_.size() == count && operations_.back() == operation;
+  auto& [x, y, operations] = lists_.Edit();
+  const bool is_same = count > 0 && x[count - 1] == point.x && y[count - 1] == point.y &&
+                       operations.size() == count && operations.back() == operation;
   if (is_same && !even_if_same) return;
-  x_.push_back(point.x);
-  y_.push_back(point.y);
-  operations_.push_back(operation);
+  x.push_back(point.x);
+  y.push_back(point.y);
+  operations.push_back(operation);
   ++points_;
 }
 
 void qvPolygon::SetPoints(std::span<const qvPointF> relative) {
   SetPath(nullptr, GetFillRule());
-  x_.clear();
-  y_.clear();
+  auto& [x, y, operations] = lists_.Edit();
+  x.clear();
+  y.clear();
   for (const qvPointF& point : relative) {
-    x_.push_back(point.x);
-    y_.push_back(point.y);
+    x.push_back(point.x);
+    y.push_back(point.y);
   }
-  operations_.assign(relative.size(), LineTo);
-  if (!relative.empty()) operations_[0] = MoveTo;
+  operations.assign(relative.size(), LineTo);
+  if (!relative.empty()) operations[0] = MoveTo;
 }
 
 void qvPolygon::MakeRegularPolygon(int corners) {
@@ -361,8 +365,8 @@ bool qvPolygon::OnMouseEvent(MouseEvent event, qvPointF point) {
         AddPoint(point, LineTo);
       } else {
         const qvPointF to = being_drawn_ ? point : ToRelative(point);
-        x_[count - 1] = to.x;
-        y_[count - 1] = to.y;
+        lists_.Edit().x[count - 1] = to.x;
+        lists_.Edit().y[count - 1] = to.y;
       }
       return true;
     case MouseEvent::Other:
@@ -379,13 +383,14 @@ void qvPolygon::FinishDrawing() {
   const std::size_t count = GetPointCount();
   if (!being_drawn_ || count == 0) return;
   being_drawn_ = false;
-  const auto [left, right] = std::minmax_element(x_.begin(), x_.end());
-  const auto [top, bottom] = std::minmax_element(y_.begin(), y_.end());
+  auto& [x, y, operations] = lists_.Edit();
+  const auto [left, right] = std::minmax_element(x.begin(), x.end());
+  const auto [top, bottom] = std::minmax_element(y.begin(), y.end());
   SetBoundRect(qvRectF{*left, *top, *right, *bottom});
   for (std::size_t i = 0; i < count; ++i) {
-    const qvPointF relative = ToRelative({x_[i], y_[i]});
-    x_[i] = relative.x;
-    y_[i] = relative.y;
+    const qvPointF relative = ToRelative({x[i], y[i]});
+    x[i] = relative.x;
+    y[i] = relative.y;
   }
 }
 
@@ -395,8 +400,9 @@ qvPathRef qvPolygon::MakeFigure() const {
   if (GetPath()) return GetFittedPath();
   qvPathBuilder figure;
   std::vector<qvPointF> curve;
+  const std::vector<std::int32_t>& operations = lists_->operations;
   for (std::size_t i = 0; i < GetPointCount(); ++i) {
-    const std::int32_t code = i < operations_.size() ? operations_[i] : i == 0 ? MoveTo : LineTo;
+    const std::int32_t code = i < operations.size() ? operations[i] : i == 0 ? MoveTo : LineTo;
     const std::int32_t operation = code & ~CloseFigure;
     const qvPointF point = GetPoint(i);
     // Control points have the code of the curve, or none.
@@ -464,10 +470,14 @@ void qvPolygon::Move(const qvRectF& rect) {
   if (!moves_point) return qvShape::Move(rect);
   LeavePath();
   const qvPointF from = GetPoint(index);
-  const qvRectF before = MakeFigure()->Bounds();
+  const auto reach = [this] {
+    const qvPathRef figure = MakeFigure();  // none of a curve that lacks points
+    return figure ? figure->Bounds() : GetCoveredRect();
+  };
+  const qvRectF before = reach();
   const qvPointF to = ToRelative({from.x + rect.left - old.left, from.y + rect.top - old.top});
-  x_[index] = to.x;
-  y_[index] = to.y;
+  lists_.Edit().x[index] = to.x;
+  lists_.Edit().y[index] = to.y;
   SetModified(true);
   NotifyState(Reason::qvRefreshObjectMoved);
   qvReportDoc* const document = GetDocument();
@@ -475,7 +485,7 @@ void qvPolygon::Move(const qvRectF& rect) {
   document->ObjectChanged(*this);
   // The point may lie far outside of the rectangle.
   document->InvalidateArea(before, GetPage());
-  document->InvalidateArea(MakeFigure()->Bounds(), GetPage());
+  document->InvalidateArea(reach(), GetPage());
   Invalidate(Reason::qvRefreshObjectMoved);
 }
 

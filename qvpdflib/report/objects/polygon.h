@@ -16,7 +16,7 @@
 class qvPolygon : public qvShape {
  public:
   // Numbers as files know them.
-  enum class Kind : std::int32_t { PointByPoint = 0, Freehand = 1 };
+  enum class Kind : std::uint8_t { PointByPoint = 0, Freehand = 1 };
   // What leads to a point; a closing bit may come with it.
   enum Operation : std::int32_t { CloseFigure = 1, LineTo = 2, BezierTo = 4, MoveTo = 6 };
 
@@ -84,7 +84,11 @@ class qvPolygon : public qvShape {
   mutable std::int32_t sizing_point_ = -1;  // that the mouse took
   mutable std::int32_t points_ = 0;         // as hosts see it: of regular ones the corners
   // Hosts set the lists one by one.
-  mutable std::vector<float> x_;
-  mutable std::vector<float> y_;
-  mutable std::vector<std::int32_t> operations_;
+  struct Lists {
+    std::vector<float> x;
+    std::vector<float> y;
+    std::vector<std::int32_t> operations;
+  };
+  mutable qvOnDemand<Lists> lists_;
 };
+static_assert(sizeof(qvPolygon) <= 288, "a page can hold 100,000 of them");

@@ -27,9 +27,7 @@ qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(
 
 bool qvShape::CopyFrom(qvObject& source) {
   if (!qvPDFObject::CopyFrom(source)) return false;
-  const auto& other = static_cast<const qvShape&>(source);
-  text_ = other.text_;
-  fill_pattern_ = other.fill_pattern_;
+  rare_ = static_cast<const qvShape&>(source).rare_;
   return true;
 }
 
@@ -103,7 +101,7 @@ HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
 void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
   qvPDFObject::DescribeAnnotation(description);
   qvAnnotationKeys& keys = description.keys;
-  keys.SetText("Contents", text_.GetPlainText());
+  keys.SetText("Contents", *GetText());
   keys.SetPen(GetPen());
   const qvFill fill = GetDrawnFill();
   if (fill.style != FillStyle::Solid) return;

@@ -4,15 +4,17 @@
 #pragma once
 
 #include "fonts/richtext.h"
+#include "report/model/ondemand.h"
 #include "report/objects/pdfobject.h"
 
 class qvShape : public qvPDFObject {
  public:
-  FString* GetFormattedText() override { return &text_; }
-  const FString& GetRichText() const { return text_; }
+  FString* GetFormattedText() override { return &rare_.Edit().text; }
+  const qvString* GetText() const override { return &rare_->text.GetPlainText(); }
+  const FString& GetRichText() const { return rare_->text; }
   // Whether an editor opens when the object is activated.
-  bool CanHaveText() const { return can_have_text_; }
-  void SetCanHaveText(bool can) { can_have_text_ = can; }
+  bool CanHaveText() const { return rare_->can_have_text; }
+  void SetCanHaveText(bool can) { rare_.Set(&Rare::can_have_text, can); }
 
   std::uint32_t GetAnnotationFlags() const override { return 9; }
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
@@ -39,8 +41,11 @@ class qvShape : public qvPDFObject {
   qvPen GetDrawnPen() const;
   qvFill GetDrawnFill() const;
 
-  FString text_;
-  bool can_have_text_ = true;
-  bool vertical_ = false;                  // kept for hosts
-  AttributeValue::Integers fill_pattern_;  // the same
+  struct Rare {
+    FString text;
+    bool can_have_text = true;
+    bool vertical = false;                  // kept for hosts
+    AttributeValue::Integers fill_pattern;  // the same
+  };
+  qvOnDemand<Rare> rare_;
 };

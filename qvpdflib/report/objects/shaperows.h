@@ -82,9 +82,10 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
       .Type = AttributeType::Array,
       .Options = AttributeIsHidden | AttributeIsNotSaved,
       .HelpString = u"Pattern fills",
-      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.fill_pattern_; },
+      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.rare_->fill_pattern; },
                                   [](qvShape& shape, AttributeValue&& value) {
-                                    shape.fill_pattern_ = value.Take<AttributeValue::Integers>();
+                                    shape.rare_.Set(&qvShape::Rare::fill_pattern,
+                                                    value.Take<AttributeValue::Integers>());
                                   })};
 
   // ---- Text ----
@@ -95,9 +96,10 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
       .Type = AttributeType::Boolean,
       .Options = AttributeIsHidden,
       .HelpString = u"Vertical text",
-      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.vertical_; },
+      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.rare_->vertical; },
                                   [](qvShape& shape, AttributeValue&& value) {
-                                    shape.vertical_ = value.ToInteger() != 0;
+                                    shape.rare_.Set(&qvShape::Rare::vertical,
+                                                    value.ToInteger() != 0);
                                   })};
 
   // ---- What hosts allow ----

@@ -86,8 +86,7 @@ class Painter {
   }
 
   void Note() {
-    const qvRectF rect = to_page_.BoundsOf(keys_.GetRect());
-    const qvRectF icon{rect.left, rect.top, rect.left + 320, rect.top + 380};
+    const qvRectF icon = qvStandardNoteIcon(to_page_.BoundsOf(keys_.GetRect()));
     qvDrawNoteIcon(dc_, icon, 0, ColorOr(qvRGB(255, 255, 0)), 0);
   }
 
@@ -404,6 +403,10 @@ float qvStandardReach(const qvAnnotationKeys& keys) {
 }
 
 // ---- Notes ----
+
+qvRectF qvStandardNoteIcon(const qvRectF& place) {
+  return {place.left, place.top, place.left + 320, place.top + 380};
+}
 
 void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, COLORREF ink) {
   // The sheet is 16 wide and 19 high; signs are strokes between two points.

@@ -19,3 +19,5 @@ float qvStandardReach(const qvAnnotationKeys& keys);
 
 // The icon of a note: a sheet with a folded corner, and one of five signs on it.
 void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, COLORREF ink);
+// Where the icon of a note without a picture stands on the page: it has one size in every place.
+qvRectF qvStandardNoteIcon(const qvRectF& place);

@@ -75,6 +75,18 @@ const AttributeTable& qvStickyNote::GetAttributeTable() const {
   return table;
 }
 
+HRESULT qvStickyNote::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == Rows::BorderWidth.Id || attribute.Id == Rows::BorderColor.Id)
+    has_own_border_ = GetBorder().width != 0;
+  return qvComment::OnAttributeChanged(attribute);
+}
+
+bool qvStickyNote::CopyFrom(qvObject& source) {
+  if (!qvComment::CopyFrom(source)) return false;
+  has_own_border_ = static_cast<const qvStickyNote&>(source).has_own_border_;
+  return true;
+}
+
 void qvStickyNote::PlaceOther(qvPoint) {
   if (open_) {
     mark_ = mark_.Offset(note_.left - note_offset.x - mark_.left,
@@ -96,7 +108,8 @@ void qvStickyNote::DrawNote(qvDC& dc) {
 // While it is open, the border lies around the note.
 void qvStickyNote::DrawAppearance(qvDC& dc) {
   DrawMark(dc);
-  if (!open_) DrawBorder(dc);
+  const qvObjectBorder& border = GetBorder();
+  if (!open_ && border.width != 0 && border.color != qvNoColor) DrawBorder(dc, true);
 }
 
 HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {

@@ -20,7 +20,7 @@ qvFill qvMakeShadingFill(qvPDFShading& shading, const qvMatrix& to_page);
 qvRef<IqvSoftMask> qvMakeSoftMask(const qvContentContextRef& context, qvPDFMask& mask,
                                   const qvMatrix& ctm);
 
-// Lets a fill show only where something else would be painted: lines and stencils with a pattern.
+// Lets a fill show only where something else would be painted: stencils with a pattern.
 // The drawing gets a device and paints there in any opaque colour; the matrix says where the
 // shape has been moved since.
 using qvShapeDrawing = std::function<void(qvDC&, const qvMatrix&)>;

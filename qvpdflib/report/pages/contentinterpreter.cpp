@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "dc/linemask.h"
 #include "pdf/document/optionalcontent.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/valuereader.h"
@@ -226,14 +227,8 @@ void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
     const bool is_line = strokes && !state_.stroke.fill.brush;
     if (fills || is_line) target_.DrawPath(state_, path, rule, fills, is_line);
     if (strokes && !is_line) {
-      const qvPen pen = state_.GetPen();
-      const float reach = pen.GetReach();
       FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
-                path->Bounds().Inflated(reach, reach), [=](qvDC& dc, const qvMatrix& moved) {
-                  dc.SelectBrush(qvFill::None());
-                  dc.SelectPen(pen.Transformed(moved));
-                  dc.DrawPath(path->Transformed(moved), FillRule::Winding);
-                });
+                qvMakeRef<qvLineMask>(path, state_.GetPen()));
     }
   }
   if (clips) NarrowClip(path, clip_rule_);
@@ -608,11 +603,12 @@ void qvContentInterpreter::DrawImage(qvPDFImage& image) {
   if (!image.IsStencil() || !state_.fill.fill.brush)
     return target_.DrawImage(state_, image, resources_);
   const qvMatrix ctm = state_.ctm;
-  FillShape(state_.fill.fill, state_.transparency.fill_alpha, ctm.BoundsOf({0, 0, 1, 1}),
-            [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc, const qvMatrix& moved) {
-              dc.SelectBrush(qvFill::Solid(0));
-              qvDrawImage(dc, *stencil, {}, ctm.Then(moved));
-            });
+  const auto draw = [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc, const qvMatrix& moved) {
+    dc.SelectBrush(qvFill::Solid(0));
+    qvDrawImage(dc, *stencil, {}, ctm.Then(moved));
+  };
+  FillShape(state_.fill.fill, state_.transparency.fill_alpha,
+            qvMakeShapeMask(ctm.BoundsOf({0, 0, 1, 1}), draw));
 }
 
 void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
@@ -629,8 +625,8 @@ void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
   target_.DrawPath(state, path.Finish(), FillRule::Winding, true, false);
 }
 
-void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, const qvRectF& box,
-                                     qvShapeDrawing draw) {
+void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, qvRef<IqvSoftMask> shape) {
+  const qvRectF box = shape->GetBox();
   qvContentState state = state_;
   // A mask that is set already holds for a group around it all.
   const bool is_masked = state.transparency.soft_mask.get() != nullptr;
@@ -641,7 +637,7 @@ void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, const qv
   } else {
     state.transparency.fill_alpha = opacity;
   }
-  state.transparency.soft_mask = qvMakeShapeMask(box, std::move(draw));
+  state.transparency.soft_mask = std::move(shape);
   state.fill = {fill, nullptr, nullptr};
   qvPathBuilder path;
   path.AddRectangle(box);

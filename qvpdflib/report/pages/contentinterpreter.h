@@ -118,7 +118,7 @@ class qvContentInterpreter {
   void DrawImage(qvPDFImage& image);
   void DrawShading(qvPDFShading& shading);
   // Fills what the drawing paints in the box: for patterns on anything but areas.
-  void FillShape(const qvFill& fill, float opacity, const qvRectF& box, qvShapeDrawing draw);
+  void FillShape(const qvFill& fill, float opacity, qvRef<IqvSoftMask> shape);
   void BeginMarkedContent();
   std::optional<qvString> FindActualText() const;
   void EndMarkedContent();

@@ -132,12 +132,12 @@ void qvReportPage::ReadAnnotations() {
   const AnnotationSet now = SetOf(list);
   NoteAnnotations(list);
 
-  std::erase_if(objects_, [&](const qvRef<qvPDFObject>& object) {
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
     const qvPDFAnnot* const annotation = object->GetSourceAnnotation().get();
     return object->IsAnnotation() && before.contains(annotation) && !now.contains(annotation);
   });
   std::unordered_map<const qvPDFAnnot*, qvAnnotationSource*> sources;
-  for (const qvRef<qvPDFObject>& object : objects_) {
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
     if (qvAnnotationSource* const source = object->GetAnnotationSource()) {
       sources.emplace(source->Get().get(), source);
     }
@@ -164,22 +164,23 @@ void qvReportPage::ReadAnnotations() {
     if (thread != sources.end() && thread->second) thread->second->replies.push_back(reply);
   }
   // What the file had lies below the annotations that were put on the page before it was read.
+  Objects& all = objects_.All();
   const auto place =
-      before.empty() ? std::ranges::find_if(objects_, &qvPDFObject::IsAnnotation) : objects_.end();
-  objects_.insert(place, made.begin(), made.end());
+      before.empty() ? std::ranges::find_if(all, &qvPDFObject::IsAnnotation) : all.end();
+  all.insert(place, made.begin(), made.end());
 }
 
 bool qvReportPage::WriteAnnotations() {
   if (!pdf_) return true;
   WritePageActions();
-  if (listed_.empty() && objects_.empty()) return true;
+  if (listed_.empty() && objects_.All().empty()) return true;
   ReadAnnotations();
 
   const AnnotationSet listed = SetOf(listed_);
   Annotations of_objects;
   Annotations list;
-  for (std::size_t i = 0; i < objects_.size(); ++i) {
-    const qvRef<qvPDFObject> object = objects_[i];
+  for (std::size_t i = 0; i < objects_.All().size(); ++i) {
+    const qvRef<qvPDFObject> object = objects_.All()[i];
     if (!object->IsAnnotation()) continue;
     const qvRef<qvPDFAnnot> annotation = object->WriteToPDFAnnotation();
     if (!annotation && object->GetAnnotationSource()) return false;

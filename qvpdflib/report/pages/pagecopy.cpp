@@ -37,7 +37,7 @@ qvRef<qvPDFPage> qvReportPage::MakeSnapshot() {
     if (!widget || widget->Subtype != "Widget") continue;
     if (qvRef<qvPDFAnnot> frozen = Freeze(*widget)) snapshot->AddAnnot(std::move(frozen));
   }
-  qvAddLinks(objects_, *snapshot);
+  qvAddLinks(objects_.All(), *snapshot);
   return snapshot;
 }
 
@@ -47,7 +47,7 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (!other || !document || other->GetDocument() != document || !pdf_ || !other->pdf_)
     return false;
   if (other == this) return true;
-  if (!objects_.empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
+  if (!objects_.All().empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
   CopyAddedAttributes(*other);

@@ -11,6 +11,7 @@
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
 #include "report/pages/editablecontent.h"
+#include "report/pages/text.h"
 
 namespace {
 
@@ -30,6 +31,19 @@ struct Fingerprint {
 
 bool HasDetails(const qvPDFObject& object) {
   return !object.GetName().IsEmpty() || object.GetDynAttribCount() > 0;
+}
+
+// What came from a content may have what no record holds.
+bool HasLookOfContent(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  return object.GetTransparency() || (text && text->HasGlyphs());
+}
+
+// A flattened annotation or field shows what its dictionary says.
+bool LooksLikeItsRecord(const qvPDFObject& object) {
+  if (HasLookOfContent(object)) return false;
+  const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
+  return !annotation || (!annotation->GetSource() && annotation->Subtype != "Widget");
 }
 
 // An object that has nothing but these.
@@ -87,7 +101,7 @@ void qvPageDesign::Adopt(qvPDFObject& object) {
 qvPageDesign::Entries qvPageDesign::MakeEntries() {
   const auto designed = SetOf(page_.designed_);
   auto drawn = page_.drawn_;
-  qvReportPage::Objects objects = page_.objects_;
+  qvReportPage::Objects objects = page_.objects_.All();
   std::erase_if(objects, [](const auto& object) { return object->IsAnnotation(); });
 
   Entries entries;
@@ -96,7 +110,8 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
   for (const qvRef<qvPDFObject>& object : objects) {
     --above;
     const auto operators = static_cast<std::uint32_t>(page_.Content().CountOperators(*object));
-    const Use use = operators > 0 && !designed.contains(object.get()) ? Use::Details : Use::Record;
+    const bool is_read = operators > 0 && !designed.contains(object.get());
+    const Use use = is_read || !LooksLikeItsRecord(*object) ? Use::Details : Use::Record;
     const auto found = drawn.extract(object.get());
     const auto [start, end] = found ? found.mapped() : qvPDFObject::SourceRange();
     if (start > end) {
@@ -117,6 +132,7 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
 bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
   const Entries entries = MakeEntries();
   if (entries.empty()) return false;
+  const qvReportDoc::PageReading reading(*page_.GetDocument(), page_.GetPage());
   writer.Write(Fingerprint(page_.Pdf()->GetPreparedContent()));
   writer.Write(static_cast<std::uint32_t>(entries.size()));
   for (const auto& [place, use, first, count, object] : entries) {
@@ -164,7 +180,7 @@ std::vector<const qvPageDesign::Entry*> qvPageDesign::Match(const Entries& entri
   };
   std::vector<const Entry*> matches;
   std::uint32_t kept_below = 0;
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     const std::uint32_t end = object->GetSourceRange().end;
     const Entry* const entry = end ? find(drawn, length - end) : nullptr;
     matches.push_back(entry || !end ? entry : find(kept, kept_below++));
@@ -179,7 +195,7 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
   qvEditableContent::Joins joins;
   std::unordered_set<const Entry*> used;
   for (std::size_t i = 0; i < matches.size(); ++i) {
-    const qvRef<qvPDFObject>& read = page_.objects_[i];
+    const qvRef<qvPDFObject>& read = page_.objects_.All()[i];
     const Entry* const entry = matches[i];
     const bool is_first = entry && used.insert(entry).second;
     // A page number gives way only to another one.
@@ -207,8 +223,8 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
     if (!used.contains(&entry)) objects.emplace(place, &made);
     Adopt(made);
   }
-  page_.objects_ = std::move(objects);
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  page_.objects_.All() = std::move(objects);
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
       page_.GetDocument()->MakeUniqueObjectName(*object);
   }
@@ -221,11 +237,11 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
   const auto designed = SetOf(page_.designed_);
   const auto needs_record = [&](const qvPDFObject& object) {
     const qvPDFAnnot& annotation = *object.GetSourceAnnotation();
-    return annotation.Subtype != "Widget" &&
+    return annotation.Subtype != "Widget" && !HasLookOfContent(object) &&
            (!annotation.GetSource() || designed.contains(&object));
   };
   std::unordered_map<const qvPDFAnnot*, qvPDFObject*> objects;
-  for (const qvRef<qvPDFObject>& object : page_.objects_) {
+  for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     if (!object->IsAnnotation() || !object->GetSourceAnnotation()) continue;
     if (needs_record(*object) || object->GetDynAttribCount() > 0)
       objects.emplace(object->GetSourceAnnotation().get(), object.get());
@@ -241,6 +257,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
     writer.Write(index);
     writer.Write(found->first->GetRect());
     writer.Write(std::uint8_t{needs_record(object)});
+    if (needs_record(object)) writer.IncludeDefaultsOnce();
     needs_record(object) ? object.Save(writer) : WriteDetails(writer, object);
   }
   writer.Write(count);
@@ -252,8 +269,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
   if (!reader.Read(count)) return false;
   page_.GetKnownObjects();
   std::unordered_map<const qvPDFAnnot*, std::size_t> places;
-  for (std::size_t i = 0; i < page_.objects_.size(); ++i) {
-    if (const auto& annotation = page_.objects_[i]->GetSourceAnnotation())
+  for (std::size_t i = 0; i < page_.objects_.All().size(); ++i) {
+    if (const auto& annotation = page_.objects_.All()[i]->GetSourceAnnotation())
       places.emplace(annotation.get(), i);
   }
   for (std::uint32_t index = 0; reader.Read(index);) {
@@ -267,7 +284,7 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     if (!read) return false;
     const auto place = places.find(page_.Pdf()->GetAnnot(index));
     if (place == places.end() || !StandsAt(*place->first, rect)) continue;
-    qvRef<qvPDFObject>& object = page_.objects_[place->second];
+    qvRef<qvPDFObject>& object = page_.objects_.All()[place->second];
     if (!has_record) {
       object->CopyAddedAttributes(*read);
       continue;
@@ -281,7 +298,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
     made->SetModified(false);
     std::exchange(object, made)->SetPage(qvPDFObject::no_page);
     Adopt(*made);
-    page_.GetDocument()->MakeUniqueObjectName(*made);
+    // A name made now might be that of an object on a later page.
+    if (!made->GetName().IsEmpty()) page_.GetDocument()->MakeUniqueObjectName(*made);
   }
   return false;
 }

@@ -2,6 +2,8 @@
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
 #include "colorspace/pattern.h"
 #include "dc/pdfdccontent.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure.h"
 #include "report/document/hyperlinks.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/formxobject.h"
@@ -29,13 +31,16 @@ bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   pdf_->DropPreparedContent();
   drawn_.clear();
-  Objects objects = objects_;
+  Objects objects = objects_.All();
   if (qvReportDoc* const document = GetDocument();
       number == Number::With && document && document->HasPageNumbers()) {
     const std::size_t index = document->Pdf().GetPageIndex(pdf_.get());
     if (auto shown = document->GetPageNumber(index)) objects.push_back(std::move(shown));
   }
   if (!Content().IsChanged(objects)) return true;
+  // What is wrong with the content is then known as what was reported when it was read.
+  std::optional<qvReportDoc::PageReading> reading;
+  if (GetDocument()) reading.emplace(*GetDocument(), GetPage());
   const Bytes content = pdf_->GetContent();
   auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
                                  qvEditableContent::Streams::Many);
@@ -52,14 +57,14 @@ bool qvReportPage::WriteContent(Number number) {
 }
 
 void qvReportPage::UpdateStructure() {
-  for (const qvRef<qvPDFObject>& object : objects_) {
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
     if (object->GetType() == qvObjectTypeFormXObject)
       static_cast<qvFormXObject&>(*object).UpdateStructure(*pdf_.get());
   }
 }
 
 void qvReportPage::ForgetContentObjects() {
-  std::erase_if(objects_, [&](const qvRef<qvPDFObject>& object) {
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
     qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
@@ -68,6 +73,14 @@ void qvReportPage::ForgetContentObjects() {
   });
   content_ = nullptr;
   interpreted_ = false;
+}
+
+void qvReportPage::RemoveContent() {
+  pdf_->SetContent({});
+  pdf_->GetResourceMap().RemoveAll();
+  pdf_->DropPreparedContent();
+  if (qvPDFStructTreeRoot* const structure = GetDocument()->Pdf().GetCatalog().StructTreeRoot.Get())
+    structure->RemoveMarkedContent(*pdf_.get());
 }
 
 bool qvReportPage::CommitContent() {
@@ -82,7 +95,7 @@ const qvContentMark* qvReportPage::GetMarkedContent(const qvPDFObject& object) c
 }
 
 qvActualTexts qvReportPage::FindActualTexts() const {
-  return content_ ? content_->FindActualTexts(objects_) : qvActualTexts();
+  return content_ ? content_->FindActualTexts(PeekObjects()) : qvActualTexts();
 }
 
 // Patterns count from the page, whatever matrix its content sets.
@@ -107,7 +120,7 @@ void qvReportPage::TransformContents(const qvMatrix& matrix) {
   pdf_->AddContent({before.begin(), before.end()}, {});
   TransformPatterns(pdf_->GetResourceMap(), in_file);
   if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
-  for (const qvRef<qvPDFObject>& object : objects_) {
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
     if (!object->IsAnnotation()) object->Transform(matrix);
   }
   if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);

@@ -68,11 +68,8 @@ HRESULT qvReportPage::Rasterize(int resolution, Varkel::Folvane::IqvRasterizeCol
   qvRef<qvPicture> picture = MakePicture(*document, index, resolution, depth, compression);
   if (!picture || !pdf_) return E_FAIL;
 
-  // With the resources, the fonts and images of the former content leave the file too.
   ForgetContentObjects();
-  pdf_->SetContent({});
-  pdf_->GetResourceMap().RemoveAll();
-  pdf_->DropPreparedContent();
+  RemoveContent();
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->AddObject(std::move(picture), index);
   return S_OK;

@@ -36,8 +36,9 @@ void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   Objects content = ReadContent(GetPage());
-  objects_.insert(objects_.begin(), std::make_move_iterator(content.begin()),
-                  std::make_move_iterator(content.end()));
+  Objects& all = objects_.All();
+  all.insert(all.begin(), std::make_move_iterator(content.begin()),
+             std::make_move_iterator(content.end()));
 }
 
 const qvReportPage::Objects& qvReportPage::GetObjects() {
@@ -47,7 +48,7 @@ const qvReportPage::Objects& qvReportPage::GetObjects() {
 
 const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
   ReadAnnotations();
-  return objects_;
+  return objects_.All();
 }
 
 bool qvReportPage::CanHold(const qvObject* object) {
@@ -61,28 +62,19 @@ bool qvReportPage::CanHold(const qvObject* object) {
 void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
   object->SetDocument(GetDocument());
   if (place != on_top) Interpret();
-  place = std::min(place, objects_.size());
-  objects_.insert(objects_.begin() + static_cast<std::ptrdiff_t>(place), std::move(object));
-}
-
-qvRef<qvPDFObject> qvReportPage::RemoveObject(const qvPDFObject& object) {
-  // Who removes many begins at the top.
-  const auto found = std::find(objects_.rbegin(), objects_.rend(), &object);
-  if (found == objects_.rend()) return nullptr;
-  qvRef<qvPDFObject> removed = std::move(*found);
-  objects_.erase(std::prev(found.base()));
-  return removed;
+  const Objects& all = objects_.All();
+  objects_.Insert(std::move(object), place < all.size() ? all[place].get() : nullptr);
 }
 
 void qvReportPage::SetNumber(std::int32_t index) {
   if (index == GetPage()) return;
   SetPage(index);
-  for (const qvRef<qvPDFObject>& object : objects_)
+  for (const qvRef<qvPDFObject>& object : objects_.All())
     object->SetPage(index);
 }
 
 void qvReportPage::ForgetObjects() {
-  for (const qvRef<qvPDFObject>& object : std::exchange(objects_, {})) {
+  for (const qvRef<qvPDFObject>& object : std::exchange(objects_.All(), {})) {
     object->SetSelected(false);
     object->SetPage(no_page);
   }
@@ -100,8 +92,7 @@ void qvReportPage::Clear() {
   for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
     object->OnRemoved();
   ForgetObjects();
-  pdf_->SetContent({});
-  pdf_->GetResourceMap().RemoveAll();
+  RemoveContent();
   pdf_->Remove("Annots");
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->ObjectChanged(*this);

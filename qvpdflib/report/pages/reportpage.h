@@ -14,6 +14,7 @@
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
 #include "report/pages/actualtexts.h"
+#include "report/pages/objectlist.h"
 
 class qvEditableContent;
 struct qvContentMark;
@@ -46,12 +47,13 @@ class qvReportPage : public qvPDFObject {
   qvReportPdfPage* Pdf() const { return pdf_.get(); }
 
   // In the order in which they are drawn, but that annotations lie above all others. The first
-  // call reads the page's content and its annotations.
+  // call reads the page's content and its annotations. The list is good until an object comes or
+  // goes.
   const Objects& GetObjects();
   // The same without reading the content: at least the annotations, and what was put on the page.
   const Objects& GetKnownObjects();
   // Only those that were made so far; reads nothing.
-  const Objects& PeekObjects() const { return objects_; }
+  const Objects& PeekObjects() const { return objects_.All(); }
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
@@ -63,7 +65,9 @@ class qvReportPage : public qvPDFObject {
   static constexpr std::size_t on_top = static_cast<std::size_t>(-1);
   void AddObject(qvRef<qvPDFObject> object, std::size_t place = on_top);
   // Gives the object to the caller; null when it doesn't lie here.
-  qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object);
+  qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object) { return objects_.Remove(object); }
+  // Of those that were made so far; null for the topmost.
+  qvPDFObject* FindObjectAbove(const qvPDFObject& object) { return objects_.FindAbove(object); }
 
   // Nothing is left on it, and nothing can be undone any more.
   void Clear();
@@ -132,6 +136,8 @@ class qvReportPage : public qvPDFObject {
   void UpdateStructure();
   // Those that are no annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
+  // With its resources, and its marks in the structure of the document.
+  void RemoveContent();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
@@ -149,7 +155,7 @@ class qvReportPage : public qvPDFObject {
   void WritePageActions();
 
   qvWeak<qvReportPdfPage> pdf_;
-  Objects objects_;
+  qvObjectList objects_;
   bool interpreted_ = false;
   // The list of the PDF part when the objects last agreed with it.
   std::vector<qvRef<qvPDFAnnot>> listed_;

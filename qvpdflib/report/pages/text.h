@@ -33,6 +33,8 @@ class qvText : public qvPDFObject {
 
   // The start of the first baseline, about which the text turns; 0, 0 without any text.
   qvPoint MeasureTextHeight() const;
+  // Whether it still shows the glyphs that were read, and no layout of its characters.
+  bool HasGlyphs() const { return glyphs_ != nullptr; }
   TextRenderMode GetRenderingMode() const { return mode_; }
 
   // ---- qvPDFObject ----

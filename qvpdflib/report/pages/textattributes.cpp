@@ -5,7 +5,9 @@
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationkeys.h"
 #include "report/pages/reportpage.h"
+#include "report/pages/textglyphs.h"
 #include "report/pages/textsettings.h"
+#include "report/text/formattext.h"
 #include "report/text/textparts.h"
 #include "report/text/textrows.h"
 
@@ -163,10 +165,20 @@ void qvText::DescribeAnnotation(qvAnnotationDescription& description) const {
   description.keys.SetText("Contents", *GetText());
 }
 
-// Glyphs stand out of their line, and the border lies half outside.
+// Text may run out of its box, glyphs stand out of their line, and the border lies half outside.
 qvRectF qvText::GetAppearanceRect() const {
+  qvRectF area = GetCoveredRect();
+  if (glyphs_) {
+    const qvRectF box = GetBoundRect().Normalized();
+    const qvRectF run = glyphs_->GetBox();
+    area = area.United(GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top)));
+  } else {
+    const auto length = static_cast<std::size_t>(GetText()->GetLength());
+    for (const qvRectF& line : FormatText().GetTextRangeRects({0, length}))
+      area = area.United(line);
+  }
   const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
-  return GetCoveredRect().Inflated(reach, reach);
+  return area.Inflated(reach, reach);
 }
 
 bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const {

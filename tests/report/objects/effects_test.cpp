@@ -73,6 +73,16 @@ TEST(Effects, APolygonIsDrawnWhereItsPointsAreFarFromItsRectangle) {
   EXPECT_EQ(part->Row(0)[0] & 0xFFFFFF, blue_pixel);
 }
 
+TEST(Effects, APointOfAnUnfinishedCurveCanBeMoved) {
+  Editing editing(1);
+  const auto object = editing.Create(qvObjectTypePolygon, {0, 0, 1000, 1000});
+  auto& polygon = static_cast<qvPolygon&>(*object);
+  polygon.AddPoint({500, 500}, qvPolygon::BezierTo);
+  polygon.SetAttribute(u"SizingPoint", 0);
+  polygon.Move(100, 0);
+  EXPECT_EQ(polygon.GetPoint(0), (qvPointF{600, 500}));
+}
+
 TEST(Effects, NoObjectTakesTheNameOfAnother) {
   Editing editing(1);
   const auto first = editing.Create(qvObjectTypeLine, {}, 1, "taken");
@@ -177,6 +187,18 @@ TEST(Effects, WhatNoKeyCanSayGoesIntoThePictureOfAnAnnotation) {
         CountDifferences(file.Shown(), file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())),
         10);
   }
+}
+
+TEST(Effects, ANoteOfAnotherProgramTakesABorder) {
+  AnnotatedFile file({{"/Subtype/Text/Rect[20 41 36 60]/C[1 0 0]"}});
+  const AnnotatedFile::Pixels before = file.Shown();
+  file.Annotation(0).SetAttribute(u"BorderColor", blue);
+  file.Annotation(0).SetAttribute(u"BorderWidth", 4);
+  constexpr std::size_t inside_left_edge = 50 * 100 + 21;
+  EXPECT_EQ(file.Shown()[inside_left_edge], blue);
+  EXPECT_EQ(file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())[inside_left_edge], blue);
+  file.undo.Undo();
+  EXPECT_EQ(file.Shown(), before);
 }
 
 TEST(Effects, MarkedTextFollowsEdgesThatAreSetAndThenMoved) {

@@ -45,6 +45,7 @@ TEST(Picture, FilesKeepTheirColorsAndOpacity) {
       {"fax_pages.tif", chess, "ccitt"},
       {"quad.jpg", colored, "rgb +3 +8 +jpeg", 8},
       {"quad_cmyk.jpg", inks, "cmyk +4 +8 +jpeg", 24},
+      {"quad_planes.tif", colored, "rgb +3 +8 +image"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.file);
@@ -78,6 +79,20 @@ TEST(Picture, EncodedDataStaysAsItIs) {
   EXPECT_EQ(ValueOf(*page.picture, u"Compression").ToInteger(), 11);
   EXPECT_EQ(ValueOf(*page.picture, u"Encoded").ToInteger(), 1);
   EXPECT_EQ(ValueOf(*page.picture, u"Predictor").ToInteger(), 15);
+}
+
+TEST(Picture, ArithmeticCodingNeverReachesAFile) {
+  PicturePage page("quad.jpg");
+  const Bytes file = PictureFileOf("quad_arithmetic.jpg");
+  for (const char16_t* const attribute : {u"EncodedData", u"ImageFileData"}) {
+    ASSERT_EQ(page.picture->SetAttribute(attribute, file), S_OK);
+    page.picture->SetBoundRect(qvRect{0, 0, 2000, 2000});
+    const TemporaryFolder folder;
+    ASSERT_TRUE(page.document->SaveFile(folder / "a.pdf"));
+    const Bytes saved = ReadFileBytes(folder / "a.pdf");
+    EXPECT_TRUE(std::ranges::search(saved, file).empty());
+    ExpectEverywhere(*page.document, colored, 12);
+  }
 }
 
 TEST(Picture, CompressionSaysHowItIsWritten) {

@@ -1,0 +1,136 @@
+// Steps that are right each by itself, one after the other: saves between a change and its undo,
+// copies of what was flattened, forms that were joined.
+#include <algorithm>
+#include <sstream>
+
+#include "tests/managed/host.h"
+
+namespace {
+
+std::string Draw(IqvDocument& document, int page = 1) {
+  std::ostringstream png;
+  EXPECT_TRUE(document.DrawPage(page, png));
+  return png.str();
+}
+
+TEST(Interplay, UndoAfterASaveShowsAFormWhosePicturesReadersHadToMake) {
+  IqvDocument document = OpenExample("form");
+  const std::string first = Draw(document);
+  ASSERT_TRUE(document.ObjectByName("colour").Attribute("Value").SetValue("Blue"));
+  const SavedFile changed(document);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_TRUE(Draw(document) == first);
+
+  IqvDocument reopened;
+  const SavedFile undone(document);
+  ASSERT_TRUE(reopened.Open(undone.Path()));
+  EXPECT_TRUE(Draw(reopened) == first);
+}
+
+TEST(Interplay, AWidgetThatWasDeletedBeforeAnybodyAskedForFieldsComesBackWithItsField) {
+  IqvDocument document = OpenExample("form");
+  ASSERT_TRUE(document.GetPage(1).Objects().back().Delete());
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(SavedFile(document).Ask("qpdf --json --json-key=acroform {}"),
+              HasSubstr(R"("fullname": "total")"));
+}
+
+TEST(Interplay, AFlattenedFieldIsOnTheDuplicateOfItsPage) {
+  IqvDocument document = MakePages(1);
+  const IqvObject field = document.GetPage(1).CreateObject(qvObjectTypeField);
+  field.SetCoordinates({1000, 4000, 5000, 4600});
+  ASSERT_TRUE(field.Attribute("Value").SetValue("Filled"));
+  ASSERT_TRUE(field.SetAnnotation(false));
+  ASSERT_TRUE(document.DuplicatePage(1));
+  EXPECT_THAT(document.GetPageText(2), HasSubstr("Filled"));
+}
+
+TEST(Interplay, ACopyOfATranslucentShapeStaysSoOnTheDuplicateOfItsPage) {
+  IqvDocument document = OpenExample("drawing");
+  const IqvPage page = document.GetPage(1);
+  const IqvObject circle = page.Objects().at(2);
+  ASSERT_EQ(circle.Coordinates().left, 3100);
+  ASSERT_TRUE(page.CreateObjectCopy(circle));
+  ASSERT_TRUE(circle.Delete());
+  ASSERT_TRUE(document.DuplicatePage(1));
+  EXPECT_TRUE(Draw(document, 2) == Draw(document, 1));
+}
+
+TEST(Interplay, ATextThatRunsOutOfItsBoxIsWholeAsAnAnnotation) {
+  IqvDocument document = OpenExample("letter");
+  const IqvObject heading = FindText(document.GetPage(1), "A letter");
+  ASSERT_TRUE(heading.Attribute("Right").SetValue(heading.Coordinates().left + 500));
+  const Picture as_content = SavedFile(document).Show(Reader::Mu);
+  ASSERT_TRUE(heading.SetAnnotation(true));
+  const Picture as_annotation = SavedFile(document).Show(Reader::Mu);
+  const auto ink = [](const Picture& picture) {
+    return std::ranges::count_if(picture.pixels, [](char value) { return value != '\xFF'; });
+  };
+  EXPECT_NEAR(ink(as_annotation), ink(as_content), 200);
+}
+
+TEST(Interplay, DesignedAnnotationsComeBackAsTheyWereAndCanBeChanged) {
+  IqvDocument document = MakePages(1);
+  const IqvObject frame = document.GetPage(1).CreateObject(qvObjectTypeRoundFrame, "frame");
+  frame.SetCoordinates({1000, 3000, 3000, 4000});
+  const IqvObject text = AddText(document.GetPage(1), "Note", {1000, 5000, 3000, 5500});
+  ASSERT_TRUE(frame.SetAnnotation(true) && text.SetAnnotation(true) && text.SetName("text"));
+
+  IqvDocument joined = MakePages(1);
+  document.SetModified(false);
+  ASSERT_TRUE(joined.Append(document));
+  EXPECT_EQ(joined.ObjectByName("frame").Attribute("FillStyle").Value().ToInt(), 0);
+  ASSERT_TRUE(joined.ObjectByName("text").Attribute("Text").SetValue("Changed"));
+  EXPECT_THAT(SavedFile(joined).Texts().at(1), HasSubstr("Changed"));
+}
+
+TEST(Interplay, ALinkAmongTheObjectsOfADesignLeavesThatReadable) {
+  IqvDocument source = MakePages(1);
+  AddText(source.GetPage(1), "http://example.org", {1000, 3000, 5000, 3500});
+  ASSERT_TRUE(source.AutoHyperlinks("http://"));
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(SavedFile(source).Path()));
+  ASSERT_TRUE(document.GetPage(1).Objects().back().SetAnnotation(false));
+  ASSERT_TRUE(AddBox(document.GetPage(1), {1000, 5000, 2000, 6000}, 0).SetName("box"));
+
+  IqvDocument joined = MakePages(1);
+  document.SetModified(false);
+  ASSERT_TRUE(joined.Append(document));
+  EXPECT_TRUE(joined.ObjectByName("box"));
+}
+
+TEST(Interplay, ALayerOfALaterPageLeavesTheHintsOfALinearizedFileTrue) {
+  IqvDocument document = MakePages(2);
+  const IqvObject box = AddBox(document.GetPage(2), {1000, 3000, 2000, 4000}, 0);
+  ASSERT_TRUE(box.Attribute("LayerID").SetValue(document.AddLayer("Boxes")));
+  document.SetLinearized(true);
+  EXPECT_THAT(SavedFile(document).Ask("qpdf --check-linearization {}"),
+              HasSubstr("no linearization errors"));
+}
+
+TEST(Interplay, NoObjectHoldsItsOwnPageAsAnAction) {
+  IqvDocument document = MakePages(1);
+  const IqvObject field = document.GetPage(1).CreateObject(qvObjectTypeField);
+  EXPECT_FALSE(field.Attribute("FocusAction").SetValue(document.GetPage(1)));
+  EXPECT_FALSE(field.Attribute("FormatAction").SetValue(document));
+}
+
+TEST(Interplay, FieldsOfBothDocumentsCanBeFilledAfterAMerge) {
+  IqvDocument document = OpenExample("form");
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("Value").SetValue("Before"));
+  ASSERT_TRUE(document.AddPage(1));
+  ASSERT_TRUE(document.GetPage(2).CreateObject(qvObjectTypeField, "name_on_a_page_that_goes"));
+  ASSERT_TRUE(document.Merge(OpenExample("form")));
+
+  std::vector<IqvObject> names = document.Attribute("FormFields").Value().ToObjects();
+  std::erase_if(names, [](const IqvObject& field) { return !field.Name().starts_with("name"); });
+  ASSERT_EQ(names.size(), 2u);
+  EXPECT_THAT(document.GetPageText(1), HasSubstr("Before"));
+  ASSERT_TRUE(names[0].Attribute("Value").SetValue("First"));
+  ASSERT_TRUE(names[1].Attribute("Value").SetValue("Second"));
+  const auto shows_both = testing::AllOf(HasSubstr("First"), HasSubstr("Second"));
+  EXPECT_THAT(document.GetPageText(1), shows_both);
+  EXPECT_THAT(SavedFile(document).Ask("pdftotext -raw {} -"), shows_both);
+}
+
+}  // namespace
