@@ -20,7 +20,7 @@ constexpr std::size_t most_layers = 64;
 // What things cost, roughly, in pixels of a plain opaque fill.
 constexpr std::int64_t work_of_a_row = 128;
 constexpr std::int64_t work_of_a_mixed_pixel = 8;
-constexpr std::int64_t work_of_a_blended_pixel = 64;
+constexpr std::int64_t work_of_a_blended_pixel = 96;
 constexpr std::int64_t work_of_a_mask_pixel = 8;
 constexpr std::int64_t work_of_a_picture_byte = 8;
 
