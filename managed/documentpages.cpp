@@ -7,6 +7,7 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "report/document/rendering.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 namespace Varkel::Folvane {
@@ -180,8 +181,10 @@ bool IqvDocument::SetPageLength(int length) {
 
 IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
   return WithDocument(*this, [&](qvReportDoc& document) {
-    const qvPDFPage::Size size = NeedPage(document, page_number).GetShownSize();
-    return PageSize{size.width, size.height};
+    const qvPDFPage& page = NeedPage(document, page_number);
+    const qvPDFPage::Size size = page.GetShownSize();
+    const double unit = qvUserUnitOf(page);
+    return PageSize{size.width * unit, size.height * unit};
   });
 }
 

@@ -17,6 +17,21 @@ namespace {
 // are drawn as they come.
 constexpr std::size_t most_layers = 64;
 
+// What things cost, roughly, in pixels of a plain opaque fill.
+constexpr std::int64_t work_of_a_row = 128;
+constexpr std::int64_t work_of_a_mixed_pixel = 8;
+constexpr std::int64_t work_of_a_blended_pixel = 96;
+constexpr std::int64_t work_of_a_mask_pixel = 8;
+constexpr std::int64_t work_of_a_picture_byte = 8;
+
+std::int64_t AreaOf(const qvRect& box) {
+  return std::int64_t{box.Width()} * box.Height();
+}
+
+std::uint32_t LuminosityOf(std::uint32_t color) {
+  return ((color >> 16 & 255) * 77 + (color >> 8 & 255) * 151 + (color & 255) * 28 + 128) >> 8;
+}
+
 // The pixels that a rectangle touches, within others. Edges that miss a pixel by less than
 // rounding does don't touch it.
 qvRect PixelsAround(const qvRectF& r, const qvRect& within) {
@@ -58,6 +73,7 @@ struct qvCanvas::Layer {
   std::vector<std::uint8_t> shape;
   bool isolated = true;
   bool knockout = false;
+  bool gray = false;
   bool drawn_below = false;  // has no pixels of its own
   // As they were when the group began.
   qvMatrix matrix;
@@ -78,6 +94,7 @@ struct qvCanvas::State : qvCoverageSink {
   std::size_t layer_pixels = 0;
   qvMatrix matrix;
   qvCanvasClip clip;
+  std::int64_t work_left = endless_work;
 
   qvCoverage coverage;
   qvStroker stroker;
@@ -115,13 +132,13 @@ struct qvCanvas::State : qvCoverageSink {
 bool qvCanvas::State::TakeInk(const qvInk& new_ink) {
   ink = &new_ink;
   opacity = ToByte(ink->opacity);
-  color = qvPremultiplied(ink->color);
+  color = qvPremultiplied(ink->curves ? ink->curves->Apply(ink->color) : ink->color);
   const Layer& layer = layers[top];
   plain = ink->blend == BlendMode::Normal && !layer.knockout && layer.shape.empty();
   if (plain && !ink->source) color = qvScalePixel(color, opacity);
   // In a knockout group even what can't be seen takes away what was there.
   const bool shows = opacity != 0 && (ink->source || ink->color >> 24 != 0);
-  return !clip.box.IsEmpty() && (shows || layer.knockout);
+  return work_left > 0 && !clip.box.IsEmpty() && (shows || layer.knockout);
 }
 
 void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage touched) {
@@ -144,6 +161,10 @@ void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage
   const std::size_t length = static_cast<std::size_t>(count);
   Layer& layer = layers[top];
   const std::span<std::uint32_t> pixels{&layer.pixels[layer.Index(x, y)], length};
+  const bool covers = !shown && !ink->source && color >> 24 == 255;
+  work_left -= work_of_a_row + count * (!plain || ink->curves ? work_of_a_blended_pixel
+                                        : covers              ? 1
+                                                              : work_of_a_mixed_pixel);
   if (plain && !ink->source) return qvPaintRow(pixels, color, shown);
 
   if (opacity != 255) {
@@ -156,6 +177,9 @@ void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage
   if (source_row.size() < length) source_row.resize(length);
   if (ink->source) {
     ink->source->ReadPixels(x, y, {source_row.data(), length});
+    for (std::size_t i = 0; ink->curves && i < length; ++i) {
+      source_row[i] = qvPremultiplied(ink->curves->Apply(qvStraight(source_row[i])));
+    }
   } else {
     std::fill_n(source_row.begin(), count, color);
   }
@@ -276,6 +300,7 @@ void qvCanvas::ClipToRectangle(const qvRectF& rectangle) {
 }
 
 qvRect qvCanvas::PixelsOf(const qvRectF& rectangle) const {
+  if (state_->work_left <= 0) return {};
   return PixelsAround(state_->matrix.BoundsOf(rectangle), state_->clip.box);
 }
 
@@ -318,8 +343,8 @@ void qvCanvas::ClipToPath(const qvPath& path, FillRule rule) {
     return ClipToRectangle(*rectangle);
   }
   qvCanvasClip& clip = state_->clip;
-  const qvRect box =
-      path.IsEmpty() ? qvRect() : PixelsAround(state_->matrix.BoundsOf(path.Bounds()), clip.box);
+  const qvRect box = path.IsEmpty() ? qvRect() : PixelsOf(path.Bounds());
+  Spend(AreaOf(box) * work_of_a_mask_pixel);
   auto mask = std::make_shared<qvMask>();
   mask->box = box;
   mask->values.resize(static_cast<std::size_t>(box.Width()) * box.Height());
@@ -454,6 +479,10 @@ bool qvCanvas::DrawPicture(const Picture& picture, const qvInk& ink) {
   const qvRect seen = PixelsAround(matrix.BoundsOf({0, 0, 1, 1}), state.clip.box);
   if (seen.IsEmpty() || (picture.stencil && !state.TakeInk(ink))) return true;
 
+  if (state.work_left <= 0) return true;
+  for (const qvPictureRows* const rows : {picture.rows, picture.mask}) {
+    if (rows) Spend(std::int64_t(rows->RowBytes()) * rows->Height() * work_of_a_picture_byte);
+  }
   qvPictureSource source;
   if (!source.Read(picture, matrix, seen)) return false;
   source.SetInk(qvPremultiplied(ink.color), ink.source);
@@ -482,7 +511,9 @@ void qvCanvas::BeginGroup(const Group& group) {
   layer.clip = state.clip;
   layer.isolated = group.isolated;
   layer.knockout = group.knockout;
+  layer.gray = group.gray;
   layer.box = PixelsOf(group.box);
+  Spend(AreaOf(layer.box));
   const std::size_t count =
       static_cast<std::size_t>(layer.box.Width()) * static_cast<std::size_t>(layer.box.Height());
   layer.drawn_below = state.layer_pixels + count > most_layers * state.layers.front().pixels.size();
@@ -521,6 +552,9 @@ void qvCanvas::EndGroup(const qvInk& ink) {
   Layer layer = state.TakeLayer();
   if (layer.drawn_below) return;
 
+  for (std::size_t i = 0; layer.gray && i < layer.pixels.size(); ++i) {
+    layer.pixels[i] = (layer.pixels[i] & 0xFF000000) | LuminosityOf(layer.pixels[i]) * 0x010101;
+  }
   qvPixelsSource pixels(layer.box, std::move(layer.pixels));
   qvInk group_ink = ink;
   group_ink.source = &pixels;
@@ -538,10 +572,7 @@ qvMaskRef qvCanvas::EndMask(const MaskRule& rule) {
   const Layer layer = state.TakeLayer();
   const auto value_of = [&](std::uint32_t pixel) {
     std::uint32_t value = pixel >> 24;
-    if (rule.luminosity) {
-      const std::uint32_t color = qvOver(pixel, rule.backdrop | 0xFF000000);
-      value = ((color >> 16 & 255) * 77 + (color >> 8 & 255) * 151 + (color & 255) * 28 + 128) >> 8;
-    }
+    if (rule.luminosity) value = LuminosityOf(qvOver(pixel, rule.backdrop | 0xFF000000));
     return rule.transfer.size() == 256 ? rule.transfer[value] : static_cast<std::uint8_t>(value);
   };
   auto mask = std::make_shared<qvMask>();
@@ -549,6 +580,21 @@ qvMaskRef qvCanvas::EndMask(const MaskRule& rule) {
   if (layer.drawn_below) return mask;
   mask->box = layer.box;
   mask->values.resize(layer.pixels.size());
+  Spend(AreaOf(layer.box) * work_of_a_mixed_pixel);
   std::ranges::transform(layer.pixels, mask->values.begin(), value_of);
   return mask;
+}
+
+// ---- Work ----------------------------------------------------------------------
+
+std::int64_t qvCanvas::GetWorkLeft() const {
+  return state_->work_left;
+}
+
+void qvCanvas::SetWorkLeft(std::int64_t work) {
+  state_->work_left = work;
+}
+
+void qvCanvas::Spend(std::int64_t work) {
+  if (state_->work_left > 0) state_->work_left -= work;
 }

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
@@ -34,6 +35,8 @@ class qvPictureRows {
   virtual bool Rewind() = 0;
   // The next row, packed without gaps; false at the end and for damaged data.
   virtual bool ReadRow(std::span<std::uint8_t> row) = 0;
+  // Its data is damaged, or broke off before a row that was asked for.
+  virtual bool IsDamaged() const { return false; }
 
   std::size_t RowBytes() const {
     const std::size_t width = static_cast<std::size_t>(Width());
@@ -79,6 +82,7 @@ struct qvInk {
   float opacity = 1;
   BlendMode blend = BlendMode::Normal;
   qvMaskRef mask = nullptr;
+  const qvColorCurves* curves = nullptr;  // for all colours, before they are laid down
   // Opacity and mask count as shape: a knockout group keeps what they hide.
   bool opacity_is_shape = false;
   bool smooth = true;  // edges
@@ -147,6 +151,7 @@ class qvCanvas {
     qvRectF box = {};  // all that it may touch, in the canvas's units
     bool isolated = true;
     bool knockout = false;
+    bool gray = false;  // its colours end as their luminosity
   };
   void BeginGroup(const Group& group);
   void EndGroup(const qvInk& ink);
@@ -159,6 +164,14 @@ class qvCanvas {
     std::span<const std::uint8_t> transfer = {};
   };
   qvMaskRef EndMask(const MaskRule& rule);
+
+  // ---- Work ----
+  // Counted in pixels of a plain opaque fill; whatever is slower counts several times. When none
+  // is left, nothing more is drawn.
+  static constexpr std::int64_t endless_work = std::numeric_limits<std::int64_t>::max();
+  std::int64_t GetWorkLeft() const;
+  void SetWorkLeft(std::int64_t work);
+  void Spend(std::int64_t work);
 
  private:
   struct Layer;

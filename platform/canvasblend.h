@@ -2,6 +2,7 @@
 // opacity.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -61,6 +62,17 @@ constexpr std::uint32_t qvPremultiplied(std::uint32_t color) {
 }
 // And back; black where nothing shows.
 std::uint32_t qvStraight(std::uint32_t pixel);
+
+// What each value of red, green and blue becomes.
+struct qvColorCurves {
+  std::array<std::uint8_t, 256> red, green, blue;
+
+  // Of a colour that is not multiplied by its opacity.
+  std::uint32_t Apply(std::uint32_t color) const {
+    return (color & 0xFF000000) | std::uint32_t{red[color >> 16 & 255]} << 16 |
+           std::uint32_t{green[color >> 8 & 255]} << 8 | blue[color & 255];
+  }
+};
 
 // ---- Rows ----------------------------------------------------------------------
 // Coverage may be null: all of it.

@@ -319,8 +319,9 @@ bool qvPictureSource::ReadPlane(qvPictureRows& rows, const qvRect& seen,
   } else {
     plane.pixels.resize(count);
   }
-  // What is missing at the end of damaged data stays transparent.
-  plane.part.bottom = plane.part.top + Reducer(rows, plane).Run();
+  const int end = plane.part.top + Reducer(rows, plane).Run();
+  plane.breaks_off = end < plane.part.bottom;
+  plane.part.bottom = end;
   return !plane.part.IsEmpty();
 }
 
@@ -432,6 +433,16 @@ void qvPictureSource::ReadValues(const Plane& plane, int x, int y,
   LookUp(steps.x, steps.y, steps.dx, steps.dy, width, height, plane.bytes.data(), values);
 }
 
+// What is missing at the end of damaged data stays transparent.
+void qvPictureSource::ClearMissing(const Plane& plane, int x, int y,
+                                   std::span<std::uint32_t> pixels) const {
+  if (!plane.breaks_off) return;
+  const Steps steps = StepsFor(plane, x, y);
+  for (std::size_t i = 0; i < pixels.size(); ++i) {
+    if (steps.y + steps.dy * static_cast<double>(i) >= plane.part.Height()) pixels[i] = 0;
+  }
+}
+
 void qvPictureSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) {
   values_.resize(pixels.size());
   if (stencil_) {
@@ -452,8 +463,12 @@ void qvPictureSource::ReadPixels(int x, int y, std::span<std::uint32_t> pixels) 
   } else {
     ReadColors(colors_, x, y, pixels);
   }
-  if (!has_mask_) return;
+  if (has_mask_) ApplyMask(x, y, pixels);
+  ClearMissing(colors_, x, y, pixels);
+  ClearMissing(mask_, x, y, pixels);
+}
 
+void qvPictureSource::ApplyMask(int x, int y, std::span<std::uint32_t> pixels) {
   ReadValues(mask_, x, y, values_);
   for (std::size_t i = 0; i < pixels.size(); ++i) {
     const std::uint32_t alpha = values_[i];

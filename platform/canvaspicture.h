@@ -33,6 +33,7 @@ class qvPictureSource : public qvPixelSource {
     qvRect part;
     bool gray = false;
     bool smooth = false;
+    bool breaks_off = false;            // at the end of the part
     std::vector<std::uint8_t> bytes;    // of gray ones
     std::vector<std::uint32_t> pixels;  // of the others, multiplied by their opacity
   };
@@ -46,6 +47,8 @@ class qvPictureSource : public qvPixelSource {
   bool ReadPlane(qvPictureRows& rows, const qvRect& seen, qvCanvas::Picture::Enlarge enlarge,
                  Plane& plane) const;
   Steps StepsFor(const Plane& plane, int x, int y) const;
+  void ApplyMask(int x, int y, std::span<std::uint32_t> pixels);
+  void ClearMissing(const Plane& plane, int x, int y, std::span<std::uint32_t> pixels) const;
   void ReadColors(const Plane& plane, int x, int y, std::span<std::uint32_t> pixels) const;
   void ReadValues(const Plane& plane, int x, int y, std::span<std::uint8_t> values) const;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "colorspace/load.h"
 #include "colorspace/samecontent.h"
@@ -32,10 +33,11 @@ std::uint32_t qvPDFMask::GetBackdrop() const {
   return backdrop != qvPDFColorSpace::no_color ? backdrop : 0;
 }
 
-std::vector<std::uint8_t> qvPDFMask::GetTransfer() const {
-  const qvVariant value = GetSource() ? GetSource()->Resolve(TR) : TR;
+// Empty for the identity, and for what is no such function.
+static std::vector<std::uint8_t> TableOf(const qvVariant& link, qvPDFSource* source) {
+  const qvVariant value = source ? source->Resolve(link) : link;
   if (value.IsEmpty() || value.IsName()) return {};
-  const auto function = qvLoadPart<qvPDFFunction>(TR, GetSource(), "Function");
+  const auto function = qvLoadPart<qvPDFFunction>(link, source, "Function");
   const qvFunctionRef program = function ? function->Prepare() : nullptr;
   if (!program || program->GetInputCount() != 1 || program->GetOutputCount() != 1) return {};
   std::array<float, 256> places;
@@ -46,6 +48,10 @@ std::vector<std::uint8_t> qvPDFMask::GetTransfer() const {
   std::vector<std::uint8_t> table(results.size());
   std::ranges::transform(results, table.begin(), qvByteOf);
   return table;
+}
+
+std::vector<std::uint8_t> qvPDFMask::GetTransfer() const {
+  return TableOf(TR, GetSource());
 }
 
 // ---- States --------------------------------------------------------------------------
@@ -82,6 +88,51 @@ bool qvPDFExtGState::IsSameResource(const qvPDFResource& other) const {
   const auto* state = dynamic_cast<const qvPDFExtGState*>(&other);
   return state && state->ca == ca && state->CA == CA && state->GetBlendMode() == GetBlendMode() &&
          qvIsSameContent(*this, other);
+}
+
+// One function for all colours, or one each for red, green, blue and gray.
+static std::shared_ptr<const qvColorCurves> MakeCurves(const qvVariant& link, qvPDFSource* source) {
+  const qvVariant value = source ? source->Resolve(link) : link;
+  const CVariantArray* const each = value.GetArray();
+  if (each && each->GetCount() < 3) return nullptr;
+  qvColorCurves curves;
+  bool changes = false;
+  std::size_t index = 0;
+  for (auto* const curve : {&curves.red, &curves.green, &curves.blue}) {
+    const std::vector<std::uint8_t> table = TableOf(each ? (*each)[index++] : link, source);
+    std::iota(curve->begin(), curve->end(), 0);
+    changes = changes || (!table.empty() && !std::ranges::equal(table, *curve));
+    std::ranges::copy(table, curve->begin());
+  }
+  return changes ? std::make_shared<const qvColorCurves>(curves) : nullptr;
+}
+
+std::optional<std::shared_ptr<const qvColorCurves>> qvPDFExtGState::GetTransfer() const {
+  const qvVariant& value = Get("TR2").IsEmpty() ? Get("TR") : Get("TR2");
+  if (value.IsEmpty()) return std::nullopt;
+  if (!transfer_) transfer_ = MakeCurves(value, GetSource());
+  return transfer_;
+}
+
+void qvPDFExtGState::SetTransfer(const std::shared_ptr<const qvColorCurves>& curves) {
+  transfer_ = curves;
+  if (!curves) {
+    Set("TR", qvVariant::Name("Identity"));
+    return;
+  }
+  CVariantArray functions;
+  // Green has the largest share in gray.
+  for (const auto& curve : {curves->red, curves->green, curves->blue, curves->green}) {
+    const auto function = qvMakeRef<qvPDFFunction>();
+    function->SetFromDescription({.FunctionType = 0,
+                                  .BitsPerSample = 8,
+                                  .Domain = {0, 1},
+                                  .Range = {0, 1},
+                                  .Size = {256},
+                                  .data = {curve.begin(), curve.end()}});
+    functions.Add(qvVariant::Object(function));
+  }
+  Set("TR", qvVariant::Array(std::move(functions)));
 }
 
 void qvPDFExtGState::SetOpacity(double stroke, double fill) {

@@ -2,6 +2,7 @@
 // that they may bring.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -43,6 +44,9 @@ class qvPDFExtGState : public qvPDFResource {
   void SetOpacity(double stroke, double fill);
   // Null for "None"; when the state has the key at all, that ends the mask before.
   qvPDFMask* GetSoftMask() const { return SMask.GetValue().IsName() ? nullptr : SMask.Get(); }
+  // Nothing when the state sets no transfer functions, null when they change no colour.
+  std::optional<std::shared_ptr<const qvColorCurves>> GetTransfer() const;
+  void SetTransfer(const std::shared_ptr<const qvColorCurves>& curves);
 
   double LW = 1;        // line width
   std::int32_t LC = 0;  // line cap
@@ -60,4 +64,7 @@ class qvPDFExtGState : public qvPDFResource {
   bool OP = false;   // overprint of lines
   bool op = false;   // and of all else
   std::int32_t OPM = 0;
+
+ private:
+  mutable std::optional<std::shared_ptr<const qvColorCurves>> transfer_;  // made on first use
 };

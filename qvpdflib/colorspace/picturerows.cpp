@@ -47,11 +47,15 @@ class SampleRows : public qvPictureRows {
   }
   bool ReadRow(std::span<std::uint8_t> row) override {
     if (rows_read_ == samples_.height || row.size() < RowBytes()) return false;
-    if (!samples_.source->ReadRow(packed_)) return false;
+    if (!samples_.source->ReadRow(packed_)) {
+      samples_.is_damaged = true;
+      return false;
+    }
     ++rows_read_;
     Convert(row);
     return true;
   }
+  bool IsDamaged() const override { return samples_.is_damaged; }
 
  protected:
   virtual void Convert(std::span<std::uint8_t> row) = 0;

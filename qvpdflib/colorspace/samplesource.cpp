@@ -173,6 +173,7 @@ void DecodeFax(const Bytes& data, const Filter& filter, const Limits& limits, qv
   fax.BlackIs1 = values.BlackIs1;
   fax.DamagedRowsBeforeError = values.DamagedRowsBeforeError;
   if (std::optional<FaxRows> rows = qvCCITTFaxDecode(data, fax, limits)) {
+    samples.is_damaged = rows->rows < samples.height;
     samples.source = std::make_unique<HeldSamples>(std::move(rows->bits),
                                                    (static_cast<std::size_t>(fax.Columns) + 7) / 8);
   }
@@ -247,6 +248,7 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part) {
       JpegImage picture;
       if (img_jpeg_decode(*data, picture, limits, filter.Values().ColorTransform) == IMG_OK)
         TakePicture(picture, picture.components, samples);
+      samples.is_damaged = !picture.complete;
       break;
     }
     case FilterId::JPX: {

@@ -25,6 +25,7 @@ struct qvSamples {
   int bits = 8;        // of a component
   int components = 0;  // 0: as many as the colour space has
   std::unique_ptr<qvSampleSource> source;
+  bool is_damaged = false;  // the decoder made up what the data lacks
 
   std::size_t RowBytes() const {
     return (static_cast<std::size_t>(width) * static_cast<std::size_t>(components) *

@@ -19,7 +19,8 @@ bool qvTransparency::IsOpaque() const {
 bool operator==(const qvTransparency& a, const qvTransparency& b) {
   return Decimals(a.stroke_alpha) == Decimals(b.stroke_alpha) &&
          Decimals(a.fill_alpha) == Decimals(b.fill_alpha) && a.blend_mode == b.blend_mode &&
-         a.alpha_is_shape == b.alpha_is_shape && a.soft_mask == b.soft_mask;
+         a.alpha_is_shape == b.alpha_is_shape && a.soft_mask == b.soft_mask &&
+         a.transfer == b.transfer;
 }
 
 GraphicsState GraphicsState::ForPage(const qvRect& page_rectangle, float pen_width) {

@@ -25,8 +25,11 @@ struct qvTransparency {
   BlendMode blend_mode = BlendMode::Normal;
   qvRef<IqvSoftMask> soft_mask;  // null = none
   bool alpha_is_shape = false;   // matters in knockout groups
+  // The transfer functions; they hold for what is opaque. Null = none.
+  std::shared_ptr<const qvColorCurves> transfer = nullptr;
 
   bool IsOpaque() const;  // at four decimals, and without mask or blending
+  bool IsPlain() const { return IsOpaque() && !transfer; }
   // Opacities at four decimals.
   friend bool operator==(const qvTransparency& a, const qvTransparency& b);
 };

@@ -242,6 +242,12 @@ void qvPdfDC::PrepareTransparency(float stroke_alpha, float fill_alpha) {
   wanted.stroke_alpha = stroke_alpha;
   wanted.fill_alpha = fill_alpha;
   qvTransparency& now = content_->now.transparency;
+  if (now.transfer != wanted.transfer) {
+    const auto state = qvMakeRef<qvPDFExtGState>();
+    state->SetTransfer(wanted.transfer);
+    content_->Name(content_->NameOf(state)).Operator("gs");
+    now.transfer = wanted.transfer;
+  }
   if (now == wanted) return;
 
   const auto known = std::ranges::find(known_states_, wanted,

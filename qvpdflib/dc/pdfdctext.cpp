@@ -25,6 +25,7 @@ struct qvPdfDC::GlyphRun {
   double word_spacing = 0;
   std::span<const IqvLineFont::Code> codes;
   std::span<const qvPointF> places;  // twips
+  bool takes_pattern = false;        // of the brush, instead of the text's colour
 };
 
 // ---- Pieces of text ------------------------------------------------------------
@@ -101,7 +102,8 @@ void qvPdfDC::DrawCodes(const qvContentText& text) {
               .size = size,
               .text_to_page = qvMatrix::Scale(1 / size, 1 / size).Then(text.em_to_page),
               .codes = text.codes,
-              .places = text.places});
+              .places = text.places,
+              .takes_pattern = State().fill.brush != nullptr});
 }
 
 void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
@@ -183,7 +185,8 @@ void qvPdfDC::PrepareText(const GlyphRun& run) {
   const bool strokes = qvStrokesText(state.text_render_mode) && state.pen.IsVisible();
   // The document's colour stands for the brush, and so for a text of the brush's colour.
   const qvFill plain = qvFill::Solid(state.text_color);
-  const qvPdfPaint fill{plain, state.fill == plain ? state.fill_color : nullptr};
+  const qvPdfPaint fill{run.takes_pattern ? state.fill : plain,
+                        state.fill == plain ? state.fill_color : nullptr};
   const qvPdfPaint stroke{qvFill::Solid(state.pen.GetColor()), state.stroke_color};
   Prepare(fills ? &fill : nullptr, state.transparency.fill_alpha, strokes ? &stroke : nullptr,
           state.transparency.stroke_alpha);

@@ -130,9 +130,16 @@ class qvDC : public IqvGlyphTarget {
     qvTransparency transparency = {};
     bool isolated = false;
     bool knockout = false;
+    bool gray = false;  // it knows no other colours
   };
   virtual bool BeginGroup(const Group& /*group*/) { return false; }
   virtual void EndGroup() {}
+
+  // ---- Work ----
+  // From here on the device does no more than the heaviest real pages ask for; then it is
+  // exhausted and draws nothing, until this is called again.
+  virtual void LimitWork() {}
+  virtual bool IsExhausted() const { return false; }
 
   // ---- Documents, for the devices of exporters ----
   virtual bool StartDocument() { return true; }
@@ -180,7 +187,7 @@ class qvDC : public IqvGlyphTarget {
 
   // ---- What callers want of a device ----
   bool output = false;          // only what prints is drawn, and no marks of the editor
-  bool exporting = false;       // objects that are kept out of exports are passed over
+  bool exporting = false;       // hidden objects and marks of the editor are left out
   bool makes_controls = false;  // of form fields
   bool reverse_text = false;    // characters are laid out from the last to the first
   int zoom = 100;               // percent

@@ -115,6 +115,8 @@ void qvWindowsDC::FillWithPixels(const qvPath& path, FillRule rule, qvInk ink) {
   const qvRect box = canvas_.PixelsOf(path.Bounds());
   const auto to_page = canvas_.GetMatrix().Inverse();
   if (box.IsEmpty() || !to_page) return;
+  constexpr std::int64_t work_of_a_shaded_pixel = 32;
+  canvas_.Spend(work_of_a_shaded_pixel * box.Width() * box.Height());
   qvPixelsSource source(box);
   if (!State().fill.brush->PaintPixels(qvMatrix::Translation(box.left, box.top).Then(*to_page),
                                        box.Width(), box.Height(), source.Pixels())) {

@@ -16,6 +16,17 @@ qvWindowsDC::~qvWindowsDC() {
   }
   canvas_.SetMatrix(page_matrix_);
   canvas_.SetClip(bases_.front().clip);
+  if (limits_work_) canvas_.SetWorkLeft(qvCanvas::endless_work);
+}
+
+// Enough to fill the surface 100,000 times, or to mix it with 10,000 layers of its size. On a
+// small one, most of the work is with pictures and rows.
+void qvWindowsDC::LimitWork() {
+  constexpr std::int64_t surfaces = 1 << 17;
+  constexpr std::int64_t least_pixels = 1 << 19;
+  const std::int64_t pixels = std::int64_t{canvas_.Width()} * canvas_.Height();
+  canvas_.SetWorkLeft(surfaces * std::max(pixels, least_pixels));
+  limits_work_ = true;
 }
 
 // ---- What the canvas is told ---------------------------------------------------
@@ -26,6 +37,8 @@ qvInk qvWindowsDC::Ink(COLORREF color, float opacity) {
           .opacity = mixing >= Mixing::Opacity ? opacity : 1,
           .blend = mixing >= Mixing::BlendModes ? transparency.blend_mode : BlendMode::Normal,
           .mask = MaskOf(transparency.soft_mask),
+          .curves = transparency.transfer && transparency.IsOpaque() ? transparency.transfer.get()
+                                                                     : nullptr,
           .opacity_is_shape = transparency.alpha_is_shape,
           .smooth = smoothing_ != 0};
 }
@@ -48,7 +61,8 @@ qvMaskRef qvWindowsDC::MaskOf(const qvRef<IqvSoftMask>& mask) {
 
 void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
                              bool on_page) const {
-  if (nesting_ >= deepest_nesting) return;
+  if (nesting_ >= deepest_nesting || IsExhausted()) return;
+  canvas.SetWorkLeft(canvas_.GetWorkLeft());
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
   dc.mixing = mixing;
@@ -60,6 +74,7 @@ void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>&
     dc.known_mask_pixels_ = known_mask_pixels_;
   }
   draw(dc);
+  canvas_.SetWorkLeft(canvas.GetWorkLeft());
 }
 
 void qvWindowsDC::ForgetKnown() {
@@ -287,9 +302,10 @@ bool qvWindowsDC::BeginGroup(const Group& group) {
   base.transparency = group.transparency;
   // Elements that would look the same without the group need no layer.
   const bool keeps_apart = (group.isolated || group.knockout) && mixing >= Mixing::Groups;
-  base.has_layer = keeps_apart || !group.transparency.IsOpaque();
+  base.has_layer = keeps_apart || !group.transparency.IsPlain();
   if (base.has_layer) {
-    canvas_.BeginGroup({group.box, keeps_apart && group.isolated, keeps_apart && group.knockout});
+    canvas_.BeginGroup(
+        {group.box, keeps_apart && group.isolated, keeps_apart && group.knockout, group.gray});
     ForgetKnown();
     State().clip = nullptr;
   }

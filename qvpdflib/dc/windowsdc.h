@@ -60,6 +60,9 @@ class qvWindowsDC : public qvDC {
   bool BeginGroup(const Group& group) override;
   void EndGroup() override;
 
+  void LimitWork() override;
+  bool IsExhausted() const override { return canvas_.GetWorkLeft() <= 0; }
+
  protected:
   int smoothing_ = 0;
   int interpolation_ = 0;
@@ -123,6 +126,7 @@ class qvWindowsDC : public qvDC {
   // Cells and masks may hold patterns and masks in turn, also themselves.
   static constexpr int deepest_nesting = 12;
   int nesting_ = 0;
+  bool limits_work_ = false;
 };
 
 class qvGdiplusDC : public qvWindowsDC {

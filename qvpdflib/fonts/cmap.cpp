@@ -140,7 +140,8 @@ void CMapReader::AddText(std::uint32_t low, std::uint32_t high, std::string_view
   } else {
     text = DecodeText(utf16, TextEncoding::UTF16BigEndian);
   }
-  if (text.empty()) return;
+  // It stands for nothing: another glyph of its word says it all.
+  if (text.empty()) return map_.texts_.push_back({low, high, is_long_text});
   std::size_t used = 0;
   const char32_t first = NextCharacter(text, used);
   if (used == text.size()) {

@@ -45,6 +45,7 @@ class CompositeCodes : public qvFontCodes {
   void ReadGlyphNumbers(qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
   std::uint32_t FindGlyph(std::uint32_t cid) const;
+  void SetForColumns(std::uint32_t code, Glyph& glyph) const;
   void FindByText(std::uint32_t code, Glyph& glyph) const;
   const qvCMap* CollectionText() const;
 
@@ -172,7 +173,28 @@ qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
   glyph.advance = -upright.advance / 1000;
   glyph.origin_x = upright.x / 1000;
   glyph.origin_y = upright.y / 1000;
+  if (!GetProgram().embedded) SetForColumns(code, glyph);
   return glyph;
+}
+
+// A substitute is asked by characters, and so gives the figures for level lines.
+void CompositeCodes::SetForColumns(std::uint32_t code, Glyph& glyph) const {
+  constexpr std::u16string_view turned =
+      u"‐–—―‥…〈〉《》「」『』【】〔〕〖〗〜ー（）－＝［］＿｛｜｝～";
+  constexpr std::u16string_view in_upper_right = u"、。，．";
+  std::u16string text;
+  AppendText(code, text);
+  if (text.size() != 1) return;
+  if (turned.find(text[0]) != turned.npos) {
+    constexpr float below_baseline = 0.12f;  // of the square of an em
+    glyph.is_turned = true;
+    glyph.origin_x -= below_baseline;
+    glyph.origin_y -= 1 - below_baseline;
+  } else if (in_upper_right.find(text[0]) != in_upper_right.npos) {
+    constexpr float across_the_square = 0.6f;
+    glyph.origin_x -= across_the_square;
+    glyph.origin_y -= across_the_square;
+  }
 }
 
 void CompositeCodes::FindByText(std::uint32_t code, Glyph& glyph) const {
@@ -212,6 +234,10 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
     collection->AppendText(map_->GetCID(code), text);
     // The blank between Latin letters is half an em wide there, but a blank all the same.
     if (text.size() == start + 1 && text[start] == 0x2002) text[start] = ' ';
+    // The selector of a variant only says which figure was taken; it would keep words from being
+    // found.
+    constexpr char16_t first_half_of_selectors = 0xDB40;
+    text.resize(std::min(text.find(first_half_of_selectors, start), text.size()));
     return;
   }
   if (!GetProgram().embedded) return;

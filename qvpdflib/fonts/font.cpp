@@ -245,19 +245,23 @@ void qvPDFFont::LayoutGlyphRun(IqvGlyphTarget& target, const qvMatrix& em_to_pag
   const qvMatrix upright{1, 0, program.slant ? 0.21 : 0, 1, 0, 0};
   std::vector<qvPlacedGlyph> glyphs;
   glyphs.reserve(codes.size());
-  // Glyphs of one face that are equally narrowed go together.
+  // Glyphs of one face that are equally narrowed and turned go together.
   const std::shared_ptr<const qvFontFace>* face = &program.face;
   float narrowing = 1;
+  bool is_turned = false;
   const auto draw = [&] {
     if (glyphs.empty()) return;
-    target.DrawGlyphs(*face, upright.Then(qvMatrix::Scale(narrowing, 1)).Then(em_to_page), glyphs);
+    qvMatrix shape = upright.Then(qvMatrix::Scale(narrowing, 1));
+    if (is_turned) shape = shape.Then({0, -1, 1, 0, 0, 0});
+    target.DrawGlyphs(*face, shape.Then(em_to_page), glyphs);
     glyphs.clear();
   };
   for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
     const qvFontCodes::Glyph& glyph = all.GetGlyph(codes[i].code);
     const auto& own = glyph.other_face ? glyph.other_face : program.face;
-    if (glyph.narrowing != narrowing || own != *face) {
+    if (glyph.narrowing != narrowing || glyph.is_turned != is_turned || own != *face) {
       draw();
+      is_turned = glyph.is_turned;
       narrowing = glyph.narrowing;
       face = &own;
     }

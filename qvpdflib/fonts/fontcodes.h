@@ -33,6 +33,7 @@ class qvFontCodes {
     float narrowing = 1;      // a substitute's glyph that is wider than the document says
     float origin_x = 0;       // em, from the level to the upright origin
     float origin_y = 0;
+    bool is_turned = false;  // clockwise by a right angle, as brackets are in columns
     // Where the glyph is from when the font's own face doesn't have it; else null.
     std::shared_ptr<const qvFontFace> other_face = {};
   };

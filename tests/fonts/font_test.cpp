@@ -109,6 +109,11 @@ TEST(Font, FindsGlyphsOfSimpleFonts) {
   }
 }
 
+TEST(Font, KnowsTheExpertEncoding) {
+  const auto font = MakeFont("/Subtype/Type1/BaseFont/Times-Roman/Encoding/MacExpertEncoding");
+  EXPECT_EQ(WideToUTF8(font->DecodeStringW(qvString::FromBytes("WH\xda"))), "fi½¹");
+}
+
 TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   const auto font = MakeFont(
       "/Subtype/Type0/BaseFont/Any/Encoding/90ms-RKSJ-V/DescendantFonts[<</Type/Font"
@@ -142,6 +147,30 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[0].y, 80);
   EXPECT_FLOAT_EQ(target.glyphs[3].x, -25);
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
+}
+
+TEST(Font, TurnsTheDashOfASubstituteInColumns) {
+  const auto font = MakeFont(
+      "/Subtype/Type0/BaseFont/Any/Encoding/90ms-RKSJ-V/DescendantFonts[<</Type/Font"
+      "/Subtype/CIDFontType0/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]");
+  struct Target : IqvGlyphTarget {
+    void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em,
+                    std::span<const qvPlacedGlyph> glyphs) override {
+      const double unit = 1.0 / face->UnitsPerEm();
+      box = qvMatrix::Scale(unit, unit)
+                .Then(em)
+                .Then(qvMatrix::Translation(glyphs[0].x, glyphs[0].y))
+                .BoundsOf(face->Outline(glyphs[0].glyph)->Bounds());
+    }
+    qvRectF box;
+  } target;
+  const qvPointF place;
+  font->LayoutGlyphRun(target, qvMatrix::Scale(100, -100),
+                       font->ReadCodes(qvString::FromBytes("\x81\x5c")), {&place, 1});
+  EXPECT_NEAR(target.box.left, 0, 20);
+  EXPECT_NEAR(target.box.right, 0, 20);
+  EXPECT_NEAR(target.box.top, 0, 10);
+  EXPECT_NEAR(target.box.bottom, 100, 10);
 }
 
 TEST(Font, LetsTheTargetRunGlyphProcedures) {

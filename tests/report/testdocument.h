@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "colorspace/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/classtable.h"
 #include "report/document/reportdoc.h"
@@ -11,6 +12,7 @@
 inline const qvPDFClassTable& TestClasses() {
   static const qvPDFClassTable classes = [] {
     qvPDFClassTable table;
+    qvAddColorClasses(table);
     qvAddDocumentClasses(table);
     return table;
   }();

@@ -8,6 +8,7 @@
 #include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/pagenumbers.h"
+#include "report/pages/contentcontext.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "report/pages/texttarget.h"
@@ -74,6 +75,32 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
   return box.Inflated(reach, reach).Intersected(area).IsEmpty();
 }
 
+// Tells a device what the objects that come next stand for.
+class ActualTexts {
+ public:
+  ActualTexts(qvDC& dc, qvActualTexts texts) : dc_(dc), texts_(std::move(texts)) {}
+  ~ActualTexts() { Open(nullptr); }
+  ActualTexts(const ActualTexts&) = delete;
+  ActualTexts& operator=(const ActualTexts&) = delete;
+
+  void GoTo(const qvPDFObject& object) {
+    const auto found = texts_.find(&object);
+    Open(found == texts_.end() ? nullptr : found->second.get());
+  }
+
+ private:
+  void Open(const std::u16string* text) {
+    if (text == open_) return;
+    if (open_) dc_.EndActualText();
+    if (text) dc_.BeginActualText(*text);
+    open_ = text;
+  }
+
+  qvDC& dc_;
+  qvActualTexts texts_;
+  const std::u16string* open_ = nullptr;
+};
+
 // ---- One page ----
 
 // The device is as it was when the drawing ends.
@@ -125,20 +152,33 @@ class PageDrawing {
     const auto group =
         dc_.GetKind() == DCKind::Screen ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
+    dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
     if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     DrawObjects(document, *page, false);
+    RenewWork(*page);
     if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
+    RenewWork(*page);
+  }
+
+  // What comes next is drawn, however much was asked for before.
+  void RenewWork(qvReportPage& page) {
+    if (dc_.IsExhausted() && page.Pdf())
+      qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
+    dc_.LimitWork();
   }
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
     page.GetKnownObjects();
+    const bool needs_words = !annotations && dc_.GetKind() == DCKind::Export;
+    ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
     // By number, because drawing may run what changes the list.
     for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {
       const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
+      actual_texts.GoTo(*object);
       if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
       if (object->GetSelected()) selected_.push_back(object);
     }
@@ -146,7 +186,7 @@ class PageDrawing {
 
   // Last of all, so that nothing covers them.
   void DrawMarks() {
-    if (!parts_.marks || dc_.output || selected_.empty()) return;
+    if (!parts_.marks || dc_.output || dc_.exporting || selected_.empty()) return;
     dc_.ResetClip();
     dc_.SetTransparency({});
     for (const qvRef<qvPDFObject>& object : selected_)
@@ -237,7 +277,8 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
                                   SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
   };
   const bool is_shown = dc.output ? prints() : !IsHiddenOnScreen(object, *this);
-  if (!is_shown || !IsLayerShown(object.GetLayer(), dc)) return;
+  const bool is_excluded = dc.exporting && object.IsHidden();
+  if (!is_shown || is_excluded || !IsLayerShown(object.GetLayer(), dc)) return;
   object.Draw(dc);
   object.DrawBorder(dc);
 }
@@ -267,14 +308,18 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
                                                          const qvRendering& rendering) {
   const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
   if (!pdf) return nullptr;
-  return Render(rendering.area.IsEmpty() ? qvShownAreaOf(*pdf) : rendering.area, rendering,
-                [&](qvDC& dc) {
-                  PageDrawing(*this, dc,
-                              {.annotations = rendering.annotations,
-                               .page_number = rendering.page_number,
-                               .marks = false})
-                      .Draw(*this, page);
-                });
+  qvRendering scaled = rendering;
+  if (rendering.area.IsEmpty()) {
+    scaled.area = qvShownAreaOf(*pdf);
+    scaled.dots_per_inch *= qvUserUnitOf(*pdf);
+  }
+  return Render(scaled.area, scaled, [&](qvDC& dc) {
+    PageDrawing(*this, dc,
+                {.annotations = rendering.annotations,
+                 .page_number = rendering.page_number,
+                 .marks = false})
+        .Draw(*this, page);
+  });
 }
 
 std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* const> objects,

@@ -19,7 +19,7 @@ static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
 
 // The document as it is now, without asking anybody and without a cipher. Null when that fails.
 std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
-  PrepareSave();
+  if (!PrepareSave()) return nullptr;
   File().saves_design = true;
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
@@ -51,7 +51,7 @@ void qvReportDoc::Joined() {
 
 bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
-  PrepareSave();
+  if (!PrepareSave()) return false;
   PreparePages();
   const std::size_t first = GetPageCount();
   if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
@@ -83,7 +83,7 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   // Those that have no page to be drawn on go, and take their fields along.
   while (GetPageCount() > std::max<std::size_t>(other->GetPageCount(), 1))
     RemovePage(GetPageCount() - 1);
-  PrepareSave();
+  if (!PrepareSave()) return false;
   PreparePages();
   // The pages of the other document take the place of these.
   const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();

@@ -539,7 +539,7 @@ class qvReportDoc : public qvPDFObject {
   void OfferPages();
   void ForgetContent();
   void ForgetStrands();
-  void PrepareSave();
+  bool PrepareSave();
   void PreparePages();
   qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
   bool AppendOpened(const qvRef<qvReportDoc>& other);

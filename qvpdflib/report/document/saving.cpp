@@ -75,8 +75,8 @@ void qvReportDoc::SetCopies(int copies) {
 // ---- The steps of a save ----
 
 // What the strands hold goes into the PDF part.
-void qvReportDoc::PrepareSave() {
-  if (form_) form_->PrepareSave();
+bool qvReportDoc::PrepareSave() {
+  if (form_ && !form_->PrepareSave()) return false;
   if (layers_) layers_->Write();
   PrepareBookmarks();
   // Pages that nobody has asked for would go back as they came.
@@ -84,9 +84,10 @@ void qvReportDoc::PrepareSave() {
     GetPage(i);
   PrepareActions();
   qvPDFDocInfo* const info = Pdf().GetSource() ? nullptr : GetInfo(*this);
-  if (!info) return;
+  if (!info) return true;
   info->Creator = GetSetting(u"Creator").ToString();
   info->Producer = GetSetting(u"Producer").ToString();
+  return true;
 }
 
 void qvReportDoc::PreparePages() {
@@ -156,7 +157,7 @@ qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) 
   FireDocumentEvent(qvDocumentEvent::WillSave);
   Pdf().GetSaveSettings() = MakeSettings(*this);
   qvPDFSaveResult result = choose();
-  if (result) PrepareSave();
+  if (result && !PrepareSave()) result = {PDFSaveError::CannotWrite};
   if (result) result = ApplySaveOptions();
   if (result) result = write();
   Pdf().GetSaveSettings() = {};
@@ -198,8 +199,7 @@ bool qvSaveJob::SavePage(int number) {
     return false;
   if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
-  if (!page) return false;
-  document->PrepareSave();
+  if (!page || !document->PrepareSave()) return false;
   const qvRef<qvPDFPage> copy = page->MakeSnapshot();
   if (!copy) return false;
   pages_.push_back({{qvRef<qvPDFPage>(page->Pdf()), copy}, document->GetChangeCount()});

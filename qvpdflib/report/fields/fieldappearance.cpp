@@ -49,6 +49,7 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
     painter.DrawValue(dc, when, on);
   }
   if (has_text) stream.WriteString("EMC\n");
+  if (stream.Failed()) return nullptr;
   stream.Rewind(StreamAccess::Read);
   qvIOBasic& content = stream.GetStream();
 
@@ -58,7 +59,8 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
       document->GetClasses(), PDFAppearance::Normal, {},
       content.ReadAll(static_cast<std::uint64_t>(content.GetLength())), resources);
   auto* const form = dynamic_cast<qvPDFImage*>(made.get());
-  if (form && rotation != 0) {
+  if (!form) return nullptr;
+  if (rotation != 0) {
     const qvMatrix turn = qvMatrix::Rotation(rotation);
     form->Matrix = {
         std::round(turn.a), std::round(turn.b), std::round(turn.c), std::round(turn.d), 0, 0};
@@ -66,10 +68,12 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
   return made;
 }
 
-qvDictionary MakeForms(const qvFieldEx& field, Keys& widget) {
+qvDictionary MakeForms(const qvFieldEx& field, Keys& widget, bool& is_complete) {
   using enum PDFAppearance;
   const auto make = [&](PDFAppearance when, bool on) {
-    return qvVariant::Object(MakeForm(field, widget, when, on));
+    const qvRef<qvPDFResource> form = MakeForm(field, widget, when, on);
+    if (!form) is_complete = false;
+    return qvVariant::Object(form);
   };
   if (AsSwitch(field)) {
     const std::string on = qvButtonField::GetOnState(widget);
@@ -112,15 +116,19 @@ qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {
   return MakeForm(field, widget, PDFAppearance::Normal, button && button->IsOn(widget));
 }
 
-void qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
-  if (!field.GetDocument() || !qvNeedsAppearance(field, widget)) return;
+bool qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
+  if (!field.GetDocument() || !qvNeedsAppearance(field, widget)) return true;
   const qvButtonField* const button = AsSwitch(field);
   qvName state;
   if (button) {
     state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget))
                                  : qvName(qvButtonField::off);
   }
-  widget.AP = qvVariant::Dictionary(MakeForms(field, widget));
+  bool is_complete = true;
+  qvDictionary forms = MakeForms(field, widget, is_complete);
+  if (!is_complete) return false;
+  widget.AP = qvVariant::Dictionary(std::move(forms));
   widget.AS = state;
   widget.drawn = Keys::Drawn::ByUs;
+  return true;
 }

@@ -13,5 +13,6 @@ bool qvNeedsAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget)
 
 // The picture of the widget as it is now; the widget keeps its own. Null without a document.
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);
-// Gives the widget new pictures for all its states, if it needs them.
-void qvUpdateAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);
+// Gives the widget new pictures for all its states, if it needs them. False when they can't be
+// made.
+bool qvUpdateAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);

@@ -377,24 +377,25 @@ bool qvForm::NeedsAppearances() const {
   return needed_appearances_ || (form && form->NeedAppearances);
 }
 
-void qvForm::PrepareSave() {
-  if (!is_changed_) return;
+bool qvForm::PrepareSave() {
+  if (!is_changed_) return true;
   for (Keys* const keys : std::vector(ListFields())) {
     qvFieldEx& field = GetField(*keys);
     field.WriteActions();
     for (qvFieldWidget* const widget : field.known_widgets_)
       widget->WritePlace();
     for (Keys* const widget : keys->GetWidgets()) {
-      if (HoldsValue(field)) qvUpdateAppearance(field, *widget);
+      if (HoldsValue(field) && !qvUpdateAppearance(field, *widget)) return false;
     }
   }
   qvPDFAcroFormDictionary* const form = FindDictionary();
-  if (!form) return;
+  if (!form) return true;
   // Readers would draw the fields anew, many of them only in Western letters.
   needed_appearances_ = NeedsAppearances();
   form->NeedAppearances = false;
   // Those that understand this description would show it, with its old values, instead.
-  if (form->XFA.IsEmpty() || form->Fields.IsEmpty()) return;
+  if (form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;
   form->XFA = {};
   document_.Pdf().GetCatalog().Remove("NeedsRendering");
+  return true;
 }

@@ -80,7 +80,7 @@ class qvForm : public qvWeakTarget {
   // Whether the pictures that the file came with can't be trusted.
   bool NeedsAppearances() const;
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
-  void PrepareSave();
+  bool PrepareSave();  // false when the picture of a widget can't be made
 
  private:
   qvPDFAcroFormDictionary* FindDictionary() const;

@@ -190,7 +190,7 @@ qvRef<qvPDFAnnot> qvFieldWidget::WriteToPDFAnnotation() {
   WriteFlags();
   WriteLayer();
   WriteActions(*keys_);
-  if (keys_->drawn == Keys::Drawn::Outdated) qvUpdateAppearance(*field_, *keys_);
+  if (keys_->drawn == Keys::Drawn::Outdated && !qvUpdateAppearance(*field_, *keys_)) return nullptr;
   return keys_;
 }
 

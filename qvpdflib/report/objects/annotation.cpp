@@ -276,21 +276,22 @@ void qvAnnotation::DescribeAnnotation(qvAnnotationDescription& description) cons
   description.keys.Set("AS", qvVariant::Name(state));
 }
 
-void qvAnnotation::WriteAnnotation(qvPDFAnnot& annotation) {
-  qvPDFObject::WriteAnnotation(annotation);
-  if (!HasOwnForms()) return;
+bool qvAnnotation::WriteAnnotation(qvPDFAnnot& annotation) {
+  if (!qvPDFObject::WriteAnnotation(annotation)) return false;
+  if (!HasOwnForms()) return true;
   annotation.AP = {};
   for (std::size_t kind = 0; kind < std::size(appearances); ++kind) {
     const auto& forms = forms_.of_kind[kind];
     for (const qvRef<qvFormXObject>& form : forms) {
       const bool has_states = forms.size() > 1 || !state_.IsEmpty();
       const std::string state = has_states ? form->GetName().ToUTF8() : std::string();
-      qvWriteAppearance(
-          *this, annotation, GetAnnotatedRect(), [&](qvDC& dc) { DrawForm(*form, dc); },
-          appearances[kind], state);
+      const auto draw = [&](qvDC& dc) { DrawForm(*form, dc); };
+      if (!qvWriteAppearance(*this, annotation, GetAnnotatedRect(), draw, appearances[kind], state))
+        return false;
       const bool is_shown = state_.IsEmpty() || state_.IsEqual(form->GetName(), false);
       if (is_shown && annotation.AS.IsEmpty()) annotation.AS = std::string_view(state);
     }
   }
   if (annotation.AS.IsEmpty()) annotation.AS = std::string_view(state_.ToUTF8());
+  return true;
 }

@@ -40,7 +40,7 @@ class qvAnnotation : public qvPDFObject {
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   std::string_view GetAnnotationSubtype() const override { return subtype_; }
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  bool WriteAnnotation(qvPDFAnnot& annotation) override;
   bool KeysTellLook() const override { return !HasOwnForms(); }
   bool StretchesAppearance() const override { return subtype_ != "FreeText"; }
   qvRef<qvPDFObject> MakeUnread() const override { return qvMakeRef<qvAnnotation>(GetDocument()); }

@@ -183,15 +183,17 @@ void qvComment::DescribeAnnotation(qvAnnotationDescription& description) const {
       GetPageMatrix().Inverse().value_or(qvMatrix()).BoundsOf(ToFloat(note_).Normalized()));
 }
 
-void qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
+bool qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
   FollowRect();
-  qvPDFObject::WriteAnnotation(annotation);
+  if (!qvPDFObject::WriteAnnotation(annotation)) return false;
   // The windows of other programs are drawn by their readers.
   qvPDFAnnot* const popup = annotation.Popup.Get();
   qvAnnotationSource& source = *GetAnnotationSource();
-  if (!popup || (!source.IsNew() && popup->AP.IsEmpty())) return;
+  if (!popup || (!source.IsNew() && popup->AP.IsEmpty())) return true;
+  bool is_written = false;
   source.Change(*popup, [&] {
-    qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(),
-                      [this](qvDC& dc) { DrawNote(dc); });
+    is_written = qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(),
+                                   [this](qvDC& dc) { DrawNote(dc); });
   });
+  return is_written;
 }

@@ -37,7 +37,7 @@ class qvComment : public qvPDFObject {
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
-  void WriteAnnotation(qvPDFAnnot& annotation) override;
+  bool WriteAnnotation(qvPDFAnnot& annotation) override;
   qvRectF GetAnnotatedRect() const override;
   void DrawAppearance(qvDC& dc) override { DrawMark(dc); }
 

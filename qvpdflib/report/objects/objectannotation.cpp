@@ -370,14 +370,14 @@ qvRef<qvPDFAnnot> qvPDFObject::WriteToPDFAnnotation() {
   qvAnnotationSource& source = *GetAnnotationSource();
   const qvRef<qvPDFAnnot> annotation = source.Get();
   source.Restore();
-  if (IsModified() || source.IsNew()) {
-    GetActionReference(qvObjectEvent::MouseUp, false);  // so that what is put back holds the same
-    source.Change(*annotation, [&] { WriteAnnotation(*annotation); });
-  }
-  return annotation;
+  if (!IsModified() && !source.IsNew()) return annotation;
+  GetActionReference(qvObjectEvent::MouseUp, false);  // so that what is put back holds the same
+  bool is_written = false;
+  source.Change(*annotation, [&] { is_written = WriteAnnotation(*annotation); });
+  return is_written ? annotation : nullptr;
 }
 
-void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
+bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   const AnnotationChange change = FindAnnotationChange();
   qvAnnotationKeys keys(annotation);
   ApplyChange(change, keys);
@@ -387,15 +387,14 @@ void qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
 
   const qvMatrix to_page = qvAnnotationMatrix(keys, GetPageMatrix());
   const qvRectF area = to_page.BoundsOf(keys.GetRect());
-  if (change.look == AnnotationChange::Look::Own) {
-    qvWriteAppearance(*this, annotation, area, [this](qvDC& dc) { DrawAppearance(dc); });
-  } else if (change.look == AnnotationChange::Look::FromKeys && annotation.Subtype != "Link") {
-    const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
-    qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
-      dc.SetClipPath(GetDrawnClip());
-      qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
-    });
-  }
+  if (change.look == AnnotationChange::Look::Own)
+    return qvWriteAppearance(*this, annotation, area, [this](qvDC& dc) { DrawAppearance(dc); });
+  if (change.look != AnnotationChange::Look::FromKeys || annotation.Subtype == "Link") return true;
+  const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
+  return qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
+    dc.SetClipPath(GetDrawnClip());
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
+  });
 }
 
 // Replies move with it; its window follows what the object says of that.

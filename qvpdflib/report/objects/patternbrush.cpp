@@ -9,9 +9,9 @@
 #include "report/model/record.h"
 #include "report/objects/members.h"
 #include "report/objects/packedresource.h"
-#include "report/pages/reportpage.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/contentinterpreter.h"
+#include "report/pages/reportpage.h"
 
 namespace {
 
@@ -89,7 +89,8 @@ Bytes qvPatternBrush::GetCellImageStream() const {
   if (tiling_.cell.IsEmpty() || (!cell_ && !pattern_)) return {};
   const auto pixels = [](float step, float length) {
     constexpr double longest = 4096;  // steps may lead beyond every page
-    return static_cast<int>(std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
+    return static_cast<int>(
+        std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
   };
   const qvRectF& cell = tiling_.cell;
   qvCanvas canvas(pixels(tiling_.step.x, cell.Width()), pixels(tiling_.step.y, cell.Height()));

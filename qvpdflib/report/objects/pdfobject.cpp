@@ -358,7 +358,7 @@ void qvPDFObject::DrawContent(qvDC& dc) {
 }
 
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
-  return !dc.output && GetDocument() && GetDocument()->IsEditing();
+  return !dc.output && !dc.exporting && GetDocument() && GetDocument()->IsEditing();
 }
 
 void qvPDFObject::DrawBorder(qvDC& dc, bool force) {

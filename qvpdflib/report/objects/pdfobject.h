@@ -282,7 +282,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual std::uint32_t GetAnnotationFlags() const { return 0; }
   virtual HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation);
   // The object as an annotation: the one that it came from, as it was or with what was changed.
-  // Null for classes that are none.
+  // Null for classes that are none, and when its picture can't be made.
   virtual qvRef<qvPDFAnnot> WriteToPDFAnnotation();
 
   // ---- For whom a device draws ----
@@ -327,8 +327,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual std::string_view GetAnnotationSubtype() const { return {}; }
   // Sets the keys that say what the object is; those that were changed are written.
   virtual void DescribeAnnotation(qvAnnotationDescription& description) const;
-  // Writes these, the actions and, where the old one is out of date, a picture.
-  virtual void WriteAnnotation(qvPDFAnnot& annotation);
+  // Writes these, the actions and, where the old one is out of date, a picture. False without that.
+  virtual bool WriteAnnotation(qvPDFAnnot& annotation);
   // For classes that keep their annotation up to date themselves.
   void WriteActions(qvPDFAnnot& annotation);
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);

@@ -422,7 +422,8 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   const bool is_screen = !dc.output && !dc.exporting && dc.GetKind() != DCKind::Export;
   const bool is_repaint = is_screen && std::exchange(pixels_.was_on_screen, true);
   if (is_repaint && !pixels_.on_screen) pixels_.on_screen = std::make_shared<qvDrawnImage>();
-  qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get());
+  if (!qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get()) && pixels_.context)
+    pixels_.context->Report(qvContentProblem::Unreadable, image->GetId());
   dc.SetInterpolationMode(interpolation);
 }
 

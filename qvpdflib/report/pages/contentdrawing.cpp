@@ -68,8 +68,33 @@ bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
   if (const auto matte = image.GetMatte(&resources))
     drawn.matte = qvRGB(*matte >> 16 & 255, *matte >> 8 & 255, *matte & 255);
   dc.DrawImage(drawn);
-  return true;
+  return !drawn.rows->IsDamaged() && !(drawn.mask && drawn.mask->IsDamaged());
 }
+
+namespace {
+
+// Runs the glyphs of a Type 3 font straight on the device: with a pattern, no two look the same.
+class PatternedGlyphs : public IqvGlyphTarget {
+ public:
+  PatternedGlyphs(qvDC& dc, const qvFill& fill) : dc_(dc), fill_(fill) {}
+
+  void DrawGlyphs(const std::shared_ptr<const qvFontFace>&, const qvMatrix&,
+                  std::span<const qvPlacedGlyph>) override {}
+  void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                          const qvMatrix& glyph_to_page) override {
+    if (!dc_.GetOwner()) return;
+    dc_.SaveState();
+    dc_.SelectBrush(fill_);
+    dc_.GetOwner()->InterpretContent(dc_, content, resources, glyph_to_page);
+    dc_.RestoreState();
+  }
+
+ private:
+  qvDC& dc_;
+  qvFill fill_;
+};
+
+}  // namespace
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
@@ -86,6 +111,10 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
     mode = TextRenderMode::Invisible;
   }
   if (mode == TextRenderMode::Invisible && !keeps_text) return;
+  if (fill.brush && !keeps_text && !text.font.GetFace()) {
+    PatternedGlyphs glyphs(dc, fill);
+    return text.font.LayoutGlyphRun(glyphs, text.em_to_page, text.codes, text.places);
+  }
   if (keeps_text) dc.SelectBrush(fill);
   dc.SetTextRenderMode(mode);
   dc.SetTextColor(fill.color);
@@ -102,7 +131,7 @@ bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreO
   state.ctm = matrix;
   state.clip = dc.State().clip;
   state.transparency = dc.State().transparency;
-  state.fill.fill = state.stroke.fill = qvFill::Solid(dc.State().text_color);
+  state.fill.fill = state.stroke.fill = dc.State().fill;
   const auto* const font = dynamic_cast<qvPDFResource*>(resources);
   const bool has_resources = font && font->GetResources().HasValue();
   qvContentDrawing drawing(dc, context);

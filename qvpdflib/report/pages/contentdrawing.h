@@ -7,15 +7,21 @@
 #include "report/pages/contenttarget.h"
 
 // For the two below, clip and transparency are set already. The matrix leads from the picture's
-// unit square, y upwards, to the page; false when its data can't be decoded. Who draws it again
-// and again gives a place in which its rows stay open.
+// unit square, y upwards, to the page; false when its data can't be decoded to its end. Who draws
+// it again and again gives a place in which its rows stay open.
 bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
                  const qvMatrix& to_page, qvDrawnImage* kept = nullptr);
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen);
-// Runs the glyph of a Type 3 font in the colour of the device's text.
+// Runs the glyph of a Type 3 font with the device's brush.
 bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,
                         qvPDFCoreObject* resources, const qvMatrix& matrix);
+
+// Of the colour space of a group, which may be null. Those with more components show like the
+// screen's own.
+inline bool qvIsGray(const qvPDFColorSpace* space) {
+  return space && space->GetNumComponents() == 1;
+}
 
 class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
  public:

@@ -350,6 +350,7 @@ void qvContentInterpreter::ApplyExtendedState(const qvPDFExtGState& extended) {
   if (has("ca")) transparency.fill_alpha = std::clamp(static_cast<float>(extended.ca), 0.f, 1.f);
   if (has("BM")) transparency.blend_mode = extended.GetBlendMode();
   if (has("AIS")) transparency.alpha_is_shape = extended.AIS;
+  if (auto transfer = extended.GetTransfer()) transparency.transfer = std::move(*transfer);
   if (has("SMask")) {
     qvPDFMask* const mask = extended.GetSoftMask();
     transparency.soft_mask = mask ? qvMakeSoftMask(context_, *mask, state_.ctm) : nullptr;
@@ -666,7 +667,8 @@ void qvContentInterpreter::DrawForm(qvPDFImage& form) {
     target_.BeginGroup(state, {.box = reach,
                                .transparency = state.transparency,
                                .isolated = group->isolated,
-                               .knockout = group->knockout});
+                               .knockout = group->knockout,
+                               .gray = group->isolated && qvIsGray(group->space.get())});
     state.clip = nullptr;
     state.transparency = {};
   }

@@ -109,6 +109,7 @@ class qvContentInterpreter {
   void ShowOperands();  // strings, and distances between them
   void AddCodes(std::string_view bytes);
   void DrawCodes();
+  void DrawWithPatternedOutline(const qvContentText& text);
   void EndText();
 
   // ---- Other contents ----

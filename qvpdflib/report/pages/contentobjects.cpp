@@ -51,7 +51,7 @@ void qvContentObjects::Add(const qvContentState& state, qvRef<qvPDFObject> objec
   object->SetPage(page_);
   object->SetClip(state.clip);
   object->SetColors(state.fill.color, state.stroke.color);
-  if (!state.transparency.IsOpaque()) {
+  if (!state.transparency.IsPlain()) {
     if (!transparency_ || !(*transparency_ == state.transparency))
       transparency_ = std::make_shared<const qvTransparency>(state.transparency);
     object->SetTransparency(transparency_);

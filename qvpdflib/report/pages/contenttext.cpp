@@ -133,10 +133,31 @@ void qvContentInterpreter::DrawCodes() {
   qvMatrix em = qvMatrix::Scale(size * state_.horizontal_scale, size).Then(to_page);
   em.e = em.f = 0;
   const qvPointF end = to_page.Apply({0, static_cast<float>(state_.rise)});
-  target_.DrawText(state_, {*state_.font, codes_, places_, end, em});
+  const qvContentText text{*state_.font, codes_, places_, end, em};
+  if (qvStrokesText(state_.text_mode) && state_.stroke.fill.brush && state_.font->GetFace()) {
+    DrawWithPatternedOutline(text);
+  } else {
+    target_.DrawText(state_, text);
+  }
   if (!qvClipsToText(state_.text_mode)) return;
   has_text_clip_ = true;
   state_.font->LayoutGlyphRun(text_clip_, em, codes_, places_);
+}
+
+// The outline is a path over the text, which stays a text even where nothing fills it.
+void qvContentInterpreter::DrawWithPatternedOutline(const qvContentText& text) {
+  qvContentState inside = state_;
+  inside.text_mode =
+      qvFillsText(state_.text_mode) ? TextRenderMode::Fill : TextRenderMode::Invisible;
+  target_.DrawText(inside, text);
+
+  qvGlyphOutlines outlines;
+  text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
+  if (outlines.IsEmpty()) return;
+  qvPathBuilder begun = std::exchange(path_, {});
+  path_.Append(*outlines.TakePath());
+  PaintPath(FillRule::Winding, false, true);
+  path_ = std::move(begun);
 }
 
 void qvContentInterpreter::EndText() {

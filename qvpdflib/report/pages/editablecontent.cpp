@@ -16,9 +16,7 @@ namespace {
 using MarkRef = std::shared_ptr<const qvContentMark>;
 
 bool HasActualText(const qvContentMark* mark) {
-  while (mark && mark->actual_text_end == 0)
-    mark = mark->outer.get();
-  return mark != nullptr;
+  return mark && mark->actual_text;
 }
 
 std::size_t HashWords(const qvPDFObject& object) {
@@ -54,7 +52,10 @@ class OpenMarks {
     qvContentMark mark;
     mark.end = op.end;
     mark.outer = innermost_;
-    if (innermost_) mark.layer = innermost_->layer;
+    if (innermost_) {
+      mark.layer = innermost_->layer;
+      mark.actual_text = innermost_->actual_text;
+    }
     qvPDFLexer lexer(operands);
     if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
     if (op.name == "BDC") mark.properties.assign(operands.begin() + lexer.GetPos(), operands.end());
@@ -65,11 +66,16 @@ class OpenMarks {
       if (lexer.GetText() == "MCID") {
         if (lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
       } else if (lexer.GetText() == "ActualText" && lexer.NextToken() == PDFToken::String) {
+        TakeActualText(qvString::FromPDFText(lexer.GetText()), mark);
         mark.actual_text_start = op.start + key;
         mark.actual_text_end = op.start + static_cast<std::size_t>(lexer.GetPos());
       }
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
+  }
+
+  static void TakeActualText(const qvString& text, qvContentMark& mark) {
+    if (!mark.actual_text) mark.actual_text = std::make_shared<const std::u16string>(text.ToWide());
   }
 
   void ReadProperties(std::string_view name, qvContentMark& mark) const {
@@ -78,6 +84,7 @@ class OpenMarks {
     const auto* const properties = dynamic_cast<const qvPDFProperties*>(found);
     if (!properties) return;
     mark.mcid = properties->Get("MCID").ToInteger(-1);
+    if (qvString text; properties->GetTextValue("ActualText", text)) TakeActualText(text, mark);
     if (mark.tag != "OC" || !document_) return;
     mark.layer = document_->JoinLayerIds(mark.layer, document_->GetLayerId(*properties));
   }
@@ -124,6 +131,22 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     objects.push_back(std::move(object));
   });
   return objects;
+}
+
+qvActualTexts qvEditableContent::FindActualTexts(const Objects& objects) const {
+  std::unordered_set<const qvPDFObject*> present;
+  for (const qvRef<qvPDFObject>& object : objects)
+    present.insert(object.get());
+  qvActualTexts texts;
+  std::unordered_set<const std::u16string*> outdated;
+  for (const Element& element : elements_) {
+    if (!HasActualText(element.mark.get())) continue;
+    texts.emplace(element.object.get(), element.mark->actual_text);
+    if (!present.contains(element.object.get()) || HashWords(*element.object) != element.words)
+      outdated.insert(element.mark->actual_text.get());
+  }
+  std::erase_if(texts, [&](const auto& entry) { return outdated.contains(entry.second.get()); });
+  return texts;
 }
 
 std::size_t qvEditableContent::FindElement(const qvPDFObject& object) const {

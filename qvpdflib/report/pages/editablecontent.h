@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "report/objects/pdfobject.h"
+#include "report/pages/actualtexts.h"
 #include "report/pages/contentcontext.h"
 #include "report/pages/contenttarget.h"
 
@@ -25,6 +26,7 @@ struct qvContentMark {
   // The bytes of the key that says in words what is shown, with its value; empty without one.
   std::size_t actual_text_start = 0;
   std::size_t actual_text_end = 0;
+  std::shared_ptr<const std::u16string> actual_text;  // of the outermost mark that has one
   std::shared_ptr<const qvContentMark> outer;
 };
 
@@ -45,6 +47,8 @@ class qvEditableContent {
   void Shift(std::size_t count) { shift_ += count; }
   // The innermost one; null for objects that have none, or don't come from this content.
   const qvContentMark* GetMark(const qvPDFObject& object) const;
+  // Those that still hold: all their objects are among these, with their old words.
+  qvActualTexts FindActualTexts(const Objects& objects) const;
 
   // Each of those objects that were read is part of another one, which stands for them all from
   // here on.

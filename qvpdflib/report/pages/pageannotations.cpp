@@ -170,10 +170,10 @@ void qvReportPage::ReadAnnotations() {
   all.insert(place, made.begin(), made.end());
 }
 
-void qvReportPage::WriteAnnotations() {
-  if (!pdf_) return;
+bool qvReportPage::WriteAnnotations() {
+  if (!pdf_) return true;
   WritePageActions();
-  if (listed_.empty() && objects_.All().empty()) return;
+  if (listed_.empty() && objects_.All().empty()) return true;
   ReadAnnotations();
 
   const AnnotationSet listed = SetOf(listed_);
@@ -181,8 +181,9 @@ void qvReportPage::WriteAnnotations() {
   Annotations list;
   for (std::size_t i = 0; i < objects_.All().size(); ++i) {
     const qvRef<qvPDFObject> object = objects_.All()[i];
-    const qvRef<qvPDFAnnot> annotation =
-        object->IsAnnotation() ? object->WriteToPDFAnnotation() : nullptr;
+    if (!object->IsAnnotation()) continue;
+    const qvRef<qvPDFAnnot> annotation = object->WriteToPDFAnnotation();
+    if (!annotation && object->GetAnnotationSource()) return false;
     if (!annotation) continue;
     of_objects.push_back(annotation);
     AddWithWindow(annotation, listed, list);
@@ -190,7 +191,7 @@ void qvReportPage::WriteAnnotations() {
       AddWithWindow(reply, listed, list);
   }
 
-  if (Holds(listed_, list, of_objects)) return;
+  if (Holds(listed_, list, of_objects)) return true;
 
   AddOtherWindows(listed_, list);
   CVariantArray entries;
@@ -204,4 +205,5 @@ void qvReportPage::WriteAnnotations() {
     pdf_->Set("Annots", qvVariant::Array(std::move(entries)));
   }
   NoteAnnotations(std::move(list));
+  return true;
 }

@@ -23,6 +23,14 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
   }
 }
 
+double qvUserUnitOf(const qvPDFPage& page) {
+  qvPDFSource* const source = page.GetSource();
+  const qvVariant& value = page.Get("UserUnit");
+  const double unit = (source ? source->Resolve(value) : value).ToDouble();
+  constexpr double largest = 75'000;
+  return unit > 0 && unit <= largest ? unit : 1;
+}
+
 qvRectF qvShownAreaOf(const qvPDFPage& page) {
   constexpr double twips = 20;
   const qvPDFPage::Size size = page.GetShownSize();
@@ -60,10 +68,14 @@ static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
 std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page) {
   qvPDFSource* const source = page.GetSource();
   const qvVariant group = source ? source->Resolve(page.Get("Group")) : page.Get("Group");
-  const bool knockout = group.GetDictionary() && (*group.GetDictionary())["K"].ToBoolean();
+  const qvDictionary none;
+  const qvDictionary& keys = group.GetDictionary() ? *group.GetDictionary() : none;
+  const bool knockout = keys["K"].ToBoolean();
+  const bool gray = qvIsGray(qvPDFColorSpace::Find(keys["CS"], source).get());
   int looks = 100;
-  if (!knockout && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
-  return qvDC::Group{.box = qvShownAreaOf(page), .isolated = true, .knockout = knockout};
+  if (!knockout && !gray && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
+  return qvDC::Group{
+      .box = qvShownAreaOf(page), .isolated = true, .knockout = knockout, .gray = gray};
 }
 
 void qvDrawContent(qvPDFPage& page, qvDC& dc) {

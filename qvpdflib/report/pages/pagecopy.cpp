@@ -47,8 +47,7 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (!other || !document || other->GetDocument() != document || !pdf_ || !other->pdf_)
     return false;
   if (other == this) return true;
-  if (!objects_.All().empty() || !other->WriteContent()) return false;
-  other->WriteAnnotations();
+  if (!objects_.All().empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
   CopyAddedAttributes(*other);

@@ -94,6 +94,10 @@ const qvContentMark* qvReportPage::GetMarkedContent(const qvPDFObject& object) c
   return content_ ? content_->GetMark(object) : nullptr;
 }
 
+qvActualTexts qvReportPage::FindActualTexts() const {
+  return content_ ? content_->FindActualTexts(PeekObjects()) : qvActualTexts();
+}
+
 // Patterns count from the page, whatever matrix its content sets.
 static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
   for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {

@@ -3,6 +3,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/objects/picture.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 using enum Varkel::Folvane::IqvRasterizeColorOption;
@@ -44,7 +45,8 @@ qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolu
                                                   .page_number = false});
   if (!canvas) return nullptr;
   auto picture = qvMakeRef<qvPicture>(&document);
-  const float twips = 1440.0f / static_cast<float>(resolution);
+  const double unit = qvUserUnitOf(*document.Pdf().GetPagePtr(page));
+  const auto twips = static_cast<float>(1440 / (resolution * unit));
   picture->SetBoundRect(qvRectF{0, 0, static_cast<float>(canvas->Width()) * twips,
                                 static_cast<float>(canvas->Height()) * twips});
   picture->SetBitmap(MakeBitmap(*canvas, depth));

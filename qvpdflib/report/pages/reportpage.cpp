@@ -24,8 +24,7 @@ bool qvReportPdfPage::PrepareContent() {
   if (!report_) return true;
   const bool is_written = report_->WriteContent(qvReportPage::Number::With);
   report_->UpdateStructure();
-  report_->WriteAnnotations();
-  return is_written;
+  return report_->WriteAnnotations() && is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}

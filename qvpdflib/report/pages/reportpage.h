@@ -13,6 +13,7 @@
 #include "pdf/document/page.h"
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
+#include "report/pages/actualtexts.h"
 #include "report/pages/objectlist.h"
 
 class qvEditableContent;
@@ -97,6 +98,7 @@ class qvReportPage : public qvPDFObject {
   void TransformContents(const qvMatrix& matrix);
   // The innermost marked content around an object of the page's content; null without any.
   const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
+  qvActualTexts FindActualTexts() const;
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
@@ -147,7 +149,7 @@ class qvReportPage : public qvPDFObject {
   // Makes an object of each, once.
   void ReadAnnotations();
   // The page's list of annotations follows what happened to their objects.
-  void WriteAnnotations();
+  bool WriteAnnotations();  // false when the picture of one can't be made
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
   void WritePageActions();

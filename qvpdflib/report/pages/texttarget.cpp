@@ -39,15 +39,20 @@ bool EndsRightToLeft(char16_t c) {
 }
 
 // Pages set such words from the left like all others. They are turned, and embedded so that they
-// don't take their neighbours along where the text is shown.
-std::u16string InReadingOrder(std::u16string text) {
+// don't take their neighbours along where the text is shown. A blank within the text of one glyph
+// ends none of them.
+std::u16string InReadingOrder(const std::u16string& text,
+                              std::span<const std::size_t> inner_blanks) {
   constexpr char16_t right_to_left_embedding = 0x202B;
   constexpr char16_t end_of_embedding = 0x202C;
   std::u16string ordered;
   for (auto at = text.begin(); at != text.end();) {
     const auto first = std::find_if(at, text.end(), qvIsRightToLeft);
     ordered.append(at, first);
-    at = std::find_if(first, text.end(), EndsRightToLeft);
+    at = std::find_if(first, text.end(), [&](const char16_t& c) {
+      return EndsRightToLeft(c) &&
+             !std::ranges::binary_search(inner_blanks, static_cast<std::size_t>(&c - text.data()));
+    });
     if (first == at) break;
     ordered += right_to_left_embedding;
     ordered.append(std::make_reverse_iterator(at), std::make_reverse_iterator(first));
@@ -79,6 +84,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
   Place place;
   place.direction = {along.x / em_length, along.y / em_length};
   place.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
+  const bool says_meanings = text.font.GetRoot().GetKeyState("ToUnicode");
   std::u16string characters;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const IqvLineFont::Code& code = text.codes[i];
@@ -92,7 +98,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
     characters.clear();
     text.font.AppendText(code.code, characters);
     // A font that doesn't say what its codes mean may have taken them from Unicode.
-    if (characters.empty() && code.code > ' ' && code.code < 0xD800)
+    if (characters.empty() && !says_meanings && code.code > ' ' && code.code < 0xD800)
       characters = static_cast<char16_t>(code.code);
     Add(characters, place);
   }
@@ -119,6 +125,9 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   }
   if (last_ && !follows_blank_ && JoinAccent(text, place)) return OnAdded(place);
   if (last_) Separate(place);
+  for (std::size_t i = 0; !actual_text_ && i < text.size(); ++i) {
+    if (text[i] == u' ') inner_blanks_.push_back(text_.size() + i);
+  }
   text_ += text;
   last_ = place;
   follows_blank_ = false;
@@ -169,5 +178,5 @@ std::string qvTextTarget::Finish() {
   EndActualText();
   if (!text_.empty()) text_ += u'\n';
   last_.reset();
-  return WideToUTF8(InReadingOrder(std::exchange(text_, {})));
+  return WideToUTF8(InReadingOrder(std::exchange(text_, {}), std::exchange(inner_blanks_, {})));
 }

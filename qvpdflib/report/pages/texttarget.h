@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "dc/qvdc.h"
 
@@ -37,6 +38,7 @@ class qvTextTarget : public qvDC {
   void Separate(const Place& place);
 
   std::u16string text_;
+  std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
   std::optional<Place> last_;
   bool follows_blank_ = false;
 

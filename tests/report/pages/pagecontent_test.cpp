@@ -8,6 +8,7 @@
 #include "dc/windowsdc.h"
 #include "report/pages/reportpage.h"
 #include "tests/report/pages/testpage.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -60,6 +61,20 @@ const Drawing drawings[] = {
     {"glyphs that are contents take the text's colour",
      "0 0 1 rg BT /Box 20 Tf 10 10 Td (AA) Tj ET",
      {{12, 12, blue}, {48, 28, blue}, {52, 20, white}}},
+    {"and its pattern",
+     "/Pattern cs /Stripes scn BT /Box 20 Tf 10 10 Td (AA) Tj ET",
+     {{12, 12, green}, {17, 12, white}, {42, 28, green}, {52, 20, white}}},
+    {"outlines of text take patterns",
+     "/Pattern CS /Stripes SCN 1 0 0 rg 8 w BT /Text 400 Tf 2 Tr 0 10 Td (I) Tj ET",
+     {{52, 10, green}, {57, 8, white}, {57, 12, red}, {52, 50, red}}},
+    {"a picture ends where its data does",
+     "1 0 0 rg 0 0 100 100 re f 100 0 0 100 0 0 cm BI /CS /G /BPC 8 /F /AHx /W 1 /H 2 ID 00> EI",
+     {{50, 52, black}, {50, 48, red}}},
+    {"transfer functions hold for what is opaque",
+     "/Negative gs 1 0 1 rg 0 0 20 20 re f q 20 0 0 20 20 0 cm BI /CS /RGB /BPC 8 /F /AHx /W 1 "
+     "/H 1 ID 00FFFF> EI Q q 0 20 100 20 re W n /Across sh Q /Half gs 0 g 0 40 20 20 re f",
+     {{10, 10, green}, {30, 10, red}, {1, 30, 0x04FFFB}, {10, 50, 0x808080}}},
+    {"a gray group", "/Gray Do 1 0 0 rg 50 0 9 9 re f", {{10, 10, 0x4D4D4D}, {55, 5, red}}},
     {"picture in the content",
      "q 100 0 0 100 0 0 cm BI /CS /RGB /BPC 8 /F /AHx /W 2 /H 1 ID FF000000FF00> EI Q",
      {{25, 50, red}, {75, 50, green}}},
@@ -134,11 +149,31 @@ TEST(PageContent, SaysWhatItShows) {
       {"[(f) (\\250) 440 (ur)] TJ", "fu\u0308r\n"},
       {"(in) Tj 200 0 Td (out) Tj", "in\n"},
       {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
+      {"/Span << /ActualText (both) >> BDC (a) Tj (b) Tj EMC", "both\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");
     EXPECT_EQ(document.document->GetPageText(0), text) << content;
+    document.document->GetPage(0)->GetObjects();
+    EXPECT_EQ(document.document->GetPageText(0), text) << "by objects: " << content;
   }
+}
+
+TEST(PageContent, SaysItsGlyphsWhenPartOfAnActualTextIsGone) {
+  TestPage document(
+      "BT /Text 10 Tf 10 80 Td /Span <</ActualText (both)>> BDC (a) Tj (b) Tj EMC ET");
+  qvReportPage& page = *document.document->GetPage(0);
+  page.RemoveObject(*page.GetObjects()[0]);
+  EXPECT_EQ(document.document->GetPageText(0), "b\n");
+}
+
+TEST(PageContent, SaysNothingForGlyphsThatTheirFontGivesNoText) {
+  const auto file = CorpusFile("015-arabic/habibi.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  const auto document = qvMakeRef<qvReportDoc>(PageClasses());
+  ASSERT_EQ(document->OpenFile(file), PDFOpenResult::Opened);
+  const std::string word = "\u202B \u064A\u0628\u064A\u0628\u064E\u062D\u202C";
+  EXPECT_EQ(document->GetPageText(0), word + "habibi " + word + "\n");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "colorspace/extgstate.h"
 #include "dc/pdfdc.h"
+#include "dc/windowsdc.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "report/document/enginestate.h"
 #include "report/document/reporterror.h"
@@ -144,6 +145,64 @@ TEST(Rendering, TakesTheOpacityOfJpeg2000DataWhereThePictureSaysSo) {
   }
 }
 
+TEST(Rendering, MakesAPageAsLargeAsItsUnitSays) {
+  TestPage page("0 1 0 rg 0 0 50 100 re f");
+  page.Page().Set("UserUnit", qvVariant::Integer(3));
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  ASSERT_EQ(canvas->Width(), 300);
+  EXPECT_EQ(canvas->Row(10)[149], green);
+  EXPECT_EQ(canvas->Row(10)[150], white);
+}
+
+TEST(Rendering, LeavesHiddenObjectsOutOfExports) {
+  for (const bool exporting : {false, true}) {
+    TestPage page("0 1 0 rg 0 0 50 100 re f");
+    page.document->GetPage(0)->GetObjects()[0]->SetAttribute(u"Hidden", std::int32_t{255});
+    qvCanvas canvas(100, 100, white);
+    canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
+    qvGdiplusDC dc(canvas);
+    dc.output = true;
+    dc.exporting = exporting;
+    page.document->DrawPageObjects(dc, 0);
+    EXPECT_EQ(canvas.Row(10)[10], exporting ? white : green);
+  }
+}
+
+// It may cover its surface of 100 x 100 pixels a few dozen times.
+class TiringDC : public qvGdiplusDC {
+ public:
+  using qvGdiplusDC::qvGdiplusDC;
+  void LimitWork() override {
+    qvGdiplusDC::LimitWork();
+    GetCanvas().SetWorkLeft(GetCanvas().GetWorkLeft() / 100'000);
+  }
+};
+
+TEST(Rendering, StopsPaintingAPageThatAsksForTooMuchButShowsItsAnnotations) {
+  for (const char* const element :
+       {"0 0 100 100 re f ", "q 0 0 m 99 0 l 0 99 l W n 0 0 1 1 re f Q ",
+        "/Pattern cs /Stripes scn 0 0 99 99 re f "}) {
+    for (const bool by_objects : {false, true}) {
+      std::string content = "0 1 0 rg 0 0 100 100 re f ";
+      for (int i = 0; i < 200; ++i)
+        content += element;
+      TestPage page(content + "0 0 1 rg 0 0 100 100 re f");
+      if (by_objects) page.document->GetPage(0)->GetObjects();
+      const std::size_t of_opening = page.document->GetErrors().size();
+      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(10)[10], blue);
+      EXPECT_EQ(page.document->GetErrors().size(), of_opening);
+
+      qvCanvas canvas(100, 100, white);
+      canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
+      TiringDC dc(canvas);
+      page.document->DrawPageObjects(dc, 0);
+      EXPECT_EQ(canvas.Row(10)[10], green) << element;
+      EXPECT_EQ(canvas.Row(96)[96], red) << element;
+      EXPECT_EQ(page.document->GetErrors().size(), of_opening + 1) << element;
+    }
+  }
+}
+
 // Each form calls the one below it ten times.
 void AddAvalanche(qvPDFPage& page) {
   for (int level = 0; level < 20; ++level) {
@@ -166,6 +225,7 @@ TEST(Rendering, DrawsWhatItCanAndReportsTheRestOnce) {
       {"/None Do /Gone sh", {MissingResource, MissingResource}},
       {"/Loop Do", {CallsItself}},
       {"BI /W 1 /H 1 /F /DCT ID junk EI", {Unreadable}},
+      {"q 50 0 0 50 0 0 cm BI /CS /G /BPC 8 /F /AHx /W 1 /H 2 ID 00> EI Q", {Unreadable}},
       {"/A19 Do", {TooMuch}}};
   for (const auto& [content, expected] : cases) {
     TestPage page(std::string(content) + " 0 0 1 rg 80 80 20 20 re f");

@@ -21,11 +21,11 @@ static std::string Stream(int number, std::string_view keys, std::string_view da
          "\nendstream\nendobj\n";
 }
 
-// Forms: Red, a square of 10 points; Loop, which calls itself; Group, two squares over each other.
-// States: Half is half transparent, Masked shows the left half of the page. Patterns: Stripes
-// stand upright and are 5 points wide, Ink is the same without colours, Fade goes from red to blue
-// across the page. Font Box draws every A as a square of an em. The form Red also stamps the lower
-// right corner.
+// Forms: Red, a square of 10 points; Loop, which calls itself; Group, two squares over each other;
+// Gray, a red square in a gray group. States: Negative turns colours round, Half is half
+// transparent, Masked shows the left half of the page. Patterns: Stripes stand upright and are 5
+// points wide, Ink is the same without colours, Fade goes from red to blue across the page. Font
+// Box draws every A as a square of an em. The form Red also stamps the lower right corner.
 static std::string MakeDocument(std::string_view content) {
   constexpr std::string_view form = "/Type /XObject /Subtype /Form ";
   const auto with = [&](std::string_view keys) { return std::string(form) + std::string(keys); };
@@ -37,8 +37,10 @@ static std::string MakeDocument(std::string_view content) {
          "2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
          "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R "
          "/Annots [<< /Type /Annot /Subtype /Stamp /Rect [94 2 98 6] /AP << /N 5 0 R >> >>] "
-         "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R >> "
-         "/ExtGState << /Half << /ca 0.5 >> /Masked << /SMask << /S /Luminosity /G 8 0 R >> >> >> "
+         "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R /Gray 15 0 R >> "
+         "/ExtGState << /Negative << /TR << /FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1 >> "
+         ">> "
+         "/Half << /ca 0.5 >> /Masked << /SMask << /S /Luminosity /G 8 0 R >> >> >> "
          "/Pattern << /Stripes 10 0 R /Ink 11 0 R /Fade << /PatternType 2 /Shading 12 0 R >> >> "
          "/Shading << /Across 12 0 R >> /ColorSpace << /Inked [/Pattern /DeviceRGB] >> "
          "/Properties << /Off 9 0 R >> /Font << /Box 13 0 R /Text << /Type /Font /Subtype /Type1 "
@@ -59,6 +61,8 @@ static std::string MakeDocument(std::string_view content) {
          "/FirstChar 65 /LastChar 65 /Widths [1] /Encoding << /Differences [65 /box] >> "
          "/CharProcs << /box 14 0 R >> >>\nendobj\n" +
          Stream(14, "", "1 0 0 0 1 1 d1 0 1 0 rg 0 0 1 1 re f") +
+         Stream(15, with("/BBox [0 0 20 20] /Group << /S /Transparency /I true /CS /DeviceGray >>"),
+                "1 0 0 rg 0 0 20 20 re f") +
          "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "core/stream.h"
 #include "pdf/syntax/lexer.h"
 #include "report/objects/frame.h"
 #include "report/pages/editablecontent.h"
@@ -39,6 +40,24 @@ TEST(PageWriter, AppendsWithoutMakingObjectsOfTheContent) {
   }
 }
 
+TEST(PageWriter, FailsWhenThePictureOfAnAnnotationCannotBeMade) {
+  qvPDFClassTable without_forms;
+  qvAddFontClasses(without_forms);
+  qvAddDocumentClasses(without_forms);
+  for (const ObjectTypeConstants type : {qvObjectTypeStickyNote, qvObjectTypeField}) {
+    for (const bool has_forms : {true, false}) {
+      const auto document = qvMakeRef<qvReportDoc>(has_forms ? PageClasses() : without_forms);
+      document->AddPage(0);
+      qvRef<qvObject> made;
+      ASSERT_EQ(document->CreateObject({.type = type, .name = qvString::FromUTF8("A")}, made),
+                S_OK);
+      dynamic_cast<qvPDFObject&>(*made).SetBoundRect(qvRect{200, 200, 1400, 600});
+      EXPECT_EQ(bool(document->SaveToStream(std::make_shared<qvBasicStream>())), has_forms)
+          << int(type);
+    }
+  }
+}
+
 // Each element leans on state that was set before it, or leaves some for those behind it.
 const char* const contents[] = {
     "q 2 0 0 2 4 4 cm 1 0 0 rg 0 0 20 20 re f 3 w [4 2] 1 d 0 0 1 RG 5 30 m 40 30 l S "
@@ -55,6 +74,9 @@ const char* const contents[] = {
     "0 0 9 9 re f",
     "/Pattern cs /Stripes scn 0 0 40 40 re f /Inked cs 0 0 1 /Ink scn 50 0 40 40 re f "
     "q 0 50 60 20 re W n /Across sh Q /Pattern CS /Fade SCN 0 g 6 w 20 80 50 10 re B",
+    "/Pattern cs /Fade scn /Pattern CS /Fade SCN 3 w BT /Box 20 Tf 10 10 Td (AA) Tj /Text 50 Tf "
+    "0 30 Td 1 Tr (H) Tj 0 Tr 0 g (E) Tj ET",
+    "/Negative gs 1 0 0 rg 0 0 40 40 re f /Red Do 0 1 0 rg 50 50 40 40 re f",
     "q 0.5 0 0 1 20 0 cm /Masked gs 0 0 100 40 re f 6 w 20 50 60 20 re S Q /Red Do /Half gs /Group "
     "Do",
     "0 0 20 20 re f /OC /Off BDC 10 10 40 40 re f 30 30 40 40 re f EMC 60 60 20 20 re f",
