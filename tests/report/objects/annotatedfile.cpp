@@ -3,13 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <map>
-#include <regex>
 #include <set>
 #include <sstream>
 
 #include "report/document/rendering.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/support/comparepdf.h"
+#include "tests/support/matches.h"
 
 namespace {
 
@@ -103,11 +103,9 @@ std::filesystem::path AnnotatedFile::Save() {
 
 std::string AnnotatedFile::SavedChanges() {
   std::set<std::string> keys;
-  const std::regex key(R"(Annots\W+(\d+)\W+(\w+))");
   for (const std::string& difference : ComparePDF({Original()}, {Save()}, 1000)) {
-    std::smatch found;
-    const bool is_key = std::regex_search(difference, found, key);
-    keys.insert(is_key ? found.str(1) + "/" + found.str(2) : difference);
+    const auto found = FindMatches(difference, R"(Annots\W+(\d+)\W+(\w+))");
+    keys.insert(found.empty() ? difference : found[0][0] + "/" + found[0][1]);
   }
   std::string text;
   for (const std::string& one : keys)
