@@ -1,4 +1,4 @@
-// How long a page takes from its content to pixels, and to objects.
+// How long a page takes from its content to pixels.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -57,12 +57,5 @@ void DrawMap(benchmark::State& state) {
   }
 }
 BENCHMARK(DrawMap)->Unit(benchmark::kMillisecond);
-
-void MakeObjectsOfMap(benchmark::State& state) {
-  Map map;
-  for (auto _ : state)
-    benchmark::DoNotOptimize(qvMakePageObjects(map.Page(), map.document.get(), 0));
-}
-BENCHMARK(MakeObjectsOfMap)->Unit(benchmark::kMillisecond);
 
 }  // namespace

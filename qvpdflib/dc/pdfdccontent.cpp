@@ -71,7 +71,7 @@ qvPdfContent& qvPdfContent::Word(std::string_view word) {
 qvPdfContent& qvPdfContent::Name(std::string_view name) {
   Flush();
   out_.WriteName(name);
-  text_ = " ";
+  text_.assign(1, ' ');
   return *this;
 }
 

@@ -78,8 +78,8 @@ std::string qvWriteFieldTable(std::span<qvFieldEx* const> fields) {
   std::string values;
   for (const qvFieldEx* const field : fields) {
     const char* const before = field == fields.front() ? "" : "\t";
-    names += before + MakeCell(field->GetName());
-    values += before + MakeCell(field->GetValue());
+    names.append(before).append(MakeCell(field->GetName()));
+    values.append(before).append(MakeCell(field->GetValue()));
   }
   return names + "\r\n" + values;
 }

@@ -141,7 +141,7 @@ std::string qvContentSplicer::Advance(const qvMatrix& from, const qvMatrix& to) 
   const qvMatrix way = to.Then(*back);
   const double ems = state.font->IsUpright() ? way.f / state.font_size
                                              : way.e / (state.font_size * state.horizontal_scale);
-  return std::isfinite(ems) ? "[" + qvExactOperator({-1000 * ems}, "] TJ") : std::string();
+  return std::isfinite(ems) ? '[' + qvExactOperator({-1000 * ems}, "] TJ") : std::string();
 }
 
 void qvContentSplicer::FollowLine(const qvContentOperator& op) {
@@ -173,7 +173,7 @@ void qvContentSplicer::CutText(const qvContentOperator& op) {
   if (qvClipsToText(state.text_mode)) {
     // Its outlines still clip what follows.
     Replace({op.start, op.start}, "\n7 Tr\n");
-    Replace({op.end, op.end}, "\n" + qvExactOperator({double(int(state.text_mode))}, "Tr"));
+    Replace({op.end, op.end}, '\n' + qvExactOperator({double(int(state.text_mode))}, "Tr"));
     return;
   }
   std::string text = "\n";
