@@ -121,7 +121,8 @@ bool qvPdfDC::DrawXObject(const qvXObjectPlacement& placement) {
   return true;
 }
 
-void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page, const std::function<void(qvPdfContent&)>& before) {
+void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page,
+                    const std::function<void(qvPdfContent&)>& before) {
   SetContentMode(ContentMode::None);
   const std::string& name = content_->NameOf(object);
   content_->Operator("q");

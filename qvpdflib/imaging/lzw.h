@@ -9,9 +9,9 @@
 #include "platform/base.h"
 
 struct LzwParameters {
-  int code_size = 8;       // bits of the smallest codes; GIF has fewer than 8
-  int EarlyChange = 1;     // PDF and TIFF widen their codes one entry early
-  bool lsb_first = false;  // GIF packs bits least significant first
+  int code_size = 8;         // bits of the smallest codes; GIF has fewer than 8
+  int EarlyChange = 1;       // PDF and TIFF widen their codes one entry early
+  bool lsb_first = false;    // GIF packs bits least significant first
   bool begins_clear = true;  // with a clear code; GIF only recommends one
   // Decoding stops when there are this many bytes, or a few more.
   std::uint64_t enough = ~std::uint64_t{0};

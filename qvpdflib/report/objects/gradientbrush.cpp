@@ -167,8 +167,9 @@ bool qvGradientBrush::Load(qvRecordReader& reader) {
   std::uint32_t count = 0;
   qvUnpackedResource given;
   qvMatrix base;
-  if (!qvBrush::Load(reader) || !qvReadPackedResource(reader, given) || !reader.Read(base) || !reader.Read(gradient.kind) || !reader.Read(gradient.spread) ||
-      !reader.Read(linear_light) || !reader.Read(gradient.start) || !reader.Read(gradient.end) ||
+  if (!qvBrush::Load(reader) || !qvReadPackedResource(reader, given) || !reader.Read(base) ||
+      !reader.Read(gradient.kind) || !reader.Read(gradient.spread) || !reader.Read(linear_light) ||
+      !reader.Read(gradient.start) || !reader.Read(gradient.end) ||
       !reader.Read(gradient.start_radius) || !reader.Read(gradient.end_radius) ||
       !reader.Read(gradient.matrix) || !reader.Read(count) ||
       gradient.kind > qvGradient::Kind::Radial || gradient.spread > qvGradient::Spread::Repeat ||

@@ -128,8 +128,8 @@ class qvPicture : public qvPDFObject {
     bool black_and_white = false;
     bool swaps_red_and_blue = false;
     bool has_own_look = false;  // not that of the stamp that it came from
-    Bytes file_data;          // until it is loaded
-    qvRef<qvPDFObject> form;  // shown when there are no pixels
+    Bytes file_data;            // until it is loaded
+    qvRef<qvPDFObject> form;    // shown when there are no pixels
   };
   enum MaskKind { SoftMask, ImageMask };
 

@@ -48,10 +48,9 @@ class SoftMask : public qvCounted<IqvSoftMask> {
 
 class ShapeMask : public qvCounted<IqvSoftMask> {
  public:
-  ShapeMask(const qvRectF& box, qvShapeDrawing draw)
-      : box_(box), draw_(std::move(draw)) {}
+  ShapeMask(const qvRectF& box, qvShapeDrawing draw) : box_(box), draw_(std::move(draw)) {}
   ShapeMask(const ShapeMask& other, const qvMatrix& move)
- : box_(move.BoundsOf(other.box_)), draw_(other.draw_), moved_(other.moved_.Then(move)) {}
+      : box_(move.BoundsOf(other.box_)), draw_(other.draw_), moved_(other.moved_.Then(move)) {}
 
   bool IsLuminosity() const override { return false; }
   bool IsShape() const override { return true; }

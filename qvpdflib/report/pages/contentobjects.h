@@ -19,7 +19,7 @@ class qvContentObjects : public IqvContentTarget {
   void DrawImage(const qvContentState& state, qvPDFImage& image,
                  const qvResourceMap& resources) override;
   bool PlaceForm(const qvContentState& state, qvPDFImage& form,
- const qvResourceMap& resources) override;
+                 const qvResourceMap& resources) override;
   void BeginGroup(const qvContentState& state, const qvDC::Group& group) override;
   void EndGroup() override;
 

@@ -100,8 +100,9 @@ constexpr AttributeAccess objects = qvAccess<qvReportPage>(
     });
 
 template <qvPageEvent event>
-constexpr AttributeAccess action = qvAccessReference<qvReportPage>(
-    [](qvReportPage& page, bool) { return &page.GetPageAction(event); });
+constexpr AttributeAccess action = qvAccessReference<qvReportPage>([](qvReportPage& page, bool) {
+  return &page.GetPageAction(event);
+});
 
 enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
 using enum AttributeType;
