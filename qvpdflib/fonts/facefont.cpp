@@ -55,7 +55,11 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   void AppendBytes(std::uint32_t code, std::string& bytes) const override {
     const auto [known, is_new] = written_.try_emplace(code);
     if (is_new) {
-      const Glyph& glyph = GetGlyph(code);
+      Glyph glyph = GetGlyph(code);
+      // Characters that no face has all look the same, but each must stay the text that it is.
+      const std::shared_ptr<const qvFontFace>& face = GetProgram().face;
+      const bool has_room = next_other_ > static_cast<std::uint32_t>(face->GlyphCount());
+      if (!glyph.glyph && !are_glyphs_ && has_room) glyph.other_face = face;
       // Glyphs of other faces get numbers from the upper end.
       known->second = glyph.other_face ? --next_other_ : glyph.glyph;
       Used& used = used_[known->second];

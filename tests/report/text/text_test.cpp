@@ -307,6 +307,7 @@ TEST(NewText, IsShownAndFoundByOtherReaders) {
            {{{u"Text", plain}, {u"HorzAlign", 4}, {u"CharSpacing", 100}}, "box with five"},
            {{{u"Text", u"\u0141\u00F3d\u017A \u041C\u0438\u0440 \u03B1\u03B2 \u2603"}},
             "Łódź Мир αβ ☃"},
+           {{{u"Text", u"In no font: \u0378\u0379"}}, "font: \u0378\u0379"},
            {{{u"Text", u"\u05E9\u05DC\u05D5\u05DD"}, {u"RightToLeft", true}, {u"HorzAlign", 3}},
             "שלום"},
            {{{u"FormattedText",
