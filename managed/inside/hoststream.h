@@ -6,13 +6,13 @@
 
 #include "core/stream.h"
 #include "managed/stream.h"
-#include "platform/com.h"
+#include "platform/plainstream.h"
 
 namespace Varkel::Folvane::Inside {
 
 // Is either read, in any order, or written, from the first byte to the last. What the host's stream
 // throws goes to the running call (call.h).
-class zwSystemIOStreamToIStream final : public qvComObject<IStream, ISequentialStream> {
+class zwSystemIOStreamToIStream final : public qvPlainIStream {
  public:
   zwSystemIOStreamToIStream(std::shared_ptr<IqvStream> stream, StreamAccess access);
 
@@ -20,16 +20,6 @@ class zwSystemIOStreamToIStream final : public qvComObject<IStream, ISequentialS
   HRESULT Write(const void* data, std::uint32_t count, std::uint32_t* written) override;
   HRESULT Seek(std::int64_t move, std::uint32_t origin, std::uint64_t* position) override;
   HRESULT Stat(STATSTG* statistics, std::uint32_t flags) override;
-
-  HRESULT SetSize(std::uint64_t) override { return E_NOTIMPL; }
-  HRESULT CopyTo(IStream*, std::uint64_t, std::uint64_t*, std::uint64_t*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT Commit(std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Revert() override { return E_NOTIMPL; }
-  HRESULT LockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT UnlockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Clone(IStream**) override { return E_NOTIMPL; }
 
  private:
   std::shared_ptr<IqvStream> stream_;

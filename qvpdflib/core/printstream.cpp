@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "core/stream.h"
+#include "platform/plainstream.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ qvRef<Face> FaceOf(IUnknown* object) {
   return qvRef<Face>::Adopt(static_cast<Face*>(face));
 }
 
-class zwIPrinStreamToIStream : public qvComObject<IStream, ISequentialStream> {
+class zwIPrinStreamToIStream : public qvPlainIStream {
  public:
   explicit zwIPrinStreamToIStream(IUnknown* object) : reader_(FaceOf<IPrintReadStream>(object)) {
     statistics_.ctime = statistics_.mtime = statistics_.atime = std::time(nullptr);
@@ -46,16 +47,6 @@ class zwIPrinStreamToIStream : public qvComObject<IStream, ISequentialStream> {
     *statistics = statistics_;
     return S_OK;
   }
-
-  HRESULT SetSize(std::uint64_t) override { return E_NOTIMPL; }
-  HRESULT CopyTo(IStream*, std::uint64_t, std::uint64_t*, std::uint64_t*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT Commit(std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Revert() override { return E_NOTIMPL; }
-  HRESULT LockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT UnlockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Clone(IStream**) override { return E_NOTIMPL; }
 
  private:
   ~zwIPrinStreamToIStream() override {

@@ -6,14 +6,14 @@
 #include <limits>
 
 #include "core/stream.h"
-#include "platform/com.h"
 #include "platform/files.h"
+#include "platform/plainstream.h"
 
 namespace {
 
 // Hosts rely on its answers: at the end of the data it fails instead of saying S_FALSE, and it
 // knows nothing but reading.
-class zwReadIStream : public qvComObject<IStream, ISequentialStream> {
+class zwReadIStream : public qvPlainIStream {
  public:
   explicit zwReadIStream(std::shared_ptr<const Bytes> data) : data_(std::move(data)) {}
 
@@ -52,15 +52,6 @@ class zwReadIStream : public qvComObject<IStream, ISequentialStream> {
   }
 
   HRESULT Write(const void*, std::uint32_t, std::uint32_t*) override { return E_NOTIMPL; }
-  HRESULT SetSize(std::uint64_t) override { return E_NOTIMPL; }
-  HRESULT CopyTo(IStream*, std::uint64_t, std::uint64_t*, std::uint64_t*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT Commit(std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Revert() override { return E_NOTIMPL; }
-  HRESULT LockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT UnlockRegion(std::uint64_t, std::uint64_t, std::uint32_t) override { return E_NOTIMPL; }
-  HRESULT Clone(IStream**) override { return E_NOTIMPL; }
 
  private:
   std::size_t Size() const { return data_ ? data_->size() : 0; }
