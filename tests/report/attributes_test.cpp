@@ -171,6 +171,11 @@ TEST(Attributes, ObjectsOutliveTheirDocument) {
   line->SetSelected(false);
 }
 
+TEST(DocumentAttributes, MarkupIsRefusedWithoutAnExporter) {
+  AttributeValue value;
+  EXPECT_EQ(MakeTestDocument()->GetAttribute(u"XAML", value), E_NOTIMPL);
+}
+
 TEST(DocumentAttributes, AreKeptByTheDocumentTheFileOrTheEngine) {
   const auto document = MakeTestDocument();
   const auto other = MakeTestDocument();

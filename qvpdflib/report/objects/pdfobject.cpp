@@ -283,9 +283,9 @@ bool qvPDFObject::IsEdge(const Attribute& attribute) {
          (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
 }
 
-// Objects have no markup without an exporter; what a document has by that name is its own.
+// Neither objects nor documents have markup without an exporter.
 HRESULT qvPDFObject::OnGetAttribute(const Attribute& attribute) {
-  return attribute.Id == AttributeId::XAML && GetType() != qvObjectTypeDocument ? E_NOTIMPL : S_OK;
+  return attribute.Id == AttributeId::XAML ? E_NOTIMPL : S_OK;
 }
 
 HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
