@@ -74,6 +74,9 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // ---- Opening ----
   // Each of these takes the place of what the document held.
   void InitBlank();  // one empty page
+  // A table document: its cells are "Cells[1,1]" and so on, its rows "Rows[1]". False without any,
+  // or with too many.
+  bool InitTable(int row_count, int column_count);
   // Reads no more of the file than it needs, so the file must stay as it is while the document is
   // used. False when it can't be opened: OpenError says why.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
@@ -226,7 +229,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // From another document only what attributes say comes along: a text gets the installed font that
   // is nearest to its own, and an annotation of a kind that has no class gives an empty handle.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
-  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
+  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name". The
+  // parts of a table are "name.Cells[1,3]" (row and column) and "name.Rows[1]".
   IqvObject ObjectByName(std::string_view name) const;
   // The one on top. This member counts pages from 0.
   IqvObject ObjectByXY(int page_index, int x, int y) const;
@@ -237,7 +241,7 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
           IqvGetRectObjectsConstants::qvGetRectObjectsInMainDocument) const;
   void LockAllObjects(bool lock);
 
-  // Selects those of the current page, or deselects all.
+  // Selects those of the current page, or deselects all. No cell stays selected.
   void SelectAllObjects(bool select);
   int GetSelectedObjectCount() const;
   IqvObject GetLastSelectedObject() const;

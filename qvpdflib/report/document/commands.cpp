@@ -4,6 +4,7 @@
 #include "pdf/document/encryption.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/tables/table_commands.h"
 
 using Varkel::Folvane::IqvCommandTool;
 using Varkel::Folvane::IqvCommandToolStatus;
@@ -100,6 +101,12 @@ struct Command {
   Arrangement arrange = nullptr;  // in place of that
 };
 
+template <qvCellCommand command>
+constexpr Command OnCells(IqvCommandTool id) {
+  return {id, [](Document& d) { return MayModify(d) && qvCanDoCellCommand(d, command); },
+          [](Document& d) { return qvDoCellCommand(d, command); }};
+}
+
 using Rect = const qvRectF&;
 // clang-format off
 constexpr Command commands[] = {
@@ -124,6 +131,13 @@ constexpr Command commands[] = {
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
     {qvCommandToolDesignMode, MayModify, Enter<State::qvReportStateDesign>},
     {qvCommandToolAnnotationMode, MayAnnotate, Enter<State::qvReportStateAnnotate>},
+
+    OnCells<qvCellCommand::Merge>(qvCommandToolMergeCells),
+    OnCells<qvCellCommand::Split>(qvCommandToolSplitCells),
+    OnCells<qvCellCommand::InsertColumn>(qvCommandToolInsertColumn),
+    OnCells<qvCellCommand::RemoveColumn>(qvCommandToolRemoveColumn),
+    OnCells<qvCellCommand::InsertRow>(qvCommandToolInsertRow),
+    OnCells<qvCellCommand::RemoveRow>(qvCommandToolRemoveRow),
 
     {qvCommandToolAlignLeft, HasSelected<1>, AlignText<1>},
     {qvCommandToolAlignCenter, HasSelected<1>, AlignText<2>},

@@ -11,6 +11,7 @@
 #include "report/fields/form.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table_grid.h"
 
 qvReportDoc::qvReportDoc(const qvPDFClassTable& classes)
     : qvPDFObject(qvObjectTypeDocument),
@@ -81,6 +82,7 @@ HRESULT qvReportDoc::SetReportState(ReportState state) {
   if (state == state_) return S_OK;
   DisactivateAllObjects();
   SelectAllObjects(false);
+  SelectAllCells(false);
   state_ = state;
   ++changes_;
   if (template_document_) template_document_->SetReportState(state);
@@ -123,6 +125,7 @@ void qvReportDoc::RecordUndo(qvPDFObject& object) {
 void qvReportDoc::ObjectChanged(qvObject&) {
   ++changes_;
   SetModified(true);
+  if (grid_ && !grid_->IsInDocument()) return;
   // What lies in a form or a pattern changes the page on which that stands.
   if (qvReportDoc* const parent = GetParentDocument()) parent->ObjectChanged(*this);
 }
@@ -130,6 +133,10 @@ void qvReportDoc::ObjectChanged(qvObject&) {
 void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   qvReportView* const view = ResolveView();
   if (!view) return;
+  if (grid_) {
+    if (grid_->IsInDocument()) GetParentDocument()->InvalidateArea(area, page);
+    return;
+  }
   const auto current = static_cast<std::int32_t>(Pdf().GetCurrentPageIndex());
   if (page != no_page && page != current) return;
   constexpr float margin = 70;  // for handles and frames

@@ -4,6 +4,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table.h"
 
 using Varkel::Folvane::IqvGetRectObjectsConstants;
 
@@ -139,7 +140,14 @@ qvPDFObject* qvReportDoc::GetActiveObject() {
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
   if (!topDocument().may_have_active_) return;
   if (!but && !GetParentDocument()) may_have_active_ = false;
-  const auto is_wanted = [&](const auto& object) { return object->IsActive() && object != but; };
+  DeactivateCells(but);
+  // A table stays active while one of its cells is edited.
+  const qvTableGrid* const grid =
+      but && but->GetDocument() ? but->GetDocument()->grid_.get() : nullptr;
+  const qvPDFObject* const around = grid ? grid->GetTable() : nullptr;
+  const auto is_wanted = [&](const auto& object) {
+    return object->IsActive() && object != but && object != around;
+  };
   for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))
     object->SetActive(false);
 }

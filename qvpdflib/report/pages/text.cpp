@@ -141,12 +141,7 @@ qvTextFont qvText::GetTextFont() const {
 
 bool qvText::IsOwnFont(const qvString& key) const {
   const qvRef<qvPDFFont>& font = NeedSettings().own_font;
-  if (!font) return false;
-  constexpr std::int32_t bold_from = 600;
-  const auto given = qvParseFontKey(key.ToWide());
-  const auto own = qvParseFontKey(qvMakeFontKey(*font));
-  return given && own && given->face_name == own->face_name &&
-         (given->weight >= bold_from) == (own->weight >= bold_from) && given->italic == own->italic;
+  return font && qvDescribesFont(key.ToWide(), *font);
 }
 
 qvTextLayout qvText::GetTextLayout() const {
