@@ -45,7 +45,9 @@ std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted)
   qvFontRequest request{.family = WideToUTF8(qvSkipSubsetPrefix(wanted))};
   if (qvFindFont(request).exact) return wanted;
   const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
-  const auto has = [&](qvPDFFontDescriptor::Flag flag) { return descriptor && descriptor->Has(flag); };
+  const auto has = [&](qvPDFFontDescriptor::Flag flag) {
+    return descriptor && descriptor->Has(flag);
+  };
   request.fixed_pitch = has(qvPDFFontDescriptor::FixedPitch) || ShowsFixedPitch(font);
   request.serif = has(qvPDFFontDescriptor::Serif) || ShowsSerifs(font);
   const std::string family = qvFindFont(request).family;

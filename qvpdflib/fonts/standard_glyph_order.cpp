@@ -8,8 +8,8 @@
 
 bool qvHasStandardGlyphOrder(std::string_view font_name) {
   constexpr std::u16string_view families[] = {
-      u"arial",   u"timesnewroman", u"couriernew", u"verdana",   u"tahoma",
-      u"georgia", u"trebuchet",     u"comicsans",  u"impact",    u"centurygothic",
+      u"arial",       u"timesnewroman",   u"couriernew", u"verdana", u"tahoma",
+      u"georgia",     u"trebuchet",       u"comicsans",  u"impact",  u"centurygothic",
       u"bookantiqua", u"bookmanoldstyle", u"garamond"};
   std::u16string name(qvSkipSubsetPrefix(UTF8ToWide(font_name)));
   std::erase_if(name, [](char16_t c) { return c == u' ' || c == u'-'; });

@@ -11,9 +11,9 @@
 #include "report/fields/fieldappearance.h"
 #include "report/fields/form.h"
 #include "report/fields/textfield.h"
+#include "report/fields/widgetpainter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationkeys.h"
-#include "report/fields/widgetpainter.h"
 
 namespace {
 
@@ -340,7 +340,8 @@ bool qvTextFieldWidget::GetEditableText(qvEditableText& text) {
 bool qvTextFieldWidget::SetEditableText(const FString& text) {
   const qvRef<qvFieldWidget> alive(this);
   qvFieldEvent event{.value = text.GetPlainText(), .will_commit = true};
-  if (!FireKeystroke(event) || FAILED(qvRef<qvFieldEx>(&GetField())->SetValue(event.value, this))) return false;
+  if (!FireKeystroke(event) || FAILED(qvRef<qvFieldEx>(&GetField())->SetValue(event.value, this)))
+    return false;
   NotifyView();
   return true;
 }

@@ -7,11 +7,11 @@
 #include "pdf/document/annotex.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/text/boxtext.h"
 #include "report/text/editable_text.h"
-#include "report/document/undomanager.h"
 
 namespace {
 

@@ -218,7 +218,8 @@ qvEditableText qvPDFObject::DescribeRichText() const {
   editable.font = GetTextFont();
   editable.layout = GetTextLayout();
   editable.color = GetTextStyle().color;
-  editable.fits_font = GetDocument() && GetDocument()->GetSetting(u"AutoAdjustFontSize").ToInteger();
+  editable.fits_font =
+      GetDocument() && GetDocument()->GetSetting(u"AutoAdjustFontSize").ToInteger();
   return editable;
 }
 

@@ -52,7 +52,8 @@ void qvContentContext::Report(qvContentProblem problem, std::string_view name) {
                                : page_ ? page_->GetSourceNumber()
                                        : 0;
   document_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
-  document_->OnParseError({number, "Contents", name, static_cast<int>(problem), qvDescribe(problem)});
+  document_->OnParseError(
+      {number, "Contents", name, static_cast<int>(problem), qvDescribe(problem)});
 }
 
 qvRef<qvPDFFont> qvContentContext::GetSpareFont() {

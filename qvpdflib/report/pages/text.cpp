@@ -109,7 +109,8 @@ void qvText::TakeGlyphPositions(bool find_spacing) {
         characters, offsets, glyphs_->GetEm() * scale * glyphs_->GetFont()->GetApparentEm(),
         blank < length ? offsets[blank + 1] - offsets[blank] - gaps[blank] * scale : 0);
     for (std::size_t i = 0; i + 1 < length; ++i) {
-      if (!is_wide[i]) (characters[i] == u' ' ? after_blanks : after_letters).push_back(gaps[i] * 10);
+      if (!is_wide[i])
+        (characters[i] == u' ' ? after_blanks : after_letters).push_back(gaps[i] * 10);
     }
     qvTextStyle style = GetTextStyle();
     style.character_spacing = CommonValue(std::move(after_letters));

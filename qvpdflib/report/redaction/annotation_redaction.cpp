@@ -44,7 +44,8 @@ class AreaProbe : public qvDC {
 
 // Links and marks lie over their words with a margin, and often repeat them.
 bool MarksWordsThere(const qvPDFObject& object, const qvRedactionArea& area) {
-  constexpr std::string_view subtypes[] = {"Link", "Highlight", "Underline", "StrikeOut", "Squiggly"};
+  constexpr std::string_view subtypes[] = {"Link", "Highlight", "Underline", "StrikeOut",
+                                           "Squiggly"};
   const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
   if (!annotation || std::ranges::count(subtypes, annotation->Subtype.View()) == 0) return false;
   const qvRectF box = object.GetCoveredRect();
@@ -95,7 +96,8 @@ void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
 
 }  // namespace
 
-void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area, qvRedactionLosses& losses) {
+void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area,
+                         qvRedactionLosses& losses) {
   qvReportPage::Objects objects = page.GetKnownObjects();
   std::erase_if(objects, [&](const qvRef<qvPDFObject>& object) {
     return !object->IsAnnotation() || !GoesWithArea(*object, area);

@@ -6,6 +6,7 @@
 
 class qvReportPage;
 
-// Removes those of the page that lie in the area or show text or a picture there, with their values,
-// windows and replies; a field with all its widgets. They join the losses.
-void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area, qvRedactionLosses& losses);
+// Removes those of the page that lie in the area or show text or a picture there, with their
+// values, windows and replies; a field with all its widgets. They join the losses.
+void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area,
+                         qvRedactionLosses& losses);

@@ -162,7 +162,8 @@ void qvContentRedactor::GiveWay(qvPDFResource& former, const qvRef<qvPDFResource
 
 void qvContentRedactor::NotePaint(bool fills, bool strokes, bool stays) {
   const Patterns& now = patterns_.back();
-  for (const std::size_t index : {fills ? now.fill : no_pattern, strokes ? now.stroke : no_pattern}) {
+  for (const std::size_t index :
+       {fills ? now.fill : no_pattern, strokes ? now.stroke : no_pattern}) {
     if (index != no_pattern) (stays ? choices_[index].is_needed : choices_[index].has_lost) = true;
   }
 }

@@ -94,7 +94,8 @@ class qvPageRedaction {
 };
 
 HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
-                                         Varkel::Folvane::IqvRedactOptions options, COLORREF color) {
+                                         Varkel::Folvane::IqvRedactOptions options,
+                                         COLORREF color) {
   if (!Pdf().Permits(PDFPermission::Modify)) return E_ACCESSDENIED;
   std::vector<qvRectF> areas;
   for (const qvRect& rect : rects) {

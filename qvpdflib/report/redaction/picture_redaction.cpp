@@ -13,8 +13,7 @@ namespace {
 class CoveredPixels {
  public:
   CoveredPixels(int width, int height, const qvMatrix& to_page, const qvRedactionArea& area)
-      : width_(width),
-        to_page_(qvMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1}.Then(to_page)) {
+      : width_(width), to_page_(qvMatrix{1.0 / width, 0, 0, -1.0 / height, 0, 1}.Then(to_page)) {
     const qvRectF pixel = to_page_.BoundsOf({0, 0, 1, 1});
     // Those that are only touched go too, as far as nobody sees that beside the paint.
     constexpr float unseen = 10;
@@ -62,10 +61,12 @@ void PutSample(std::uint8_t* row, std::size_t index, int bits, unsigned value) {
   const std::size_t bit = index * static_cast<std::size_t>(bits);
   const auto shift = static_cast<unsigned>(8 - bits) - bit % 8;
   const unsigned all = (1u << bits) - 1;
-  row[bit / 8] = static_cast<std::uint8_t>((row[bit / 8] & ~(all << shift)) | (value & all) << shift);
+  row[bit / 8] =
+      static_cast<std::uint8_t>((row[bit / 8] & ~(all << shift)) | (value & all) << shift);
 }
 
-// The value for all components that looks most like paper; of a stencil the one that paints nothing.
+// The value for all components that looks most like paper; of a stencil the one that paints
+// nothing.
 unsigned LightestSample(const qvPDFImage& picture, const qvPDFColorSpace* space, int bits) {
   const unsigned highest = (1u << std::min(bits, 8)) - 1;
   const bool is_turned = picture.Decode.GetCount() >= 2 && picture.Decode[0] > picture.Decode[1];
@@ -133,7 +134,8 @@ class PictureRedactor {
     }
     for (const char* const key : {"Alternates", "OPI", "Metadata", "SMaskInData"})
       copy->Remove(key);
-    return Fill(*copy, samples, LightestSample(picture, space.get(), samples.bits)) ? copy : nullptr;
+    return Fill(*copy, samples, LightestSample(picture, space.get(), samples.bits)) ? copy
+                                                                                    : nullptr;
   }
 
   qvRef<qvPDFImage> OverwriteOpacity(qvPDFImage& picture) {

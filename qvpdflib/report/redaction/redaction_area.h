@@ -39,7 +39,9 @@ class qvRedactionArea {
   }
   bool TakesWhatTouches() const { return Has(Options::qvRedactOptionIntersecting); }
   // Does a thing of a kind that counts go whole?
-  bool Takes(const qvRectF& box) const { return Holds(box) || (TakesWhatTouches() && Touches(box)); }
+  bool Takes(const qvRectF& box) const {
+    return Holds(box) || (TakesWhatTouches() && Touches(box));
+  }
 
  private:
   bool Has(Options option) const { return (options_ & static_cast<int>(option)) != 0; }

@@ -76,7 +76,8 @@ std::string qvRedactGlyphs(std::string_view bytes, const qvContentState& state,
         array.AddCode(code);
         continue;
       }
-      const double spacing = state.character_spacing + (codes[index].blank ? state.word_spacing : 0);
+      const double spacing =
+          state.character_spacing + (codes[index].blank ? state.word_spacing : 0);
       const double width = font.IsUpright() ? -codes[index].advance : codes[index].advance;
       array.AddDistance(-1000 * (width + spacing / state.font_size));
     }

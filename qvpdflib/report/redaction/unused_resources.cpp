@@ -17,8 +17,6 @@
 
 namespace {
 
-using ResourceNames = std::set<qvResourceMap::Key>;
-
 bool MayHoldContent(ResourceType type) {
   using enum ResourceType;
   return type == XObject || type == Pattern || type == ExtGState || type == Properties;
@@ -61,41 +59,48 @@ std::optional<Bytes> ReadOwnContent(qvPDFResource& owner) {
   return all;
 }
 
-// Finds what a content calls of its resources, itself or through old forms that go without any.
+// Finds what a content calls of its resources: itself, or through forms that lack them in their
+// own.
 class ResourceCalls {
  public:
-  explicit ResourceCalls(const qvResourceMap& resources) : resources_(resources) {}
-
-  void Read(ByteView content) {
-    std::vector<qvPDFResource*> open;
-    ReadNames(content, open);
-    while (!open.empty()) {
-      qvPDFResource* const owner = open.back();
-      open.pop_back();
-      const std::optional<Bytes> inner = ReadOwnContent(*owner);
-      if (inner) ReadNames(*inner, open);
-    }
+  ResourceCalls(const qvResourceMap& resources, ByteView content) : resources_(resources) {
+    Read(content, nullptr);
   }
-  bool Has(const qvResourceMap::Key& key) const { return names_.contains(key); }
+
+  // Inner contents are read only for a name that the outer one doesn't call.
+  bool Has(const qvResourceMap::Key& key) {
+    while (!names_.contains(key) && !open_.empty()) {
+      qvPDFResource* const owner = open_.back();
+      open_.pop_back();
+      if (const std::optional<Bytes> inner = ReadOwnContent(*owner))
+        Read(*inner, &owner->GetResources());
+    }
+    return names_.contains(key);
+  }
 
  private:
-  void ReadNames(ByteView content, std::vector<qvPDFResource*>& open) {
+  void Read(ByteView content, const qvResourceMap* own) {
     qvPDFLexer lexer(content);
     std::string name;
     for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
       if (token == PDFToken::Name) name = lexer.GetText();
       if (token != PDFToken::Keyword || name.empty()) continue;
-      const std::optional<ResourceType> type = TypeCalledBy(lexer.GetText());
-      if (type && names_.insert({*type, name}).second) {
-        qvPDFResource* const owner = FindContentOwner(resources_.Lookup(name, *type));
-        if (owner && owner->GetResources().IsEmpty()) open.push_back(owner);
+      if (const std::optional<ResourceType> type = TypeCalledBy(lexer.GetText())) {
+        const bool is_own = own && own->Knows(name, *type);
+        if (is_own || names_.insert({*type, name}).second) {
+          qvPDFResource* const owner =
+              FindContentOwner((is_own ? *own : resources_).Lookup(name, *type));
+          if (owner && known_.insert(owner).second) open_.push_back(owner);
+        }
       }
       name.clear();
     }
   }
 
   const qvResourceMap& resources_;
-  ResourceNames names_;
+  std::set<qvResourceMap::Key> names_;
+  std::unordered_set<const qvPDFResource*> known_;
+  std::vector<qvPDFResource*> open_;
 };
 
 class ResourceSweep {
@@ -157,7 +162,8 @@ class ResourceSweep {
   void Finish() {
     for (; done_ < open_.size(); ++done_) {
       qvPDFResource& owner = *open_[done_];
-      const auto content = ListsUnwanted(owner.GetResources()) ? ReadOwnContent(owner) : std::nullopt;
+      const auto content =
+          ListsUnwanted(owner.GetResources()) ? ReadOwnContent(owner) : std::nullopt;
       if (content) qvRemoveUnusedResources(*content, owner.GetResources());
       Queue(owner.GetResources());
     }
@@ -177,8 +183,8 @@ void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources, qvResou
     if (MayHoldContent(key.type)) listed.push_back(key);
   }
   if (listed.empty()) return;
-  ResourceCalls calls(resources);
-  calls.Read(content);
+  const qvResourceMap all = resources;  // keeps alive what is still to be read
+  ResourceCalls calls(all, content);
   for (const qvResourceMap::Key& key : listed) {
     if (calls.Has(key)) continue;
     qvPDFResource* const resource = removed ? resources.Lookup(key.name, key.type) : nullptr;

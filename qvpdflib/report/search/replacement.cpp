@@ -53,8 +53,8 @@ std::optional<std::pair<int, int>> FindLettersNear(const qvEditableText& editabl
     const auto first = static_cast<std::size_t>(sources[at].first);
     const std::vector<qvRectF> rects = laid_out.GetTextRangeRects({first, first});
     const qvRectF rect = rects.empty() ? qvRectF() : rects.front();
-    const float distance = std::hypot((rect.left + rect.right) / 2 - point.x,
-                                      (rect.top + rect.bottom) / 2 - point.y);
+    const float distance =
+        std::hypot((rect.left + rect.right) / 2 - point.x, (rect.top + rect.bottom) / 2 - point.y);
     if (nearest && distance >= least) continue;
     nearest = {sources[at].first, sources[at + letters.size() - 1].second};
     least = distance;

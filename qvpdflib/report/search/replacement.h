@@ -8,7 +8,8 @@
 
 class qvReplacement {
  public:
-  qvReplacement(qvReportDoc& document, qvString text) : document_(document), text_(std::move(text)) {}
+  qvReplacement(qvReportDoc& document, qvString text)
+      : document_(document), text_(std::move(text)) {}
 
   // Matches come in the order of their page. One is passed over unless all of it stands in texts
   // that the user may edit.

@@ -12,10 +12,29 @@
 
 namespace {
 
+float GapBetween(const qvGlyphPlace& before, const qvGlyphPlace& next) {
+  return (next.start.x - before.end.x) * before.direction.x +
+         (next.start.y - before.end.y) * before.direction.y;
+}
+
 bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   const float x = next.start.x - before.start.x, y = next.start.y - before.start.y;
   const qvPointF way = before.direction;
   return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
+}
+
+// Headings are set with room behind every letter. Answers the widest gap that parts no words in
+// such a run, in twips; 0 for other runs.
+float FindLetterSpacing(const qvContentText& text, qvGlyphPlaces& places) {
+  constexpr std::size_t shortest = 3;
+  if (text.codes.size() < shortest || !places.Begin(text)) return 0;
+  const float em = places.Of(text, 0).em;
+  float least = 0.4f * em;
+  for (std::size_t i = 1; i < text.codes.size(); ++i) {
+    least = std::min(least, GapBetween(places.Of(text, i - 1), places.Of(text, i)));
+    if (!(least > 0.08f * em)) return 0;
+  }
+  return least < 0.4f * em ? least + 0.1f * em : 0;
 }
 
 // Bold and shadows are made by setting a text again, a little to the side.
@@ -103,8 +122,9 @@ class qvSearchablePage::Reading : private qvTextTarget {
   }
   bool TakeText(const qvContentText& text) override {
     const auto size = static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)) / 20;
-    runs_.push_back({qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_,
-                     outer_object_});
+    runs_.push_back(
+        {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
+    letter_spacing_ = FindLetterSpacing(text, measure_);
     return qvTextTarget::TakeText(text);
   }
   void BeginActualText(std::u16string_view text) override {
@@ -137,6 +157,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   std::size_t taken_ = 0;  // of the collected text
   char16_t last_taken_ = 0;
+  qvGlyphPlaces measure_;
+  float letter_spacing_ = 0;  // of the present run
   qvWeak<qvPDFObject> object_;
   qvWeak<qvPDFObject> outer_object_;
   std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // the first place and run
@@ -152,10 +174,13 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
   std::u16string_view added = all.substr(std::exchange(taken_, all.size()));
   last_taken_ = all.back();
   if (added.size() > 1 && IsSpace(added.front())) {
-    qvAppendSearchText(text_, u" ");
+    const bool is_spacing = letter_spacing_ > 0 && added.front() == u' ' && !places_.empty() &&
+                            GapBetween(places_.back(), place) < letter_spacing_;
+    if (!is_spacing) qvAppendSearchText(text_, u" ");
     added.remove_prefix(1);
   }
-  const auto [first_place, first_run] = stood_for_.value_or(std::pair(Count(places_), Count(runs_) - 1));
+  const auto [first_place, first_run] =
+      stood_for_.value_or(std::pair(Count(places_), Count(runs_) - 1));
   if (!stood_for_) places_.push_back(place);
   const std::uint32_t first_unit = Count(text_);
   qvAppendSearchText(text_, added);
@@ -197,14 +222,16 @@ qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t e
     const auto units = static_cast<float>(piece->end_unit - piece->first_unit);
     for (std::size_t unit = from; unit < to; ++unit) {
       const float along = (static_cast<float>(unit - piece->first_unit) + 0.5f) / units;
-      match.characters.push_back({text_[unit], places.front().GetMiddle(along), run.object, run.outer_object});
+      match.characters.push_back(
+          {text_[unit], places.front().GetMiddle(along), run.object, run.outer_object});
     }
   }
   return match;
 }
 
 qvSearchablePage::qvSearchablePage(qvReportDoc& document, std::size_t page)
-    : page_(page), as_meant_(std::make_unique<Reading>(document, page, Reading::ActualTexts::Count)) {
+    : page_(page),
+      as_meant_(std::make_unique<Reading>(document, page, Reading::ActualTexts::Count)) {
   if (as_meant_->HasActualText())
     as_shown_ = std::make_unique<Reading>(document, page, Reading::ActualTexts::Ignored);
 }

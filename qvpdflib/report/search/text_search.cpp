@@ -68,10 +68,12 @@ qvRef<qvPDFObject> qvTextSearch::Advance(const Query& query, std::size_t first_p
        ++page) {
     const std::vector<qvTextMatch>& matches = GetMatches(query, page);
     // What is left of a page whose match was deleted or redacted stands at other positions.
-    const qvPDFObject* const former = last_ ? last_->characters.front().outer_object.get() : nullptr;
-    const auto behind = former && former->IsInDocument() && last_->page == page
-                            ? std::ranges::upper_bound(matches, last_->last, {}, &qvTextMatch::first)
-                            : matches.begin();
+    const qvPDFObject* const former =
+        last_ ? last_->characters.front().outer_object.get() : nullptr;
+    const auto behind =
+        former && former->IsInDocument() && last_->page == page
+            ? std::ranges::upper_bound(matches, last_->last, {}, &qvTextMatch::first)
+            : matches.begin();
     const auto match = std::find_if(behind, matches.end(), [&](const qvTextMatch& one) {
       return one.characters.front().outer_object && (!passes || passes(one));
     });
@@ -92,8 +94,8 @@ qvRef<qvPDFObject> qvTextSearch::Show(const qvTextMatch& match) {
   if (qvReportView* const view = document_.ResolveView()) {
     const qvRectF& rect = match.rects.front();
     view->Refresh(qvReportDoc::Reason::qvRefreshPageScrolledIntoView);
-    view->ScrollIntoView({qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right),
-                          qvRounded(rect.bottom)});
+    view->ScrollIntoView(
+        {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)});
   }
   document_.SelectAllObjects(false);
   for (const qvTextMatch::Character& character : match.characters) {
@@ -108,7 +110,8 @@ qvRef<qvPDFObject> qvTextSearch::SearchText(Varkel::Folvane::IqvReachTextOption 
                                             const qvString& text, const FontFilter& filter) {
   using enum Varkel::Folvane::IqvReachTextOption;
   if (option == qvReachTextOptionStart || option == qvReachTextOptionStartNoCase) ClearLastMatch();
-  const bool case_sensitive = option == qvReachTextOptionStart || option == qvReachTextOptionCurrent;
+  const bool case_sensitive =
+      option == qvReachTextOptionStart || option == qvReachTextOptionCurrent;
   return Advance({text.ToWide(), case_sensitive}, 0, [&](const qvTextMatch& match) {
     return filter.size <= 0 || HasWantedFont(match, filter);
   });

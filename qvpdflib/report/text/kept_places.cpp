@@ -120,7 +120,8 @@ class PlaceKeeper {
     const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));
     blank_width_ = PlacesOfUnits(blank, font, layout).back();
     const float apparent = font.own ? font.own->GetApparentEm() : 1;
-    is_wide_ = qvFindWideGaps(former_text_, former_places_, EmAt(former, 0) * apparent, blank_width_);
+    is_wide_ =
+        qvFindWideGaps(former_text_, former_places_, EmAt(former, 0) * apparent, blank_width_);
   }
 
   void Run() {

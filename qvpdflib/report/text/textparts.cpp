@@ -53,7 +53,8 @@ class FormatFonts {
     }
     constexpr auto problem = qvContentProblem::MissingGlyph;
     source_.document->AddError(0, qvString::FromUTF8("Text"), qvString::FromWide(base_.face_name),
-                               static_cast<int>(problem), qvString::FromUTF8(qvDescribe(problem)), 0);
+                               static_cast<int>(problem), qvString::FromUTF8(qvDescribe(problem)),
+                               0);
   }
 
  private:
