@@ -6,6 +6,7 @@
 #include "report/pages/reportpage.h"
 #include "report/tables/table.h"
 #include "report/text/boxtext.h"
+#include "report/text/editable_text.h"
 
 qvReportCell::qvReportCell(qvReportRow& row)
     : qvPDFObject(qvObjectTypeCell, row.GetDocument()), row_(&row) {}
@@ -74,10 +75,14 @@ bool qvReportCell::IsRunning() const {
 
 HRESULT qvReportCell::Activate(bool activate) {
   if (activate == IsActive()) return S_FALSE;
-  const bool opens = activate && GetView() && !rare_->read_only;
-  SetActive(opens);
-  if (opens) SetSelected(false);
-  return opens == activate ? S_OK : E_ACCESSDENIED;
+  if (!activate) {
+    SetActive(false);
+    return S_OK;
+  }
+  if (rare_->read_only || !GetView()) return S_FALSE;
+  const qvRef<qvReportCell> alive(this);
+  SetSelected(false);
+  return qvPDFObject::Activate(true);
 }
 
 // ---- Its text ----
@@ -155,18 +160,22 @@ std::u16string_view qvReportCell::GetEditAttribute() const {
   return IsRunning() ? u"Value" : u"FormattedText";
 }
 
-qvReportCell::EditableText qvReportCell::GetEditableText() const {
+bool qvReportCell::GetEditableText(qvEditableText& text) {
+  if (rare_->read_only || GetOwner() != this) return false;
   const float border = static_cast<float>(borders_.width) * 20;
-  return {IsRunning() ? InDesignedFormat(value_.GetPlainText()) : text_,
-          GetBoundRect().Inflated(-border, -border), GetFill().color};
+  text = DescribeRichText();
+  if (IsRunning()) text.text = InDesignedFormat(value_.GetPlainText());
+  text.layout.box = text.layout.box.Inflated(-border, -border);
+  text.background = GetFill().color;
+  text.fits_font = false;
+  return true;
 }
 
-void qvReportCell::SetEditableText(const FString& text) {
+bool qvReportCell::SetEditableText(const FString& text) {
   if (qvTableGrid* const grid = GetGrid()) grid->RecordChange(*this);
   (IsRunning() ? value_ : text_) = text;
-  if (GetDocument()) GetDocument()->ObjectChanged(*this);
-  Invalidate(qvReportDoc::Reason::qvRefreshReasonUnknown);
-  NotifyView();
+  OnTextEdited();
+  return true;
 }
 
 // ---- Drawing ----

@@ -53,15 +53,10 @@ class qvReportCell : public qvPDFObject {
 
   // ---- For the editor: the value while the document runs, else the text ----
   std::u16string_view GetEditAttribute() const;
-  struct EditableText {
-    FString text;
-    qvRectF rect;
-    COLORREF background = qvNoColor;
-  };
-  EditableText GetEditableText() const;
-  // Can be undone.
-  void SetEditableText(const FString& text);
-  // S_FALSE when it is in that state already.
+  bool GetEditableText(qvEditableText& text) override;
+  // The cell records its undo itself.
+  bool SetEditableText(const FString& text) override;
+  // S_FALSE when it is in that state already, and when it is only to be read.
   HRESULT Activate(bool activate) override;
 
   // What devices hear before it is drawn.
