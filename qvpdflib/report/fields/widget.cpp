@@ -172,7 +172,7 @@ void qvFieldWidget::WriteFlags() {
     if (IsVisible()) flags |= Printed;
     if (IsHidden()) flags |= IsVisible() ? NoView : Hidden;
   }
-  flags = IsLocked() ? flags | ReadOnly : flags & ~ReadOnly;
+  flags = IsLocked() ? flags | AnnotationFlag::ReadOnly : flags & ~AnnotationFlag::ReadOnly;
 }
 
 void qvFieldWidget::WriteLayer() {

@@ -18,7 +18,7 @@ qvRectF ToFloat(const qvRect& rect) {
           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
 }
 
-qvRect Rounded(const qvRectF& rect) {
+qvRect RoundedWithinRange(const qvRectF& rect) {
   const auto rounded = [](float edge) {
     return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
   };
@@ -91,8 +91,8 @@ void qvComment::Transform(const qvMatrix& matrix) {
   FollowRect();
   const qvMatrix move = AsItMoves(matrix);
   qvPDFObject::Transform(matrix);
-  mark_ = Rounded(move.BoundsOf(ToFloat(mark_)));
-  note_ = Rounded(move.BoundsOf(ToFloat(note_)));
+  mark_ = RoundedWithinRange(move.BoundsOf(ToFloat(mark_)));
+  note_ = RoundedWithinRange(move.BoundsOf(ToFloat(note_)));
   ApplyRect();
 }
 
@@ -162,7 +162,7 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   mark_ = note_ = GetIntegerRect();
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
-  if (popup) note_ = Rounded(GetPageMatrix().BoundsOf(popup->GetRect()));
+  if (popup) note_ = RoundedWithinRange(GetPageMatrix().BoundsOf(popup->GetRect()));
   return result;
 }
 
