@@ -19,7 +19,7 @@ PDFOpenResult qvOpenExternalDocument(qvReportDoc& document,
                                      const std::shared_ptr<IqvExternalDocument>& package,
                                      qvIOBasic& stream) {
   try {
-    stream.Move(0, StreamOrigin::Begin);
+    stream.Move(0, StreamOrigin::Start);
     package->Open(stream);
   } catch (const opc::MetroException& problem) {
     document.Pdf().SetPageCount(1);

@@ -24,12 +24,13 @@ GlyphLine LayOutGlyphs(const Glyphs& run, const EmbeddedFont& font) {
   const double unit = run.FontRenderingEmSize / 100.0;
   const double widening = SimulatesBold(run.StyleSimulations) ? 2 : 0;
 
+  static constexpr GlyphSpecification unsaid;
   GlyphLine line;
   double way = 0;  // hundredths of the em
   std::size_t next_unit = 0;
   std::int32_t left_in_cluster = 0;
   for (std::size_t i = 0; i < entries.size() || next_unit < text.size(); ++i) {
-    const GlyphSpecification entry = i < entries.size() ? entries[i] : GlyphSpecification();
+    const GlyphSpecification& entry = i < entries.size() ? entries[i] : unsaid;
     std::u16string said;
     char32_t character = 0;
     if (left_in_cluster > 0) {

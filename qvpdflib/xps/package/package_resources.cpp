@@ -1,5 +1,8 @@
 #include "xps/package/package_resources.h"
 
+#include <algorithm>
+#include <filesystem>
+
 #include "core/zippackage.h"
 #include "fonts/fontexport.h"
 #include "platform/text.h"
@@ -60,7 +63,7 @@ opc::MetroData PackageResources::ReadPart(const opc::PartName& name) {
 }
 
 qvFontFace::Data PackageResources::LoadProgram(const opc::PartName& name) {
-  qvFontFace::Data& known = programs_[name.GetValue()];
+  qvFontFace::Data& known = programs_[opc::FoldPartName(name.GetValue())];
   if (known) return known;
   const opc::MetroData data = ReadPart(name);
   Bytes program(data.Bytes().begin(), data.Bytes().end());
@@ -95,7 +98,7 @@ EmbeddedFont* PackageResources::LoadFont(const MetroString& uri, ST_StyleSimulat
 }
 
 const qvPictureFromFile* PackageResources::LoadPicture(const MetroString& uri) {
-  const auto [known, is_new] = pictures_.try_emplace(uri);
+  const auto [known, is_new] = pictures_.try_emplace(opc::FoldPartName(uri));
   std::optional<qvPictureFromFile>& picture = known->second;
   if (is_new && !uri.empty()) {
     picture = qvReadPictureFile(ReadPart(opc::PartName(uri)).Bytes(), 0, limits_);
