@@ -1,0 +1,19 @@
+// The commands of the program; main.cpp has their table. Each answers the exit status, or throws
+// UsageError or Failure.
+#pragma once
+
+#include "apps/folvane/arguments.h"
+
+// What the document is, as one JSON object.
+int ShowInfo(const Arguments& arguments);
+
+// A page as a PNG file; all pages when its name has a %d.
+int DrawPages(const Arguments& arguments);
+
+// The text of a page, or of all, with a form feed after each.
+int ShowText(const Arguments& arguments);
+
+int SaveCopy(const Arguments& arguments);
+
+// Into another format; export.cpp has their table.
+int ExportDocument(const Arguments& arguments);
