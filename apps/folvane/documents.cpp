@@ -32,9 +32,10 @@ IqvValue ValueFor(const IqvAttribute& attribute, const Arguments::Setting& setti
 
 }  // namespace
 
-IqvDocument OpenDocument(const Arguments& arguments) {
+IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstants actions) {
   const std::string& file = arguments.Files()[0];
   IqvDocument document;
+  document.SetAllowedActionCategories(actions);
   if (document.Open(file, arguments.Option("--password"))) return document;
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
     throw Failure(file, "needs a password (--password)");

@@ -8,7 +8,10 @@
 #include "managed/folvane.h"
 
 // The first file, with --password. Throws Failure.
-Varkel::Folvane::IqvDocument OpenDocument(const Arguments& arguments);
+Varkel::Folvane::IqvDocument OpenDocument(
+    const Arguments& arguments,
+    Varkel::Folvane::IqvActionCategoriesConstants actions =
+        Varkel::Folvane::IqvActionCategoriesConstants::qvActionCategoryAll);
 // An attribute of the document; a list has commas between its members. Throws UsageError.
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);

@@ -31,6 +31,10 @@ const Command commands[] = {
 
     {"text", "FILE [--page N]", 1, {"--page", "--password"}, ShowText},
 
+    {"find", "FILE TEXT", 2, {"--password"}, ShowMatches},
+
+    {"redact", "FILE OUT.pdf TEXT", 3, {"--password"}, RedactText},
+
     {"save", "FILE OUT.pdf [--form classic|compressed|linearized]\n"
      "      [--encrypt 40|128|256 --user P --owner P]",
      2, {"--form", "--encrypt", "--user", "--owner", "--password"}, SaveCopy},
