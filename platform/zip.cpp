@@ -162,11 +162,12 @@ std::span<const std::uint8_t> Bytes(std::string_view text) {
 }
 
 // Raw deflate data without a header; empty when it fails.
-std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content, qvZipOutput::Packing packing) {
+std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
+                                  qvZipOutput::Packing packing) {
   constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_BEST_SPEED, Z_NO_COMPRESSION};
   z_stream stream = {};
-  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) !=
-      Z_OK) {
+  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
+                   Z_DEFAULT_STRATEGY) != Z_OK) {
     return {};
   }
   stream.next_in = const_cast<Bytef*>(content.data());
@@ -193,7 +194,8 @@ bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
   return !failed_;
 }
 
-bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content, Packing packing) {
+bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content,
+                      Packing packing) {
   constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
   const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
   std::vector<std::uint8_t> packed;

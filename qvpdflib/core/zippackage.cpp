@@ -118,7 +118,8 @@ ZipWriter::ZipWriter(qvIOBasic& stream)
         return true;
       }) {}
 
-bool ZipWriter::WritePart(const PartName& name, const MetroData& data, qvZipOutput::Packing packing) {
+bool ZipWriter::WritePart(const PartName& name, const MetroData& data,
+                          qvZipOutput::Packing packing) {
   if (LeadsOutside(name.GetValue())) {
     throw MetroException("A name leads out of the package: " + name.GetValue(),
                          ErrorType::IllegalArguments);

@@ -6,8 +6,8 @@
 #include "report/document/enginestate.h"
 #include "report/objects/picture.h"
 #include "report/pages/reportpage.h"
-#include "xps/package/reach_package.h"
 #include "tests/xps/test_package.h"
+#include "xps/package/reach_package.h"
 
 namespace {
 
@@ -46,11 +46,12 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
        R"( Data="M30,10 H70 A20,10 0 0 1 90,20 V80 Q90,90 70,90 H30 a20,10 0 0 1 -20,-10 V20 Z"/>)"},
       {"dashes", R"(<Path Stroke="#0000FF" StrokeThickness="6" StrokeDashArray="3 1")"
                  R"( StrokeDashOffset="1" Data="M10,20 H190 L100,90"/>)"},
-      {"figures", R"(<Path Fill="#008000"><Path.Data><PathGeometry FillRule="NonZero")"
-                  R"( Transform="2,0,0,1,0,0" Figures="M5,10 H60 V90 H5 Z"><PathFigure StartPoint="20,50")"
-                  R"( IsClosed="true"><ArcSegment Point="90,50" Size="35,30" RotationAngle="0")"
-                  R"( IsLargeArc="true" SweepDirection="Clockwise"/></PathFigure></PathGeometry>)"
-                  R"(</Path.Data></Path>)"},
+      {"figures",
+       R"(<Path Fill="#008000"><Path.Data><PathGeometry FillRule="NonZero")"
+       R"( Transform="2,0,0,1,0,0" Figures="M5,10 H60 V90 H5 Z"><PathFigure StartPoint="20,50")"
+       R"( IsClosed="true"><ArcSegment Point="90,50" Size="35,30" RotationAngle="0")"
+       R"( IsLargeArc="true" SweepDirection="Clockwise"/></PathFigure></PathGeometry>)"
+       R"(</Path.Data></Path>)"},
       {"nested clips",
        R"(<Canvas Clip="M60,50 A40,40 0 1 1 140,50 A40,40 0 1 1 60,50 Z M90,40 H110 V60 H90 Z">)"
        R"(<Canvas RenderTransform="1,0.2,0,1,0,-20" Clip="M0,20 H200 V80 H0 Z">)" +
@@ -61,22 +62,27 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
       {"cluster", TestGlyphs("ofix", R"x(Indices=",90;(2:1)5042,80;,,10,30")x")},
       {"from the right", TestGlyphs("\u05D0\u05D1\u05D2", R"(BidiLevel="1" Indices=",99;,,20")")},
       {"slanted", TestGlyphs("Hill", R"(StyleSimulations="ItalicSimulation")")},
-      {"linear", FilledWith(Gradient("LinearGradientBrush",
-                                     R"(StartPoint="60,0" EndPoint="120,20" SpreadMethod="Reflect")"))},
-      {"radial", FilledWith(Gradient("RadialGradientBrush",
-                                     R"(Center="100,0" GradientOrigin="90,5" RadiusX="80" RadiusY="30")"
-                                     R"( Transform="1,0.3,0,1,0,20")"))},
-      {"cropped picture", FilledWith(FourColorBrush(R"(Viewbox="10,10,30,20" Viewport="40,20,120,60")"))},
+      {"linear",
+       FilledWith(Gradient("LinearGradientBrush",
+                           R"(StartPoint="60,0" EndPoint="120,20" SpreadMethod="Reflect")"))},
+      {"radial",
+       FilledWith(Gradient("RadialGradientBrush",
+                           R"(Center="100,0" GradientOrigin="90,5" RadiusX="80" RadiusY="30")"
+                           R"( Transform="1,0.3,0,1,0,20")"))},
+      {"cropped picture",
+       FilledWith(FourColorBrush(R"(Viewbox="10,10,30,20" Viewport="40,20,120,60")"))},
       {"turned picture",
-       FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="0,0,80,80" Transform="0,1,-2,0,180,10")"),
+       FilledWith(FourColorBrush(
+                      R"(Viewbox="0,0,40,40" Viewport="0,0,80,80" Transform="0,1,-2,0,180,10")"),
                   R"(Data="M20,90 L100,10 180,90 Z")")},
       {"tiled picture",
        FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="5,5,40,40" TileMode="FlipX")"))},
       {"visual brush, and what follows it in its canvas",
        R"(<Canvas RenderTransform="1,0,0,0.5,0,0">)" +
-           FilledWith(R"(<VisualBrush Viewbox="0,0,10,10" Viewport="0,0,40,40" TileMode="Tile")"
-                      R"( ViewboxUnits="Absolute" ViewportUnits="Absolute"><VisualBrush.Visual>)"
-                      R"(<Path Fill="#0000FF" Data="M0,0 H10 V10 Z"/></VisualBrush.Visual></VisualBrush>)") +
+           FilledWith(
+               R"(<VisualBrush Viewbox="0,0,10,10" Viewport="0,0,40,40" TileMode="Tile")"
+               R"( ViewboxUnits="Absolute" ViewportUnits="Absolute"><VisualBrush.Visual>)"
+               R"(<Path Fill="#0000FF" Data="M0,0 H10 V10 Z"/></VisualBrush.Visual></VisualBrush>)") +
            R"(<Path Fill="#FF0000" Data="M10,120 H190 V180 Z"/></Canvas>)"},
       {"resources in scopes, and a remote dictionary",
        R"(<FixedPage.Resources><ResourceDictionary Source="../shared.dict"/></FixedPage.Resources>)"
@@ -113,17 +119,18 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
     const Shown expected = ShowWithMu(file, static_cast<int>(i) + 1);
     EXPECT_LT(ClearDifference(ShowPage(*usual.document, i), expected), most);
     EXPECT_LT(ClearDifference(ShowPage(*strict.document, i), expected), most);
-    EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf", static_cast<int>(i) + 1), expected), most);
+    EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf", static_cast<int>(i) + 1), expected),
+              most);
   }
   EXPECT_EQ(usual.Errors() + strict.Errors(), "");
 }
 
 TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {
-  TestPackage package({R"(<Canvas Opacity="0.5" RenderTransform="0,2,-2,0,200,0">)"
-                       R"(<Path Fill="#FF0000" Stroke="#0000FF" Opacity="0.5" StrokeStartLineCap="Triangle" )" +
-                       kBox + "/>" +
-                       FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
-                       TestGlyphs("\u05D0\u05D1", R"(BidiLevel="1")") + "</Canvas>"});
+  TestPackage package(
+      {R"(<Canvas Opacity="0.5" RenderTransform="0,2,-2,0,200,0">)"
+       R"(<Path Fill="#FF0000" Stroke="#0000FF" Opacity="0.5" StrokeStartLineCap="Triangle" )" +
+       kBox + "/>" + FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
+       TestGlyphs("\u05D0\u05D1", R"(BidiLevel="1")") + "</Canvas>"});
   package.parts[TestPackage::PageName(1)].replace(
       package.parts[TestPackage::PageName(1)].find("\"200\""), 5, "\"200.8\"");
   for (const Road road : both_roads) {
@@ -150,11 +157,13 @@ TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {
 }
 
 TEST(XpsImport, OptionsOfTheProcessChangeTheConversion) {
-  TestPackage package({FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
-                       TestGlyphs("ab", R"(Indices="38;39")")});
+  TestPackage package(
+      {FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
+       TestGlyphs("ab", R"(Indices="38;39")")});
   std::string& page = package.parts[TestPackage::PageName(1)];
   page.replace(page.find("\"200\""), 5, "\"4224\"");  // 44 inches
-  for (const auto name : {u"UseSystemFonts", u"UseImageBrushForXPSImageBrushFills", u"LimitPageSizeToDOCXMax"})
+  for (const auto name :
+       {u"UseSystemFonts", u"UseImageBrushForXPSImageBrushFills", u"LimitPageSizeToDOCXMax"})
     MakeXpsTestDocument()->SetAttribute(name, AttributeValue(true));
   const Opened opened = OpenXps(package.Write());
   const auto& objects = opened->GetPage(0)->GetObjects();
@@ -211,7 +220,8 @@ TEST(XpsImport, APageIsReadWhenItIsNeededAndKeepsItsSourceWhereverItGoes) {
   EXPECT_EQ(opened->GetPageText(0) + opened->GetPageText(1), "two\ntwo\n");
   EXPECT_EQ(opened.Errors(), "ParseColor : #1\n");
   ASSERT_EQ(opened->RotatePage(3, 90), S_OK);
-  EXPECT_EQ(opened->GetPage(3)->GetObjects().at(0)->GetBoundRect(), (qvRectF{150, 150, 1350, 2850}));
+  EXPECT_EQ(opened->GetPage(3)->GetObjects().at(0)->GetBoundRect(),
+            (qvRectF{150, 150, 1350, 2850}));
 
   const Opened strict = OpenXps(package.Write(), Road::Strict);
   EXPECT_EQ(strict.result, PDFOpenResult::Damaged);
@@ -254,7 +264,8 @@ TEST(XpsImport, WhatIsNoSoundPackageIsRefused) {
   };
   const Case cases[] = {
       {"/_rels/.rels", "", PDFOpenResult::NotPDF, "Not an XPS stream!"},
-      {"/_rels/.rels", "<Relationships/>", PDFOpenResult::NotPDF, "Package does not have one start part."},
+      {"/_rels/.rels", "<Relationships/>", PDFOpenResult::NotPDF,
+       "Package does not have one start part."},
       {"/s.fdseq", "<!DOCTYPE a><a/>", PDFOpenResult::Damaged, "A document type is not allowed"},
       {"/s.fdseq", R"(<a><DocumentReference Source=""/></a>)", PDFOpenResult::Damaged,
        "Could not map document URI to Part name. URI is: "},
@@ -291,7 +302,9 @@ TEST(XpsImport, AHostilePageCostsWhatIsHostileAndIsReported) {
     for (int i = 1; i <= count; ++i) {
       all += R"(<VisualBrush Viewbox="0,0,9,9" Viewport="0,0,9,9" x:Key="b)" + std::to_string(i) +
              R"("><VisualBrush.Visual><Canvas>)" +
-             repeated("<Path " + kBox + R"( Fill="{StaticResource b)" + std::to_string(std::max(i - 1, 1)) + "}\"/>", uses) +
+             repeated("<Path " + kBox + R"( Fill="{StaticResource b)" +
+                          std::to_string(std::max(i - 1, 1)) + "}\"/>",
+                      uses) +
              "</Canvas></VisualBrush.Visual></VisualBrush>";
     }
     return all + "</ResourceDictionary></Canvas.Resources></Canvas>";

@@ -89,11 +89,12 @@ TEST(XpsMarkup, ElementsHaveTheirExactText) {
   path.Data = std::make_shared<PathGeometry>(ParseAbbreviatedGeometry("F1 M9,9 M0,0 L1.5,2 Z"));
   path.Stroke = SolidColorBrush::Create({0xFF0000FF});
   path.StrokeDashArray = {3};
-  EXPECT_EQ(MarkupOf(path),
-            R"(<Path Stroke="#FF0000FF" StrokeDashArray="3.000000 3.000000 " StrokeDashCap = "Flat")"
-            R"( StrokeDashOffset = "0.00" StrokeEndLineCap = "Flat" StrokeStartLineCap = "Flat")"
-            R"( StrokeLineJoin = "Miter" StrokeMiterLimit = "10.00" StrokeThickness="1.00")"
-            R"( Opacity="1.00">
+  EXPECT_EQ(
+      MarkupOf(path),
+      R"(<Path Stroke="#FF0000FF" StrokeDashArray="3.000000 3.000000 " StrokeDashCap = "Flat")"
+      R"( StrokeDashOffset = "0.00" StrokeEndLineCap = "Flat" StrokeStartLineCap = "Flat")"
+      R"( StrokeLineJoin = "Miter" StrokeMiterLimit = "10.00" StrokeThickness="1.00")"
+      R"( Opacity="1.00">
 <Path.Data>
 <PathGeometry FillRule = "NonZero">
 <PathFigure StartPoint = "0.00,0.00" IsClosed = "true" >

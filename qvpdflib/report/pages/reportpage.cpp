@@ -44,7 +44,8 @@ void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
-  Objects content = package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
+  Objects content =
+      package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
   Objects& all = objects_.All();
   all.insert(all.begin(), std::make_move_iterator(content.begin()),
              std::make_move_iterator(content.end()));

@@ -72,7 +72,8 @@ Bytes FontPart::WriteProgram(bool redraw) const {
     writer.AddCharacter(character, glyph);
   const std::string family = face_->FamilyName();
   const std::string style = face_->StyleName();
-  return writer.WriteOpenType(family.empty() ? "Embedded" : family, style.empty() ? "Regular" : style);
+  return writer.WriteOpenType(family.empty() ? "Embedded" : family,
+                              style.empty() ? "Regular" : style);
 }
 
 bool FontPart::Write(opc::ZipWriter& writer) {

@@ -22,7 +22,8 @@ bool ReadsForwards(std::u16string_view text) {
 
 bool IsNearlyIdentity(const qvMatrix& m) {
   constexpr double unseen = 0.002;
-  return std::max({std::fabs(m.a - 1), std::fabs(m.b), std::fabs(m.c), std::fabs(m.d - 1)}) < unseen;
+  return std::max({std::fabs(m.a - 1), std::fabs(m.b), std::fabs(m.c), std::fabs(m.d - 1)}) <
+         unseen;
 }
 
 }  // namespace
@@ -43,7 +44,8 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
     const bool follows = std::fabs(at.y) < same_line && gap > -most_overlap && gap < widest_blank;
     if (!follows || items_.size() >= longest) return false;
     if (qvIsBlankGap(gap, 1) && !text.starts_with(u' ') && !items_.back().text.ends_with(u' ')) {
-      const auto blank = style_.color ? style_.font->UseBlank() : style_.font->UseStretched(U' ', 0.25f);
+      const auto blank =
+          style_.color ? style_.font->UseBlank() : style_.font->UseStretched(U' ', 0.25f);
       if (!blank) return false;
       items_.push_back({*blank, u" ", {end_, at.y}});
     }
@@ -68,7 +70,8 @@ std::vector<std::shared_ptr<Glyphs>> GlyphRun::Finish(bool with_directions) cons
 }
 
 // A glyph without a text joins the cluster before it, or else the one after it.
-void GlyphRun::NameGlyphs(std::span<const Item> items, std::span<GlyphSpecification> entries) const {
+void GlyphRun::NameGlyphs(std::span<const Item> items,
+                          std::span<GlyphSpecification> entries) const {
   const auto next_text = [&](std::size_t from) {
     while (from < items.size() && items[from].text.empty())
       ++from;

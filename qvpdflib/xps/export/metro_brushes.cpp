@@ -1,8 +1,8 @@
 // Fills, masks and pictures as the brushes of the markup.
 #include <algorithm>
 
-#include "dc/windowsdc.h"
 #include "dc/drawingowner.h"
+#include "dc/windowsdc.h"
 #include "platform/rounding.h"
 #include "xps/export/metro_dc.h"
 
@@ -126,9 +126,10 @@ BrushRef qvMetroDC::MakeBrush(const qvFill& fill, const qvRectF& area, float& op
     });
     if (known != known_tiles_.end()) return known->brush;
     const BrushRef brush =
-        fill.brush ? MakeTileBrush(*fill.brush->GetTiling(), [&](qvDC& dc) { fill.brush->DrawCell(dc); })
-                   : MakeTileBrush(TilingOfHatch(GetOwner() ? GetOwner()->GetPageHeight() : 0),
-                                   [&](qvDC& dc) { DrawHatchCell(dc, fill.hatch, fill.color); });
+        fill.brush
+            ? MakeTileBrush(*fill.brush->GetTiling(), [&](qvDC& dc) { fill.brush->DrawCell(dc); })
+            : MakeTileBrush(TilingOfHatch(GetOwner() ? GetOwner()->GetPageHeight() : 0),
+                            [&](qvDC& dc) { DrawHatchCell(dc, fill.hatch, fill.color); });
     constexpr std::size_t most_known = 64;
     if (known_tiles_.size() == most_known) known_tiles_.erase(known_tiles_.begin());
     known_tiles_.push_back({fill, origin_, brush});
@@ -156,16 +157,18 @@ BrushRef qvMetroDC::MakeTileBrush(const qvTiling& tiling, const Drawing& draw) {
   // The tile is drawn about as large as it is seen. Its size has two decimals, and the transform
   // makes up for the rest: over many tiles that would show.
   constexpr double smallest = 1, largest = 1e6;
-  const double scale = std::max(to_units.MeanScale(), smallest / std::min(period.Width(), period.Height()));
+  const double scale =
+      std::max(to_units.MeanScale(), smallest / std::min(period.Width(), period.Height()));
   const auto side = [&](float twips) {
     return static_cast<float>(AsWritten(std::min(twips * scale, largest)));
   };
   const qvRectF tile{0, 0, side(period.Width()), side(period.Height())};
   const qvMatrix from_tile =
       qvMatrix::Scale(1.0 / tile.right, 1.0 / tile.bottom).Then(FromUnitSquare(period));
-  const ElementRef visual = nesting_ < deepest_nesting
-                                ? DrawCell(tiling, from_tile.Inverse().value_or(qvMatrix()), tile, draw)
-                                : nullptr;
+  const ElementRef visual =
+      nesting_ < deepest_nesting
+          ? DrawCell(tiling, from_tile.Inverse().value_or(qvMatrix()), tile, draw)
+          : nullptr;
   std::shared_ptr<FlatBrush> brush;
   if (visual && !IsTooLongToRepeat(*visual)) {
     const auto drawn = std::make_shared<VisualBrush>();
@@ -175,7 +178,8 @@ BrushRef qvMetroDC::MakeTileBrush(const qvTiling& tiling, const Drawing& draw) {
   } else {
     brush = Rasterize(period, scale * kShapeResolution / 96, [&](qvDC& dc) {
       for (const qvPoint step : FindOverlaps(tiling)) {
-        dc.SetViewportOrigin({qvRounded(-step.x * period.Width()), qvRounded(-step.y * period.Height())});
+        dc.SetViewportOrigin(
+            {qvRounded(-step.x * period.Width()), qvRounded(-step.y * period.Height())});
         dc.BeginGroup({.box = tiling.cell, .isolated = true});
         draw(dc);
         dc.EndGroup();
@@ -301,7 +305,8 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
                                               image.placement.Then(ToUnits()));
   const std::shared_ptr<ImageBrush> brush = MakeImageBrush(*picture, image.placement);
   // In XAML a picture fills its shape by itself.
-  if (output_.GetOptions().xaml && brush->Transform.IsIdentity()) brush->Viewbox = brush->Viewport = {};
+  if (output_.GetOptions().xaml && brush->Transform.IsIdentity())
+    brush->Viewbox = brush->Viewport = {};
   path->Fill = brush;
   path->StrokeThickness = 0;
   path->Opacity = OpacityOf(State().transparency, State().transparency.fill_alpha);

@@ -131,7 +131,8 @@ void qvMetroDC::SetStroke(Path& path, double units_per_twip) const {
                           : stroke.cap == LineCap::Square ? ST_Cap::Square
                                                           : ST_Cap::Flat;
   // Dots are nothing but their caps.
-  if (!stroke.dashes.empty() && stroke.dashes.front() == 0) path.StrokeDashCap = path.StrokeEndLineCap;
+  if (!stroke.dashes.empty() && stroke.dashes.front() == 0)
+    path.StrokeDashCap = path.StrokeEndLineCap;
   path.StrokeLineJoin = stroke.join == LineJoin::Round   ? ST_LineJoin::Round
                         : stroke.join == LineJoin::Bevel ? ST_LineJoin::Bevel
                                                          : ST_LineJoin::Miter;
@@ -145,7 +146,8 @@ void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   const qvMatrix to_units = ToUnits();
   auto path = std::make_shared<Path>();
   path->StrokeThickness = 0;
-  if (State().fill.IsVisible()) path->Fill = MakeBrush(State().fill, outline->Bounds(), path->Opacity);
+  if (State().fill.IsVisible())
+    path->Fill = MakeBrush(State().fill, outline->Bounds(), path->Opacity);
 
   // A line has an element of its own where opacity or matrix aren't those of the area.
   const qvMatrix stretch = State().pen.GetStretch();
@@ -157,8 +159,8 @@ void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   if (!strokes) return;
   path->Opacity = 1;
   SetStroke(*path, to_units.MeanScale());
-  path->Data = std::make_shared<PathGeometry>(*outline, rule,
-                                              to_units.Then(stretch.Inverse().value_or(qvMatrix())));
+  path->Data = std::make_shared<PathGeometry>(
+      *outline, rule, to_units.Then(stretch.Inverse().value_or(qvMatrix())));
   if (!is_stretched) return Append(std::move(path));
   const auto canvas = std::make_shared<Canvas>();
   canvas->RenderTransform = stretch;

@@ -40,10 +40,10 @@ class OutlineCollector {
     const qvString name = document_.GetBookmarkTarget(bookmark);
     const auto* const target =
         name.IsEmpty() ? nullptr : dynamic_cast<const qvPDFObject*>(document_.FindObject(name));
-    const auto number = numbers_.find(
-        target && target->GetPage() != qvPDFObject::no_page
-            ? static_cast<std::size_t>(target->GetPage())
-            : document_.Pdf().GetPageIndex(bookmark.GetDestinationPage()));
+    const auto number =
+        numbers_.find(target && target->GetPage() != qvPDFObject::no_page
+                          ? static_cast<std::size_t>(target->GetPage())
+                          : document_.Pdf().GetPageIndex(bookmark.GetDestinationPage()));
     if (number == numbers_.end()) return false;
     output_.AddOutlineEntry(bookmark.Title.ToUTF8(), target, number->second, level);
     return true;

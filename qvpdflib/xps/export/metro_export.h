@@ -1,4 +1,5 @@
-// Documents and objects as XPS. The document is afterwards as it was; a failure is its export error.
+// Documents and objects as XPS. The document is afterwards as it was; a failure is its export
+// error.
 #pragma once
 
 #include <filesystem>

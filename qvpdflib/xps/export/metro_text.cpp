@@ -126,12 +126,14 @@ void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) 
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const std::u16string characters = TakeTextOf(text.font, text.codes[i].code);
     GlyphFinder found;
-    text.font.LayoutGlyphRun(found, text.em_to_page, text.codes.subspan(i, 1), text.places.subspan(i, 1));
+    text.font.LayoutGlyphRun(found, text.em_to_page, text.codes.subspan(i, 1),
+                             text.places.subspan(i, 1));
     if (!found.face) {
       if (characters != u" ") AddHiddenText(text, i, characters);
       continue;
     }
-    if (std::exchange(face, found.face.get()) != found.face.get()) font = &output_.RegisterFont(found.face);
+    if (std::exchange(face, found.face.get()) != found.face.get())
+      font = &output_.RegisterFont(found.face);
     const double widening = std::hypot(found.em_to_page.a, found.em_to_page.b) / em;
     AddGlyph({font, WithoutTranslation(found.em_to_page.Then(to_units)), color},
              font->Use(found.placed.glyph), characters, {found.placed.x, found.placed.y},

@@ -56,7 +56,8 @@ class PackageOutput {
   PageContent& Current() { return document_.Pages.back(); }
   void Require(const PartName& name);
   PartName WriteImage(opc::ContentType type, Bytes bytes);
-  FontPart& NeedFont(std::shared_ptr<FontPart>& part, const std::shared_ptr<const qvFontFace>& face);
+  FontPart& NeedFont(std::shared_ptr<FontPart>& part,
+                     const std::shared_ptr<const qvFontFace>& face);
 
   opc::ZipWriter* writer_;
   MetroOptions options_;

@@ -92,12 +92,12 @@ std::optional<TilePlace> PlaceTile(const FlatBrush& brush, const qvMatrix& to_pa
   const Rect& port = brush.Viewport;
   const qvRectF area = kUnitsToTwips.BoundsOf(brush.Viewbox.Edges());
   if (brush.Viewbox.Edges().IsEmpty() || area.IsEmpty() || port.Edges().IsEmpty()) return {};
-  const qvMatrix matrix =
-      qvMatrix::Translation(-area.left, -area.top)
-          .Then(qvMatrix::Scale(double{port.width} / area.Width(), double{port.height} / area.Height()))
-          .Then(qvMatrix::Translation(port.x, port.y))
-          .Then(brush.Transform)
-          .Then(to_page);
+  const qvMatrix matrix = qvMatrix::Translation(-area.left, -area.top)
+                              .Then(qvMatrix::Scale(double{port.width} / area.Width(),
+                                                    double{port.height} / area.Height()))
+                              .Then(qvMatrix::Translation(port.x, port.y))
+                              .Then(brush.Transform)
+                              .Then(to_page);
   if (!matrix.Inverse()) return {};
   using enum qvTileMode;
   constexpr qvTileMode modes[] = {FlipX, FlipXY, FlipY, None, Tile};
@@ -108,7 +108,8 @@ qvRectF NaturalRectOf(const qvPictureFromFile& file) {
   const auto twips = [](int pixels, int density) {
     return static_cast<float>(1440.0 * pixels / (density > 0 ? density : 96));
   };
-  return {0, 0, twips(file.image->Width, file.x_density), twips(file.image->Height, file.y_density)};
+  return {0, 0, twips(file.image->Width, file.x_density),
+          twips(file.image->Height, file.y_density)};
 }
 
 qvRef<qvPicture> MakePicture(const qvPictureFromFile& file, const qvMatrix& matrix,

@@ -113,13 +113,15 @@ void PageConversion::ConvertGlyphs(const Glyphs& glyphs, const Scope& scope) {
   if (!embedded || em == 0) return;
   const GlyphLine line = LayOutGlyphs(glyphs, *embedded);
   const qvFontFace& face = embedded->GetFace();
-  const qvRef<qvPDFFont> system_font = options_.system_fonts && !glyphs.UnicodeString.empty()
-                                           ? FindSystemFont(document_, face, glyphs.StyleSimulations)
-                                           : nullptr;
+  const qvRef<qvPDFFont> system_font =
+      options_.system_fonts && !glyphs.UnicodeString.empty()
+          ? FindSystemFont(document_, face, glyphs.StyleSimulations)
+          : nullptr;
   // Glyphs are to lean by 20 degrees, of which a slanted font brings 12.
   const bool leans = !system_font && SimulatesItalic(glyphs.StyleSimulations) && !face.IsItalic();
   constexpr double missing_slant = 0.154;
-  qvMatrix em_to_page = qvMatrix{em, 0, leans ? missing_slant * em : 0, -em, 0, 0}.Then(scope.to_page);
+  qvMatrix em_to_page =
+      qvMatrix{em, 0, leans ? missing_slant * em : 0, -em, 0, 0}.Then(scope.to_page);
   em_to_page.e = em_to_page.f = 0;
   const qvFill fill = glyphs.Fill ? MakeFill(*glyphs.Fill, scope, scope.opacity) : qvFill::None();
 

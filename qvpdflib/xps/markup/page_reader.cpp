@@ -129,7 +129,8 @@ void PageMarkupReader::ReadStops(GradientBrush& brush) {
     if (name != "GradientStop") return;
     Weigh();
     brush.GradientStops.push_back(
-        {called("Parse Color", [&] { return ParseColor(cursor_.Get("Color"), rules_.context_colors); }),
+        {called("Parse Color",
+                [&] { return ParseColor(cursor_.Get("Color"), rules_.context_colors); }),
          called("Parse Float", [&] { return ParseFloat(cursor_.Get("Offset")); })});
   });
 }

@@ -85,7 +85,9 @@ constexpr opc::MetroEnum<ST_FragmentType, 3> WordsOf(ST_FragmentType) {
 }
 
 template <class E>
-concept Word = requires(E item) { WordsOf(item); };
+concept Word = requires(E item) {
+  WordsOf(item);
+};
 
 constexpr bool SimulatesBold(ST_StyleSimulations style) {
   return style == ST_StyleSimulations::Bold || style == ST_StyleSimulations::BoldItalic;

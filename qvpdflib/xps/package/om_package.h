@@ -1,5 +1,5 @@
-// The usual road into an XPS file. A page is read when it is needed and forgotten once it has become
-// objects; a bad value costs its element, and all opacities count.
+// The usual road into an XPS file. A page is read when it is needed and forgotten once it has
+// become objects; a bad value costs its element, and all opacities count.
 #pragma once
 
 #include "xps/package/xps_package.h"

@@ -7,9 +7,9 @@ namespace xps {
 using opc::RelationshipType;
 
 ReachPackage::ReachPackage(qvReportDoc* owner)
-    : XpsPackage(owner, {.forgives = false,
-                         .whole_page_sizes = true,
-                         .context_colors = ContextColors::Black}) {}
+    : XpsPackage(
+          owner,
+          {.forgives = false, .whole_page_sizes = true, .context_colors = ContextColors::Black}) {}
 
 // ---- Reading ----
 
