@@ -176,6 +176,10 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
                    int first_page = 1, int last_page = to_the_end);
 
   // -- Excel
+  // The texts of each page as a table, in which numbers are numbers. Options may be added up. False
+  // also for a table of more than 256 columns, and for a cell of more than 32767 characters.
+  bool ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options = {},
+                     int first_page = 1, int last_page = to_the_end);
 
   // -- RTF, text and HTML
 
@@ -271,12 +275,18 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   IqvObject ObjectByName(std::string_view name) const;
   // The one on top. This member counts pages from 0.
   IqvObject ObjectByXY(int page_index, int x, int y) const;
-  // On the current page.
+  // On the current page. Optimised, they are lines made of copies of the texts, on no page.
   std::vector<IqvObject> GetObjectsInRectangle(
       int left, int top, int right, int bottom,
       IqvGetRectObjectsConstants flags =
           IqvGetRectObjectsConstants::qvGetRectObjectsInMainDocument) const;
   void LockAllObjects(bool lock);
+  // Level 1 makes one text of each line and of each cell in a row, level 2 one of each paragraph;
+  // all texts then lie above the other objects. With 4 added, texts that overlap stay apart, with 8
+  // those that have more than a blank between them. One step of undo. Nothing happens up to the
+  // level that the attribute "OptimizationLevel" tells.
+  bool OptimizeDocument(int level);
+  bool OptimizeDocument(int level, int page_number);
 
   // Selects those of the current page, or deselects all. No cell stays selected.
   void SelectAllObjects(bool select);

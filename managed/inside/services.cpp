@@ -1,5 +1,6 @@
 #include "managed/inside/services.h"
 
+#include "export/flow/excel/excel_export.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
@@ -29,6 +30,10 @@ class Services final : public IqvDocumentServices {
   }
 
   // ---- Excel ----
+  HRESULT ExportToExcel(qvReportDoc& document, const std::filesystem::path& file,
+                        IqvExcelExportOption options, qvPageRange range) const override {
+    return qvExportToExcel(document, file, options, range);
+  }
 
   // ---- RTF, text and HTML ----
 

@@ -132,6 +132,7 @@ constexpr Command commands[] = {
     {qvCommandToolDesignMode, MayModify, Enter<State::qvReportStateDesign>},
     {qvCommandToolAnnotationMode, MayAnnotate, Enter<State::qvReportStateAnnotate>},
 
+    {qvCommandToolConvToTable, [](Document& d) { return MayModify(d) && HasSelected<1>(d); }, [](Document& d) { return ToResult(d.ConvertToTable(d.GetCurrentPageIndex(), Document::TableScope::Selection) == S_OK); }},
     OnCells<qvCellCommand::Merge>(qvCommandToolMergeCells),
     OnCells<qvCellCommand::Split>(qvCommandToolSplitCells),
     OnCells<qvCellCommand::InsertColumn>(qvCommandToolInsertColumn),

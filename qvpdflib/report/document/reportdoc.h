@@ -315,7 +315,7 @@ class qvReportDoc : public qvPDFObject {
   // Selects its own, or deselects those of all tables.
   void SelectAllCells(bool select);
   // The texts and rules of the page, or the selected ones, become a table, in one step of undo
-  // (tables/table_conversion.cpp). S_FALSE when there is nothing to make one of.
+  // (tables/conversion). S_FALSE when there is nothing to make one of.
   enum class TableScope { Page, Selection, Report };
   HRESULT ConvertToTable(std::size_t page, TableScope scope);
   // What a cell shows for a value that begins with "=": a plain document knows no formulas.
@@ -642,7 +642,8 @@ class qvReportDoc : public qvPDFObject {
   // ---- Tables and joined texts ----
   void DeactivateCells(const qvPDFObject* but);
   // Lines made of copies of the texts. They live until the next call.
-  std::vector<qvPDFObject*> OptimizeCopies(std::span<qvPDFObject* const> objects);
+  std::vector<qvPDFObject*> OptimizeCopies(std::span<qvPDFObject* const> objects,
+                                           const qvRect& area);
   std::unique_ptr<qvTableGrid> grid_;  // of the document inside of a table
   bool may_have_sheet_ = false;        // saves looking through all objects
   int optimization_flags_ = 0;         // all levels that were ever asked for

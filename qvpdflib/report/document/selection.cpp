@@ -95,7 +95,7 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
         found.push_back(object.get());
     }
   }
-  return found;
+  return has(qvGetRectObjectsOptimize) ? OptimizeCopies(found, area) : found;
 }
 
 // ---- Selecting ----

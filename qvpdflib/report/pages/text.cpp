@@ -168,6 +168,8 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.indentation = static_cast<float>(settings.indentation);
   layout.horizontal_scale = settings.horizontal_scale;
   layout.angle = static_cast<float>(GetTextStyle().angle);
+  if (settings.leading > 0)
+    layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
   layout.turns_with_box = true;
   layout.single_line = settings.single_line;
   layout.breaks_words = settings.breaks_words;
