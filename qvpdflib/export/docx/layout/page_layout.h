@@ -5,7 +5,6 @@
 
 #include <map>
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "export/docx/groups/shapes_group_writer.h"
@@ -13,18 +12,13 @@
 #include "export/docx/layout/section_column.h"
 #include "export/docx/layout/section_writer.h"
 #include "export/docx/model/element_list.h"
+#include "export/docx/structure/header_footer.h"
 #include "export/docx/text/paragraph.h"
 
 class DocxPackage;
 class zwDocxShapeWriter;
 class zwDocxTextReader;
 class zwDocxWriter;
-
-// What lies in the box leads to the target: an address, or "Pages[N]".
-struct DocxLinkArea {
-  DocxBox area;
-  std::u16string target;
-};
 
 class zwDocxPageLayout {
  public:
@@ -45,7 +39,6 @@ class zwDocxPageLayout {
   // Null when it is too small to be seen or lies beside the page.
   zwDocxShapeWriter* AddShape(std::unique_ptr<zwDocxShapeWriter> shape);
   zwDocxTextWriter* AddRun(std::unique_ptr<zwDocxTextWriter> run);
-  std::vector<DocxLinkArea> linkAreas;
 
   // ---- The passes, each once and in this order ----
   void AnalyzePage();
@@ -83,12 +76,9 @@ class zwDocxPageLayout {
   // false, and nothing changes, when that is nothing.
   bool CutRun(zwDocxTextWriter& run, int left, int right);
 
-  // ---- Headers and footers ----
-  int headerExtent = 0;  // the body lies between them
-  int footerExtent = 0;
-  bool showsFooter = false;
-  std::string references;  // markup at the start of each w:sectPr of the page
-  bool isTitlePage = false;
+  // The body lies between their extents.
+  zwDocxHFWriter header;
+  zwDocxHFWriter footer;
 
   // ---- What the analysis found ----
   bool allAbsolute = false;

@@ -77,7 +77,7 @@ class zwDocxElementWriter {
   zwDocxSectionColumn* parent = nullptr;
   zwDocxTextWrapWriter* wrap = nullptr;
   std::shared_ptr<zwDocxBulletWriter> marker;
-  zwDocxHyperlinkWriter* hyperlink = nullptr;  // the package's
+  const zwDocxHyperlinkWriter* hyperlink = nullptr;  // the package's
   std::vector<std::string> names;              // of the bookmarks that stand here
 
   // Null for other kinds.

@@ -18,7 +18,7 @@ class zwDocxTextReader {
 
   // In the state's text colour and rendering mode. `origin` is the device's viewport origin.
   void Take(const qvContentText& text, const GraphicsState& state,
-            zwDocxHyperlinkWriter* hyperlink = nullptr, qvPoint origin = {});
+            const zwDocxHyperlinkWriter* hyperlink = nullptr, qvPoint origin = {});
   void BeginActualText(std::u16string_view text);
   void EndActualText();
   // When the page is drawn.

@@ -7,33 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "dc/pen.h"
 #include "export/docx/model/element_writer.h"
-#include "platform/base.h"
-
-class zwDocxFontWriter;
-class zwDocxStylesWriter;
-
-// What a run is in an entry of a table of contents.
-enum class DocxTocPart {
-  None,
-  SectionNumber,
-  SectionNumberContinued,
-  Title,
-  TitleContinued,
-  Leader,
-  LeaderContinued,
-  PageNumber,
-  PageNumberContinued,
-  Heading,  // of the table itself
-};
-
-// The widths that the rules of spacing measure in, at the size of a run. None is 0.
-struct DocxRunMetrics {
-  int blank = 1;
-  int narrow = 1;          // a full stop
-  int wide = 1;            // "M"
-  int halfDifference = 1;  // of those two
-};
+#include "export/docx/package/font_writer.h"
+#include "export/docx/package/styles.h"
+#include "export/docx/structure/contents.h"
 
 class zwDocxTextWriter : public zwDocxElementWriter {
  public:
@@ -65,7 +43,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   COLORREF underlineColor = 0;
   COLORREF highlightColor = 0;
   int characterSpacing = 0;
-  bool condensed = false;  // half as wide as its font
+  int scale = 100;  // of the widths of its glyphs, in percent
   bool boldDrawn = false;  // by an outline around its letters
 
   // ---- Measures ----
@@ -73,7 +51,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int ascent = 0;
   int descent = 0;
   int textHeight = 1;
-  DocxRunMetrics metrics;
+  DocxReferenceWidths metrics;
   int script = 0;  // how far it was raised (above 0) or lowered, as a superscript or subscript
   int baselineBeforeShift = 0;
   int position = 0;  // how far it is written above its line
@@ -91,6 +69,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
 
   // ---- Editing ----
   void RegisterRunStyle();
+  DocxRunExtras GetExtras() const;
   // Answers their width. The box stays.
   int RemoveChars(std::size_t start, std::size_t count);
   void TrimOuterBlanks();
