@@ -27,7 +27,7 @@ constexpr Substitution kSubstitutions[] = {
     {"Times", "Times New Roman"}, {"Roman", "Times New Roman"},
     {"Courier", "Courier"},  {"Calibri", "Calibri"},
     {"Symbol", "Symbol"},    {"Verdana", "Verdana"},
-    {"Belleza", "Arial", -20}, {"Footlight", "Footlight", 0, 40},
+    {"Wingdings", "Wingdings"}, {"Belleza", "Arial", -20}, {"Footlight", "Footlight", 0, 40},
 };
 const std::string kLastSubstitute = "Times New Roman";
 
@@ -168,7 +168,7 @@ void zwDocxFontWriter::PrepareProgram(const qvPDFFont& font, bool may_embed) {
 void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
   const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
   const std::string base = WithoutSubsetTag(font.GetDescendant().GetBaseName());
-  const std::string described = descriptor ? WithoutSubsetTag(descriptor->FontName.ToUTF8()) : "";
+  const std::string described = descriptor ? WithoutSubsetTag(descriptor->FontName) : "";
   const std::string family = descriptor ? WithoutSubsetTag(descriptor->FontFamily.ToUTF8()) : "";
   name_ = !base.empty() ? base : !described.empty() ? described : family;
 
