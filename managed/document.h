@@ -256,6 +256,30 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // In twips, of a font such as "Arial,12". Throws IqvException when there is none.
   FontHeights GetFontAttributes(std::string_view font) const;
 
+  // ---- Finding text, and removing it ----
+  // The next place where the text stands, also across objects and lines, in forms, fields and
+  // annotations; a blank stands for any gap. Its page becomes the current one and its objects are
+  // selected. Answers the name of the first of them; "" when there is no further match. With a size
+  // in points, only text in that font is found.
+  std::string ReachText(IqvReachTextOption option, std::string_view text,
+                        std::string_view font_name = {}, int font_size = 0, bool bold = false,
+                        bool italic = false);
+  struct TextMatch {
+    int page_number = 0;                   // 0 without a match, and once the document has changed
+    std::vector<IqvRectangle> rectangles;  // one for each line
+  };
+  TextMatch LastMatch() const;
+  // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
+  // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
+  // those pixels; a field or an annotation that shows text there goes whole. No undo reaches back
+  // beyond it. False, and nothing has changed, when something there can't be read, for an empty
+  // rectangle, and when CanModify is false.
+  bool Redact(int left, int top, int right, int bottom,
+              IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+  // Any number of rectangles at the cost of one.
+  bool Redact(std::span<const IqvRectangle> rectangles,
+              IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+
   // ---- Undo ----
   // False when there is nothing to take back, or to do again.
   bool Undo();
