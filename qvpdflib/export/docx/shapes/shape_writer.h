@@ -84,7 +84,6 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   bool behind_text = false;
   bool is_merged = false;          // from several rules
-  bool is_rectangle_side = false;  // one of four rules that meet at their corners
 
  private:
   bool HasBoxPoints() const;
