@@ -1,5 +1,7 @@
 #include "managed/inside/services.h"
 
+#include "export/docx/docx_export.h"
+
 namespace Varkel::Folvane::Inside {
 
 namespace {
@@ -7,6 +9,14 @@ namespace {
 class Services final : public IqvDocumentServices {
  public:
   // ---- DOCX ----
+  HRESULT ExportToDocx(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, file, request);
+  }
+  HRESULT ExportToDocx(qvReportDoc& document, qvIOBasic& stream,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, stream, request);
+  }
 
   // ---- XPS ----
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "platform/base.h"
+#include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
 class qvIOBasic;
@@ -16,6 +17,13 @@ class IqvDocumentServices {
   virtual ~IqvDocumentServices() = default;
 
   // ---- DOCX ----
+  virtual HRESULT ExportToDocx(qvReportDoc&, const std::filesystem::path&,
+                               const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToDocx(qvReportDoc&, qvIOBasic&, const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
 
   // ---- XPS ----
 

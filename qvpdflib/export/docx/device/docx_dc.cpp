@@ -14,21 +14,24 @@
 #include "export/docx/text/text_reader.h"
 #include "pdf/document/page.h"
 #include "report/document/reportdoc.h"
+#include "report/export/export_driver.h"
 
 namespace {
 
 // All that the glyphs of ordinary fonts can paint.
 qvRectF ReachOfText(const qvContentText& text) {
   const float em = text.font.GetApparentEm();
-  const qvRectF glyph = text.em_to_page.BoundsOf({-0.3f * em, -0.5f * em, 1.3f * em, 1.2f * em})
-                            .Offset(static_cast<float>(-text.em_to_page.e), static_cast<float>(-text.em_to_page.f));
+  const qvRectF glyph =
+      text.em_to_page.BoundsOf({-0.3f * em, -0.5f * em, 1.3f * em, 1.2f * em})
+          .Offset(static_cast<float>(-text.em_to_page.e), static_cast<float>(-text.em_to_page.f));
   qvRectF reach;
   for (const qvPointF& place : text.places)
     reach = reach.United(glyph.Offset(place.x, place.y));
   return reach;
 }
 
-// Blanks paint nothing, and neither do glyphs that the machine lacks; that says nothing of the text.
+// Blanks paint nothing, and neither do glyphs that the machine lacks; that says nothing of the
+// text.
 bool HasGlyphsToJudge(const qvContentText& text) {
   const auto& face = text.font.GetFace();
   if (!face) return text.font.GetKind() == FontKind::Type3;
@@ -48,16 +51,20 @@ zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
       graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)) {
   output = exporting = true;
   package_->Links().SetExportedPages(pages_);
-  if (settings.Options().RemoveInvisibleObjects) filter_ = std::make_unique<zwInvisibleContentFilter>();
+  if (settings.Options().RemoveInvisibleObjects)
+    filter_ = std::make_unique<zwInvisibleContentFilter>();
 }
 
 zwDocxDC::~zwDocxDC() = default;
 
 // ---- Pages ----
 
-void zwDocxDC::StartPage(int width, int height) {
+void zwDocxDC::StartPage(int, int) {
   const std::size_t index = pages_.at(static_cast<std::size_t>(package_->GetPageCount()));
-  package_->BeginPage(width, height, height < width);
+  // In the twips of what is drawn, however large they are on paper.
+  const qvRect area = zwDocxToTwips(qvDescribeExportPage(document_, index).area);
+  const bool is_turned = document_.Pdf().GetPagePtr(index)->GetPageFormat().IsQuarterTurn();
+  package_->BeginPage(area.Width(), area.Height(), area.Height() < area.Width() || is_turned);
   const zwDocxPageLayout& page = package_->Layout();
   page_box_ = {0, 0, static_cast<float>(page.PageWidth()), static_cast<float>(page.PageHeight())};
   link_ = nullptr;
@@ -93,7 +100,8 @@ zwDocxSurroundings zwDocxDC::GetSurroundings() {
   OpenGroup& group = groups_.back();
   const zwDocxSurroundings& outside = group.outside;
   if (outside.origin != origin_) {
-    const auto shift = qvMatrix::Translation(origin_.x - outside.origin.x, origin_.y - outside.origin.y);
+    const auto shift =
+        qvMatrix::Translation(origin_.x - outside.origin.x, origin_.y - outside.origin.y);
     now.clip = qvClip::Joined(qvClip::Moved(outside.clip, shift), now.clip);
   } else {
     if (group.inner_clip != now.clip) group.joined_clip = qvClip::Joined(outside.clip, now.clip);

@@ -34,7 +34,8 @@ void zwDocxDrawing::Replay(qvDC& dc) const {
 
 int zwDocxToTwips(float value) {
   constexpr float farthest = 1 << 22;
-  return std::isnan(value) ? 0 : static_cast<int>(std::lround(std::clamp(value, -farthest, farthest)));
+  return std::isnan(value) ? 0
+                           : static_cast<int>(std::lround(std::clamp(value, -farthest, farthest)));
 }
 
 qvRect zwDocxToTwips(const qvRectF& box) {

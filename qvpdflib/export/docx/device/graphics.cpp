@@ -47,7 +47,8 @@ bool CutRectangle(zwDocxDrawing& drawing, const qvRectF& page) {
 }
 
 bool IsUpright(const qvMatrix& placement) {
-  return placement.a > 0 && placement.d > 0 && std::fabs(placement.b) < 1 && std::fabs(placement.c) < 1;
+  return placement.a > 0 && placement.d > 0 && std::fabs(placement.b) < 1 &&
+         std::fabs(placement.c) < 1;
 }
 
 }  // namespace

@@ -29,7 +29,8 @@ class zwDocxGraphics {
   qvRectF PageBox() const;
   bool NeedsRendering(const zwDocxDrawing& drawing) const;
   void AddToGroup(std::shared_ptr<const zwDocxDrawing> drawing, const zwDocxHyperlinkWriter* link);
-  bool AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing, const zwDocxHyperlinkWriter* link);
+  bool AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
+                const zwDocxHyperlinkWriter* link);
 
   DocxPackage& package_;
   const qvDC& device_;

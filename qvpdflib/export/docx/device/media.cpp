@@ -22,14 +22,17 @@ bool IsPhotograph(const qvDrawnImage& image) {
 // Null when there is no memory for it.
 std::unique_ptr<qvCanvas> MakeCanvasFor(const qvRectF& area, int dots_per_inch) {
   const double width = area.Width(), height = area.Height();
-  const double scale =
-      std::min({std::max(dots_per_inch, 1) / 1440.0, std::sqrt(kMostRenderedPixels / (width * height)),
-                kLongestRenderedSide / std::max(width, height)});
-  const auto pixels = [=](double twips) { return std::max(static_cast<int>(std::lround(twips * scale)), 1); };
+  const double scale = std::min({std::max(dots_per_inch, 1) / 1440.0,
+                                 std::sqrt(kMostRenderedPixels / (width * height)),
+                                 kLongestRenderedSide / std::max(width, height)});
+  const auto pixels = [=](double twips) {
+    return std::max(static_cast<int>(std::lround(twips * scale)), 1);
+  };
   try {
     auto canvas = std::make_unique<qvCanvas>(pixels(width), pixels(height));
-    canvas->SetMatrix(qvMatrix::Translation(-area.left, -area.top)
-                          .Then(qvMatrix::Scale(canvas->Width() / width, canvas->Height() / height)));
+    canvas->SetMatrix(
+        qvMatrix::Translation(-area.left, -area.top)
+            .Then(qvMatrix::Scale(canvas->Width() / width, canvas->Height() / height)));
     return canvas;
   } catch (const qvResultException&) {
     return nullptr;
@@ -53,7 +56,8 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvDrawnImage
   qvBasicStream file;
   const bool is_jpeg = IsPhotograph(image);
   constexpr int quality = 90;
-  if (!(is_jpeg ? qvWriteBitmap24ToStream(file, image, quality) : qvWriteBitmapToPng(file, image, ink)))
+  if (!(is_jpeg ? qvWriteBitmap24ToStream(file, image, quality)
+                : qvWriteBitmapToPng(file, image, ink)))
     return std::nullopt;
   const DocxRelationship& part = Add(file.Data(), is_jpeg ? "jpg" : "png");
   services_.AddImageName(part.id);
@@ -63,7 +67,8 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvDrawnImage
 std::optional<DocxRelationship> zwDocxMedia::WriteRendered(
     std::span<const std::shared_ptr<const zwDocxDrawing>> drawings, const qvRectF& area,
     int dots_per_inch, const qvDC& source) {
-  const std::unique_ptr<qvCanvas> canvas = area.IsEmpty() ? nullptr : MakeCanvasFor(area, dots_per_inch);
+  const std::unique_ptr<qvCanvas> canvas =
+      area.IsEmpty() ? nullptr : MakeCanvasFor(area, dots_per_inch);
   if (!canvas) return std::nullopt;
   {
     qvGdiplusDC dc(*canvas);
@@ -87,7 +92,8 @@ std::optional<DocxRelationship> zwDocxMedia::WriteRendered(
   return WriteResourceMedia(std::move(resource));
 }
 
-DocxRelationship zwDocxMedia::WriteResourceMedia(std::shared_ptr<zwExternalImageResource> resource) {
+DocxRelationship zwDocxMedia::WriteResourceMedia(
+    std::shared_ptr<zwExternalImageResource> resource) {
   std::u16string name;
   if (services_.FindSharedResource(name, *resource)) return by_id_.at(WideToUTF8(name));
   const DocxRelationship& part = Add(resource->GetData(), resource->GetExtension());

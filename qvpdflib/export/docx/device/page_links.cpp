@@ -18,8 +18,10 @@ std::string TargetOfLink(qvPDFDocument& document, qvPDFHyperLink& link) {
   if (const auto* const address = dynamic_cast<qvPDFHyperLinkURL*>(&link))
     return address->GetURL().ToUTF8();
   const qvPDFDestination* destination = nullptr;
-  if (auto* const inner = dynamic_cast<qvPDFHyperLinkBookmark*>(&link)) destination = inner->Dest.Get();
-  if (const auto* const action = dynamic_cast<qvPDFActionGoTo*>(link.A.Get()); action && !destination)
+  if (auto* const inner = dynamic_cast<qvPDFHyperLinkBookmark*>(&link))
+    destination = inner->Dest.Get();
+  if (const auto* const action = dynamic_cast<qvPDFActionGoTo*>(link.A.Get());
+      action && !destination)
     destination = action->GetDestination();
   const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
   return page ? LinkToPage(document.GetPageIndex(page)) : "";

@@ -17,8 +17,8 @@ std::string TextSetting(qvReportDoc& document, std::u16string_view name) {
 // "2020-01-09T14:05:00Z"; no date stands for now.
 std::string UniversalTime(std::int64_t moment) {
   using namespace std::chrono;
-  const sys_seconds time = moment != 0 ? sys_seconds(seconds(moment))
-                                       : time_point_cast<seconds>(system_clock::now());
+  const sys_seconds time =
+      moment != 0 ? sys_seconds(seconds(moment)) : time_point_cast<seconds>(system_clock::now());
   const year_month_day date(floor<days>(time));
   const hh_mm_ss clock(time - floor<days>(time));
   const auto field = [](std::string_view before, auto value, std::size_t digits = 2) {
@@ -39,7 +39,7 @@ void WriteSettingsComment(zwDocxWriter& out, const DocxPackage& package, qvRepor
   const std::string line(31, '=');
 
   out.WriteComment("Varkel Folvane Settings:");
-  out.WriteComment("    Folvane version number and revision: " + document.Pdf().GetVersionText());
+  out.WriteComment("    Folvane version number and revision: " + qvReportDoc::GetVersionText());
   write_switch("    Use system fonts is ", document.GetSetting(u"UseSystemFonts").ToInteger());
   out.WriteComment(std::string("    Rendering engine is ").append(engines[engine]));
   write_switch("    Ignore struct elements is ",
@@ -50,7 +50,8 @@ void WriteSettingsComment(zwDocxWriter& out, const DocxPackage& package, qvRepor
   out.WriteComment(line);
   out.WriteComment("Varkel Brisol Settings");
   write_switch("    Font embedding is ", options.FontEmbeddingEnabled);
-  write_switch("    Render as image shapes with clipping is ", options.RenderAsImageShapesWithClipping);
+  write_switch("    Render as image shapes with clipping is ",
+               options.RenderAsImageShapesWithClipping);
   write_switch("    Remove invisible objects is ", options.RemoveInvisibleObjects);
   write_switch("    Generate headers is ", options.HFGenerateHeader);
   if (package.Zones().IsCancelled(DocxZone::Header))
@@ -72,9 +73,9 @@ void WriteCompatibility(zwDocxWriter& out) {
   for (const std::string_view name : {"w:noColumnBalance", "w:noExtraLineSpacing", "w:useFELayout"})
     out.WriteEmptyElement(name);
   for (const auto& [name, value] : settings) {
-    out.WriteEmptyElement(
-        "w:compatSetting",
-        {{"w:name", name}, {"w:uri", "http://schemas.microsoft.com/office/word"}, {"w:val", value}});
+    out.WriteEmptyElement("w:compatSetting", {{"w:name", name},
+                                              {"w:uri", "http://schemas.microsoft.com/office/word"},
+                                              {"w:val", value}});
   }
   out.CloseElement(DocxElement::Compatibility);
 }
@@ -83,8 +84,10 @@ void WriteCompatibility(zwDocxWriter& out) {
 
 zwDocxWriter zwDocxWriteCoreProperties(qvReportDoc& document) {
   constexpr std::pair<std::string_view, std::u16string_view> texts[] = {
-      {"dc:creator", u"Creator"},   {"dc:title", u"Title"},
-      {"dc:subject", u"Subject"},   {"cp:keywords", u"Keywords"},
+      {"dc:creator", u"Creator"},
+      {"dc:title", u"Title"},
+      {"dc:subject", u"Subject"},
+      {"cp:keywords", u"Keywords"},
       {"cp:lastModifiedBy", u"Author"}};
   constexpr std::pair<std::string_view, std::u16string_view> dates[] = {
       {"dcterms:created", u"CreationDate"}, {"dcterms:modified", u"ModDate"}};

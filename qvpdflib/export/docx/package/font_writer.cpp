@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr std::string_view kFontKindNames[] = {"Unknown", "Type 1", "Type 2", "Type 3", "True Type"};
+constexpr std::string_view kFontKindNames[] = {"Unknown", "Type 1", "Type 2", "Type 3",
+                                               "True Type"};
 constexpr std::string_view kReasonsNotEmbedded[] = {"Font embedding is disabled.",
                                                     "The font data is not available from PDF",
                                                     "This font is not allowed to be embedded"};
@@ -23,11 +24,17 @@ struct Substitution {
   int position = 0;
 };
 constexpr Substitution kSubstitutions[] = {
-    {"Helvetica", "Arial"},  {"Arial", "Arial"},
-    {"Times", "Times New Roman"}, {"Roman", "Times New Roman"},
-    {"Courier", "Courier"},  {"Calibri", "Calibri"},
-    {"Symbol", "Symbol"},    {"Verdana", "Verdana"},
-    {"Wingdings", "Wingdings"}, {"Belleza", "Arial", -20}, {"Footlight", "Footlight", 0, 40},
+    {"Helvetica", "Arial"},
+    {"Arial", "Arial"},
+    {"Times", "Times New Roman"},
+    {"Roman", "Times New Roman"},
+    {"Courier", "Courier"},
+    {"Calibri", "Calibri"},
+    {"Symbol", "Symbol"},
+    {"Verdana", "Verdana"},
+    {"Wingdings", "Wingdings"},
+    {"Belleza", "Arial", -20},
+    {"Footlight", "Footlight", 0, 40},
 };
 const std::string kLastSubstitute = "Times New Roman";
 
@@ -194,7 +201,9 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
 const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
   if (IsEmbedded()) return name_;
   // A font of signs has them at the codes of letters, not where Unicode has them.
-  const auto is_beyond_its_codes = [](char16_t c) { return c > 0x100 && (c < 0xE000 || c > 0xF8FF); };
+  const auto is_beyond_its_codes = [](char16_t c) {
+    return c > 0x100 && (c < 0xE000 || c > 0xF8FF);
+  };
   return substitution_.symbol && std::ranges::any_of(text, is_beyond_its_codes) ? kLastSubstitute
                                                                                 : alt_name_;
 }
@@ -210,7 +219,9 @@ float zwDocxFontWriter::ShownAdvance(char32_t character) const {
   const auto [known, is_new] = shown_advances_.try_emplace(character, 0.0f);
   if (!is_new) return known->second;
   if (!shown_face_)
-    shown_face_ = qvFindFont({.family = alt_name_, .weight = IsBold() ? 700 : 400, .italic = IsItalic()}).Face();
+    shown_face_ =
+        qvFindFont({.family = alt_name_, .weight = IsBold() ? 700 : 400, .italic = IsItalic()})
+            .Face();
   if (const std::uint32_t glyph = shown_face_ ? shown_face_->GlyphOfCharacter(character) : 0)
     known->second = static_cast<float>(shown_face_->Advance(glyph) / shown_face_->UnitsPerEm());
   return known->second;
@@ -257,7 +268,9 @@ zwDocxFontWriter* zwDocxFontTable::MakeUniqueName(zwDocxFontWriter& writer) {
     const auto [holder, is_free] = by_name_.try_emplace(writer.name_, &writer);
     if (is_free || holder->second->IsSameFont(writer)) return holder->second;
     if ((writer.IsBold() || writer.IsItalic()) && !NameHasAny(stem, {",", "Bold", "Italic"})) {
-      stem.append(",").append(writer.IsBold() ? "Bold" : "").append(writer.IsItalic() ? "Italic" : "");
+      stem.append(",")
+          .append(writer.IsBold() ? "Bold" : "")
+          .append(writer.IsItalic() ? "Italic" : "");
       writer.name_ = stem;
     } else {
       writer.name_ = zwDocxNumberedName(stem + "+zwFn", ++number, 5);

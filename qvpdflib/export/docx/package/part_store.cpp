@@ -17,10 +17,13 @@ struct PartRow {
 
 // In the order of DocxPart.
 constexpr PartRow kPartRows[] = {
-    {"word/document", "officedocument.wordprocessingml.document.main+xml", "rId1", "officeDocument", false},
+    {"word/document", "officedocument.wordprocessingml.document.main+xml", "rId1", "officeDocument",
+     false},
     {"docProps/core", "package.core-properties+xml", "rId2",
-     "http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties", false},
-    {"docProps/app", "officedocument.extended-properties+xml", "rId3", "extended-properties", false},
+     "http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties",
+     false},
+    {"docProps/app", "officedocument.extended-properties+xml", "rId3", "extended-properties",
+     false},
     {"word/styles", "officedocument.wordprocessingml.styles+xml", "rId4", "styles", true},
     {"word/fontTable", "officedocument.wordprocessingml.fontTable+xml", "rId5", "fontTable", true},
     {"word/header", "officedocument.wordprocessingml.header+xml", "rHeaderId", "header", true},
@@ -83,7 +86,8 @@ void DocxPartStore::WritePart(DocxPart part, zwDocxWriter text, int number) {
 
 DocxRelationship DocxPartStore::AddMedia(std::span<const std::uint8_t> bytes,
                                          std::string_view extension) {
-  const std::string target = WithNumber("media/image", ++media_count_).append(".").append(extension);
+  const std::string target =
+      WithNumber("media/image", ++media_count_).append(".").append(extension);
   Store("/word/" + target, bytes);
   return {WithNumber("rIdImage", media_count_), "image", target};
 }

@@ -12,25 +12,18 @@ namespace {
 constexpr float kSameSize = 0.1f;  // points
 
 constexpr std::pair<std::string_view, COLORREF> kHighlights[] = {
-    {"black", qvRGB(0, 0, 0)},
-    {"blue", qvRGB(0, 0, 255)},
-    {"cyan", qvRGB(0, 255, 255)},
-    {"darkBlue", qvRGB(0, 0, 0x8B)},
-    {"darkCyan", qvRGB(0, 0x8B, 0x8B)},
-    {"darkGray", qvRGB(0xA9, 0xA9, 0xA9)},
-    {"darkGreen", qvRGB(0, 0x64, 0)},
-    {"darkMagenta", qvRGB(0x80, 0, 0x80)},
-    {"darkRed", qvRGB(0x8B, 0, 0)},
-    {"darkYellow", qvRGB(0x80, 0x80, 0)},
-    {"green", qvRGB(0, 255, 0)},
-    {"lightGray", qvRGB(0xD3, 0xD3, 0xD3)},
-    {"magenta", qvRGB(255, 0, 255)},
-    {"red", qvRGB(255, 0, 0)},
-    {"white", qvRGB(255, 255, 255)},
-    {"yellow", qvRGB(255, 255, 0)},
+    {"black", qvRGB(0, 0, 0)},          {"blue", qvRGB(0, 0, 255)},
+    {"cyan", qvRGB(0, 255, 255)},       {"darkBlue", qvRGB(0, 0, 0x8B)},
+    {"darkCyan", qvRGB(0, 0x8B, 0x8B)}, {"darkGray", qvRGB(0xA9, 0xA9, 0xA9)},
+    {"darkGreen", qvRGB(0, 0x64, 0)},   {"darkMagenta", qvRGB(0x80, 0, 0x80)},
+    {"darkRed", qvRGB(0x8B, 0, 0)},     {"darkYellow", qvRGB(0x80, 0x80, 0)},
+    {"green", qvRGB(0, 255, 0)},        {"lightGray", qvRGB(0xD3, 0xD3, 0xD3)},
+    {"magenta", qvRGB(255, 0, 255)},    {"red", qvRGB(255, 0, 0)},
+    {"white", qvRGB(255, 255, 255)},    {"yellow", qvRGB(255, 255, 0)},
 };
 
-// The properties of a run have a fixed order, in which those of the style and the extras take turns.
+// The properties of a run have a fixed order, in which those of the style and the extras take
+// turns.
 void WriteSpacingExtras(zwDocxWriter& out, const DocxRunExtras& extras) {
   if (extras.spacing != 0) out.WriteValue("w:spacing", extras.spacing);
   if (extras.scale != 100) out.WriteValue("w:w", std::clamp(extras.scale, 1, 600));
@@ -38,7 +31,8 @@ void WriteSpacingExtras(zwDocxWriter& out, const DocxRunExtras& extras) {
 }
 
 void WriteHighlight(zwDocxWriter& out, const DocxRunExtras& extras) {
-  if (extras.highlighted) out.WriteValue("w:highlight", zwDocxHighlightName(extras.highlight_color));
+  if (extras.highlighted)
+    out.WriteValue("w:highlight", zwDocxHighlightName(extras.highlight_color));
 }
 
 void WriteScript(zwDocxWriter& out, const DocxRunExtras& extras) {
@@ -165,6 +159,7 @@ void zwDocxStyleVote::Add(const zwDocxStylesWriter* style, std::int64_t characte
 }
 
 const zwDocxStylesWriter* zwDocxStyleVote::Winner() const {
-  const auto most = std::ranges::max_element(votes_, {}, [](const auto& vote) { return vote.second; });
+  const auto most =
+      std::ranges::max_element(votes_, {}, [](const auto& vote) { return vote.second; });
   return most == votes_.end() || most->second == 0 ? nullptr : most->first;
 }

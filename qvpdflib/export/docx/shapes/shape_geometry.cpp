@@ -15,7 +15,9 @@ bool ShowsOnPaper(COLORREF color) {
 
 template <class IsRule>
 bool AreAllRules(std::span<zwDocxShapeWriter* const> shapes, IsRule is_rule) {
-  const auto counts = [](const zwDocxShapeWriter* s) { return s->Width() >= 20 || s->Height() >= 20; };
+  const auto counts = [](const zwDocxShapeWriter* s) {
+    return s->Width() >= 20 || s->Height() >= 20;
+  };
   return std::ranges::any_of(shapes, counts) &&
          std::ranges::all_of(shapes, [&](const auto* s) { return !counts(s) || is_rule(*s); });
 }

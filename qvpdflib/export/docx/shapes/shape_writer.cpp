@@ -26,7 +26,8 @@ std::vector<DocxPathPoint> PointsInSquare(const qvPath& path) {
   const qvRectF box = path.Bounds();
   const auto within = [](float offset, float length) {
     const float part = length > 0 ? offset / length : 0;
-    return static_cast<std::int16_t>(part > 0 ? std::lround(std::min(part, 1.0f) * kPathSquare) : 0);
+    return static_cast<std::int16_t>(part > 0 ? std::lround(std::min(part, 1.0f) * kPathSquare)
+                                              : 0);
   };
   std::vector<DocxPathPoint> points;
   points.reserve(path.Points().size());
@@ -79,13 +80,13 @@ DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPo
 
   // Shapes are written by their places, and stacked as they were drawn.
   constexpr int lowest_layer = -251658240;
-  const int layer = (type == DocxWrapType::InFront ? -lowest_layer : lowest_layer) + shape.drawOrder;
+  const int layer =
+      (type == DocxWrapType::InFront ? -lowest_layer : lowest_layer) + shape.drawOrder;
   const std::string anchor = absolute ? "page" : "text";
-  std::string style = "position:absolute;margin-left:" + zwDocxPoints(place.x) +
-                      ";margin-top:" + zwDocxPoints(place.y) + ";" + size +
-                      ";z-index:" + std::to_string(layer) +
-                      ";mso-position-horizontal-relative:" + anchor +
-                      ";mso-position-vertical-relative:" + anchor;
+  std::string style =
+      "position:absolute;margin-left:" + zwDocxPoints(place.x) +
+      ";margin-top:" + zwDocxPoints(place.y) + ";" + size + ";z-index:" + std::to_string(layer) +
+      ";mso-position-horizontal-relative:" + anchor + ";mso-position-vertical-relative:" + anchor;
   if (type == DocxWrapType::Square && shape.wrap->side == zwDocxTextWrapWriter::Side::Left)
     style += ";text-align:left";
   if (type == DocxWrapType::Square && shape.wrap->side == zwDocxTextWrapWriter::Side::Right)
@@ -110,7 +111,8 @@ void WritePictureGraphic(zwDocxWriter& out, const DocxShapeLook& look, int id) {
   out.WriteEmptyElement("a:blip", {{"r:embed", look.image.id}, {"cstate", "print"}});
   out.WriteMarkup(
       R"(<a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/>)");
-  out.WriteEmptyElement("a:ext", {{"cx", InEmu(look.image_width)}, {"cy", InEmu(look.image_height)}});
+  out.WriteEmptyElement("a:ext",
+                        {{"cx", InEmu(look.image_width)}, {"cy", InEmu(look.image_height)}});
   out.WriteMarkup(R"(</a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr>)"
                   "</pic:pic></a:graphicData></a:graphic>");
 }
@@ -165,9 +167,16 @@ void zwDocxShapeWriter::WriteDrawingMLAnchor(zwDocxWriter& out) const {
   if (hyperlink) hyperlink->WriteStart(out);
   out.OpenElement(DocxElement::Run);
   out.OpenElement(DocxElement::Drawing);
-  out.WriteStartTag("wp:anchor", {{"distT", 0}, {"distB", 0}, {"distL", 0}, {"distR", 0},
-                                  {"simplePos", 0}, {"relativeHeight", id + 100}, {"behindDoc", 1},
-                                  {"locked", 0}, {"layoutInCell", 0}, {"allowOverlap", 1}});
+  out.WriteStartTag("wp:anchor", {{"distT", 0},
+                                  {"distB", 0},
+                                  {"distL", 0},
+                                  {"distR", 0},
+                                  {"simplePos", 0},
+                                  {"relativeHeight", id + 100},
+                                  {"behindDoc", 1},
+                                  {"locked", 0},
+                                  {"layoutInCell", 0},
+                                  {"allowOverlap", 1}});
   out.WriteEmptyElement("wp:simplePos", {{"x", 0}, {"y", 0}});
   write_position("wp:positionH", bounds.left);
   write_position("wp:positionV", bounds.top);

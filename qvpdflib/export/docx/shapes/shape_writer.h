@@ -83,7 +83,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   std::shared_ptr<const zwDocxDrawing> drawing;  // of a small path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   bool behind_text = false;
-  bool is_merged = false;          // from several rules
+  bool is_merged = false;  // from several rules
 
  private:
   bool HasBoxPoints() const;

@@ -93,14 +93,16 @@ void WriteVmlStroke(zwDocxWriter& out, const DocxShapeLook& look) {
   const float width = std::max(look.pen.GetWidth(), thinnest);
   const LineJoin join = look.pen.GetLineJoin();
   const LineCap cap = look.pen.GetLineCap();
-  out.WriteEmptyElement(
-      "v:stroke",
-      {{"dashstyle", DashStyle(look.pen, width)},
-       {"joinstyle", join == LineJoin::Round ? "round" : join == LineJoin::Bevel ? "bevel" : "miter"},
-       {"endcap", cap == LineCap::Round ? "round" : cap == LineCap::Square ? "square" : "flat"},
-       {"color", VmlColor(look.line_color)},
-       {"opacity", VmlOpacity(look.line_color)},
-       {"weight", zwDocxPoints(width)}});
+  out.WriteEmptyElement("v:stroke", {{"dashstyle", DashStyle(look.pen, width)},
+                                     {"joinstyle", join == LineJoin::Round   ? "round"
+                                                   : join == LineJoin::Bevel ? "bevel"
+                                                                             : "miter"},
+                                     {"endcap", cap == LineCap::Round    ? "round"
+                                                : cap == LineCap::Square ? "square"
+                                                                         : "flat"},
+                                     {"color", VmlColor(look.line_color)},
+                                     {"opacity", VmlOpacity(look.line_color)},
+                                     {"weight", zwDocxPoints(width)}});
 }
 
 }  // namespace

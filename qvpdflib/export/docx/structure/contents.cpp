@@ -15,7 +15,8 @@ namespace {
 // A number that stands left of an entry as a paragraph of its own.
 bool IsSectionNumberOf(const zwDocxParagraph& number, const zwDocxParagraph& entry) {
   return number.runs.size() == 1 && zwDocxIsSectionNumberToken(number.FirstRun().text) &&
-         !zwDocxIsSectionNumberToken(entry.FirstRun().text) && number.bounds.right < entry.bounds.left &&
+         !zwDocxIsSectionNumberToken(entry.FirstRun().text) &&
+         number.bounds.right < entry.bounds.left &&
          zwDocxIsNear(number.FirstRun().baseline, entry.FirstRun().baseline, 5);
 }
 
@@ -25,7 +26,8 @@ bool IsSecondTitleLineOf(const zwDocxParagraph& line, const zwDocxParagraph& ent
   const zwDocxTextWriter& title = *runs[has_section ? 1 : 0];
   return entry.GetLineCount() == 1 && line.GetLineCount() == 1 && !line.HasMarker() &&
          zwDocxIsNear(title.bounds.left, line.bounds.left, 10) &&
-         line.bounds.right <= title.bounds.right && std::fabs(line.fontSize - title.fontSize) <= 1 &&
+         line.bounds.right <= title.bounds.right &&
+         std::fabs(line.fontSize - title.fontSize) <= 1 &&
          line.FirstRun().baseline - title.baseline < title.textHeight * 3 / 2;
 }
 
@@ -42,7 +44,8 @@ std::vector<std::pair<zwDocxParagraph*, zwDocxParagraph*>> FindPartsOfEntries(
   for (std::size_t i = 0; i < page.paragraphs.size(); ++i) {
     zwDocxParagraph* const part = page.paragraphs[i];
     if (is_entry[i]) continue;
-    if (i + 1 < is_entry.size() && is_entry[i + 1] && IsSectionNumberOf(*part, *page.paragraphs[i + 1]))
+    if (i + 1 < is_entry.size() && is_entry[i + 1] &&
+        IsSectionNumberOf(*part, *page.paragraphs[i + 1]))
       parts.emplace_back(page.paragraphs[i + 1], part);
     else if (i > 0 && is_entry[i - 1] && IsSecondTitleLineOf(*part, *page.paragraphs[i - 1]))
       parts.emplace_back(page.paragraphs[i - 1], part);
@@ -133,7 +136,8 @@ void zwDocxContents::AlignPageNumbers(zwDocxPageLayout& page) {
   std::int64_t sum = 0;
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
     const auto& entry = paragraph->tocEntry;
-    zwDocxTextWriter* const number = entry ? entry->FindRunByRole(DocxTocPart::PageNumber) : nullptr;
+    zwDocxTextWriter* const number =
+        entry ? entry->FindRunByRole(DocxTocPart::PageNumber) : nullptr;
     if (!number || entry->FindRunByRole(DocxTocPart::PageNumberContinued)) continue;
     numbers.push_back(number);
     sum += number->bounds.right;
@@ -158,13 +162,15 @@ void zwDocxContents::AddTarget(int number, Target target) {
 
 void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   const int printed = zwDocxReadPrintedPageNumber(page, last_printed_number_);
-  const bool is_printed = printed != 0 && (last_printed_number_ == 0 || printed > last_printed_number_);
+  const bool is_printed =
+      printed != 0 && (last_printed_number_ == 0 || printed > last_printed_number_);
   if (is_printed)
     last_printed_number_ = printed;
   else if (printed == 0 && last_printed_number_ != 0)
     ++last_printed_number_;
-  const int number = is_printed || (printed == 0 && last_printed_number_ != 0) ? last_printed_number_
-                                                                               : page.pageIndex + 1;
+  const int number = is_printed || (printed == 0 && last_printed_number_ != 0)
+                         ? last_printed_number_
+                         : page.pageIndex + 1;
   const bool is_first = pages_by_number_.try_emplace(number, page.pageIndex).second;
   if (is_printed) pages_by_number_[number] = page.pageIndex;
 
@@ -191,7 +197,8 @@ void zwDocxContents::PlaceField(zwDocxPageLayout& page) {
     }
   };
   const auto enclose = [&] {
-    const auto first = std::ranges::find_if(entries, [](const auto* e) { return !e->bookmark_.empty(); });
+    const auto first =
+        std::ranges::find_if(entries, [](const auto* e) { return !e->bookmark_.empty(); });
     if (first != entries.end())
       entries.front()->begins_table_ = (*first)->begins_field_ = entries.back()->ends_table_ = true;
     entries.clear();

@@ -59,7 +59,8 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
   constexpr int farthest_from_margin = 1000;
   constexpr int shortest_leader = 2;
   constexpr float gap_for_leader = 2;
-  if (line.runs.back()->bounds.right < line.layout->pageSection.GetContentRight() - farthest_from_margin)
+  if (line.runs.back()->bounds.right <
+      line.layout->pageSection.GetContentRight() - farthest_from_margin)
     return std::nullopt;
 
   BackwardReader reader(line);
@@ -75,7 +76,8 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
 
   char16_t leader = 0;
   int count = 0;
-  while (reader.Peek() == u' ' || (leader ? reader.Peek() == leader : IsLeaderChar(reader.Peek()))) {
+  while (reader.Peek() == u' ' ||
+         (leader ? reader.Peek() == leader : IsLeaderChar(reader.Peek()))) {
     const char16_t character = reader.Peek();
     reader.Step();
     if (character == u' ') continue;
@@ -99,7 +101,8 @@ void SplitSectionNumber(zwDocxParagraph& paragraph) {
   if (first.tocPart != DocxTocPart::Title || !zwDocxIsSectionNumberToken(word)) return;
   if (zwDocxTextWriter* const number = paragraph.layout->SplitRun(first, word.size())) {
     number->tocPart = DocxTocPart::Section;
-  } else if (paragraph.runs.size() > 1 && paragraph.runs[1]->tocPart == DocxTocPart::TitleContinued) {
+  } else if (paragraph.runs.size() > 1 &&
+             paragraph.runs[1]->tocPart == DocxTocPart::TitleContinued) {
     first.tocPart = DocxTocPart::Section;
     paragraph.runs[1]->tocPart = DocxTocPart::Title;
   }
@@ -115,8 +118,8 @@ bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph) {
   const auto starts_column = [](const zwDocxTextWriter* run) {
     return run->tabStopX != 0 && !IsLeaderChar(run->text.front());
   };
-  return FindEntryEnd(paragraph) &&
-         (paragraph.GetLineCount() > 1 || std::ranges::count_if(paragraph.runs, starts_column) <= 2);
+  return FindEntryEnd(paragraph) && (paragraph.GetLineCount() > 1 ||
+                                     std::ranges::count_if(paragraph.runs, starts_column) <= 2);
 }
 
 void zwDocxSplitEntry(zwDocxParagraph& paragraph) {

@@ -59,7 +59,8 @@ void zwDocxTOCParagraphWriter::WriteTabs(zwDocxWriter& out, int origin) const {
   const zwDocxTextWriter* const number = FindRunByRole(DocxTocPart::PageNumber);
   if (!number) return;
   const auto write = [&](std::string_view leader, const zwDocxTextWriter& run) {
-    out.WriteEmptyElement("w:tab", {{"w:val", "start"}, {"w:leader", leader}, {"w:pos", run.bounds.left - origin}});
+    out.WriteEmptyElement(
+        "w:tab", {{"w:val", "start"}, {"w:leader", leader}, {"w:pos", run.bounds.left - origin}});
   };
   out.OpenElement(DocxElement::Tabs);
   const zwDocxTextWriter* const title = FindRunByRole(DocxTocPart::Title);
@@ -98,8 +99,10 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
       output.WriteBlank();
     }
     output.Write(run);
-    const bool is_number = run.tocPart == DocxTocPart::PageNumber || run.tocPart == DocxTocPart::PageNumberContinued;
-    if (is_number && (i + 1 == runs.size() || runs[i + 1]->tocPart != DocxTocPart::PageNumberContinued))
+    const bool is_number =
+        run.tocPart == DocxTocPart::PageNumber || run.tocPart == DocxTocPart::PageNumberContinued;
+    if (is_number &&
+        (i + 1 == runs.size() || runs[i + 1]->tocPart != DocxTocPart::PageNumberContinued))
       write_if_found([&] { WriteFieldChar(out, "end"); });
   }
   output.EndRun();

@@ -17,8 +17,10 @@ Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWrite
   const zwDocxOptions& options = run.GetSettings();
   const int from_middle = std::abs(rule.bounds.CenterY() - run.bounds.CenterY());
   if (std::abs(rule.bounds.CenterY() - run.bounds.bottom) < from_middle)
-    return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline : Decoration::None;
-  const bool strikes = options.GenerateStrikeThroughText && !run.strike && from_middle < run.Height() / 4;
+    return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline
+                                                            : Decoration::None;
+  const bool strikes =
+      options.GenerateStrikeThroughText && !run.strike && from_middle < run.Height() / 4;
   return strikes ? Decoration::Strike : Decoration::None;
 }
 
@@ -28,7 +30,8 @@ Decoration DecorationByBox(const zwDocxShapeWriter& box, const zwDocxTextWriter&
                         (box.line_color == qvNoColor || box.line_color == box.fill_color);
   const bool highlights = run.GetSettings().GenerateHighLightedText && !run.highlight && is_plain &&
                           box.Height() <= run.Height() * 3 / 2 && middle > box.bounds.top &&
-                          middle < box.bounds.bottom && !zwDocxHighlightName(box.fill_color).empty() &&
+                          middle < box.bounds.bottom &&
+                          !zwDocxHighlightName(box.fill_color).empty() &&
                           !zwDocxIsNearColor(box.fill_color, run.textColor);
   return highlights ? Decoration::Highlight : Decoration::None;
 }
@@ -62,7 +65,8 @@ bool TurnIntoDecoration(zwDocxShapeWriter& shape, bool is_rule, zwDocxPageLayout
   for (zwDocxTextWriter* const run : page.runs.Collect(shape.bounds)) {
     const int shared = run->bounds.HorizontalOverlap(shape.bounds);
     if (run->rotation != 0 || shared <= 0) continue;
-    const Decoration decoration = is_rule ? DecorationByRule(shape, *run) : DecorationByBox(shape, *run);
+    const Decoration decoration =
+        is_rule ? DecorationByRule(shape, *run) : DecorationByBox(shape, *run);
     if (decoration == Decoration::None) continue;
     found.emplace_back(run, decoration);
     covered += shared;

@@ -64,12 +64,14 @@ void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active
                 : std::min(first.bounds.bottom + 1 + FooterSlack(first), height - 1);
 
   for (const zwDocxElementWriter* const element : elements) {
-    const int edge = is_header ? element->bounds.bottom + 1 : std::min(InnerTopOf(*element), element->bounds.top);
+    const int edge = is_header ? element->bounds.bottom + 1
+                               : std::min(InnerTopOf(*element), element->bounds.top);
     if ((is_header ? edge : height - edge) >= reach) break;
     if (element->AsParagraph() && !is_active) continue;
     const DocxBox band = is_header ? DocxBox::Band(edge, edge + free_band)
                                    : DocxBox::Band(edge - free_band, edge - 1);
-    if (!page.runs.Any(band)) boundary = is_header ? std::max(boundary, edge) : std::min(boundary, edge);
+    if (!page.runs.Any(band))
+      boundary = is_header ? std::max(boundary, edge) : std::min(boundary, edge);
   }
   const int usual = is_header ? kUsualMargin : height - kUsualMargin;
   writer.extent = zwDocxIsNear(boundary, usual, 5) ? usual : boundary;
@@ -105,7 +107,8 @@ bool HaveSameZone(zwDocxPageLayout& a, zwDocxPageLayout& b, DocxZone zone) {
 void WriteClosingParagraph(zwDocxWriter& out) {
   out.OpenElement(DocxElement::Paragraph);
   out.OpenElement(DocxElement::ParagraphProperties);
-  out.WriteEmptyElement("w:spacing", {{"w:line", 40}, {"w:before", 0}, {"w:after", 0}, {"w:lineRule", "exact"}});
+  out.WriteEmptyElement("w:spacing",
+                        {{"w:line", 40}, {"w:before", 0}, {"w:after", 0}, {"w:lineRule", "exact"}});
   out.CloseElement(DocxElement::ParagraphProperties);
   out.CloseElement(DocxElement::Paragraph);
 }
@@ -140,8 +143,8 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
   const int height = page.PageHeight();
   for (zwDocxElementWriter* const element : page.elements) {
     if (element->groupTag != TagOfZone(zone)) continue;
-    const bool is_in_margin =
-        is_header ? element->bounds.top < kUsualMargin : element->bounds.bottom >= height - kUsualMargin;
+    const bool is_in_margin = is_header ? element->bounds.top < kUsualMargin
+                                        : element->bounds.bottom >= height - kUsualMargin;
     element->SetGroupTag(!is_in_margin ? DocxGroupTag::Flow
                          : is_header   ? DocxGroupTag::HeaderBand
                                        : DocxGroupTag::FooterBand);
@@ -154,7 +157,8 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
   else if (is_header)
     writer.extent = std::min(std::max(options.HFMarginSizeHeader, 0), writer.first_boundary);
   else
-    writer.extent = std::max(height - std::clamp(options.HFMarginSizeFooter, 0, height), writer.first_boundary);
+    writer.extent =
+        std::max(height - std::clamp(options.HFMarginSizeFooter, 0, height), writer.first_boundary);
 }
 
 void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPageLayout>> pages) {
@@ -180,7 +184,8 @@ int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   const auto& content = ZoneOfPage(page, zone).content;
   std::vector<Part>& parts = Of(zone).parts;
   const auto same = std::ranges::find_if(parts, [&](const Part& part) {
-    return part.content && content ? part.content->IsSameContent(*content) : part.content == content;
+    return part.content && content ? part.content->IsSameContent(*content)
+                                   : part.content == content;
   });
   if (same != parts.end()) return static_cast<int>(same - parts.begin()) + 1;
 
@@ -197,9 +202,9 @@ int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
 void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
   is_title_page_ = alternates_ && page.pageIndex < first_alternating_page_;
   // Pages are numbered from 1.
-  const ReferenceType type = is_title_page_                        ? FirstPage
+  const ReferenceType type = is_title_page_                           ? FirstPage
                              : alternates_ && page.pageIndex % 2 == 1 ? EvenPages
-                                                                   : OddPages;
+                                                                      : OddPages;
   for (const DocxZone zone : kBothZones) {
     zwDocxHFWriter& writer = ZoneOfPage(page, zone);
     if (!IsActive(zone)) {
@@ -207,7 +212,8 @@ void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
       continue;
     }
     for (zwDocxParagraph* const paragraph : page.paragraphs) {
-      if (paragraph->groupTag == TagOfZone(zone)) package_.Lists().DissolveParagraphLabel(*paragraph);
+      if (paragraph->groupTag == TagOfZone(zone))
+        package_.Lists().DissolveParagraphLabel(*paragraph);
     }
     // A section that names none shows that of the section before it.
     int& needed = Of(zone).needed[type];

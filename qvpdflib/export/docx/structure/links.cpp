@@ -44,7 +44,8 @@ std::string MakeUri(std::string_view text) {
   constexpr std::string_view allowed = "-._~:/?@!$&'()*+,;=";
   constexpr std::string_view digits = "0123456789ABCDEF";
   const auto is_hex = [&](std::size_t at) {
-    return at < text.size() && std::string_view("0123456789ABCDEFabcdef").find(text[at]) != text.npos;
+    return at < text.size() &&
+           std::string_view("0123456789ABCDEFabcdef").find(text[at]) != text.npos;
   };
   std::string uri;
   if (!HasScheme(text) && zwDocxHyperlinkWriter::IsWebAddress(text))
@@ -112,7 +113,8 @@ const zwDocxHyperlinkWriter* zwDocxLinks::AddHyperlink(std::string_view text) {
     if (exported == exported_pages_.end()) return nullptr;
     const auto [link, is_new] = to_pages_.try_emplace(exported->second);
     if (is_new) {
-      link->second.bookmark_ = zwDocxNumberedName("_Bookmark", static_cast<int>(to_pages_.size()), 8);
+      link->second.bookmark_ =
+          zwDocxNumberedName("_Bookmark", static_cast<int>(to_pages_.size()), 8);
       LeadToPage(link->second.bookmark_, exported->second);
     }
     return &link->second;
@@ -148,11 +150,14 @@ void zwDocxLinks::ApplyLinkAreas(zwDocxPageLayout& page) {
 }
 
 void zwDocxLinks::DetectWebAddressRuns(zwDocxPageLayout& page) {
-  const auto is_candidate = [](const zwDocxTextWriter* run) { return run->underline && !run->hyperlink; };
+  const auto is_candidate = [](const zwDocxTextWriter* run) {
+    return run->underline && !run->hyperlink;
+  };
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
     const auto& runs = paragraph->runs;
     for (auto first = runs.begin(); first != runs.end(); ++first) {
-      const std::size_t start = is_candidate(*first) ? FindWebAddress((*first)->text) : std::u16string::npos;
+      const std::size_t start =
+          is_candidate(*first) ? FindWebAddress((*first)->text) : std::u16string::npos;
       if (start == std::u16string::npos) continue;
       const auto end = std::find_if_not(first, runs.end(), is_candidate);
       std::u16string address;
@@ -174,7 +179,9 @@ void zwDocxLinks::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   page_starts_.resize(static_cast<std::size_t>(page.pageIndex) + 1);
   page_starts_.back() = package_.Body().Position();
   zwDocxParagraph* first = nullptr;
-  const auto rank = [](const zwDocxParagraph& p) { return std::pair(!p.IsFlowTag(), p.bounds.top); };
+  const auto rank = [](const zwDocxParagraph& p) {
+    return std::pair(!p.IsFlowTag(), p.bounds.top);
+  };
   for (zwDocxParagraph* const paragraph : page.paragraphs) {
     if (paragraph->IsMarginTag() || paragraph->rotation != 0) continue;
     if (!first || rank(*paragraph) < rank(*first)) first = paragraph;

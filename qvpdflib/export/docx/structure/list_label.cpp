@@ -24,13 +24,15 @@ DocxListKind KindOfLabel(std::u16string_view label, DocxListKind last_kind, int 
   using enum DocxListKind;
   if (label.empty()) return None;
   // A leading zero wouldn't come back.
-  if (ConsistsOf(label, u"0123456789")) return label.size() == 1 || label[0] != u'0' ? Decimal : None;
+  if (ConsistsOf(label, u"0123456789"))
+    return label.size() == 1 || label[0] != u'0' ? Decimal : None;
   const char16_t first = label.front();
-  const DocxListKind letter = label.size() > 1                   ? None
+  const DocxListKind letter = label.size() > 1                 ? None
                               : first >= u'a' && first <= u'z' ? LowerLetter
                               : first >= u'A' && first <= u'Z' ? UpperLetter
                                                                : None;
-  if (letter != None && letter == last_kind && zwDocxListLabelValue(letter, label) == last_value + 1)
+  if (letter != None && letter == last_kind &&
+      zwDocxListLabelValue(letter, label) == last_value + 1)
     return letter;
   if (label.size() <= 3 && ConsistsOf(label, u"IVX")) return UpperRoman;
   if (label.size() <= 3 && ConsistsOf(label, u"ivx")) return LowerRoman;
@@ -73,7 +75,8 @@ std::optional<zwDocxBulletWriter> zwDocxReadListLabel(std::u16string_view text,
     marker.label = text[0];
     return marker;
   }
-  if (word.size() < 2 || word.size() > kLongestLabel || !ConsistsOf(word.substr(word.size() - 1), u".)-"))
+  if (word.size() < 2 || word.size() > kLongestLabel ||
+      !ConsistsOf(word.substr(word.size() - 1), u".)-"))
     return std::nullopt;
   const std::u16string_view inner = word.substr(0, word.size() - 1);
   const std::size_t brackets = std::min(inner.find_first_not_of(u'('), inner.size());

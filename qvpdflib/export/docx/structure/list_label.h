@@ -1,4 +1,5 @@
-// Reads the label of a list item from the beginning of a text: "1.", "(a)", "iv)", "2.3.", a bullet.
+// Reads the label of a list item from the beginning of a text: "1.", "(a)", "iv)", "2.3.", a
+// bullet.
 #pragma once
 
 #include <optional>

@@ -13,8 +13,8 @@
 namespace {
 
 // In the order of DocxListKind.
-constexpr std::string_view kNumberFormats[] = {"", "decimal", "upperLetter", "lowerLetter",
-                                               "upperRoman", "lowerRoman", "bullet", "bullet"};
+constexpr std::string_view kNumberFormats[] = {
+    "", "decimal", "upperLetter", "lowerLetter", "upperRoman", "lowerRoman", "bullet", "bullet"};
 
 bool IsNumbered(DocxListKind kind) {
   return kind != DocxListKind::Bullet && kind != DocxListKind::Picture;
@@ -44,7 +44,8 @@ bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter
   if (!page.HasSeparators() &&
       page.paragraphs.Any(DocxBox::Band(first.bounds.top, first.bounds.bottom), shares_line))
     return false;
-  return paragraph.runs.size() > 1 || first.text.size() >= 4 || &paragraph == page.paragraphs.back();
+  return paragraph.runs.size() > 1 || first.text.size() >= 4 ||
+         &paragraph == page.paragraphs.back();
 }
 
 // Null when the shapes can't be drawn again.
@@ -69,7 +70,8 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
 }
 
 bool IsSameBulletPicture(const DocxShapeLook& a, const DocxShapeLook& b) {
-  return a.IsSameGeometry(b, 15) && a.points == b.points && (!a.points.empty() || a.image.id == b.image.id);
+  return a.IsSameGeometry(b, 15) && a.points == b.points &&
+         (!a.points.empty() || a.image.id == b.image.id);
 }
 
 }  // namespace
@@ -91,7 +93,8 @@ void zwDocxBulletWriter::WriteNumPr(zwDocxWriter& out) const {
 
 std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter& run,
                                                                const zwDocxTextWriter* previous) {
-  if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous)) return nullptr;
+  if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous))
+    return nullptr;
   std::optional<zwDocxBulletWriter> marker = zwDocxReadListLabel(run.text, last_kind_, last_value_);
   if (run.fontWriter->HasOnlySigns()) {
     if (run.text.size() != 1) return nullptr;
@@ -169,7 +172,8 @@ void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
   if (!marker) return;
   if (marker->run) paragraph.runs.insert(paragraph.runs.begin(), marker->run);
   if (marker->shapes) {
-    marker->shapes->SetGroupTag(paragraph.IsMarginTag() ? paragraph.groupTag : DocxGroupTag::Absolute);
+    marker->shapes->SetGroupTag(paragraph.IsMarginTag() ? paragraph.groupTag
+                                                        : DocxGroupTag::Absolute);
     paragraph.layout->groups.Add(marker->shapes);
     paragraph.layout->elements.Add(marker->shapes);
   }
@@ -240,9 +244,10 @@ void zwDocxLists::WriteNumberingPart(zwDocxWriter& out) const {
     out.WriteValue("w:start", first.value);
     out.WriteValue("w:numFmt", kNumberFormats[static_cast<std::size_t>(first.kind)]);
     out.WriteValue("w:suff", first.indent > 0 ? "tab" : "space");
-    out.WriteValue("w:lvlText", WideToUTF8(IsNumbered(first.kind) ? first.prefix + u"%1" + first.suffix
-                                           : first.picture        ? u"."
-                                                                  : first.label));
+    out.WriteValue("w:lvlText",
+                   WideToUTF8(IsNumbered(first.kind) ? first.prefix + u"%1" + first.suffix
+                              : first.picture        ? u"."
+                                                     : first.label));
     if (first.picture) out.WriteValue("w:lvlPicBulletId", first.list_id);
     out.WriteValue("w:lvlJc", "left");
     if (list.style) list.style->WriteRunProperties(out, list.extras);

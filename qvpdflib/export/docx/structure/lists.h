@@ -47,7 +47,7 @@ class zwDocxBulletWriter {
   zwDocxTextWriter* run = nullptr;  // the label as text, which the page owns; null for a picture
   std::shared_ptr<const DocxShapeLook> picture;
   zwDocxShapesGroupWriter* shapes = nullptr;  // that the picture stands for
-  int list_id = 0;  // once it is an item of a list
+  int list_id = 0;                            // once it is an item of a list
 
   bool IsEnabled(const zwDocxOptions& options) const;
   void WriteNumPr(zwDocxWriter& out) const;

@@ -42,7 +42,8 @@ PrintedNumbers ReadSide(const zwDocxPageLayout& page, bool from_bottom) {
       const std::u16string_view text = run->text;
       if (text.size() > 20) continue;
       if (numbers.after_word == 0) numbers.after_word = NumberAfterPageWord(text);
-      if (numbers.bare == 0) numbers.bare = zwDocxPageNumberValue(text.substr(text.rfind(u' ') + 1));
+      if (numbers.bare == 0)
+        numbers.bare = zwDocxPageNumberValue(text.substr(text.rfind(u' ') + 1));
     }
   }
   return numbers;
@@ -55,19 +56,24 @@ bool zwDocxIsPageNumberToken(std::u16string_view text) {
 }
 
 bool zwDocxIsSectionNumberToken(std::u16string_view text) {
-  return text.size() <= 5 && IsNumberToken(text, u"0123456789.-") && text[0] != u'.' && text[0] != u'-';
+  return text.size() <= 5 && IsNumberToken(text, u"0123456789.-") && text[0] != u'.' &&
+         text[0] != u'-';
 }
 
 int zwDocxPageNumberValue(std::u16string_view word) {
   if (word.empty()) return 0;
-  if (word.find_first_not_of(kDecimalDigits) == word.npos) return std::min(ReadInteger(word), 999999);
+  if (word.find_first_not_of(kDecimalDigits) == word.npos)
+    return std::min(ReadInteger(word), 999999);
   return word.find_first_not_of(kRomanNumerals) == word.npos ? zwDocxRomanValue(word) - 1000 : 0;
 }
 
 int zwDocxReadPrintedPageNumber(const zwDocxPageLayout& page, int number_before) {
   const PrintedNumbers top = ReadSide(page, false);
   const PrintedNumbers bottom = ReadSide(page, true);
-  if (bottom.after_word || top.after_word) return bottom.after_word ? bottom.after_word : top.after_word;
+  if (bottom.after_word || top.after_word)
+    return bottom.after_word ? bottom.after_word : top.after_word;
   if (!top.bare || !bottom.bare) return top.bare ? top.bare : bottom.bare;
-  return std::abs(top.bare - number_before - 1) < std::abs(bottom.bare - number_before - 1) ? top.bare : bottom.bare;
+  return std::abs(top.bare - number_before - 1) < std::abs(bottom.bare - number_before - 1)
+             ? top.bare
+             : bottom.bare;
 }

@@ -25,10 +25,12 @@ void DocxZoneContent::AddShapes(const zwDocxShapesGroupWriter& group) {
 bool DocxZoneContent::IsSameContent(const DocxZoneContent& other) const {
   constexpr int tolerance = 5;
   const auto is_same_text = [](const Text& a, const Text& b) {
-    return a.box.IsSameWithin(b.box, tolerance) && a.style == b.style && a.link == b.link && a.text == b.text;
+    return a.box.IsSameWithin(b.box, tolerance) && a.style == b.style && a.link == b.link &&
+           a.text == b.text;
   };
   const auto is_same_shape = [](const Shape& a, const Shape& b) {
-    return a.box.IsSameWithin(b.box, tolerance) && a.link == b.link && a.look.IsSameGeometry(b.look, 0);
+    return a.box.IsSameWithin(b.box, tolerance) && a.link == b.link &&
+           a.look.IsSameGeometry(b.look, 0);
   };
   return std::ranges::equal(texts_, other.texts_, is_same_text) &&
          std::ranges::equal(shapes_, other.shapes_, is_same_shape);
