@@ -1,8 +1,8 @@
 // How a host turns pages into a document that one can go on writing in.
 #include "managed/document.h"
+#include "managed/inside/hoststream.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
-#include "managed/inside/streams.h"
 
 namespace Varkel::Folvane {
 
@@ -18,7 +18,8 @@ bool IqvDocument::ExportToDOCX(const std::filesystem::path& file, int first_page
 bool IqvDocument::ExportToDOCX(IqvStream& stream, int first_page, int last_page,
                                const DocxSettings& settings) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    NeedWritable(&stream);
+    if (!stream.CanWrite())
+      throw ArgumentException("IqvDocument::ExportToDOCX: cannot write to stream.");
     const auto target = Adapt(Borrow(stream), StreamAccess::Write);
     return SUCCEEDED(document.ExportToDocx(*target, {RangeOf(first_page, last_page), settings}));
   });

@@ -62,7 +62,7 @@ bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
     if (!drawn.rows) return false;
     drawn.mask = image.OpenMask(&resources);
   }
-  if (dc.CanPassThroughImage(qvEncodedPicture::Code::JpegHigh) && !drawn.encoded.data) {
+  if (dc.GetKind() == DCKind::Export && dc.CanPassThroughImage(qvEncodedPicture::Code::JpegHigh)) {
     if (std::optional<Bytes> jpeg = image.GetPlainJpeg(&resources))
       drawn.encoded = {qvEncodedPicture::Code::JpegHigh,
                        std::make_shared<const Bytes>(std::move(*jpeg))};

@@ -223,8 +223,14 @@ std::string zwDocxColorToHex(std::uint32_t color) {
   return ColorDigits(color, "0123456789abcdef");
 }
 
+std::string zwDocxDecimals(double value, int decimals) {
+  std::string text;
+  WriteNumber(text, value, NumberFormat::Fixed(decimals));
+  return text;
+}
+
 std::string zwDocxPoints(double twips) {
-  return WriteNumber(twips / 20, NumberFormat::Fixed(2)) + "pt";
+  return zwDocxDecimals(twips / 20, 2) + "pt";
 }
 
 std::string zwDocxNumberedName(std::string_view prefix, int number, std::size_t digits) {

@@ -151,6 +151,7 @@ class zwDocxWriter {
 // shapes.
 std::string zwDocxRunColor(std::uint32_t color);
 std::string zwDocxColorToHex(std::uint32_t color);
+std::string zwDocxDecimals(double value, int decimals);
 // "12.50pt"
 std::string zwDocxPoints(double twips);
 // The prefix and the number in so many digits: "_Toc00000003".

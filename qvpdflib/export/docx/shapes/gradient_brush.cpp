@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "export/docx/package/docx_writer.h"
-#include "platform/text.h"
 
 std::shared_ptr<const zwDocxGradientBrush> zwDocxGradientBrush::CreateDocxBrush(
     const IqvFill& brush) {
@@ -19,7 +18,7 @@ std::shared_ptr<const zwDocxGradientBrush> zwDocxGradientBrush::CreateDocxBrush(
   made->second_color = stops.back().color;
   const auto add = [&](float offset, COLORREF color) {
     if (!made->colors.empty()) made->colors += "; ";
-    made->colors += WriteNumber(offset, NumberFormat::Fixed(3)) + " #" + zwDocxColorToHex(color);
+    made->colors += zwDocxDecimals(offset, 3) + " #" + zwDocxColorToHex(color);
   };
   add(0, made->second_color);
   for (std::size_t i = 1; is_symmetric && i < middle; ++i)

@@ -21,7 +21,7 @@ std::string VmlColor(COLORREF color) {
 }
 
 std::string VmlDecimal(double value) {
-  return WriteNumber(value, NumberFormat::Fixed(6));
+  return zwDocxDecimals(value, 6);
 }
 
 // Empty for an opaque colour.
