@@ -19,6 +19,8 @@ class qvTextTarget : public qvDC {
 
   // UTF-8; every line ends with a line end.
   std::string Finish();
+  // The combining form of an accent; 0 for other characters.
+  static char16_t MarkOfAccent(char16_t character);
 
  protected:
   // Where a glyph stands, in twips.
@@ -33,7 +35,8 @@ class qvTextTarget : public qvDC {
   virtual void OnAdded(const Place& /*place*/) {}
 
  private:
-  void Add(std::u16string_view text, const Place& place);
+  // What a glyph stands for. Exporters that place the text themselves take it here.
+  virtual void Add(std::u16string_view text, const Place& place);
   bool JoinAccent(std::u16string_view text, const Place& place);
   void Separate(const Place& place);
 
