@@ -62,6 +62,11 @@ bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
     if (!drawn.rows) return false;
     drawn.mask = image.OpenMask(&resources);
   }
+  if (dc.CanPassThroughImage(qvEncodedPicture::Code::JpegHigh) && !drawn.encoded.data) {
+    if (std::optional<Bytes> jpeg = image.GetPlainJpeg(&resources))
+      drawn.encoded = {qvEncodedPicture::Code::JpegHigh,
+                       std::make_shared<const Bytes>(std::move(*jpeg))};
+  }
   drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
   drawn.stencil = image.IsStencil();
   drawn.interpolate = image.Interpolate;
@@ -98,6 +103,11 @@ class PatternedGlyphs : public IqvGlyphTarget {
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
+  if (dc.GetKind() == DCKind::Export) {  // who takes the characters asks how they are painted
+    dc.SetTextRenderMode(mode);
+    dc.SetTextColor(fill.color);
+    if (qvStrokesText(mode)) dc.SelectPen(pen);
+  }
   if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);

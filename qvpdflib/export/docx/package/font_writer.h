@@ -32,6 +32,8 @@ class zwDocxFontWriter {
   // What a run with this text names: the font itself when it is embedded, else its substitute.
   const std::string& FaceName(std::u16string_view text) const;
   DocxFontKind Kind() const { return kind_; }
+  // Each of its characters is a sign, whatever its code says.
+  bool HasOnlySigns() const { return alt_name_ == "Symbol" || alt_name_ == "Wingdings"; }
   bool IsBold() const { return substitution_.bold; }
   bool IsItalic() const { return substitution_.italic; }
 

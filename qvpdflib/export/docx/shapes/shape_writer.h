@@ -10,7 +10,7 @@
 
 #include "dc/fill.h"
 #include "dc/pen.h"
-#include "export/docx/elements/element_writer.h"
+#include "export/docx/model/element_writer.h"
 #include "export/docx/package/docx_writer.h"
 
 class zwDocxShapesGroupWriter;
@@ -54,9 +54,9 @@ struct DocxShapeLook {
 class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
  public:
   // A path, with the pen and the fill that it was drawn with.
-  zwDocxShapeWriter(DocxPackage& package, std::shared_ptr<const zwDocxDrawing> path);
+  explicit zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path);
   // A picture that is a part of the package already.
-  zwDocxShapeWriter(DocxPackage& package, const qvRectF& box, DocxRelationship image);
+  zwDocxShapeWriter(const qvRectF& box, DocxRelationship part);
 
   bool IsPicture() const { return shape_kind == DocxShapeKind::Picture; }
 
@@ -80,14 +80,12 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   // A picture as DrawingML, at its place on the page.
   void WriteDrawingMLAnchor(zwDocxWriter& out) const;
 
-  std::shared_ptr<const zwDocxDrawing> drawing;  // null for pictures that were rendered
+  std::shared_ptr<const zwDocxDrawing> drawing;  // of a small path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   bool behind_text = false;
-  bool is_merged = false;          // from several rules
-  bool is_rectangle_side = false;  // one of four rules that meet at their corners
+  bool is_merged = false;  // from several rules
 
  private:
-  bool IsTwoPointLine() const;
   bool HasBoxPoints() const;
 };
 

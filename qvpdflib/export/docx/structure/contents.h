@@ -3,9 +3,8 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <map>
 #include <string>
-#include <vector>
 
 class DocxPackage;
 class zwDocxPageLayout;
@@ -43,10 +42,13 @@ class zwDocxTOCParagraphWriter {
 
  private:
   friend class zwDocxContents;
+  zwDocxTextWriter* FindRunByRole(DocxTocPart part) const;
+
   zwDocxParagraph& paragraph_;
-  std::string bookmark_;
-  bool begins_field_ = false;
-  bool ends_field_ = false;
+  std::string bookmark_;  // empty for the heading of the table
+  bool begins_table_ = false;
+  bool begins_field_ = false;  // the heading stands before the field, so an update keeps it
+  bool ends_table_ = false;
 };
 
 class zwDocxContents {
@@ -65,13 +67,17 @@ class zwDocxContents {
   struct Target {
     std::string bookmark;
     std::u16string title;
-    int page = 0;  // as printed; roman numbers less 1000
   };
   bool BuildEntries(zwDocxPageLayout& page);
+  zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
+  void AlignPageNumbers(zwDocxPageLayout& page);
+  void AddTarget(int number, Target target);
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
 
   DocxPackage& package_;
-  std::vector<Target> targets_;  // that weren't found yet
+  // By the numbers that pages have in print.
+  std::multimap<int, Target> targets_;  // that weren't found yet
+  std::map<int, int> pages_by_number_;
   int bookmark_count_ = 0;
   int last_printed_number_ = 0;
 };

@@ -13,7 +13,7 @@
 
 class DocxPackage;
 class zwDocxPageLayout;
-struct DocxZoneContent;
+class DocxZoneContent;
 
 enum class DocxZone : std::uint8_t { Header, Footer };
 

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstddef>
-#include <deque>
 #include <map>
 #include <set>
 #include <span>
@@ -32,7 +31,6 @@ class zwDocxHyperlinkWriter {
 
  private:
   friend class zwDocxLinks;
-  zwDocxLinks* links_ = nullptr;
   DocxRelationship relationship_;  // of an external link
   std::string bookmark_;           // of one to a page
 };
@@ -47,7 +45,7 @@ class zwDocxLinks {
   const zwDocxHyperlinkWriter* AddHyperlink(std::string_view text);
 
   // ---- The page that is being analysed ----
-  void AddLinkArea(std::string_view target, const qvRect& area);
+  void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRect& area);  // null adds none
   // Gives runs and shapes the links of the areas; runs are cut at their edges.
   void ApplyLinkAreas(zwDocxPageLayout& page);
   // Underlined text that reads like an address becomes a link; needs the paragraphs.
@@ -61,6 +59,8 @@ class zwDocxLinks {
   void EndDependent(zwDocxWriter& out);
   // Before the page is written: its first run gets a name by which links find the page.
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
+  // Unless it is written elsewhere, the bookmark stands at the start of that page of the export.
+  void LeadToPage(const std::string& bookmark, int page) { pages_of_bookmarks_[bookmark] = page; }
   // When all pages are written.
   void Finish(zwDocxWriter& body);
 
@@ -76,9 +76,9 @@ class zwDocxLinks {
   };
 
   DocxPackage& package_;
-  std::deque<zwDocxHyperlinkWriter> writers_;
-  std::unordered_map<std::string, const zwDocxHyperlinkWriter*> by_address_;
-  std::map<int, const zwDocxHyperlinkWriter*> by_page_;  // pages of the export
+  std::unordered_map<std::string, zwDocxHyperlinkWriter> to_addresses_;
+  std::map<int, zwDocxHyperlinkWriter> to_pages_;  // of the export
+  std::map<std::string, int> pages_of_bookmarks_;
   std::unordered_map<std::size_t, int> exported_pages_;
   std::vector<Area> areas_;
   std::vector<std::size_t> page_starts_;  // in the body

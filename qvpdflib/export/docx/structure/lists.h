@@ -37,7 +37,8 @@ int zwDocxRomanValue(std::u16string_view text);
 int zwDocxListLabelValue(DocxListKind kind, std::u16string_view label);
 
 // The marker of one item. Its run or paragraph owns it.
-struct zwDocxBulletWriter {
+class zwDocxBulletWriter {
+ public:
   DocxListKind kind = DocxListKind::None;
   std::u16string prefix, label, suffix;
   int value = 1;
@@ -45,7 +46,8 @@ struct zwDocxBulletWriter {
   int indent = 0;                   // from the label's left edge to that of the item's text
   zwDocxTextWriter* run = nullptr;  // the label as text, which the page owns; null for a picture
   std::shared_ptr<const DocxShapeLook> picture;
-  int list_id = 0;  // once it is an item of a list
+  zwDocxShapesGroupWriter* shapes = nullptr;  // that the picture stands for
+  int list_id = 0;                            // once it is an item of a list
 
   bool IsEnabled(const zwDocxOptions& options) const;
   void WriteNumPr(zwDocxWriter& out) const;
@@ -73,11 +75,12 @@ class zwDocxLists {
 
  private:
   struct List {
-    zwDocxBulletWriter first;  // without its run
+    zwDocxBulletWriter first;  // without what points into its page
     int last_value = 0;
     const zwDocxStylesWriter* style = nullptr;
     DocxRunExtras extras;
   };
+  void Register(zwDocxBulletWriter& marker);
   List* FindMatchingList(const zwDocxBulletWriter& marker);
 
   DocxPackage& package_;
