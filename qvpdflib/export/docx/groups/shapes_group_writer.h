@@ -15,6 +15,7 @@ class zwDocxShapesGroupWriter : public zwDocxElementWriter {
 
   std::vector<zwDocxShapeWriter*> shapes;  // in the order of drawing, once the page is grouped
   bool behindText = false;
+  std::size_t indexInPage = 0;  // among its groups, while they are built
 
   void AddShape(zwDocxShapeWriter& shape);
   void SetWrapWriterAll(zwDocxTextWrapWriter* writer);

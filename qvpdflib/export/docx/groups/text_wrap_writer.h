@@ -6,6 +6,7 @@
 
 #include "export/docx/model/element_writer.h"
 
+class zwDocxRunOutput;
 class zwDocxShapeWriter;
 class zwDocxTextWriter;
 class zwDocxWriter;
@@ -24,6 +25,6 @@ class zwDocxTextWrapWriter {
   // Decides it for every group of the page.
   static void AssignTextWrap(zwDocxPageLayout& layout);
   // Each as a run of its own, with blanks for the gaps around them. Either run may be null.
-  void WriteInlineShapes(zwDocxWriter& out, const zwDocxTextWriter* before,
+  void WriteInlineShapes(zwDocxWriter& out, zwDocxRunOutput& runs, const zwDocxTextWriter* before,
                          const zwDocxTextWriter* after) const;
 };

@@ -3,6 +3,7 @@
 // frames and anchored shapes. Between the two the package may hold it back to compare headers.
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <vector>
@@ -90,8 +91,13 @@ class zwDocxPageLayout {
   bool HasSeparators() const { return !separators.empty(); }
   bool CrossesSeparatorRange(int left, int right) const;
   bool HasTextOrShapeOverlapping(const DocxBox& box) const;
-  // The shapes that touch the box, but for plain white ones.
-  std::vector<zwDocxShapeWriter*> FindShapesInRect(const DocxBox& box) const;
+  // How the first paragraph of several lines between these margins is aligned; null without one.
+  struct MarginClass {
+    int left = 0;
+    int right = 0;
+    DocxAlignment alignment = DocxAlignment::None;
+  };
+  const MarginClass* FindMarginClass(const DocxBox& box) const;
   // Over the paragraphs as they were last measured.
   int GetMeanLinePitch() const;
   bool HasLinePitchNear(int pitch) const;
@@ -99,16 +105,41 @@ class zwDocxPageLayout {
 
  private:
   bool Admit(zwDocxElementWriter& element);
+  zwDocxTextWriter* AddPiece(std::unique_ptr<zwDocxTextWriter> piece, const zwDocxTextWriter& run,
+                             int side);
+  DocxBox GetDefaultBodyBox() const;
   void ComputeContentBounds();
   void BuildElementList();
+  // clean_up.cpp
+  void CleanUpRunsAndShapes();
+  void DetectRuling();
+  // paragraph_building.cpp
+  void BuildParagraphs();
+  void ClassifyParagraphMargins();
+  // columns.cpp
+  void DetectGutters();
+  void BuildColumnsAndSections();
+  void BuildSections();
+  void ComputeBodyBox();
+  // placement.cpp
+  bool DoShapesDominate() const;
+  bool PromoteParagraphsToFlow();
+  void DetectFooterBand();
+  void DecideAbsoluteParagraphs();
+  void PlaceShapeGroups(bool force);
+  bool MakeAllElementsAbsoluteIfNecessary();
+  bool ReconsiderPlacements();
+  void MakeElementsAbsolute();
+  void ResolveOverlaps();
   void FinalizePlacements();
-  void CountPlacements();
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
-  std::vector<std::unique_ptr<zwDocxTextWrapWriter>> wrap_writers_;
+  std::deque<zwDocxTextWrapWriter> wrap_writers_;
   std::unique_ptr<zwDocxTextReader> text_reader_;
   int draw_count_ = 0;
   std::map<int, int> line_pitches_;  // how many paragraphs have each
   std::int64_t line_pitch_sum_ = 0;
   int line_pitch_count_ = 0;
+  std::vector<MarginClass> margin_classes_;
+  bool starts_sheet_ = true;  // the section that is being written
 };

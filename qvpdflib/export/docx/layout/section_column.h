@@ -16,8 +16,6 @@ class zwDocxSectionColumn : public zwDocxElementWriter {
 
   std::vector<zwDocxElementWriter*> elements;
   zwDocxSectionWriter* section = nullptr;
-  int gapAfter = 0;  // to the next column of its section
-  bool besideAnother = false;
 
   void AddElement(zwDocxElementWriter& element);
   enum class Answer { Joins, TryEarlier, StartsColumn };

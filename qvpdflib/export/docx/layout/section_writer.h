@@ -35,14 +35,13 @@ class zwDocxSectionWriter : public zwDocxElementWriter {
   std::vector<zwDocxSectionColumn*> columns;  // from the left
 
   bool CanAdoptColumn(const zwDocxSectionColumn& column) const;
-  // Beside the others, or its elements below those of the last.
-  void AddColumn(zwDocxSectionColumn& column, bool as_new_column);
+  // Beside the others, or its elements below those of one of them.
+  void AddColumn(zwDocxSectionColumn& column, zwDocxSectionColumn* above);
   // Where a reader puts a column: they are all equally wide. Only left and right are set.
   DocxBox GetColumnArea(std::size_t index) const;
 
-  // `starts_page` for the first section of a page that begins on a new sheet; `is_final` for the
-  // one that ends the document, which stands in no paragraph.
-  void WriteSectionProperties(zwDocxWriter& out, bool starts_page, bool is_final) const;
+  // `starts_page` for the first section of a page that begins on a new sheet.
+  void WriteSectionProperties(zwDocxWriter& out, bool starts_page) const;
 
  private:
   int GetColumnSpacing() const;

@@ -100,18 +100,20 @@ class zwDocxElementList {
     });
     return first < items_.size() ? items_[first] : nullptr;
   }
-  // In the order of the array.
+  // In the order of the array; with a limit, any of them.
   template <class Test>
-  std::vector<Writer*> Collect(const DocxBox& box, Test test) const {
+  std::vector<Writer*> Collect(const DocxBox& box, Test test, std::size_t most = 0) const {
     std::vector<std::size_t> found;
     Search(box, [&](std::size_t i) {
-      if (Passes(i, box, test)) found.push_back(i);
-      return false;
+      if (Passes(i, box, test) && (most == 0 || std::ranges::count(found, i) == 0))
+        found.push_back(i);
+      return most != 0 && found.size() == most;
     });
     std::ranges::sort(found);
     found.erase(std::unique(found.begin(), found.end()), found.end());
     std::vector<Writer*> writers;
-    for (const std::size_t i : found) writers.push_back(items_[i]);
+    for (const std::size_t i : found)
+      writers.push_back(items_[i]);
     return writers;
   }
   bool Any(const DocxBox& box) const {

@@ -78,7 +78,7 @@ class zwDocxElementWriter {
   zwDocxTextWrapWriter* wrap = nullptr;
   std::shared_ptr<zwDocxBulletWriter> marker;
   const zwDocxHyperlinkWriter* hyperlink = nullptr;  // the package's
-  std::vector<std::string> names;              // of the bookmarks that stand here
+  std::vector<std::string> names;                    // of the bookmarks that stand here
 
   // Null for other kinds.
   zwDocxParagraph* AsParagraph();
@@ -130,6 +130,7 @@ class zwDocxElementWriter {
 
  protected:
   zwDocxElementWriter(const zwDocxElementWriter&) = default;
+  zwDocxElementWriter& operator=(const zwDocxElementWriter&) = default;
 };
 
 template <class Writer>

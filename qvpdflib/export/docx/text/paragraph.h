@@ -23,6 +23,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   std::vector<zwDocxTextWriter*> runs;  // never empty on a page
   std::vector<zwDocxTextLine> lines;
   std::shared_ptr<zwDocxTOCParagraphWriter> tocEntry;
+  bool keepsLabelAsText = false;  // it is a list item, but its label stays its first run
 
   // ---- Measures, as of the last Measure or Analyze ----
   DocxAlignment alignment = DocxAlignment::None;
@@ -38,13 +39,12 @@ class zwDocxParagraph : public zwDocxElementWriter {
   int characterCount = 0;
   const zwDocxStylesWriter* paragraphStyle = nullptr;  // of most of its characters
   std::vector<int> indentStops;                        // from its left edge
-  std::vector<int> tabStops;                           // from the page's
+  std::vector<int> tabStops;                           // from the page's, in order
   zwDocxElementWriter* enclosingShape = nullptr;       // the smallest
   int dropCapLines = 0;
 
   // ---- Set by the page's layout ----
   std::size_t indexInPage = 0;  // among its paragraphs, while they are built
-  int groupId = -1;             // the same for paragraphs between the same margins
   int baselineDistance = 0;     // from the paragraph before it; 0 = unknown
   bool sideBySide = false;
   bool splitOff = false;
@@ -82,7 +82,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool HasColon() const { return sums_.has_colon; }
   bool LooksLikeCode() const { return sums_.looks_like_code; }
   int CountRunsWithTabStop() const { return sums_.tab_stops; }
-  int CountSoftHyphens() const;
   bool SharesTabStop(const zwDocxParagraph& other) const;
   bool HasParagraphBeside() const;
   bool HasParagraphAtSameTop() const;
@@ -93,10 +92,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
   // Letters are compared without regard to case. Null when it isn't there.
   zwDocxTextWriter* FindRunContaining(std::u16string_view text) const;
   zwDocxTextWriter* FindContentsTitleRun() const;
-
-  // Where a reader's first line begins and its last one ends, when the baselines are to stay.
-  int GetFlowTop() const;
-  int GetFlowHeight() const;
 
  private:
   // Kept up as runs are added, so that a long paragraph isn't read again for each of them.
@@ -109,17 +104,19 @@ class zwDocxParagraph : public zwDocxElementWriter {
     int tab_stops = 0;
     bool has_colon = false;
     bool looks_like_code = false;
-    std::vector<std::pair<const zwDocxStylesWriter*, int>> styles;  // with their characters
+    int characters = 0;
+    zwDocxStyleVote styles;
   };
 
   void SetRuns(std::vector<zwDocxTextWriter*> ordered);
   void AddToSums(const zwDocxTextWriter& run);
-  void RemoveSoftHyphens();
+  void SortRunsOfLines();
+  bool BeginsWithin(const zwDocxTextWriter& run) const;
   void MeasureIndent();
   void ComputeLinePitch();
-  void ComputeVerticalOffset();
-  DocxAlignment DetectAlignment(bool full) const;
+  DocxAlignment DetectAlignment() const;
   bool IsSplitPoint(std::size_t line) const;
+  bool EndsShort(std::size_t line) const;
   bool SplitByLines();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
@@ -129,4 +126,5 @@ class zwDocxParagraph : public zwDocxElementWriter {
 
   Sums sums_;
   bool is_measured_ = false;
+  bool is_counted_ = false;  // its pitch, among those of the page
 };

@@ -15,8 +15,11 @@ class zwDocxTextLine : public zwDocxElementWriter {
   std::vector<zwDocxTextWriter*> runs;  // never empty in a paragraph
   int baseline = 0;
   int pitch = 0;  // from the baseline above; 0 for the first line
-  int hyphenWidth = 0;
 
   void AddRun(zwDocxTextWriter& run);
   bool IsOnSameLine(const zwDocxTextWriter& run) const;
+  int GetTextHeight() const { return tallest_; }
+
+ private:
+  int tallest_ = 0;
 };

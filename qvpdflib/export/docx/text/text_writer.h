@@ -17,7 +17,6 @@ class zwDocxTextWriter : public zwDocxElementWriter {
  public:
   explicit zwDocxTextWriter(zwDocxPageLayout& layout)
       : zwDocxElementWriter(DocxElementWriterKind::TextRun, &layout) {}
-  zwDocxTextWriter(const zwDocxTextWriter&) = default;
 
   // ---- Characters ----
   std::u16string text;
@@ -43,7 +42,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   COLORREF underlineColor = 0;
   COLORREF highlightColor = 0;
   int characterSpacing = 0;
-  int scale = 100;  // of the widths of its glyphs, in percent
+  int scale = 100;         // of the widths of its glyphs, in percent
   bool boldDrawn = false;  // by an outline around its letters
 
   // ---- Measures ----
