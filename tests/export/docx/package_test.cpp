@@ -1,4 +1,5 @@
 // The file as a whole: its parts, its fonts, its settings, and what happens when it can't be made.
+#include "core/docxsettings.h"
 #include "export/docx/docx_export.h"
 #include "export/docx/package/part_store.h"
 #include "fonts/fontexport.h"
