@@ -52,6 +52,8 @@ class DocxPackage {
 
   // Hyphens that were taken from the ends of lines, in the whole document.
   int soft_hyphen_count = 0;
+  // Nothing flowed on the page that was written last, so the next one needs a sheet of its own.
+  bool last_page_ends_sheet = true;
 
  private:
   void WriteKeptPages();
