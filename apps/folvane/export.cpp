@@ -32,6 +32,9 @@ const ExportKind export_kinds[] = {
      }},
 
     // XPS
+    {"xps", {".xps"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToXPS(request.target);
+     }},
 
     // Excel
 

@@ -3,12 +3,17 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "platform/base.h"
 #include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
+class IqvExternalDocument;
 class qvIOBasic;
+class qvPDFObject;
 class qvReportDoc;
 
 // Has no state. In the base each operation answers E_NOTIMPL.
@@ -26,6 +31,17 @@ class IqvDocumentServices {
   }
 
   // ---- XPS ----
+  // Not yet opened; null in the base.
+  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
+  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
+    return E_NOTIMPL;
+  }
 
   // ---- Excel ----
 

@@ -157,6 +157,7 @@ class PageDrawing {
     dc_.ResetClip();
     dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
+    page->ConvertExternalSource();
     if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     DrawObjects(document, *page, false);
     RenewWork(*page);
