@@ -159,8 +159,8 @@ bool qvControlContainerManaged::Fire_ActivateObject(qvPDFObject* object) {
   return !object || Ask(events_.ActivateObject, About(object)) == 1;
 }
 
-bool qvControlContainerManaged::Fire_NewObject(qvPDFObject* object) {
-  return !object || Ask(events_.NewObject, About(object)) != 0;
+int qvControlContainerManaged::Fire_NewObject(qvPDFObject* object) {
+  return object ? Ask(events_.NewObject, About(object)) : 1;
 }
 
 void qvControlContainerManaged::Fire_ObjectTextChange(qvPDFObject* object) {

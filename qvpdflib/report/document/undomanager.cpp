@@ -327,7 +327,11 @@ bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
 }
 
 bool qvUndoManager::RecordAddObject(qvPDFObject& object) {
-  return Record<qvUndoReplay::Presence>(Objects{&object}, true);
+  return RecordAddObjects({&object});
+}
+
+bool qvUndoManager::RecordAddObjects(const Objects& objects) {
+  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
 }
 
 bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {

@@ -50,6 +50,7 @@ class qvUndoManager {
   bool RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks);
   // Afterwards.
   bool RecordAddObject(qvPDFObject& object);
+  bool RecordAddObjects(const Objects& objects);
   bool RecordMove(const Objects& objects, qvPoint by);
   bool RecordResize(const Objects& objects, int handle, qvPoint by);
   bool RecordAddPage(qvReportPage& page);
