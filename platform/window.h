@@ -135,7 +135,7 @@ class qvTopWindow : public qvWindow {
   void Resize(int width, int height);
   // Brings the surface up to date, and answers where it has changed.
   std::vector<qvRect> Paint();
-  const qvCanvas* GetSurface() const { return surface_.get(); }  // null without a size
+  qvCanvas* GetSurface() const { return surface_.get(); }  // null without a size
 
   // ---- Events; false when no window wanted it ----
   bool SendMouse(const MouseEvent& event);

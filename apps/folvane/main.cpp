@@ -5,6 +5,7 @@
 
 #include "apps/folvane/arguments.h"
 #include "apps/folvane/draw.h"
+#include "apps/folvane/find.h"
 #include "apps/folvane/info.h"
 #include "apps/folvane/save.h"
 #include "apps/folvane/script.h"
@@ -19,6 +20,8 @@ constexpr std::string_view usage =
     "  folvane draw FILE OUT.png [--page N] [--dpi D] [--password P]\n"
     "      (%d in OUT draws all pages)\n"
     "  folvane text FILE [--page N] [--password P]\n"
+    "  folvane find FILE TEXT [--password P]\n"
+    "  folvane redact FILE OUT.pdf TEXT [--password P]\n"
     "  folvane save FILE OUT.pdf [--form classic|compressed|linearized]\n"
     "      [--encrypt 40|128|256 --user P --owner P] [--password P]\n"
     "  folvane script FILE.js\n"
@@ -49,6 +52,12 @@ int main(int argc, char** argv) {
         arguments.ReadNumber("--page", page)) {
       return ShowText(arguments, page);
     }
+  }
+  if (command == "find" || command == "redact") {
+    const Arguments arguments(argc, argv, {"--password"});
+    const std::size_t words = arguments.IsValid() ? arguments.Files().size() : 0;
+    if (command == "find" && words == 2) return ShowMatches(arguments);
+    if (command == "redact" && words == 3) return RedactText(arguments);
   }
   if (command == "save") {
     const Arguments arguments(argc, argv,

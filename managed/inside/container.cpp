@@ -33,7 +33,8 @@ int qvControlContainerManaged::Raise(const IqvEvent<Handler>& event, Arguments& 
     try {
       if constexpr (std::is_void_v<typename Handler::result_type>) {
         (*handler)(sender_, arguments);
-      } else if (const int given = (*handler)(sender_, arguments); answer == preset) {
+      } else if (const int given = (*handler)(sender_, arguments);
+                 answer == preset && given != IqvNoAnswer) {
         answer = given;
       }
     } catch (...) {
@@ -130,7 +131,7 @@ void qvControlContainerManaged::Refresh() {
 }
 
 void qvControlContainerManaged::AdjustScrollBars() {
-  Tell(events_.AdjustScrollBars, EventArgs());
+  Ask(events_.AdjustScrollBars, EventArgs());
 }
 
 void qvControlContainerManaged::Fire_SelectedObjectChange() {

@@ -21,7 +21,7 @@ constexpr Attribute Fact(std::uint16_t id, std::u16string_view name, AttributeTy
               [](const qvReportError& error) { return error.GetFacts().*Member; })};
 }
 
-constexpr Attribute rows[] = {
+constexpr Attribute error_rows[] = {
     {.Id = AttributeId::ObjectType,
      .Category = 'A',
      .Name = u"ObjectType",
@@ -41,7 +41,7 @@ constexpr Attribute rows[] = {
 }  // namespace
 
 const AttributeTable& qvReportError::GetAttributeTable() const {
-  static const AttributeTable table(rows);
+  static const AttributeTable table(error_rows);
   return table;
 }
 

@@ -13,6 +13,7 @@
 #include "report/fields/form.h"
 #include "report/objects/picturedocument.h"
 #include "report/pages/reportpage.h"
+#include "report/search/text_search.h"
 
 namespace {
 
@@ -51,6 +52,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 void qvReportDoc::ForgetStrands() {
   if (form_) form_->ReadAgain();
   actions_.reset();
+  if (search_) search_->ClearLastMatch();
   ++changes_;
 }
 

@@ -42,6 +42,7 @@ class qvReportDoc;
 class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
+class qvTextSearch;
 class qvUndoManager;
 struct qvDocumentFile;
 
@@ -400,6 +401,13 @@ class qvReportDoc : public qvPDFObject {
   // UTF-8, in the order in which it is drawn: with annotations and fields.
   std::string GetPageText(std::size_t page);
 
+  // ---- Finding text, and removing it (search/, redaction/) ----
+  qvTextSearch& GetSearch();  // that of the top document
+  // On the current page, and for good (redaction/README.md). The rectangles are then filled, unless
+  // there is no colour. Nothing has changed when it fails.
+  HRESULT RedactObjectsInRect(std::span<const qvRect> rects,
+                              Varkel::Folvane::IqvRedactOptions options, COLORREF color);
+
   // ---- Fonts and page numbers (texts.cpp) ----
   qvString GetDefaultFontKey();
   // A font for the text of objects, made by a font key or shared; null when there is none. An
@@ -593,6 +601,9 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Bookmarks ----
   bool has_bookmark_targets_ = false;  // otherwise a save need not read any
+
+  // ---- Search ----
+  std::shared_ptr<qvTextSearch> search_;  // made on first use
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use

@@ -3,6 +3,7 @@
 #include "platform/rounding.h"
 #include "report/document/rights.h"
 #include "report/fields/widget.h"
+#include "report/search/text_search.h"
 #include "view/commands/context_menu.h"
 #include "view/commands/selection.h"
 #include "view/input/activation.h"
@@ -132,6 +133,7 @@ void qvViewMouse::OnLeftDown(const Event& event) {
   qvReportDoc& document = view_.GetDocument();
   const qvPoint point{event.x, event.y};
   view_.SetFocus();
+  document.GetSearch().ClearLastMatch();
   if (document.IsEditing()) document.DisactivateAllObjects();
   if (!FireMouseEvent(Event::Kind::LeftDown, point)) return;
 

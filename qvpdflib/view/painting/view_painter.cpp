@@ -3,6 +3,7 @@
 #include "dc/windowsdc.h"
 #include "platform/rounding.h"
 #include "report/pages/pagecontent.h"
+#include "report/search/text_search.h"
 #include "view/input/drag.h"
 #include "view/window/report_view_wnd.h"
 
@@ -87,8 +88,9 @@ void qvViewPainter::DrawMarks(const qvPainting& painting) const {
   const std::vector<qvPDFObject*> selected = document.GetSetting(u"DrawObjectSizingGrips").ToInteger()
                                                  ? document.GetSelectedObjects()
                                                  : std::vector<qvPDFObject*>();
-  for (const std::size_t page : selected.empty() ? std::vector<std::size_t>() : pages_.FindPages()) {
+  for (const std::size_t page : pages_.FindPages()) {
     DrawOnPage(view_, page, painting.canvas, painting.origin, [&](qvDC& dc) {
+      document.GetSearch().DrawMark(dc, page);
       for (qvPDFObject* const object : selected) {
         if (view_.GetPageOf(*object) == page) object->DrawHandles(dc);
       }

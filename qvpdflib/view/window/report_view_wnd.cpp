@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "report/pages/reportpage.h"
+#include "report/search/text_search.h"
 #include "view/commands/view_commands.h"
 #include "view/input/activation.h"
 
@@ -131,6 +132,20 @@ bool qvReportViewWnd::OnAppCommand(AppCommand command) {
   qvReportDoc& document = GetDocument();
   document.SetCurrentPage(document.GetCurrentPageIndex() +
                           (command == AppCommand::Forward ? 1 : -1));
+  return true;
+}
+
+bool qvReportViewWnd::OnFindReplace(const FindRequest& request) {
+  EndEdit();
+  qvTextSearch& search = GetDocument().GetSearch();
+  const qvString text = qvString::FromUTF8(request.text);
+  const qvString replacement = qvString::FromUTF8(request.replacement);
+  const bool is_found = request.kind == FindRequest::Kind::FindNext
+                            ? search.FindNext(text, request.match_case)
+                        : request.kind == FindRequest::Kind::Replace
+                            ? search.Replace(text, replacement, request.match_case)
+                            : search.ReplaceAll(text, replacement, request.match_case) > 0;
+  if (!is_found) GetHooks().ShowMessage("The search item was not found.", {});
   return true;
 }
 

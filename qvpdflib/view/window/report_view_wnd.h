@@ -76,6 +76,7 @@ class qvReportViewWnd : public qvWindow, public qvReportView {
   bool OnKeyUp(const KeyEvent& event) override { return keyboard_.OnKeyUp(event); }
   bool OnGesture(const GestureEvent& event) override;
   bool OnAppCommand(AppCommand command) override;
+  bool OnFindReplace(const FindRequest& request) override;
 
  private:
   void UpdateVisiblePages();
