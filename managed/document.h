@@ -159,15 +159,49 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   // lengths. Without any password, the files are not encrypted. A document that was opened
   // encrypted stays so by itself.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
-               IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
+               IqvPermissions permissions = qvAllowEverything, int key_length = 256);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   // The fonts of that name go with the saved files. False when there is none, and for
   // NoEmbed: no font is ever taken out.
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
+
+  // ---- Exports ----
+  // They take the pages that the attribute "PageSequence" lists, or else those of the range, and
+  // leave the document as it is. The event ProcessingProgress can cancel them. False when something
+  // failed: ExportErrorText says what, and files that were there stay as they were.
+  static constexpr int to_the_end = 0x7FFFFFFF;
+  std::string ExportErrorText() const;
+
+  // All pages in one file. Formats: 0 plain colours; 1 and 257 a palette of 256 (257 with a
+  // predictor); 2 to 9 JPEG of that level; 10 black and white for fax. A resolution of 0 is 200.
+  bool ExportToTiff(const std::filesystem::path& file, unsigned resolution, unsigned format,
+                    int first_page = 1, int last_page = to_the_end);
+  // A file for each page: out.jpg, out1.jpg, out2.jpg. Levels go from 1 to 10, the best; 0 gives
+  // BMP.
+  bool ExportToJPeg(const std::filesystem::path& file, unsigned resolution, unsigned level,
+                    int first_page = 1, int last_page = to_the_end);
+  // One picture of the selected objects of the current page.
+  bool ExportSelectionToJPeg(const std::filesystem::path& file, unsigned resolution,
+                             unsigned level);
+
+  // -- DOCX
+
+  // -- XPS
+
+  // -- Excel
+
+  // -- RTF, text and HTML
+
+  // ---- Recognition of text ----
+  // Lays the words that the pages show over them as texts, invisible ones unless the option says
+  // otherwise. The language is one like "eng" or "eng+deu"; without one, the attribute
+  // "OCRLanguage" counts. False when a page failed: ExportErrorText says why.
+  bool OCRPageRange(int first_page, int last_page, std::string_view language = {},
+                    IqvOCROptions options = {});
 
   // ---- About the document ----
   std::string Title() const;
@@ -240,7 +274,6 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   void DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y, float scale);
   // With edges that aren't smoothed: the current page, and only the rows of a table document.
   void DrawAllObjects(const IqvWindowsDC& dc);
-  void DrawAllRows(const IqvWindowsDC& dc);
 
   // ---- Objects ----
   // In place of a page's number.

@@ -246,10 +246,6 @@ void IqvDocument::DrawAllObjects(const IqvWindowsDC& dc) {
   DrawWithDevice(*this, dc, [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
 }
 
-void IqvDocument::DrawAllRows(const IqvWindowsDC& dc) {
-  DrawWithDevice(*this, dc, [](qvReportDoc& document, qvDC& device) { document.DrawAllRows(device); });
-}
-
 void IqvDocument::DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y) {
   DrawCurrentPageRTEx(surface, scroll_x, scroll_y, 1);
 }

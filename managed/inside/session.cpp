@@ -2,6 +2,7 @@
 
 #include "managed/inside/classes.h"
 #include "managed/inside/panel_core.h"
+#include "managed/inside/services.h"
 #include "managed/library.h"
 #include "pdf/document/encryption.h"
 #include "report/document/enginestate.h"
@@ -15,6 +16,7 @@ Session::Session()
   qvFolvaneLib::Initialize();
   document_->GetContainer().Set(&container_);
   StoreSetting(u"ZoomFactor", int{qvEngineState().default_zoom});
+  document_->SetServices(EngineServices());
 }
 
 // What holds objects of the document goes before the document does.

@@ -326,10 +326,6 @@ bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
   return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
 }
 
-bool qvUndoManager::RecordAddObject(qvPDFObject& object) {
-  return RecordAddObjects({&object});
-}
-
 bool qvUndoManager::RecordAddObjects(const Objects& objects) {
   return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
 }
