@@ -78,7 +78,8 @@ int IqvRulerBar::BackColor() const {
 }
 
 void IqvRulerBar::SetBackColor(int color) {
-  link_->With<qvRulerBar>([&](qvRulerBar& ruler) { ruler.SetBackColor(qvToARGB(color & 0xFFFFFF)); });
+  link_->With<qvRulerBar>(
+      [&](qvRulerBar& ruler) { ruler.SetBackColor(qvToARGB(color & 0xFFFFFF)); });
 }
 
 }  // namespace Varkel::Folvane

@@ -34,7 +34,7 @@ class FOLVANE_API IqvGridCtrl {
  public:
   virtual ~IqvGridCtrl() = default;
 
-  virtual bool DoModal() { return false; }      // false: cancelled
+  virtual bool DoModal() { return false; }     // false: cancelled
   virtual int GridSteps() const { return 0; }  // twips
 };
 

@@ -191,6 +191,9 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   // -- DOCX
 
   // -- XPS
+  bool ExportToXPS(const std::filesystem::path& file,
+                   IqvXPSExportOptions options = IqvXPSExportOptions::qvXPSExportOptionsNone,
+                   int first_page = 1, int last_page = to_the_end);
 
   // -- Excel
 

@@ -48,7 +48,7 @@ bool OpenWith(const IqvDocument& handle, Open open) {
       Call::FailWithCaught();
     }
     if (Call::HasFailed()) session.open_error = IqvOpenError::CannotRead;
-    if (session.open_error != IqvOpenError::None && !is_template) document.ClearContent();
+    if (session.open_error != IqvOpenError::None && !is_template) document.ClearAllButErrors();
     return session.open_error == IqvOpenError::None;
   });
 }

@@ -4,11 +4,11 @@
 #include <ostream>
 
 #include "dc/canvaspng.h"
-#include "managed/document.h"
 #include "dc/windowsdc.h"
+#include "managed/document.h"
 #include "managed/inside/link.h"
-#include "report/document/reportview.h"
 #include "report/document/rendering.h"
+#include "report/document/reportview.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
@@ -243,7 +243,8 @@ void IqvDocument::DrawCurrentPageEx(const IqvSurface& surface, int zoom) {
 }
 
 void IqvDocument::DrawAllObjects(const IqvWindowsDC& dc) {
-  DrawWithDevice(*this, dc, [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
+  DrawWithDevice(*this, dc,
+                 [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
 }
 
 void IqvDocument::DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y) {

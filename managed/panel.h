@@ -65,8 +65,8 @@ class FOLVANE_API IqvPanel : public IqvWindowHooks {
   virtual void AdjustScrollBars() {}
   // A scroll bar was moved by so many pixels; the host scrolls the view.
   virtual int ScrollWindow(int /*x*/, int /*y*/) { return 0; }
-  // Before a document carries out a command. The host answers 1 when it has done that itself; it may
-  // also call the document's DoCommandTool again, with this command or another.
+  // Before a document carries out a command. The host answers 1 when it has done that itself; it
+  // may also call the document's DoCommandTool again, with this command or another.
   virtual int DoCommandTool(IqvCommandTool /*command*/) { return 0; }
 
   // ---- The events of its documents (events.h) ----
@@ -79,16 +79,22 @@ class FOLVANE_API IqvPanel : public IqvWindowHooks {
   virtual int FireLoadPageHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FireSavePageHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FirePrintPageHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
-  virtual int FireProcessingProgressHandler(Sender, IqvEventArgsProcessingProgress&) { return IqvNoAnswer; }
+  virtual int FireProcessingProgressHandler(Sender, IqvEventArgsProcessingProgress&) {
+    return IqvNoAnswer;
+  }
   virtual int FireBeforeDeleteHandler(Sender, EventArgs&) { return IqvNoAnswer; }
   virtual int FireNewObjectHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FireActivateObjectHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FirePDFActionHandler(Sender, IqvEventArgsPDFAction&) { return IqvNoAnswer; }
   virtual int FireClickHyperlinkHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
-  virtual int FireEvaluateExpressionHandler(Sender, IqvEventArgsEvaluateExpression&) { return IqvNoAnswer; }
+  virtual int FireEvaluateExpressionHandler(Sender, IqvEventArgsEvaluateExpression&) {
+    return IqvNoAnswer;
+  }
   virtual int FireAlertHandler(Sender, IqvAlertEventArgs&) { return IqvNoAnswer; }
   virtual int FireSendEmailHandler(Sender, IqvEmailEventArgs&) { return IqvNoAnswer; }
-  virtual int FireChooseFileDialogHandler(Sender, IqvChooseFileDialogEventArgs&) { return IqvNoAnswer; }
+  virtual int FireChooseFileDialogHandler(Sender, IqvChooseFileDialogEventArgs&) {
+    return IqvNoAnswer;
+  }
   virtual int FireMouseDownHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FireMouseUpHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }
   virtual int FireMouseMoveHandler(Sender, IqvEventArgs&) { return IqvNoAnswer; }

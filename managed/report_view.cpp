@@ -92,7 +92,8 @@ void IqvReportView::SetFocus() {
 }
 
 void IqvReportView::SetToolTipText(std::string_view text) {
-  link_->With<ViewWindow>([&](ViewWindow& view) { view.GetHooks().ShowToolTip(std::string(text)); });
+  link_->With<ViewWindow>(
+      [&](ViewWindow& view) { view.GetHooks().ShowToolTip(std::string(text)); });
 }
 
 // ---- Layout ----------------------------------------------------------------------------
@@ -146,13 +147,16 @@ IqvRectangle IqvReportView::GetScreenCoordinates(std::string_view object_name) c
 // ---- Scrolling -------------------------------------------------------------------------
 
 int IqvReportView::Scroll(int x, int y) {
-  const qvPoint moved = link_->With<ViewWindow>([&](ViewWindow& view) { return view.Scroll({x, y}); });
+  const qvPoint moved = link_->With<ViewWindow>([&](ViewWindow& view) {
+    return view.Scroll({x, y});
+  });
   return y != 0 ? moved.y : moved.x;
 }
 
 void IqvReportView::ScrollRectIntoView(const IqvRectangle& rect) {
-  link_->With<ViewWindow>(
-      [&](ViewWindow& view) { view.ScrollIntoView({rect.left, rect.top, rect.right, rect.bottom}); });
+  link_->With<ViewWindow>([&](ViewWindow& view) {
+    view.ScrollIntoView({rect.left, rect.top, rect.right, rect.bottom});
+  });
 }
 
 void IqvReportView::Navigate(IqvNavigateOption option) {
@@ -244,7 +248,8 @@ void IqvReportView::SetVertRulerBar(IqvRulerBar* ruler) {
 void IqvReportView::SetPropertiesCtrlInterface(IqvPropertiesCtrl* control) {
   properties_ = control;
   link_->With<ViewWindow>([&](ViewWindow& view) {
-    view.properties = control ? std::make_shared<qvPropertiesManaged>(*link_->FindSession()) : nullptr;
+    view.properties =
+        control ? std::make_shared<qvPropertiesManaged>(*link_->FindSession()) : nullptr;
   });
 }
 

@@ -1,8 +1,8 @@
 // A window in a panel that shows a document, and in which a user reads, fills and edits it (see
 // panel.h). Once the document is closed, its members do nothing and answer 0.
 //
-// "Absolute" places are twips of the layout, in which all pages that the view shows lie side by side;
-// "relative" ones are pixels of the view's window.
+// "Absolute" places are twips of the layout, in which all pages that the view shows lie side by
+// side; "relative" ones are pixels of the view's window.
 #pragma once
 
 #include <memory>
@@ -42,8 +42,8 @@ class FOLVANE_API IqvReportView {
   int Rel2AbsY(int y) const;
   int Abs2RelX(int x) const;
   int Abs2RelY(int y) const;
-  // Of an object or a page, in the view's window; all -1 for one that isn't there, or lies on a page
-  // that the layout doesn't have.
+  // Of an object or a page, in the view's window; all -1 for one that isn't there, or lies on a
+  // page that the layout doesn't have.
   IqvRectangle GetScreenCoordinates(std::string_view object_name) const;
 
   // ---- Scrolling ----

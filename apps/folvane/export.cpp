@@ -26,6 +26,9 @@ const ExportKind export_kinds[] = {
     // DOCX
 
     // XPS
+    {"xps", {".xps"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToXPS(request.target);
+     }},
 
     // Excel
 

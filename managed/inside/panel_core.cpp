@@ -12,7 +12,8 @@ void PanelCore::Serve(Session& session) {
 }
 
 template <class Handler, class Result, class Arguments>
-void PanelCore::Join(IqvEvent<Handler>& event, Result (IqvPanel::*handler)(IqvEventSender*, Arguments&)) {
+void PanelCore::Join(IqvEvent<Handler>& event,
+                     Result (IqvPanel::*handler)(IqvEventSender*, Arguments&)) {
   using Answer = typename Handler::result_type;
   event.Add([core = shared_from_this(), handler](IqvEventSender* sender, Arguments& arguments) {
     if constexpr (std::is_void_v<Result>) {

@@ -111,7 +111,8 @@ bool Session::DoCommandTool(IqvCommandTool command) {
 }
 
 void Session::DropWindow(qvWindow& window) {
-  const auto kept = std::ranges::find_if(windows_, [&](const auto& one) { return one.get() == &window; });
+  const auto kept =
+      std::ranges::find_if(windows_, [&](const auto& one) { return one.get() == &window; });
   dropped_windows_.push_back(std::move(*kept));
   windows_.erase(kept);
   window.DestroyWindow();

@@ -36,7 +36,9 @@ void WindowLink::MoveWindow(int x, int y, int width, int height) const {
   const auto sum = [](std::int64_t place, int size) {
     return static_cast<int>(std::min<std::int64_t>(place + std::max(size, 0), INT32_MAX));
   };
-  With<qvWindow>([&](qvWindow& window) { window.MoveWindow({x, y, sum(x, width), sum(y, height)}); });
+  With<qvWindow>([&](qvWindow& window) {
+    window.MoveWindow({x, y, sum(x, width), sum(y, height)});
+  });
 }
 
 void WindowLink::SetFocus() const {

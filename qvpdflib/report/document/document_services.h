@@ -3,11 +3,16 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "platform/base.h"
 #include "report/export/page_range.h"
 
+class IqvExternalDocument;
 class qvIOBasic;
+class qvPDFObject;
 class qvReportDoc;
 
 // Has no state. In the base each operation answers E_NOTIMPL.
@@ -18,6 +23,17 @@ class IqvDocumentServices {
   // ---- DOCX ----
 
   // ---- XPS ----
+  // Not yet opened; null in the base.
+  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
+  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
+    return E_NOTIMPL;
+  }
 
   // ---- Excel ----
 

@@ -151,6 +151,7 @@ class PageDrawing {
     dc_.ResetClip();
     dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
+    page->ConvertExternalSource();
     if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
     if (parts_.content) DrawObjects(document, *page, false);
     RenewWork(*page);

@@ -3,7 +3,9 @@
 #include "core/uniquenames.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/copybytes.h"
+#include "report/document/document_services.h"
 #include "report/document/documentfile.h"
+#include "report/document/external_document.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
@@ -19,7 +21,8 @@ namespace {
 
 // Attributes that say something about one file, and don't hold for the next.
 constexpr std::u16string_view attributes_of_file[] = {
-    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata", u"Log", u"PageSequence"};
+    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata",
+    u"Log",           u"PageSequence", u"XAML"};
 
 // Null when the stream can't be read to its end.
 std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
@@ -84,6 +87,12 @@ void qvReportDoc::ClearContent() {
   SetModified(false);
 }
 
+void qvReportDoc::ClearAllButErrors() {
+  AttributeValue::Objects errors = GetErrors();
+  ClearContent();
+  File().errors = std::move(errors);
+}
+
 void qvReportDoc::InitBlank() {
   qvReportDoc& target = GetLoadTarget();
   // A host may have set the size before there was a page.
@@ -141,6 +150,8 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
   }
   if (GetSetting(u"OpenOtherThanPDF").ToInteger() && qvIsPictureFile(*stream))
     return OpenImageFileAsDocument(*this, *stream);
+  if (const auto package = qvIsPackage(*stream) ? GetServices().CreateXpsPackage(*this) : nullptr)
+    return qvOpenExternalDocument(*this, package, *stream);
   const PDFOpenResult result = Pdf().Open(std::move(stream), password);
   if (GetSetting(u"IgnoreStructElements").ToInteger()) {
     Pdf().GetCatalog().StructTreeRoot.Clear();

@@ -143,9 +143,10 @@ void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   if (GetParentDocument()) return view->InvalidatePage(std::nullopt);
   constexpr float margin = 70;  // for handles and frames
   const qvRectF all = area.Normalized().Inflated(margin, margin);
-  view->InvalidatePageRect({qvRounded(std::floor(all.left)), qvRounded(std::floor(all.top)),
-                            qvRounded(std::ceil(all.right)), qvRounded(std::ceil(all.bottom))},
-                           page == no_page ? GetCurrentPageIndex() : static_cast<std::size_t>(page));
+  view->InvalidatePageRect(
+      {qvRounded(std::floor(all.left)), qvRounded(std::floor(all.top)),
+       qvRounded(std::ceil(all.right)), qvRounded(std::ceil(all.bottom))},
+      page == no_page ? GetCurrentPageIndex() : static_cast<std::size_t>(page));
 }
 
 void qvReportDoc::InvalidatePageCache(const qvObject& object) const {

@@ -132,6 +132,8 @@ class qvReportDoc : public qvPDFObject {
   void InitBlank();
   // No page at all. Whoever still holds an object finds it on none.
   void ClearContent();
+  // The same after a failed Open, whose errors say why.
+  void ClearAllButErrors();
   // For documents that arrive piece by piece: the text of one object, and the end of a page.
   bool DataReceived(ByteView data);
   bool PageReceived();
@@ -540,6 +542,7 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:

@@ -100,7 +100,8 @@ qvPoint qvReportView::GetMargins() const {
 }
 
 void qvReportView::FollowGeometry() {
-  const int fitted = ComputeFitZoom(IqvScaleType(document_.GetSetting(u"ScaleToWindow").ToInteger()));
+  const int fitted =
+      ComputeFitZoom(IqvScaleType(document_.GetSetting(u"ScaleToWindow").ToInteger()));
   if (fitted != GetZoomFactor()) return ApplyZoom(fitted, std::nullopt);
   NoticeGeometry();
 }
@@ -241,9 +242,8 @@ std::vector<std::size_t> qvReportView::FindVisiblePages(int reach) const {
   const qvRect area = qvRect{0, 0, client.x, client.y}.Inflated(reach, reach);
   const int top = Rel2Abs({0, area.top - 1}).y, bottom = Rel2Abs({0, area.bottom + 1}).y;
   std::vector<std::size_t> pages = GetLayout().FindPages(top, bottom);
-  std::erase_if(pages, [&](std::size_t page) {
-    return GetPageWindowRect(page).Intersected(area).IsEmpty();
-  });
+  std::erase_if(
+      pages, [&](std::size_t page) { return GetPageWindowRect(page).Intersected(area).IsEmpty(); });
   return pages;
 }
 

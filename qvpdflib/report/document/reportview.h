@@ -147,6 +147,6 @@ class qvReportView {
   Geometry geometry_;                           // as window and host know it
   qvPoint scroll_;
   int grid_step_ = 0;
-  std::size_t reached_page_;  // the current one, when the view last looked
+  std::size_t reached_page_;                 // the current one, when the view last looked
   std::optional<std::size_t> page_in_view_;  // while MakePageCurrent turns to it
 };

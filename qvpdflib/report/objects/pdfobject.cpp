@@ -7,6 +7,7 @@
 #include "pdf/document/annotex.h"
 #include "pdf/document/hyperlink.h"
 #include "platform/rounding.h"
+#include "report/document/document_services.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
@@ -73,6 +74,7 @@ struct qvPDFObject::Details {
   qvTextStyle text;
   qvObjectBorder border;
   qvString hyperlink;
+  qvString markup;
   int opacity = 100;
   std::vector<qvPoint> quad_points;
   std::shared_ptr<qvAnnotationSource> annotation;
@@ -283,9 +285,19 @@ bool qvPDFObject::IsEdge(const Attribute& attribute) {
          (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
 }
 
-// Neither objects nor documents have markup without an exporter.
+// There is no markup without an exporter.
 HRESULT qvPDFObject::OnGetAttribute(const Attribute& attribute) {
-  return attribute.Id == AttributeId::XAML ? E_NOTIMPL : S_OK;
+  if (attribute.Id != AttributeId::XAML) return S_OK;
+  qvReportDoc* const document = GetDocument();
+  if (!document) return E_NOTIMPL;
+  std::string markup;
+  const HRESULT result = document->GetServices().RenderToXpsMarkup(*document, *this, markup);
+  if (SUCCEEDED(result)) NeedDetails().markup = qvString::FromUTF8(markup);
+  return result;
+}
+
+const qvString& qvPDFObject::GetLastMarkup() const {
+  return GetDetails().markup;
 }
 
 HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {

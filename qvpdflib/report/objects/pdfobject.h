@@ -145,7 +145,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetBorder(const qvObjectBorder& border);
   const qvString& GetHyperLink() const;
   void SetHyperLink(const qvString& link);
-  int GetOpacity() const;  // percent
+  const qvString& GetLastMarkup() const;  // as "XAML" was when it was last read
+  int GetOpacity() const;                 // percent
   void SetOpacity(int percent);
   // Four points for each piece of the area, where it isn't the rectangle.
   const std::vector<qvPoint>& GetQuadPoints() const;

@@ -75,12 +75,15 @@ void qvRulerBar::DrawScale(const qvPainting& painting, std::size_t page) const {
   constexpr int label_room = 18;
   const int per_label = 4 * static_cast<int>(std::ceil(label_room / (4 * quarter)));
   const int length = IsVertical() ? GetRect().Height() : GetRect().Width();
-  const auto quarter_at = [&](int pixel) { return static_cast<int>((pixel - shown.from) / quarter); };
+  const auto quarter_at = [&](int pixel) {
+    return static_cast<int>((pixel - shown.from) / quarter);
+  };
   const int last = quarter_at(std::min(paper.to, length + label_room));
   for (int i = quarter_at(std::max(paper.from, -label_room)); i <= last; ++i) {
     const int at = shown.from + static_cast<int>(std::lround(i * quarter));
     if (i % per_label == 0) {
-      const qvPoint place = IsVertical() ? qvPoint{GetDepth() / 2, at} : qvPoint{at, GetDepth() / 2};
+      const qvPoint place =
+          IsVertical() ? qvPoint{GetDepth() / 2, at} : qvPoint{at, GetDepth() / 2};
       qvDrawLabel(painting, {.text = UTF8ToWide(std::to_string(std::abs(i) / 4)),
                              .place = place,
                              .runs_upwards = IsVertical()});

@@ -120,8 +120,9 @@ void qvScrollBar::OnPaint(const qvPainting& painting) {
   const Parts parts = GetParts();
   const qvRect client = GetClientRect();
   constexpr int inset = 3;
-  painting.Fill(is_vertical_ ? qvRect{inset, parts.thumb_start, client.right - inset, parts.thumb_end}
-                             : qvRect{parts.thumb_start, inset, parts.thumb_end, client.bottom - inset},
+  painting.Fill(is_vertical_
+                    ? qvRect{inset, parts.thumb_start, client.right - inset, parts.thumb_end}
+                    : qvRect{parts.thumb_start, inset, parts.thumb_end, client.bottom - inset},
                 qvSystemColor::ButtonShadow);
   const float half = static_cast<float>(parts.track_start) / 2;
   DrawArrow(painting, half, -1);

@@ -21,7 +21,8 @@ std::optional<std::u16string> qvFontDialog(const qvWindow& owner, std::u16string
   return qvMakeFontKey(font);
 }
 
-std::optional<std::filesystem::path> qvFileOpenDialog(const qvWindow& owner, const std::string& title,
+std::optional<std::filesystem::path> qvFileOpenDialog(const qvWindow& owner,
+                                                      const std::string& title,
                                                       const std::filesystem::path& folder,
                                                       const std::string& filter) {
   Varkel::Folvane::IqvFileChoice choice{title, folder.string(), filter, {}};

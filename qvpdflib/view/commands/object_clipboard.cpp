@@ -105,7 +105,8 @@ qvRef<qvPDFObject> MakePastedText(qvReportDoc& document, std::string_view utf8, 
   return text;
 }
 
-qvRef<qvPDFObject> MakePastedPicture(qvReportViewWnd& view, std::string_view file, qvPointF corner) {
+qvRef<qvPDFObject> MakePastedPicture(qvReportViewWnd& view, std::string_view file,
+                                     qvPointF corner) {
   const auto picture = qvMakeRef<qvPicture>(&view.GetDocument());
   const ByteView bytes(reinterpret_cast<const std::uint8_t*>(file.data()), file.size());
   if (FAILED(picture->LoadFromStream(bytes)) || !picture->GetImage()) return nullptr;
@@ -121,13 +122,15 @@ qvPointF FindPlaceToPaste(const qvReportViewWnd& view, std::optional<qvPoint> po
   const qvRect shown = view.GetPageWindowRect(page).Intersected(view.GetClientRect());
   if (shown.IsEmpty()) return {};
   const qvPoint gap = view.GetGap();
-  const qvPoint place = view.WindowToPage(page, point && shown.Contains(point->x, point->y)
-                                                    ? *point
-                                                    : qvPoint{shown.left + gap.x, shown.top + gap.y});
+  const qvPoint place =
+      view.WindowToPage(page, point && shown.Contains(point->x, point->y)
+                                  ? *point
+                                  : qvPoint{shown.left + gap.x, shown.top + gap.y});
   return {static_cast<float>(place.x), static_cast<float>(place.y)};
 }
 
-qvReportPage::Objects ReadObjectsFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {
+qvReportPage::Objects ReadObjectsFromClipboard(qvReportViewWnd& view,
+                                               std::optional<qvPoint> point) {
   // Asking the host may take long, and lets it do anything; so that comes first.
   const std::string block = view.ReadClipboard(objects_format);
   const std::string text = block.empty() ? view.ReadClipboard(IqvClipboardText) : "";
@@ -160,7 +163,8 @@ bool qvCopyToClipboard(qvReportViewWnd& view) {
   const std::vector<qvPDFObject*> objects = FindSelectedInOrder(document);
   if (objects.empty() || !qvMayCopy(document)) return false;
   Varkel::Folvane::IqvClipboardData data{{objects_format, PackObjects(document, objects)}};
-  if (std::string text = JoinTextsOf(objects); !text.empty()) data[IqvClipboardText] = std::move(text);
+  if (std::string text = JoinTextsOf(objects); !text.empty())
+    data[IqvClipboardText] = std::move(text);
   view.WriteClipboard(data);
   return true;
 }
@@ -178,8 +182,9 @@ bool qvCutToClipboard(qvReportViewWnd& view) {
 
 bool qvCanPaste(qvReportViewWnd& view) {
   return MayPaste(view.GetDocument()) &&
-         std::ranges::any_of(std::array{objects_format, IqvClipboardText, IqvClipboardPicture},
-                             [&](const char* format) { return !view.ReadClipboard(format).empty(); });
+         std::ranges::any_of(
+             std::array{objects_format, IqvClipboardText, IqvClipboardPicture},
+             [&](const char* format) { return !view.ReadClipboard(format).empty(); });
 }
 
 bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {

@@ -14,6 +14,6 @@ class qvReportViewWnd;
 bool qvCopyToClipboard(qvReportViewWnd& view);
 bool qvCutToClipboard(qvReportViewWnd& view);
 bool qvCanPaste(qvReportViewWnd& view);
-// Onto the current page, selected, as one step of undo. A text or a picture goes to the point of the
-// window, or else where the page begins to show. Of a damaged block nothing is pasted.
+// Onto the current page, selected, as one step of undo. A text or a picture goes to the point of
+// the window, or else where the page begins to show. Of a damaged block nothing is pasted.
 bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point);

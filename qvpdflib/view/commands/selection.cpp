@@ -70,5 +70,6 @@ bool qvDoPropertiesCommand(qvReportViewWnd& view, qvReportView::Command command)
 
 void qvFollowSelectionInProperties(qvReportViewWnd& view) {
   if (const std::shared_ptr<IqvProperties> properties = view.properties)
-    ShowInProperties(*properties, view.GetDocument(), qvReportView::Command::qvCommandToolProperties);
+    ShowInProperties(*properties, view.GetDocument(),
+                     qvReportView::Command::qvCommandToolProperties);
 }

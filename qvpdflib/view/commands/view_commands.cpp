@@ -91,11 +91,13 @@ template <auto Member, int On, int Off>
 struct FontStyle {
   static bool IsOn(View& view) {
     const qvUndoManager::Objects objects = FindSelectedWithFont(view);
-    return !objects.empty() &&
-           std::ranges::all_of(objects, [](qvPDFObject* one) { return FontOf(*one).*Member >= On; });
+    return !objects.empty() && std::ranges::all_of(objects, [](qvPDFObject* one) {
+      return FontOf(*one).*Member >= On;
+    });
   }
   static bool Toggle(View& view) {
-    return ChangeFonts(view, [on = !IsOn(view)](qvFontRecord& font) { font.*Member = on ? On : Off; });
+    return ChangeFonts(view,
+                       [on = !IsOn(view)](qvFontRecord& font) { font.*Member = on ? On : Off; });
   }
 };
 using Bold = FontStyle<&qvFontRecord::weight, 700, 400>;
@@ -156,15 +158,16 @@ bool Shows(View& view) {
 
 template <int Direction>
 bool Zoom(View& view) {
-  return SUCCEEDED(view.SetZoomFactor(
-      std::clamp(view.GetZoomFactor() + Direction * View::zoom_step, View::least_zoom, View::most_zoom)));
+  return SUCCEEDED(view.SetZoomFactor(std::clamp(view.GetZoomFactor() + Direction * View::zoom_step,
+                                                 View::least_zoom, View::most_zoom)));
 }
 
 bool ShowsGrid(View& view) {
   return view.grid_view != View::GridView::qvGridViewNone;
 }
 bool ToggleGrid(View& view) {
-  view.grid_view = ShowsGrid(view) ? View::GridView::qvGridViewNone : View::GridView::qvGridViewBoth;
+  view.grid_view =
+      ShowsGrid(view) ? View::GridView::qvGridViewNone : View::GridView::qvGridViewBoth;
   view.InvalidateMarks();
   return true;
 }

@@ -62,7 +62,8 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   std::vector<Varkel::Folvane::IqvMenuItem> menu;
   for (const qvChoiceField::Item& item : field->GetItems()) {
     const int index = static_cast<int>(menu.size());
-    menu.push_back({index + 1, AsMenuText(item.text), true, std::ranges::count(before, index) != 0});
+    menu.push_back(
+        {index + 1, AsMenuText(item.text), true, std::ranges::count(before, index) != 0});
   }
   const qvRect place = view.GetScreenCoordinates(widget);
   const int chosen = menu.empty() ? -1 : view.ShowMenu(menu, {place.left, place.bottom}) - 1;
@@ -113,7 +114,8 @@ bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object) {
   qvReportDoc& document = view.GetDocument();
   const qvRef<qvPDFObject> alive(&object);
   auto* const picture = dynamic_cast<qvPicture*>(&object);
-  const bool lacks_pixels = picture && object.GetType() == qvObjectTypePicture && !picture->GetImage();
+  const bool lacks_pixels =
+      picture && object.GetType() == qvObjectTypePicture && !picture->GetImage();
   if (!object.CanActivate() && !lacks_pixels) return false;
   if (!qvMayChange(document, object) && !qvIsEditableByReader(object)) return false;
   if (!document.GetContainer()->Fire_ActivateObject(&object)) return false;

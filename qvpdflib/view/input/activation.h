@@ -1,5 +1,5 @@
-// What a click or a key does with the object that it meets: opens its editor, follows its link, works
-// its widget, runs its action.
+// What a click or a key does with the object that it meets: opens its editor, follows its link,
+// works its widget, runs its action.
 #pragma once
 
 #include "view/input/hit_test.h"

@@ -23,8 +23,9 @@ qvRectF Spanned(qvPoint from, qvPoint to) {
 // What follows the mouse in an object's place. It has no document, so nobody hears of its changes.
 // All that has no shape or proportion of its own is a plain rectangle.
 qvRef<qvPDFObject> MakeGhost(ObjectTypeConstants type, qvPDFObject* like) {
-  constexpr ObjectTypeConstants shaped[] = {qvObjectTypeLine, qvObjectTypeArrow, qvObjectTypePolygon,
-                                            qvObjectTypeFreehand, qvObjectTypePicture};
+  constexpr ObjectTypeConstants shaped[] = {qvObjectTypeLine, qvObjectTypeArrow,
+                                            qvObjectTypePolygon, qvObjectTypeFreehand,
+                                            qvObjectTypePicture};
   qvRef<qvPDFObject> ghost;
   if (std::ranges::count(shaped, type) != 0) {
     const qvRef<qvObject> made =
@@ -44,7 +45,8 @@ class RubberBand : public qvDrag {
 
   void Finish(Modifiers) override {
     qvReportDoc& document = view_.GetDocument();
-    const bool annotates = document.GetReportState() == qvReportDoc::ReportState::qvReportStateAnnotate;
+    const bool annotates =
+        document.GetReportState() == qvReportDoc::ReportState::qvReportStateAnnotate;
     if (!GetBand().IsEmpty()) {
       const std::vector<qvPDFObject*> inside = document.GetObjectsInRect(GetBand(), {}, page_);
       for (const auto& object : std::vector<qvRef<qvPDFObject>>(inside.begin(), inside.end())) {

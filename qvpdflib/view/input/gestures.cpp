@@ -29,7 +29,8 @@ void qvViewGestures::OnGesture(const qvWindow::GestureEvent& event) {
       break;
     }
     case Rotate:
-      if (!(std::fabs(event.value) > std::numbers::pi / 4) || std::exchange(has_rotated_, true)) break;
+      if (!(std::fabs(event.value) > std::numbers::pi / 4) || std::exchange(has_rotated_, true))
+        break;
       view_.GetDocument().DoCommandTool(event.value > 0 ? qvCommandToolRotateLeft
                                                         : qvCommandToolRotateRight);
       break;

@@ -1,5 +1,5 @@
-// What lies under a point of a view's window. A point belongs to the page under it, or to the nearest
-// one.
+// What lies under a point of a view's window. A point belongs to the page under it, or to the
+// nearest one.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,6 @@
 #include "view/input/hover.h"
 
+#include "pdf/document/actions.h"
 #include "pdf/document/annot.h"
 #include "report/fields/widget.h"
 #include "report/objects/comment.h"
@@ -14,7 +15,8 @@ qvString FindToolTip(qvPDFObject& object) {
   if (const auto* const comment = dynamic_cast<qvComment*>(&object); comment && !comment->IsOpen())
     return *comment->GetText();
   const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
-  const auto* const link = annotation ? dynamic_cast<qvPDFActionURI*>(annotation->A.Get()) : nullptr;
+  const auto* const link =
+      annotation ? dynamic_cast<qvPDFActionURI*>(annotation->A.Get()) : nullptr;
   return link ? qvString::FromUTF8(link->URI) : object.GetHyperLink();
 }
 

@@ -51,7 +51,8 @@ bool qvViewKeyboard::OnKeyUp(const qvWindow::KeyEvent& event) {
 bool qvViewKeyboard::OnTab(bool backwards) {
   qvReportDoc& document = view_.GetDocument();
   // The way goes on from the active object; for those who edit, that is the selected one.
-  qvPDFObject* const selected = document.IsEditing() ? document.GetPrimarySelectedObject() : nullptr;
+  qvPDFObject* const selected =
+      document.IsEditing() ? document.GetPrimarySelectedObject() : nullptr;
   if (selected) selected->SetActive(true);
   const qvRef<qvPDFObject> next(document.NextTabObject(backwards));
   if (document.IsEditing()) {

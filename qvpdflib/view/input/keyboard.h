@@ -1,5 +1,5 @@
-// The keys of a view: turning pages, scrolling, zooming, the way from field to field, and moving what
-// is selected.
+// The keys of a view: turning pages, scrolling, zooming, the way from field to field, and moving
+// what is selected.
 #pragma once
 
 #include <cstddef>

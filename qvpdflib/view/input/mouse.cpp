@@ -151,7 +151,8 @@ void qvViewMouse::OnLeftDown(const Event& event) {
     if (IsReading()) qvActivateAtPoint(view_, *hit);
   } else if (mode_ == Mode::Tool) {
     document.SelectAllObjects(false);
-    hit->place = view_.WindowToPage(hit->page, {view_.SnapToGrid(point.x, 1), view_.SnapToGrid(point.y, 1)});
+    hit->place =
+        view_.WindowToPage(hit->page, {view_.SnapToGrid(point.x, 1), view_.SnapToGrid(point.y, 1)});
     drag_ = qvBeginDrawing(view_, *hit, tool_);
   } else if (document.IsEditing()) {
     SelectAtPoint(*hit, event.held.control);
@@ -187,7 +188,8 @@ void qvViewMouse::OnMove(const Event& event) {
   if (IsReading() && mode_ == Mode::Select)
     view_.GetHover().SetHoverObject(ObjectOf(qvHitTest(view_, point)));
   constexpr int least_drag = 2;
-  if (press_ && std::max(std::abs(point.x - previous_.x), std::abs(point.y - previous_.y)) >= least_drag)
+  if (press_ &&
+      std::max(std::abs(point.x - previous_.x), std::abs(point.y - previous_.y)) >= least_drag)
     BeginDragOfPress();
   if (drag_) {
     FollowDrag(point, event.held);
@@ -205,9 +207,11 @@ void qvViewMouse::FollowDrag(qvPoint point, qvWindow::Modifiers held) {
   if (inside != point) view_.Scroll({point.x - inside.x, point.y - inside.y});
   const qvPoint from = std::exchange(previous_, inside);
   // An axis on which the mouse rests stays on the line that it was on.
-  const auto snap = [&](int now, int before) { return view_.SnapToGrid(now, now >= before ? 1 : -1); };
-  drag->Follow(view_.WindowToPage(drag->GetPage(), {snap(inside.x, from.x), snap(inside.y, from.y)}),
-               held);
+  const auto snap = [&](int now, int before) {
+    return view_.SnapToGrid(now, now >= before ? 1 : -1);
+  };
+  drag->Follow(
+      view_.WindowToPage(drag->GetPage(), {snap(inside.x, from.x), snap(inside.y, from.y)}), held);
   view_.InvalidateMarks();
 }
 
@@ -268,8 +272,8 @@ void qvViewMouse::OnWheel(const Event& event) {
   if (view_.GetDocument().IsEditing()) view_.GetDocument().DisactivateAllObjects();
   if (drag_) return;
   if (event.held.control) {
-    view_.SetZoomFactor(std::clamp(view_.GetZoomFactor() + event.wheel / 10, view_.least_zoom,
-                                   view_.most_zoom));
+    view_.SetZoomFactor(
+        std::clamp(view_.GetZoomFactor() + event.wheel / 10, view_.least_zoom, view_.most_zoom));
   } else {
     view_.Scroll({0, -event.wheel}, qvReportView::AtEnd::TurnPage);
   }

@@ -1,6 +1,6 @@
-// Ready-made pictures of pages, for documents with "DrawAsImage": a page that comes into view again,
-// or at a zoom near the former one, needn't be drawn. They show no annotations, and never leave the
-// view.
+// Ready-made pictures of pages, for documents with "DrawAsImage": a page that comes into view
+// again, or at a zoom near the former one, needn't be drawn. They show no annotations, and never
+// leave the view.
 #pragma once
 
 #include <cstddef>

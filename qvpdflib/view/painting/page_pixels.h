@@ -1,6 +1,6 @@
 // The pixels of the pages that are in view. Drawing a page reads all of its content, however little
-// of it is wanted, so a page is drawn in few large tiles, and those stay until they leave the window
-// or the page changes. Scrolling, handles, a drag and the editor only lay them down again.
+// of it is wanted, so a page is drawn in few large tiles, and those stay until they leave the
+// window or the page changes. Scrolling, handles, a drag and the editor only lay them down again.
 #pragma once
 
 #include <map>

@@ -85,9 +85,9 @@ void qvViewPainter::DrawMargins(const qvPainting& painting, std::size_t page) co
 
 void qvViewPainter::DrawMarks(const qvPainting& painting) const {
   qvReportDoc& document = view_.GetDocument();
-  const std::vector<qvPDFObject*> selected = document.GetSetting(u"DrawObjectSizingGrips").ToInteger()
-                                                 ? document.GetSelectedObjects()
-                                                 : std::vector<qvPDFObject*>();
+  const std::vector<qvPDFObject*> selected =
+      document.GetSetting(u"DrawObjectSizingGrips").ToInteger() ? document.GetSelectedObjects()
+                                                                : std::vector<qvPDFObject*>();
   for (const std::size_t page : pages_.FindPages()) {
     DrawOnPage(view_, page, painting.canvas, painting.origin, [&](qvDC& dc) {
       document.GetSearch().DrawMark(dc, page);
@@ -116,8 +116,8 @@ void qvViewPainter::DrawFeedback(const qvPainting& painting) const {
              [&](qvDC& dc) { drag->DrawFeedback(dc); });
   for (int y = 0; y < shape.Height(); ++y) {
     const std::span<const std::uint32_t> drawn = shape.Row(y);
-    const std::span<std::uint32_t> pixels =
-        painting.canvas.Row(painting.origin.y + area.top + y).subspan(painting.origin.x + area.left);
+    const std::span<std::uint32_t> pixels = painting.canvas.Row(painting.origin.y + area.top + y)
+                                                .subspan(painting.origin.x + area.left);
     for (std::size_t x = 0; x < drawn.size(); ++x)
       pixels[x] ^= drawn[x] != 0 ? qvSystemColor::ButtonShadow & 0xFFFFFF : 0;
   }

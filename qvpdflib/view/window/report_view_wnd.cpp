@@ -7,7 +7,8 @@
 #include "view/commands/view_commands.h"
 #include "view/input/activation.h"
 
-qvReportViewWnd::qvReportViewWnd(qvReportDoc& document) : qvReportView(document), gestures_(*this) {}
+qvReportViewWnd::qvReportViewWnd(qvReportDoc& document)
+    : qvReportView(document), gestures_(*this) {}
 
 qvReportViewWnd::~qvReportViewWnd() = default;
 

@@ -1,8 +1,9 @@
-// The window that shows a document and lets a user work on it. It only joins its parts: the painter,
-// mouse and keyboard, the commands, the editor, and the bars around it.
+// The window that shows a document and lets a user work on it. It only joins its parts: the
+// painter, mouse and keyboard, the commands, the editor, and the bars around it.
 //
-// Hosts and scripts hear of nearly all that happens here, and may then delete objects, turn pages or
-// open another file. So whatever is held across such a call is counted or weak, and looked at again.
+// Hosts and scripts hear of nearly all that happens here, and may then delete objects, turn pages
+// or open another file. So whatever is held across such a call is counted or weak, and looked at
+// again.
 #pragma once
 
 #include <functional>
