@@ -9,6 +9,7 @@
 
 #include "core/vocabulary.h"
 #include "platform/base.h"
+#include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
 class IqvExternalDocument;
@@ -22,6 +23,13 @@ class IqvDocumentServices {
   virtual ~IqvDocumentServices() = default;
 
   // ---- DOCX ----
+  virtual HRESULT ExportToDocx(qvReportDoc&, const std::filesystem::path&,
+                               const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToDocx(qvReportDoc&, qvIOBasic&, const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
 
   // ---- XPS ----
   // Not yet opened; null in the base.

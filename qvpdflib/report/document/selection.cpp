@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
 #include "report/pages/reportpage.h"
 #include "report/tables/table.h"
@@ -139,6 +141,8 @@ qvPDFObject* qvReportDoc::GetActiveObject() {
 
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
   if (!topDocument().may_have_active_) return;
+  IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr;
+  if (editor && editor->GetEditedObject() != but) editor->EndEdit();
   if (!but && !GetParentDocument()) may_have_active_ = false;
   DeactivateCells(but);
   // A table stays active while one of its cells is edited.
