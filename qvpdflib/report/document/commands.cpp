@@ -96,7 +96,7 @@ struct Command {
 
 template <qvCellCommand command>
 constexpr Command OnCells(IqvCommandTool id) {
-  return {id, [](Document& d) { return MayModify(d) && qvCanDoCellCommand(d, command); },
+  return {id, [](Document& d) { return qvMayModify(d) && qvCanDoCellCommand(d, command); },
           [](Document& d) { return qvDoCellCommand(d, command); }};
 }
 
@@ -125,7 +125,7 @@ constexpr Command commands[] = {
     {qvCommandToolDesignMode, qvMayModify, Enter<State::qvReportStateDesign>},
     {qvCommandToolAnnotationMode, qvMayAnnotate, Enter<State::qvReportStateAnnotate>},
 
-    {qvCommandToolConvToTable, [](Document& d) { return MayModify(d) && HasSelected<1>(d); }, [](Document& d) { return ToResult(d.ConvertToTable(d.GetCurrentPageIndex(), Document::TableScope::Selection) == S_OK); }},
+    {qvCommandToolConvToTable, [](Document& d) { return qvMayModify(d) && HasSelected<1>(d); }, [](Document& d) { return ToResult(d.ConvertToTable(d.GetCurrentPageIndex(), Document::TableScope::Selection) == S_OK); }},
     OnCells<qvCellCommand::Merge>(qvCommandToolMergeCells),
     OnCells<qvCellCommand::Split>(qvCommandToolSplitCells),
     OnCells<qvCellCommand::InsertColumn>(qvCommandToolInsertColumn),

@@ -138,10 +138,11 @@ qvTextPiece qvMeasureText(qvRef<qvText> text, std::size_t place) {
   return piece;
 }
 
-void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces) {
+void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
+               std::span<const float> rules) {
   if (!text->HasGlyphs() || text->HasBox()) return pieces.push_back(qvMeasureText(text, place));
   qvTextPiece whole = BeginPiece(text, place);
-  const std::vector<qvContentText> parts = qvCutAtWideGaps(whole.glyphs->AsShown());
+  const std::vector<qvContentText> parts = qvCutAtWideGaps(whole.glyphs->AsShown(), rules);
   const bool is_upright = IsUprightLine(*whole.glyphs);
   if (parts.size() == 1 || (!parts.empty() && !is_upright)) {
     if (is_upright) MeasureParts(whole, parts);

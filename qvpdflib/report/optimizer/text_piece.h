@@ -48,8 +48,10 @@ using qvTextPieces = std::vector<qvTextPiece>;
 
 // Whole. The original is the text itself.
 qvTextPiece qvMeasureText(qvRef<qvText> text, std::size_t place = 0);
-// Cut at its wide gaps; the first piece has the original. Glyphs that are all blanks give none.
-void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces);
+// Cut at its wide gaps and at these rules (glyph_cutting.h); the first piece has the original.
+// Glyphs that are all blanks give none.
+void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
+               std::span<const float> rules = {});
 void qvSortPieces(qvTextPieces& pieces);
 
 // Do both have the same face, size and style; and so that one object can show the glyphs of both?

@@ -30,7 +30,8 @@ float qvGetBlankWidth(const qvPDFFont& font) {
   return width > 0 && width < 0.7f * em ? width : em / 4;
 }
 
-std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text) {
+std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text,
+                                           std::span<const float> rules) {
   const qvPointF along =
       text.em_to_page.ApplyVector(text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0});
   const float square = along.x * along.x + along.y * along.y;
@@ -56,12 +57,19 @@ std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text) {
                       text.em_to_page});
   };
   float left = 0, right = 0;  // of the piece
+  const auto has_rule_before = [&](float from) {
+    const float origin = text.places[0].x;
+    const auto rule = std::ranges::lower_bound(rules, origin + right * along.x);
+    return rule != rules.end() && *rule <= origin + from * along.x &&
+           qvIsBlankGap(from - right, em);
+  };
   std::u16string scratch;
   for (std::size_t glyph = 0; glyph < text.codes.size(); ++glyph) {
     if (IsBlankGlyph(text.font, text.codes[glyph].code, scratch)) continue;
     const float from = offset_of(glyph), to = from + text.codes[glyph].advance;
     // Contents may also step backwards.
-    if (first == end || qvIsWideGap(std::max(from - right, left - to), em, blank)) {
+    if (first == end || qvIsWideGap(std::max(from - right, left - to), em, blank) ||
+        has_rule_before(from)) {
       end_piece();
       first = glyph;
       left = from;

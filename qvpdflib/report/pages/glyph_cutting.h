@@ -8,8 +8,10 @@
 #include "dc/textrun.h"
 
 // In the order of the glyphs, each without the blanks at its ends; none when all are blanks. They
-// point into the glyphs that are given.
-std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text);
+// point into the glyphs that are given. A line from left to right may be crossed by rules, at these
+// x in ascending order: there the gap of a blank is enough.
+std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text,
+                                           std::span<const float> rules = {});
 
 // In em; a quarter for a font that has no blank.
 float qvGetBlankWidth(const qvPDFFont& font);

@@ -28,7 +28,7 @@ bool AreOnOneLine(const qvTextPiece& a, const qvTextPiece& b) {
 
 class PhraseFinder {
  public:
-  explicit PhraseFinder(const qvTableMaterial& material) : rules_(material.vertical_rules) {}
+  explicit PhraseFinder(const qvTableMaterial& material) : material_(material) {}
 
   // From left to right.
   void Add(const qvTextPiece& piece) {
@@ -46,21 +46,13 @@ class PhraseFinder {
   std::vector<qvPhrase> phrases;
 
  private:
-  bool HasRuleBetween(const qvPhrase& phrase, const qvTextPiece& next) const {
-    const std::int32_t y = next.box.top + next.box.Height() / 2;
-    auto rule = std::ranges::lower_bound(rules_, phrase.box.right, {}, &qvTableRule::across);
-    for (int left = most_looks; rule != rules_.end() && rule->across <= next.box.left && left > 0;
-         ++rule, --left) {
-      if (rule->start <= y && y <= rule->end) return true;
-    }
-    return false;
-  }
-
   bool Continues(const qvPhrase& phrase, const qvTextPiece& next) const {
     const qvTextPiece& larger = next.em > phrase.largest->em ? next : *phrase.largest;
     const auto gap = static_cast<float>(std::abs(next.box.left - phrase.box.right));
+    const std::int32_t y = next.box.top + next.box.Height() / 2;
     return !qvIsWideGap(gap, larger.em, larger.blank_width) &&
-           AreOnOneLine(*phrase.largest, next) && !HasRuleBetween(phrase, next);
+           AreOnOneLine(*phrase.largest, next) &&
+           material_.FindRules(phrase.box.right, next.box.left, y).empty();
   }
 
   // The count of phrases when there is none.
@@ -82,7 +74,7 @@ class PhraseFinder {
   }
 
   static constexpr int most_looks = 64;  // whatever a page piles up on one spot
-  const std::vector<qvTableRule>& rules_;
+  const qvTableMaterial& material_;
   std::map<std::int32_t, std::size_t> last_on_baseline_;
 };
 

@@ -38,9 +38,32 @@ void JoinRules(std::vector<qvTableRule>& rules) {
 }  // namespace
 
 void qvTableMaterial::Finish() {
-  qvRemoveDuplicates(pieces);
   JoinRules(horizontal_rules);
   JoinRules(vertical_rules);
+  for (qvTextPiece& piece : std::exchange(pieces, {})) {
+    const qvRect& box = piece.box;
+    const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
+    if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty()) {
+      pieces.push_back(std::move(piece));
+      continue;
+    }
+    const std::size_t first = pieces.size();
+    qvCutText(piece.text, piece.place, pieces, rules);
+    if (first < pieces.size()) pieces[first].original = piece.original;
+  }
+  qvRemoveDuplicates(pieces);
+}
+
+std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t right,
+                                              std::int32_t y) const {
+  constexpr std::ptrdiff_t most = 512;  // a drawing has more, and no cells
+  std::vector<float> places;
+  const auto first = std::ranges::lower_bound(vertical_rules, left, {}, &qvTableRule::across);
+  for (auto rule = first;
+       rule != vertical_rules.end() && rule->across <= right && rule - first < most; ++rule) {
+    if (rule->start <= y && y <= rule->end) places.push_back(static_cast<float>(rule->across));
+  }
+  return places;
 }
 
 COLORREF qvTableMaterial::FindBackground(qvPoint point) const {

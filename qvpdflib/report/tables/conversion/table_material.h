@@ -24,8 +24,11 @@ class qvTableMaterial : public qvDC {
 
   // What is drawn next belongs to the object at that place of its list.
   void SetPlace(std::size_t place) { place_ = place; }
-  // After all is drawn: what stands twice goes, and rules that were drawn in bits become one.
+  // After all is drawn: rules that were drawn in bits become one and part the texts that they
+  // cross, and what stands twice goes.
   void Finish();
+  // The x of the vertical rules between two places that reach that height.
+  std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
   // The colour of the area that lies beneath a point; qvNoColor without any.
   COLORREF FindBackground(qvPoint point) const;
 
