@@ -124,14 +124,15 @@ void PathGeometry::XMLWrite(MarkupWriter& out) const {
   out.Line("</PathGeometry>");
 }
 
-void PathGeometry::WriteAbbreviated(MarkupWriter& out) const {
-  out.Raw(FillRule == ST_FillRule::NonZero ? "F1" : "F0");
+void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute) const {
+  out.Raw(attribute).Raw(FillRule == ST_FillRule::NonZero ? "=\"F1" : "=\"F0");
   ForEachStep(*ToPath({}), [&](qvPath::Verb verb, std::span<const qvPointF> points) {
     constexpr std::string_view commands[] = {" M", " L", " C", " Z"};
     out.Raw(commands[static_cast<int>(verb)]);
     for (const qvPointF point : points)
       out.Raw(" ").Put(point);
   });
+  out.Raw("\"");
 }
 
 }  // namespace xps

@@ -61,8 +61,8 @@ class PathGeometry : public PageElement {
   }
 
   void XMLWrite(MarkupWriter& out) const override;
-  // In the short syntax, as the value of an attribute.
-  void WriteAbbreviated(MarkupWriter& out) const;
+  // As an attribute, in the short syntax.
+  void WriteAbbreviated(MarkupWriter& out, std::string_view attribute) const;
 };
 
 using GeometryRef = std::shared_ptr<const PathGeometry>;
