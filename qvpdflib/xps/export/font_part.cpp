@@ -28,15 +28,16 @@ FontPart::Glyph FontPart::Use(std::uint32_t glyph) {
   return {glyph, known->second};
 }
 
-std::optional<FontPart::Glyph> FontPart::Stretch(char32_t character, std::uint32_t glyph, float width,
-                                                 std::uint32_t first_number) {
+std::optional<FontPart::Glyph> FontPart::Stretch(char32_t character, std::uint32_t glyph,
+                                                 float width, std::uint32_t first_number) {
   constexpr std::size_t last_number = 60'000;
   constexpr float widest = 4;
   const int steps = width > 0 ? static_cast<int>(std::min(width, widest) * kWidthSteps + 0.5f) : 0;
   const Stretched key{character, glyph, steps};
   const std::size_t next = first_number + stretched_.size();
   if (next > last_number && !stretched_.contains(key)) return std::nullopt;
-  return Glyph{stretched_.try_emplace(key, next).first->second, static_cast<float>(steps) / kWidthSteps};
+  return Glyph{stretched_.try_emplace(key, next).first->second,
+               static_cast<float>(steps) / kWidthSteps};
 }
 
 FontPart::Glyph FontPart::UseStretched(char32_t character, float width) {
@@ -77,7 +78,8 @@ Bytes FontPart::WriteProgram(bool redraw) const {
   for (const auto& [glyph, width] : widths_)
     writer.AddGlyph(glyph);
   for (const auto& [key, number] : stretched_) {
-    writer.AddStretchedGlyph(number, key.character ? face_->GlyphOfCharacter(key.character) : key.glyph,
+    writer.AddStretchedGlyph(number,
+                             key.character ? face_->GlyphOfCharacter(key.character) : key.glyph,
                              key.steps / kWidthSteps);
   }
   for (const auto& [character, glyph] : characters_)

@@ -144,7 +144,8 @@ qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
     height = enlarged(height, std::hypot(m.c, m.d));
   }
   constexpr std::int64_t most_pixels = 1 << 26;
-  if ((width > image.rows->Width() || height > image.rows->Height()) && width * height <= most_pixels)
+  if ((width > image.rows->Width() || height > image.rows->Height()) &&
+      width * height <= most_pixels)
     image.rows = std::make_shared<FittedRows>(image.rows, width, height);
   return image;
 }

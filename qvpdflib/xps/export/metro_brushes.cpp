@@ -247,12 +247,14 @@ void qvMetroDC::DrawThroughShape(const qvPathRef& outline, FillRule rule) {
   if (!Enter({})) return;
   const qvRectF area = Shown(transparency.soft_mask->GetBox());
   if (area.IsEmpty()) return;
-  AppendPicture(Rasterize(area, PixelsPerTwip(kShapeResolution), [&](qvDC& dc) {
-    dc.SetTransparency({.soft_mask = transparency.soft_mask});
-    dc.SelectPen(State().pen);
-    dc.SelectBrush(State().fill);
-    dc.DrawPath(outline, rule);
-  }), FromUnitSquare(area));
+  AppendPicture(Rasterize(area, PixelsPerTwip(kShapeResolution),
+                          [&](qvDC& dc) {
+                            dc.SetTransparency({.soft_mask = transparency.soft_mask});
+                            dc.SelectPen(State().pen);
+                            dc.SelectBrush(State().fill);
+                            dc.DrawPath(outline, rule);
+                          }),
+                FromUnitSquare(area));
 }
 
 // ---- Pictures ----
@@ -308,8 +310,8 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
   if (!Enter(State().transparency)) return;
   qvDrawnImage image = drawn;
   if (mixing == Mixing::None) image.mask = nullptr;
-  const std::optional<PackageOutput::Picture> picture =
-      output_.AddImage(image, ToUnits(), fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color);
+  const std::optional<PackageOutput::Picture> picture = output_.AddImage(
+      image, ToUnits(), fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color);
   if (picture) AppendPicture(MakeImageBrush(*picture, image.placement), image.placement);
 }
 
@@ -320,8 +322,8 @@ void qvMetroDC::AppendPicture(std::shared_ptr<ImageBrush> brush, const qvMatrix&
   qvPathBuilder square;
   square.AddRectangle({0, 0, 1, 1});
   const auto path = std::make_shared<Path>();
-  path->Data =
-      std::make_shared<PathGeometry>(*square.Finish(), FillRule::EvenOdd, placement.Then(ToUnits()));
+  path->Data = std::make_shared<PathGeometry>(*square.Finish(), FillRule::EvenOdd,
+                                              placement.Then(ToUnits()));
   path->Fill = std::move(brush);
   path->StrokeThickness = 0;
   path->Opacity = OpacityOf(State().transparency, State().transparency.fill_alpha);

@@ -138,8 +138,11 @@ void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) 
     const qvMatrix& own = found.em_to_page;
     auto narrowing = static_cast<float>(std::hypot(own.a, own.b) / em);
     // A substitute's glyphs are narrowed one by one: a matrix for each would part the words.
-    const bool is_only_narrowed = narrowing < 0.999f && own.c == text.em_to_page.c && own.d == text.em_to_page.d;
-    if (const auto narrowed = is_only_narrowed ? font->UseNarrowed(glyph.number, glyph.width * narrowing) : std::nullopt) {
+    const bool is_only_narrowed =
+        narrowing < 0.999f && own.c == text.em_to_page.c && own.d == text.em_to_page.d;
+    if (const auto narrowed = is_only_narrowed
+                                  ? font->UseNarrowed(glyph.number, glyph.width * narrowing)
+                                  : std::nullopt) {
       glyph = *narrowed;
       found.em_to_page = text.em_to_page;
       narrowing = 1;

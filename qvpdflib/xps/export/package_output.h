@@ -37,7 +37,8 @@ class PackageOutput {
     int width = 0;
     int height = 0;
   };
-  std::optional<Picture> AddImage(const qvDrawnImage& image, const qvMatrix& to_units, COLORREF ink);
+  std::optional<Picture> AddImage(const qvDrawnImage& image, const qvMatrix& to_units,
+                                  COLORREF ink);
   Picture AddImage(const qvCanvas& canvas);
   FontPart& RegisterFont(const std::shared_ptr<const qvFontFace>& face);
 
