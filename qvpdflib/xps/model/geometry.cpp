@@ -125,11 +125,10 @@ void PathGeometry::XMLWrite(MarkupWriter& out) const {
   out.Line("</PathGeometry>");
 }
 
-// Steps are relative, so that a letter is the same text wherever it stands, and packs well. Now and
-// then one is absolute, lest our rounding or the reader's add up.
-void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute) const {
+void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute, Steps kind) const {
+  // Now and then a step is absolute, lest our rounding or the reader's add up.
   constexpr double farthest_drift = 0.04;
-  constexpr int most_relative_steps = 64;
+  const int most_relative_steps = kind == Steps::Relative ? 64 : 0;
   out.Raw(attribute).Raw(FillRule == ST_FillRule::NonZero ? "=\"F1" : "=\"F0");
   Point2D current;
   Point2D drift;
@@ -141,7 +140,7 @@ void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribut
       current = drift = {};
       steps = 0;
     }
-    const char command = (is_relative ? "mlcz" : "MLCZ")[static_cast<int>(verb)];
+    const char command = (is_relative ? "MlcZ" : "MLCZ")[static_cast<int>(verb)];
     out.Raw(" ").Raw({&command, 1});
     for (const qvPointF point : points)
       out.Raw(" ").Put(Point2D{point.x - current.x, point.y - current.y});

@@ -40,7 +40,7 @@ void Path::XMLWrite(MarkupWriter& out) const {
   out.Value(" StrokeThickness", StrokeThickness).Value(" Opacity", Opacity);
   // Some readers fill each figure that is an element by itself, and so fill the holes too.
   const bool is_abbreviated = Fill && Data && Data->Figures.size() > 1;
-  if (is_abbreviated) Data->WriteAbbreviated(out, " Data");
+  if (is_abbreviated) Data->WriteAbbreviated(out, " Data", PathGeometry::Steps::Relative);
   out.Line(">");
   if (clips) out.Property("Path.Clip", Clip);
   out.Property("Path.Fill", Fill);
