@@ -41,7 +41,9 @@ std::string MakePdf(const std::vector<std::string>& contents) {
       "0 .5 0 rg 0 0 m 12 0 l 12 12 l f");
   resources +=
       ">>/Shading<</Fade<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 150 0]/Function"
-      "<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>>>>>/Font<</Own<</Type/Font/Subtype/TrueType/BaseFont/DejaVuSans/Encoding<</Differences[174/fi]>>>>/Text<</Type/Font"
+      "<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N "
+      "1>>>>>>/Font<</Own<</Type/Font/Subtype/TrueType/BaseFont/DejaVuSans/Encoding<</"
+      "Differences[174/fi]>>>>/Text<</Type/Font"
       "/Subtype/Type1/BaseFont/Times-Roman>>/Boxes<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]"
       "/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[1]/Encoding<</Differences[65/A]>>"
       "/CharProcs<</A ";

@@ -44,7 +44,8 @@ Shown ReadShown(const std::string& command, const TemporaryFolder& folder) {
   EXPECT_EQ(result.output.find("rror"), std::string::npos) << result.output;
   const std::filesystem::directory_iterator picture(folder.Path());
   PngImage image;
-  if (picture == end(picture) || img_png_decode(ReadFileBytes(*picture), image, Limits()) != IMG_OK) return {};
+  if (picture == end(picture) || img_png_decode(ReadFileBytes(*picture), image, Limits()) != IMG_OK)
+    return {};
   Shown shown{image.width, image.height, {}};
   for (std::size_t i = 0; i < image.samples.size(); ++i) {
     if (i % image.components < 3) shown.samples.push_back(image.samples[i]);

@@ -125,7 +125,8 @@ void PathGeometry::XMLWrite(MarkupWriter& out) const {
   out.Line("</PathGeometry>");
 }
 
-void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute, Steps kind) const {
+void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute,
+                                    Steps kind) const {
   // Now and then a step is absolute, lest our rounding or the reader's add up.
   constexpr double farthest_drift = 0.04;
   const int most_relative_steps = kind == Steps::Relative ? 64 : 0;
