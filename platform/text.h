@@ -35,6 +35,8 @@ std::u16string DecodeText(std::string_view bytes, TextEncoding encoding);
 char32_t NextCharacter(std::u16string_view text, std::size_t& position);
 void AppendUTF8(std::string& text, char32_t character);
 void AppendWide(std::u16string& text, char32_t character);
+// From the last character to the first.
+std::u16string Reversed(std::u16string_view text);
 
 // ---- Letters -------------------------------------------------------------------
 
@@ -42,6 +44,9 @@ void AppendWide(std::u16string& text, char32_t character);
 char16_t ToUpper(char16_t character);
 char16_t ToLower(char16_t character);
 bool IsSpace(char16_t character);
+constexpr bool IsASCIIDigit(char32_t character) {
+  return character >= '0' && character <= '9';
+}
 
 // 8-bit text counts as Windows-1252.
 bool IsEqualIgnoringCase(std::string_view a, std::string_view b);

@@ -17,7 +17,7 @@ constexpr std::uint64_t kHighestRatio = 200;
 constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
 
 // Memory is used as the bytes come, not as the archive says.
-constexpr std::size_t kPiece = 256 * 1024;
+constexpr std::size_t kZipPiece = 256 * 1024;
 
 struct CloseFile {
   void operator()(zip_file_t* file) const { zip_fclose(file); }
@@ -110,7 +110,7 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   bytes.reserve(stated_end + 1);
   while (true) {
     // One byte more than stated is asked for: the last read also checks the sum of all bytes.
-    bytes.resize(std::min(end + kPiece, stated_end + 1));
+    bytes.resize(std::min(end + kZipPiece, stated_end + 1));
     const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
     if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
       const bool complete = got == 0 && end == stated_end;
@@ -119,6 +119,16 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
     }
     end += static_cast<std::size_t>(got);
   }
+}
+
+std::vector<std::uint8_t> qvZipArchive::ReadBeginning(std::string_view name,
+                                                      std::size_t count) const {
+  const std::unique_ptr<zip_file_t, CloseFile> file(
+      IsOpen() ? zip_fopen(state_->zip, std::string(name).c_str(), 0) : nullptr);
+  std::vector<std::uint8_t> bytes(count);
+  const zip_int64_t got = file ? zip_fread(file.get(), bytes.data(), count) : 0;
+  bytes.resize(static_cast<std::size_t>(std::max<zip_int64_t>(got, 0)));
+  return bytes;
 }
 
 // ---- Writing -------------------------------------------------------------------
@@ -152,16 +162,18 @@ std::span<const std::uint8_t> Bytes(std::string_view text) {
 }
 
 // Raw deflate data without a header; empty when it fails.
-std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
+std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
+                                  qvZipOutput::Packing packing) {
+  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_BEST_SPEED, Z_NO_COMPRESSION};
   z_stream stream = {};
-  if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) !=
-      Z_OK) {
+  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
+                   Z_DEFAULT_STRATEGY) != Z_OK) {
     return {};
   }
   stream.next_in = const_cast<Bytef*>(content.data());
   stream.avail_in = static_cast<uInt>(content.size());
   std::vector<std::uint8_t> packed;
-  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kPiece);
+  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kZipPiece);
   int result = Z_OK;
   while (result == Z_OK) {
     packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));
@@ -182,11 +194,12 @@ bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
   return !failed_;
 }
 
-bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content) {
+bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content,
+                      Packing packing) {
   constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
   const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
   std::vector<std::uint8_t> packed;
-  if (!failed_ && fits) packed = Deflate(content);
+  if (!failed_ && fits) packed = Deflate(content, packing);
   failed_ = packed.empty();
   if (failed_) return false;
   // The part that an entry's own header and its row in the directory share. The date is always

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dc/textline.h"
+#include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/text/visualorder.h"
 
@@ -18,17 +19,6 @@ Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
   const float x = to.x - from.x;
   const float y = to.y - from.y;
   return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
-}
-
-// The combining form; 0 for other characters.
-char16_t MarkOfAccent(char16_t character) {
-  constexpr std::u16string_view accents =
-      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
-  constexpr std::u16string_view marks =
-      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
-  if (character < 0x80 && character != u'`') return 0;
-  const std::size_t index = accents.find(character);
-  return index == accents.npos ? 0 : marks[index];
 }
 
 bool EndsRightToLeft(char16_t c) {
@@ -63,6 +53,16 @@ std::u16string InReadingOrder(const std::u16string& text,
 
 }  // namespace
 
+char16_t qvTextTarget::MarkOfAccent(char16_t character) {
+  constexpr std::u16string_view accents =
+      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
+  constexpr std::u16string_view marks =
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
+  if (character < 0x80 && character != u'`') return 0;
+  const std::size_t index = accents.find(character);
+  return index == accents.npos ? 0 : marks[index];
+}
+
 float qvTextTarget::DrawText(const qvTextRun& run) {
   const qvPDFFont* const font = State().font.get();
   if (!font) return run.x;
@@ -73,26 +73,16 @@ float qvTextTarget::DrawText(const qvTextRun& run) {
 }
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
-  const qvMatrix& em = text.em_to_page;
-  const qvPointF along = em.ApplyVector(text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0});
-  const float em_length = std::hypot(along.x, along.y);
-  if (!(em_length > 0)) return true;
-  if (measured_font_.get() != &text.font) {
-    measured_font_ = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font));
-    apparent_em_ = text.font.GetApparentEm();
-  }
-  Place place;
-  place.direction = {along.x / em_length, along.y / em_length};
-  place.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
+  if (!places_.Begin(text)) return true;
   const bool says_meanings = text.font.GetRoot().GetKeyState("ToUnicode");
   std::u16string characters;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const IqvLineFont::Code& code = text.codes[i];
-    place.start = text.places[i];
-    place.end = {place.start.x + along.x * code.advance, place.start.y + along.y * code.advance};
+    const Place place = places_.Of(text, i);
     if (actual_text_) {
       if (!actual_place_) actual_place_ = place;
       actual_place_->end = place.end;
+      OnStoodFor(place);
       continue;
     }
     characters.clear();
@@ -100,7 +90,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
     // A font that doesn't say what its codes mean may have taken them from Unicode.
     if (characters.empty() && !says_meanings && code.code > ' ' && code.code < 0xD800)
       characters = static_cast<char16_t>(code.code);
-    Add(characters, place);
+    if (text.codes.size() > 1 || !Overprints(characters, place)) Add(characters, place);
   }
   return true;
 }
@@ -120,17 +110,17 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
   if (text == u" " || text == u"\u00A0" || text.front() == 0) {
-    follows_blank_ = true;
+    if (!blank_) blank_ = place.start;
     return;
   }
-  if (last_ && !follows_blank_ && JoinAccent(text, place)) return OnAdded(place);
+  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
   if (last_) Separate(place);
   for (std::size_t i = 0; !actual_text_ && i < text.size(); ++i) {
     if (text[i] == u' ') inner_blanks_.push_back(text_.size() + i);
   }
   text_ += text;
   last_ = place;
-  follows_blank_ = false;
+  blank_.reset();
   OnAdded(place);
 }
 
@@ -157,21 +147,36 @@ bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
   return true;
 }
 
+// Bold is imitated by setting each glyph again, a little to the side.
+bool qvTextTarget::Overprints(std::u16string_view text, const Place& place) const {
+  if (!last_ || blank_ || text.empty() || !text_.ends_with(text)) return false;
+  const Offset step = OffsetOf(last_->start, place.start, last_->direction);
+  return std::hypot(step.along, step.across) < 0.08f * last_->size;
+}
+
+// Glyphs may overlap as much as they like, by their spacing or because their font doesn't say how
+// wide they are: a line goes on as long as it doesn't step back.
 void qvTextTarget::Separate(const Place& place) {
   // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
   constexpr float same_line = 0.5f;
-  constexpr float most_overlap = 0.2f;
-  constexpr float least_gap = 0.15f;
-  constexpr float least_blank = 0.03f;
+  constexpr float most_backwards = 0.2f;
+  constexpr float widest_glyph = 2;
   const Place& last = *last_;
+  const auto along = [&](qvPointF from, qvPointF to) {
+    return OffsetOf(from, to, last.direction).along;
+  };
   const Offset gap = OffsetOf(last.end, place.start, last.direction);
-  const bool is_turned = OffsetOf({}, place.direction, last.direction).along < 0.7f;
+  const float width = std::clamp(along(last.start, last.end), 0.0f, widest_glyph * last.em);
+  const bool is_turned = along({}, place.direction) < 0.7f;
   if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
-      gap.along <= -most_overlap * last.size) {
+      gap.along + width <= -most_backwards * last.em) {
     text_ += u'\n';
-  } else if (gap.along > (follows_blank_ ? least_blank : least_gap) * last.size) {
-    text_ += u' ';
+    return;
   }
+  // A blank overlaps its neighbours like any other glyph.
+  const bool is_between = blank_ && along(last.start, *blank_) > 0;
+  const float room = is_between ? std::max(gap.along, along(*blank_, place.start)) : gap.along;
+  if (qvIsBlankGap(room, last.em, blank_.has_value())) text_ += u' ';
 }
 
 std::string qvTextTarget::Finish() {
