@@ -81,7 +81,7 @@ TEST_F(Excel, ARulePartsNumbersAndAFootnoteIsNoDigit) {
 
 TEST_F(Excel, CellsKeepTheirLook) {
   ASSERT_TRUE(document.InitTable(3, 3));
-  CellAt(1, 1).Attribute("Width").SetValue(1200);
+  CellAt(1, 1).Attribute("Width").SetValue(120);  // too narrow for its number
   CellAt(1, 1).Attribute("Font").SetValue("Arial,14,700,1,0,0,0");
   CellAt(1, 1).Attribute("Text").SetValue("3,5");
   CellAt(1, 1).Attribute("TextColor").SetValue(IqvColor(255, 0, 0));
@@ -94,10 +94,12 @@ TEST_F(Excel, CellsKeepTheirLook) {
   CellAt(2, 1).SetSelected(true);
   CellAt(3, 3).SetSelected(true);
   ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolMergeCells));
-  EXPECT_THAT(Read(qvExcelExportDecimalSeparator_Comma, "look"),
-              ElementsAre("0 0 0 3.5 0.0 14pt ff0000 bold italic align 1 width 20",
-                          "0 1 0 'one two\\nthree' 12pt 000000 on 0080ff right top bottom align 2 "
-                          "width 20 2x3 from 4 bold from 8 plain"));
+  EXPECT_THAT(
+      Read(qvExcelExportDecimalSeparator_Comma, "look"),
+      ElementsAre(
+          "0 0 0 3.5 0.0 Arial 14pt ff0000 bold italic align 1 width 6",
+          "0 1 0 'one two\\nthree' Times New Roman 12pt 000000 on 0080ff right top bottom align 2 "
+          "width 6 2x3 from 4 bold from 8 plain"));
 }
 
 TEST_F(Excel, TextsComeBackWholeWhereverARecordEnds) {

@@ -63,9 +63,8 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
 
 TEST(Optimizer, LinesUnderAndThroughATextBecomeItsStyle) {
   const std::pair<std::string, std::string> cases[] = {
-      {"10 78 30 1 re f", "0,1,0,0"},
-      {"10 83 m 40 83 l S", "0,0,0,1"},
-      {"10 78 25 1 re f", "0,0,0,0"},
+      {"10 78 30 1 re f", "0,1,0,0"},          {"10 83 m 40 83 l S", "0,0,0,1"},
+      {"10 78 25 1 re f", "0,0,0,0"},          {"10 78 30 1 re f 40 78 1 1 re f", "0,0,0,0"},
       {"1 0 0 rg 10 78 30 1 re f", "0,0,0,0"},
   };
   for (const auto& [rule, style] : cases) {
@@ -74,7 +73,7 @@ TEST(Optimizer, LinesUnderAndThroughATextBecomeItsStyle) {
     const IqvPage page = document.GetPage(1);
     EXPECT_THAT(FindText(page, "words").Attribute("TextFont").Value().ToString(),
                 testing::EndsWith(style));
-    EXPECT_EQ(page.ObjectCount(), style == "0,0,0,0" ? 2 : 1) << rule;
+    EXPECT_EQ(page.ObjectCount() > 1, style == "0,0,0,0") << rule;
   }
 }
 

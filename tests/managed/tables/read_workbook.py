@@ -25,7 +25,7 @@ def value_of(cell, style):
 
 def look_of(sheet, row, column, style):
     font, border = book.font_list[style.font_index], style.border
-    words = ["%dpt" % (font.height // 20), color(font.colour_index)]
+    words = [font.name, "%dpt" % (font.height // 20), color(font.colour_index)]
     words += ["bold"] * (font.weight == 700) + ["italic"] * font.italic
     if style.background.fill_pattern:
         words.append("on " + color(style.background.pattern_colour_index))
