@@ -28,6 +28,8 @@ namespace Varkel::Folvane {
 namespace Inside {
 class Session;
 }
+class IqvPanel;
+class IqvReportView;
 
 // Why a document could not be opened. After WrongPassword it is worth asking for another one.
 enum class IqvOpenError {
@@ -60,10 +62,31 @@ struct IqvSurface {
   int width = 0;
 };
 
-class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
+// A surface with the scale at which is drawn on it: zoom_factor pixels for scale_factor twips.
+struct IqvWindowsDC {
+  IqvSurface surface;
+  int zoom_factor = 100;
+  int scale_factor = 2000;
+};
+
+class FOLVANE_API IqvUndo {
+ public:
+  // False when there is nothing to take back, or to do again.
+  virtual bool Undo() = 0;
+  virtual bool Redo() = 0;
+  virtual int UndoLevels() const = 0;
+  virtual int RedoLevels() const = 0;
+
+ protected:
+  ~IqvUndo() = default;
+};
+
+class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public IqvUndo {
  public:
   // A document without pages.
   IqvDocument();
+  // The panel's handlers are the first in its lists of events.
+  explicit IqvDocument(IqvPanel& panel);
   ~IqvDocument() override;
   // Handles and handlers go along; what is left behind is an empty handle.
   IqvDocument(IqvDocument&& other) noexcept;
@@ -136,15 +159,52 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // lengths. Without any password, the files are not encrypted. A document that was opened
   // encrypted stays so by itself.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
-               IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
+               IqvPermissions permissions = qvAllowEverything, int key_length = 256);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   // The fonts of that name go with the saved files. False when there is none, and for
   // NoEmbed: no font is ever taken out.
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
+
+  // ---- Exports ----
+  // They take the pages that the attribute "PageSequence" lists, or else those of the range, and
+  // leave the document as it is. The event ProcessingProgress can cancel them. False when something
+  // failed: ExportErrorText says what, and files that were there stay as they were.
+  static constexpr int to_the_end = 0x7FFFFFFF;
+  std::string ExportErrorText() const;
+
+  // All pages in one file. Formats: 0 plain colours; 1 and 257 a palette of 256 (257 with a
+  // predictor); 2 to 9 JPEG of that level; 10 black and white for fax. A resolution of 0 is 200.
+  bool ExportToTiff(const std::filesystem::path& file, unsigned resolution, unsigned format,
+                    int first_page = 1, int last_page = to_the_end);
+  // A file for each page: out.jpg, out1.jpg, out2.jpg. Levels go from 1 to 10, the best; 0 gives
+  // BMP.
+  bool ExportToJPeg(const std::filesystem::path& file, unsigned resolution, unsigned level,
+                    int first_page = 1, int last_page = to_the_end);
+  // One picture of the selected objects of the current page.
+  bool ExportSelectionToJPeg(const std::filesystem::path& file, unsigned resolution,
+                             unsigned level);
+
+  // -- DOCX
+
+  // -- XPS
+  bool ExportToXPS(const std::filesystem::path& file,
+                   IqvXPSExportOptions options = IqvXPSExportOptions::qvXPSExportOptionsNone,
+                   int first_page = 1, int last_page = to_the_end);
+
+  // -- Excel
+
+  // -- RTF, text and HTML
+
+  // ---- Recognition of text ----
+  // Lays the words that the pages show over them as texts, invisible ones unless the option says
+  // otherwise. The language is one like "eng" or "eng+deu"; without one, the attribute
+  // "OCRLanguage" counts. False when a page failed: ExportErrorText says why.
+  bool OCRPageRange(int first_page, int last_page, std::string_view language = {},
+                    IqvOCROptions options = {});
 
   // ---- About the document ----
   std::string Title() const;
@@ -215,6 +275,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // The pixel of the page that is scrolled to comes into the surface's corner.
   void DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y);
   void DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y, float scale);
+  // With edges that aren't smoothed: the current page, and only the rows of a table document.
+  void DrawAllObjects(const IqvWindowsDC& dc);
 
   // ---- Objects ----
   // In place of a page's number.
@@ -281,11 +343,10 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
 
   // ---- Undo ----
-  // False when there is nothing to take back, or to do again.
-  bool Undo();
-  bool Redo();
-  int UndoLevels() const;
-  int RedoLevels() const;
+  bool Undo() override;
+  bool Redo() override;
+  int UndoLevels() const override;
+  int RedoLevels() const override;
 
   // ---- Bookmarks, links, layers ----
   IqvBookmark RootBookmark() const;
@@ -321,7 +382,13 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   IqvReportState ReportState() const;
   // Throws IqvException "Access denied" for a state that an encrypted file forbids.
   bool SetReportState(IqvReportState state);
-  // Commands that need a window are disabled, and answer false.
+  // The one that follows the document and carries out its commands; may be null. ArgumentException
+  // for the view of another document.
+  IqvReportView* GetView() const;
+  void SetView(IqvReportView* view);
+  IqvObjectType ActiveTool() const;  // Unknown while the mouse draws nothing
+  // The panel is asked first. Without a view, the commands that need one are disabled and answer
+  // false.
   bool DoCommandTool(IqvCommandTool command);
   IqvCommandToolStatus UpdateCommandTool(IqvCommandTool command) const;
   IqvActionCategoriesConstants AllowedActionCategories() const;

@@ -1,10 +1,8 @@
-#include "apps/folvane/find.h"
-
 #include <iostream>
 #include <map>
 
-#include "apps/folvane/arguments.h"
-#include "managed/document.h"
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
 
 using namespace Varkel::Folvane;
 
@@ -25,30 +23,24 @@ std::map<int, std::vector<IqvRectangle>> FindAllMatches(IqvDocument& document,
 }
 
 // Turning to the page of a match must not run what the document does then.
-bool OpenWithoutActions(IqvDocument& document, const Arguments& arguments) {
-  document.SetAllowedActionCategories(IqvActionCategoriesConstants::qvActionCategoryNone);
-  return document.Open(arguments.Files()[0], arguments.Option("--password"));
-}
+constexpr auto no_actions = IqvActionCategoriesConstants::qvActionCategoryNone;
 
 }  // namespace
 
 int ShowMatches(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
-  IqvDocument document;
-  if (!OpenWithoutActions(document, arguments)) return Fail(file, document.OpenErrorText());
+  IqvDocument document = OpenDocument(arguments, no_actions);
   for (const auto& [page, rectangles] : FindAllMatches(document, arguments.Files()[1])) {
     for (const auto& [left, top, right, bottom] : rectangles)
       std::cout << page << ' ' << left << ' ' << top << ' ' << right << ' ' << bottom << '\n';
   }
-  std::cout.flush();
-  return std::cout ? 0 : Fail(file, "the output can't be written");
+  return FinishOutput(file);
 }
 
 int RedactText(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
   const std::string& target = arguments.Files()[1];
-  IqvDocument document;
-  if (!OpenWithoutActions(document, arguments)) return Fail(file, document.OpenErrorText());
+  IqvDocument document = OpenDocument(arguments, no_actions);
   if (!document.CanModify()) return Fail(file, "may not be changed without its owner's password");
   for (const auto& [page, rectangles] : FindAllMatches(document, arguments.Files()[2])) {
     document.SetCurrentPageNumber(page);

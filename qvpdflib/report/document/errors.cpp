@@ -73,6 +73,14 @@ void qvReportDoc::AddError(std::int32_t object_id, const qvString& object_name,
   errors.emplace_back(qvMakeRef<qvReportError>(&top, std::move(facts)));
 }
 
+const std::string& qvReportDoc::GetExportError() {
+  return topDocument().File().export_error;
+}
+
+void qvReportDoc::SetExportError(std::string cause) {
+  topDocument().File().export_error = std::move(cause);
+}
+
 void qvReportPdfDocument::OnParseError(const qvPDFParseError& error) {
   report_.AddError(static_cast<std::int32_t>(error.number), qvString::FromBytes(error.type_name),
                    qvString::FromBytes(error.key_name), error.code,

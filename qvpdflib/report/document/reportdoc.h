@@ -21,10 +21,12 @@
 
 #include "pdf/document/document.h"
 #include "report/document/containerref.h"
+#include "report/export/page_range.h"
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
 
+class IqvDocumentServices;
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
@@ -34,6 +36,7 @@ class qvForm;
 struct qvFieldChoice;
 struct qvFieldEvent;
 class qvPageNumbers;
+class qvPageRecognizer;
 class qvPDFAction;
 class qvPDFBookmark;
 class qvPDFClassTable;
@@ -46,6 +49,7 @@ class qvTextSearch;
 class qvUndoManager;
 struct qvDocumentFile;
 
+struct qvPageParts;
 struct qvRendering;
 
 // What a document is there for. Numbers as files know them.
@@ -111,6 +115,9 @@ class qvReportDoc : public qvPDFObject {
   qvReportView* ResolveView() const;
   void SetView(qvReportView* view) { view_ = view; }
   qvContainerRef& GetContainer() { return container_; }
+  // Those of the top document. What is set lives as long as the process.
+  const IqvDocumentServices& GetServices();
+  void SetServices(const IqvDocumentServices& services) { services_ = &services; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
   // ---- Opening (files.cpp) ----
@@ -125,6 +132,8 @@ class qvReportDoc : public qvPDFObject {
   void InitBlank();
   // No page at all. Whoever still holds an object finds it on none.
   void ClearContent();
+  // The same after a failed Open, whose errors say why.
+  void ClearAllButErrors();
   // For documents that arrive piece by piece: the text of one object, and the end of a page.
   bool DataReceived(ByteView data);
   bool PageReceived();
@@ -133,6 +142,7 @@ class qvReportDoc : public qvPDFObject {
   void CancelLoading();
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
+  std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
 
   // ---- Joining (joining.cpp) ----
   // The other document stays as it is. False when it can't be read.
@@ -155,6 +165,26 @@ class qvReportDoc : public qvPDFObject {
   bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
+
+  // ---- Exports (report/export) ----
+  // Why the last one failed; empty when it didn't.
+  const std::string& GetExportError();
+  void SetExportError(std::string cause);
+  // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
+  // qvJPegDC.
+  HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t format, qvPageRange range = {});
+  HRESULT ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t level, qvPageRange range = {});
+  // The selected objects of the current page, on white.
+  HRESULT ExportSelectionToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                                std::uint32_t level);
+
+  // ---- Recognition of text (report/ocr) ----
+  // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
+  // as an export does.
+  HRESULT OCRSelectedPage(std::size_t page, bool visible_text);
+  qvPageRecognizer& GetRecognizer();
 
   // ---- The template (files.cpp) ----
   // A second document whose pages lie beneath those of this one, like a printed form. It is shown
@@ -236,6 +266,7 @@ class qvReportDoc : public qvPDFObject {
   // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
   // host doesn't want it there.
   HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
+  void ApplyDefaultAttributes(qvObject& object);
   // Of all pages; with Interpret also those whose content nobody has read yet.
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
@@ -273,7 +304,7 @@ class qvReportDoc : public qvPDFObject {
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
 
   // ---- Commands (commands.cpp) ----
-  // Those that need a view answer E_NOTIMPL and are disabled.
+  // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
   virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
   virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
       Varkel::Folvane::IqvCommandTool command);
@@ -376,8 +407,10 @@ class qvReportDoc : public qvPDFObject {
   // number, the marks of the selection. What lies outside of the device's visible area is passed
   // over, and content that nobody has asked for stays without objects.
   void DrawPageObjects(qvDC& dc, std::size_t page);
+  void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
   void DrawAllObjects(qvDC& dc);  // the current page
   // As the state of the document wants it.
+  bool IsShown(const qvDC& dc, const qvPDFObject& object);
   void DrawObject(qvDC& dc, qvPDFObject& object);
   // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
   // zoom for one below 0; otherwise its matrix counts as it is.
@@ -453,6 +486,8 @@ class qvReportDoc : public qvPDFObject {
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
+  // The same for all of the object's page; for all pages when it lies on none.
+  void InvalidatePageCache(const qvObject& object) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -507,6 +542,7 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
@@ -526,6 +562,7 @@ class qvReportDoc : public qvPDFObject {
   ReportState state_ = ReportState::qvReportStateRun;
   qvReportView* view_ = nullptr;  // outlives the document
   qvContainerRef container_;
+  const IqvDocumentServices* services_ = nullptr;
   qvSharedObjectsManager shared_objects_;
   // Who has which name, and where the search for a free number goes on.
   std::set<std::pair<std::u16string, qvObject*>> names_;
@@ -574,7 +611,6 @@ class qvReportDoc : public qvPDFObject {
   qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
   qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
   qvObject* FindOnPage(std::size_t page, std::u16string_view path);
-  void ApplyDefaultAttributes(qvObject& object);
   std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 

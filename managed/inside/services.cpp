@@ -1,0 +1,47 @@
+#include "managed/inside/services.h"
+
+#include "xps/export/metro_export.h"
+#include "xps/package/xps_package.h"
+
+namespace Varkel::Folvane::Inside {
+
+namespace {
+
+class Services final : public IqvDocumentServices {
+ public:
+  // ---- DOCX ----
+
+  // ---- XPS ----
+  std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc& document) const override {
+    return xps::CreatePackageForImport(document);
+  }
+  HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& file,
+                        qvPageRange range) const override {
+    return xps::ExportToMetro(document, file, range);
+  }
+  HRESULT ExportToXaml(qvReportDoc& document, Bytes& package) const override {
+    return xps::ExportToXaml(document, package);
+  }
+  HRESULT RenderToXpsMarkup(qvReportDoc& document, qvPDFObject& object,
+                            std::string& markup) const override {
+    markup = xps::RenderToXpsMarkup(document, object);
+    return S_OK;
+  }
+
+  // ---- Excel ----
+
+  // ---- RTF, text and HTML ----
+
+  // ---- PostScript ----
+
+  // ---- Printing ----
+};
+
+}  // namespace
+
+const IqvDocumentServices& EngineServices() {
+  static const Services services;
+  return services;
+}
+
+}  // namespace Varkel::Folvane::Inside

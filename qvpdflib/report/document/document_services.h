@@ -1,0 +1,45 @@
+// What a document asks of the folders above it: the formats that it is turned into and made from.
+// `managed` plugs them in (managed/inside/services.h); a document without a host has none of them.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/base.h"
+#include "report/export/page_range.h"
+
+class IqvExternalDocument;
+class qvIOBasic;
+class qvPDFObject;
+class qvReportDoc;
+
+// Has no state. In the base each operation answers E_NOTIMPL.
+class IqvDocumentServices {
+ public:
+  virtual ~IqvDocumentServices() = default;
+
+  // ---- DOCX ----
+
+  // ---- XPS ----
+  // Not yet opened; null in the base.
+  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
+  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
+    return E_NOTIMPL;
+  }
+
+  // ---- Excel ----
+
+  // ---- RTF, text and HTML ----
+
+  // ---- PostScript ----
+
+  // ---- Printing ----
+};
