@@ -12,6 +12,7 @@
 #include "report/objects/appearance.h"
 #include "report/text/boxtext.h"
 #include "report/text/editable_text.h"
+#include "report/document/reportview.h"
 
 namespace {
 
@@ -77,6 +78,34 @@ void qvComment::SetOpen(bool open) {
   if (!GetDocument()) return;
   GetDocument()->InvalidateArea(ToFloat(mark_), GetPage());
   GetDocument()->InvalidateArea(ToFloat(note_), GetPage());
+}
+
+// Those who design a page open a note by activating it; its readers by a double click.
+HRESULT qvComment::Activate(bool activate) {
+  using enum qvReportDoc::ReportState;
+  const auto state = GetDocument() ? GetDocument()->GetReportState() : qvReportStateRun;
+  const bool opens = activate && !open_ && GetType() == qvObjectTypeStickyNote &&
+                     state != qvReportStateRun && state != qvReportStateAnnotate;
+  if (!opens) return qvPDFObject::Activate(activate);
+  SetOpen(true);
+  return S_FALSE;
+}
+
+HRESULT qvComment::ActivateByDoubleClick() {
+  using enum qvReportDoc::ReportState;
+  const auto state = GetDocument() ? GetDocument()->GetReportState() : qvReportStateRun;
+  if (GetType() == qvObjectTypeStickyNote && state != qvReportStateRun &&
+      state != qvReportStateAnnotate) {
+    qvReportView* const view = GetView();
+    if (!open_ || !view) return Activate(true);
+    SetSelected(true);
+    view->DoCommand(qvReportView::Command::qvCommandToolProperties);
+    return S_FALSE;
+  }
+  const qvRef<qvPDFObject> alive(this);
+  SetActive(false);
+  SetOpen(!open_);
+  return S_FALSE;
 }
 
 void qvComment::Move(const qvRectF& rect) {

@@ -23,6 +23,10 @@ class qvComment : public qvPDFObject {
   void Move(const qvRectF& rect) override;
   void Transform(const qvMatrix& matrix) override;
 
+  // A closed one has no text to edit.
+  HRESULT Activate(bool activate) override;
+  HRESULT ActivateByDoubleClick() override;
+
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void Init() override;
   bool CopyFrom(qvObject& source) override;

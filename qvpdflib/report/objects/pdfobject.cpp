@@ -18,6 +18,7 @@
 #include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
 #include "report/objects/storedaction.h"
+#include "report/document/text_editor.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 
@@ -669,6 +670,9 @@ void qvPDFObject::SetLocked(bool locked) {
 void qvPDFObject::SetActive(bool active) {
   if (flags_.active == active) return;
   const qvRef<qvPDFObject> alive(this);
+  // An edit ends by coming here again, once its text is back.
+  if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this)
+    return editor->EndEdit();
   flags_.active = active;
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far

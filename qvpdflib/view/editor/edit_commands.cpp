@@ -5,6 +5,7 @@
 #include "report/document/rights.h"
 #include "report/fields/widget.h"
 #include "view/editor/text_edit.h"
+#include "view/window/report_view_wnd.h"
 
 using enum Varkel::Folvane::IqvCommandTool;
 
@@ -170,9 +171,10 @@ HRESULT qvTextEdit::Paste() {
 void qvTextEdit::ShowContextMenu(qvPoint place) {
   const EditRef edit = edit_;
   const qvRef<qvPDFObject> object(edit->object.get());
-  const qvPoint on_panel = ToTop(place);
+  const qvPoint in_parent{place.x + GetRect().left, place.y + GetRect().top};
+  const qvPoint at = view_ ? view_->Rel2Abs(in_parent) : in_parent;
   qvContainerRef& container = object->GetDocument()->topDocument().GetContainer();
-  if (!container->Fire_ContextSensitiveMenu2(object.get(), on_panel.x, on_panel.y) || !Lasts(edit))
+  if (!container->Fire_ContextSensitiveMenu2(object.get(), at.x, at.y) || !Lasts(edit))
     return;
   const auto item = [&](Command command, const char* text) {
     return Varkel::Folvane::IqvMenuItem{static_cast<int>(command), text, IsPossible(command)};

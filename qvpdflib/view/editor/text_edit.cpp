@@ -8,8 +8,8 @@
 #include "dc/windowsdc.h"
 #include "platform/rounding.h"
 #include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
 #include "report/document/undomanager.h"
+#include "view/window/report_view_wnd.h"
 
 namespace {
 
@@ -73,12 +73,13 @@ bool qvTextEdit::BeginEdit(qvPDFObject& object) {
   const qvRef<qvPDFObject> alive(&object);
   EndEdit();
   qvEditableText editable;
-  if (edit_ || !view_ || !view_window_->IsWindow() || !ReadEditable(object, editable)) return false;
+  if (edit_ || !view_ || !view_->IsWindow() || !ReadEditable(object, editable) ||
+ !view_->GetLayout().Shows(view_->GetPageOf(object))) { return false; }
   const EditRef edit = std::make_shared<Edit>(object, std::move(editable));
   const qvRect rect = GetWindowOver(*edit);
-  edit->to_window = view_->GetPageToWindow(static_cast<std::size_t>(object.GetPage()))
+  edit->to_window = view_->GetPageToWindow(view_->GetPageOf(object))
                         .Then(qvMatrix::Translation(-rect.left, -rect.top));
-  Create(*view_window_, rect);
+  Create(*view_, rect);
   edit_ = edit;
   const qvPoint pointer = GetPointer();
   const bool is_pointed_at = GetClientRect().Inflated(4, 4).Contains(pointer.x, pointer.y);
@@ -91,9 +92,7 @@ bool qvTextEdit::BeginEdit(qvPDFObject& object) {
 }
 
 bool qvTextEdit::SetObject(qvPDFObject& object) {
-  edit_ = nullptr;
-  SetCaret({});
-  Invalidate();
+  ClearDocument();
   qvEditableText editable;
   if (!ReadEditable(object, editable)) return false;
   constexpr std::int32_t shown_size = 120'000;
@@ -134,7 +133,8 @@ void qvTextEdit::EndEdit() {
 
 void qvTextEdit::ClearDocument() {
   edit_ = nullptr;
-  if (view_) DestroyWindow();
+  SetCaret({});
+  view_ ? DestroyWindow() : Invalidate();
 }
 
 bool qvTextEdit::WriteBack(const Edit& edit) {
@@ -199,7 +199,7 @@ qvPointF qvTextEdit::ToText(qvPoint pixel) const {
 
 // With room for the caret behind the last character.
 qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
-  const qvRectF area = view_->GetPageToWindow(static_cast<std::size_t>(edit.object->GetPage()))
+  const qvRectF area = view_->GetPageToWindow(view_->GetPageOf(*edit.object.get()))
                            .BoundsOf(edit.layout.GetArea());
   constexpr float farthest = 1e8f;
   const auto whole = [=](float pixels) { return qvRounded(std::clamp(pixels, -farthest, farthest)); };
@@ -236,12 +236,13 @@ void qvTextEdit::UpdateCaret() {
 
 // ---- The window ----
 
-// Its object may have left the document without a word.
+// Its object may have left the document without a word, or its page the window.
 void qvTextEdit::PreparePaint() {
-  if (!edit_ || Lasts(edit_)) return;
-  ClearDocument();
-  SetCaret({});
-  Invalidate();
+  if (!edit_) return;
+  if (!Lasts(edit_)) return ClearDocument();
+  if (!view_) return;
+  if (!view_->GetLayout().Shows(view_->GetPageOf(*edit_->object.get()))) return EndEdit();
+  MoveWindow(GetWindowOver(*edit_));
 }
 
 void qvTextEdit::OnSize() {

@@ -14,12 +14,13 @@
 #include "view/editor/edit_buffer.h"
 #include "view/editor/edit_layout.h"
 
+class qvReportViewWnd;
+
 class qvTextEdit : public qvWindow, public IqvTextEditor {
  public:
   // For a host.
   qvTextEdit() = default;
-  // For a view, and its window. Both outlive the editor.
-  qvTextEdit(qvReportView& view, qvWindow& view_window) : view_(&view), view_window_(&view_window) {}
+  explicit qvTextEdit(qvReportViewWnd& view) : view_(&view) {}  // which owns it
 
   // ---- Over an object ----
   bool BeginEdit(qvPDFObject& object) override;
@@ -87,7 +88,6 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   void ToggleStyle(TextAttribute style);
   void ShowContextMenu(qvPoint place);
 
-  qvReportView* view_ = nullptr;
-  qvWindow* view_window_ = nullptr;
+  qvReportViewWnd* view_ = nullptr;
   EditRef edit_;
 };

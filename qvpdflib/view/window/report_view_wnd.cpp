@@ -6,9 +6,10 @@
 #include "report/search/text_search.h"
 #include "view/commands/view_commands.h"
 #include "view/input/activation.h"
+#include "view/editor/text_edit.h"
 
 qvReportViewWnd::qvReportViewWnd(qvReportDoc& document)
-    : qvReportView(document), gestures_(*this) {}
+    : qvReportView(document), gestures_(*this), editor_(std::make_unique<qvTextEdit>(*this)) {}
 
 qvReportViewWnd::~qvReportViewWnd() = default;
 
