@@ -53,7 +53,8 @@ bool IqvTextEdit::SetObject(IqvDocument& document, const IqvObject& object) {
 
 bool IqvTextEdit::UpdateObjectText() {
   const auto link = parts_ ? parts_->link : nullptr;
-  return link && link->With<qvTextEdit>([](qvTextEdit& editor) { return editor.UpdateObjectText(); });
+  return link &&
+         link->With<qvTextEdit>([](qvTextEdit& editor) { return editor.UpdateObjectText(); });
 }
 
 }  // namespace Varkel::Folvane

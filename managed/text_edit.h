@@ -23,8 +23,8 @@ class FOLVANE_API IqvTextEdit {
   // It shows the object's text, at 12 points where that has one size, and takes the focus. False
   // before Create, and when that text can't be edited.
   bool SetObject(IqvDocument& document, const IqvObject& object);
-  // The object gets what was typed, as one step of undo; until then it stays as it is. False when it
-  // refuses that, or is gone.
+  // The object gets what was typed, as one step of undo; until then it stays as it is. False when
+  // it refuses that, or is gone.
   bool UpdateObjectText();
 
  private:

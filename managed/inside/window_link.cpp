@@ -9,7 +9,8 @@ qvRect RectOfSize(int x, int y, int width, int height) {
   return {x, y, sum(x, width), sum(y, height)};
 }
 
-WindowLink::WindowLink(std::shared_ptr<PanelCore> panel, const IqvDocument& document, const Make& make)
+WindowLink::WindowLink(std::shared_ptr<PanelCore> panel, const IqvDocument& document,
+                       const Make& make)
     : panel_(std::move(panel)) {
   WithDocument(document, [&](qvReportDoc& shown, Session& session) {
     session_ = session.weak_from_this();

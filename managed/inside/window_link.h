@@ -15,7 +15,7 @@ class WindowLink {
   // make(document) gives the window. Throws IqvException for a document that is closed.
   using Make = std::function<std::shared_ptr<qvWindow>(qvReportDoc&)>;
   WindowLink(const IqvPanel& panel, const IqvDocument& document, const Make& make)
- : WindowLink(PanelCore::Of(panel), document, make) {}
+      : WindowLink(PanelCore::Of(panel), document, make) {}
   WindowLink(std::shared_ptr<PanelCore> panel, const IqvDocument& document, const Make& make);
   ~WindowLink();
   WindowLink(const WindowLink&) = delete;

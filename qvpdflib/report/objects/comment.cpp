@@ -7,12 +7,12 @@
 #include "pdf/document/annotex.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
 #include "report/document/undomanager.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/text/boxtext.h"
 #include "report/text/editable_text.h"
-#include "report/document/reportview.h"
 
 namespace {
 
@@ -80,31 +80,43 @@ void qvComment::SetOpen(bool open) {
   GetDocument()->InvalidateArea(ToFloat(note_), GetPage());
 }
 
-// Those who design a page open a note by activating it; its readers by a double click.
-HRESULT qvComment::Activate(bool activate) {
+// A file may have given it no window, and no room for its text with that.
+void qvComment::OpenForUser() {
+  constexpr qvPoint usual_size{3600, 2000};
+  FollowRect();
+  if (note_.Height() <= mark_.Height()) {
+    const std::int32_t top = note_ == mark_ ? mark_.bottom : note_.top;
+    note_ = {note_.left, top, note_.left + usual_size.x, top + usual_size.y};
+  }
+  SetOpen(true);
+}
+
+bool qvComment::IsBeingDesigned() const {
   using enum qvReportDoc::ReportState;
   const auto state = GetDocument() ? GetDocument()->GetReportState() : qvReportStateRun;
-  const bool opens = activate && !open_ && GetType() == qvObjectTypeStickyNote &&
-                     state != qvReportStateRun && state != qvReportStateAnnotate;
-  if (!opens) return qvPDFObject::Activate(activate);
-  SetOpen(true);
+  return GetType() == qvObjectTypeStickyNote && state != qvReportStateRun &&
+         state != qvReportStateAnnotate;
+}
+
+// Those who design a page open a note by activating it; its readers by a double click.
+HRESULT qvComment::Activate(bool activate) {
+  if (!activate || open_ || !IsBeingDesigned()) return qvPDFObject::Activate(activate);
+  OpenForUser();
   return S_FALSE;
 }
 
 HRESULT qvComment::ActivateByDoubleClick() {
-  using enum qvReportDoc::ReportState;
-  const auto state = GetDocument() ? GetDocument()->GetReportState() : qvReportStateRun;
-  if (GetType() == qvObjectTypeStickyNote && state != qvReportStateRun &&
-      state != qvReportStateAnnotate) {
-    qvReportView* const view = GetView();
-    if (!open_ || !view) return Activate(true);
-    SetSelected(true);
-    view->DoCommand(qvReportView::Command::qvCommandToolProperties);
-    return S_FALSE;
-  }
   const qvRef<qvPDFObject> alive(this);
   SetActive(false);
-  SetOpen(!open_);
+  if (!open_) {
+    OpenForUser();
+  } else if (!IsBeingDesigned()) {
+    SetOpen(false);
+  } else {
+    SetSelected(true);
+    if (qvReportView* const view = GetView())
+      view->DoCommand(qvReportView::Command::qvCommandToolProperties);
+  }
   return S_FALSE;
 }
 

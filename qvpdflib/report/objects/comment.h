@@ -74,6 +74,8 @@ class qvComment : public qvPDFObject {
  private:
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
+  bool IsBeingDesigned() const;
+  void OpenForUser();
   qvRectF GetTextBox(int zoom) const;
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
 };

@@ -6,10 +6,10 @@
 #include "platform/rounding.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/objects/pdfobject.h"
 #include "report/text/editable_text.h"
 #include "report/text/taggedtext.h"
-#include "report/document/text_editor.h"
 
 namespace {
 
@@ -229,7 +229,8 @@ HRESULT qvPDFObject::Activate(bool activate) {
   // The text is read after its scripts have heard of the focus, for they may change it.
   SetSelected(false);
   SetActive(true);
-  if (is_edited() || (IsActive() && GetTextEditor() && GetTextEditor()->BeginEdit(*this))) return S_OK;
+  if (is_edited() || (IsActive() && GetTextEditor() && GetTextEditor()->BeginEdit(*this)))
+    return S_OK;
   SetActive(false);
   return S_FALSE;
 }

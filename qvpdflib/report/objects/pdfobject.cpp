@@ -11,6 +11,7 @@
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
@@ -18,7 +19,6 @@
 #include "report/objects/brush.h"
 #include "report/objects/clipcodes.h"
 #include "report/objects/storedaction.h"
-#include "report/document/text_editor.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 

@@ -3,6 +3,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure.h"
 #include "report/document/reportdoc.h"
+#include "report/document/rights.h"
 #include "report/document/undomanager.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
@@ -10,7 +11,6 @@
 #include "report/redaction/annotation_redaction.h"
 #include "report/redaction/content_redactor.h"
 #include "report/redaction/structure_redaction.h"
-#include "report/document/rights.h"
 
 class qvPageRedaction {
  public:

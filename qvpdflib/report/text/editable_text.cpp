@@ -2,10 +2,9 @@
 
 #include "report/document/rights.h"
 #include "report/fields/widget.h"
-#include "report/text/kept_places.h"
 
-void qvEditableText::KeepPlaces(FString& changed) const {
-  if (keeps_places) qvKeepPlaces(text, changed, font, layout);
+void qvEditableText::KeepPlaces(FString& changed, const qvTextOrigins* origins) const {
+  if (keeps_places) qvKeepPlaces(text, changed, font, layout, origins);
 }
 
 bool qvMayEditText(const qvPDFObject& object) {

@@ -1,5 +1,12 @@
 #include "view/editor/edit_buffer.h"
 
+#include <numeric>
+
+qvEditBuffer::qvEditBuffer(FString text, const TextFormat& format)
+    : text_(std::move(text)), origins_(static_cast<std::size_t>(GetLength())), format_(format) {
+  std::iota(origins_.begin(), origins_.end(), 0);
+}
+
 int qvEditBuffer::Whole(int position) const {
   position = std::clamp(position, 0, GetLength());
   const char16_t before = position > 0 ? text_.GetAt(position - 1) : 0;
@@ -44,8 +51,8 @@ qvEditBuffer::Range qvEditBuffer::WordAt(int position) const {
 
 FString qvEditBuffer::InPresentFormat(const qvString& text, Range range) const {
   const int like = range.IsEmpty() ? range.start - 1 : std::min(range.start, range.end);
-  return FString(text,
-                 text_.IsEmpty() ? format_ : text_.GetFormatAt(std::clamp(like, 0, GetLength() - 1)));
+  return FString(
+      text, text_.IsEmpty() ? format_ : text_.GetFormatAt(std::clamp(like, 0, GetLength() - 1)));
 }
 
 void qvEditBuffer::Replace(Range range, const FString& text) {
@@ -54,6 +61,8 @@ void qvEditBuffer::Replace(Range range, const FString& text) {
   if (!text_.IsEmpty()) format_ = text_.GetFormatAt(0);
   text_.DeleteRange(start, end - start);
   text_.Insert(start, text);
+  origins_.insert(origins_.erase(origins_.begin() + start, origins_.begin() + end),
+                  static_cast<std::size_t>(text.GetLength()), qvNewUnit);
   MoveCaret(start + text.GetLength(), Selecting::No);
 }
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "fonts/richtext.h"
+#include "report/text/kept_places.h"
 
 class qvEditBuffer {
  public:
@@ -15,10 +15,12 @@ class qvEditBuffer {
   };
 
   // What is typed into an empty text gets that format, until the text has had another one.
-  qvEditBuffer(FString text, const TextFormat& format) : text_(std::move(text)), format_(format) {}
+  qvEditBuffer(FString text, const TextFormat& format);
 
   const FString& GetText() const { return text_; }
   int GetLength() const { return text_.GetLength(); }
+  // In the text with which it began.
+  const qvTextOrigins& GetOrigins() const { return origins_; }
 
   // ---- Caret and selection, which reaches from the anchor to the caret ----
   int GetCaret() const { return caret_; }
@@ -48,6 +50,7 @@ class qvEditBuffer {
   bool IsInWord(int index) const { return text_.GetAt(index) > u' '; }
 
   FString text_;
+  qvTextOrigins origins_;
   TextFormat format_;
   int caret_ = 0;
   int anchor_ = 0;

@@ -163,8 +163,8 @@ HRESULT qvTextEdit::Paste() {
         edit->buffer.GetSelection());
   }
   if (!Lasts(edit) || text.IsEmpty()) return S_OK;
-  const Change change =
-      ReplaceText(edit->buffer.GetSelection(), WithOwnLineEnds(text, edit->form.layout.single_line));
+  const Change change = ReplaceText(edit->buffer.GetSelection(),
+                                    WithOwnLineEnds(text, edit->form.layout.single_line));
   return change == Change::Refused ? E_FAIL : S_OK;
 }
 
@@ -174,8 +174,7 @@ void qvTextEdit::ShowContextMenu(qvPoint place) {
   const qvPoint in_parent{place.x + GetRect().left, place.y + GetRect().top};
   const qvPoint at = view_ ? view_->Rel2Abs(in_parent) : in_parent;
   qvContainerRef& container = object->GetDocument()->topDocument().GetContainer();
-  if (!container->Fire_ContextSensitiveMenu2(object.get(), at.x, at.y) || !Lasts(edit))
-    return;
+  if (!container->Fire_ContextSensitiveMenu2(object.get(), at.x, at.y) || !Lasts(edit)) return;
   const auto item = [&](Command command, const char* text) {
     return Varkel::Folvane::IqvMenuItem{static_cast<int>(command), text, IsPossible(command)};
   };

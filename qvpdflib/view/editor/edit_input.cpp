@@ -51,9 +51,9 @@ bool qvTextEdit::OnKeyDown(const KeyEvent& event) {
       return true;
     case IqvKey::Backspace: {
       const qvEditBuffer::Range selection = buffer.GetSelection();
-      ReplaceText({selection.IsEmpty() ? buffer.Before(selection.start) : selection.start,
-                   selection.end},
-                  {});
+      ReplaceText(
+          {selection.IsEmpty() ? buffer.Before(selection.start) : selection.start, selection.end},
+          {});
       return true;
     }
     case IqvKey::Delete:
@@ -72,7 +72,8 @@ bool qvTextEdit::OnChar(char32_t character) {
   if (!Lasts(edit_) || character == u'\b' || character == u'\t') return false;
   const bool is_break = character == u'\r';
   const bool is_unit_of_pair = character >= 0xD800 && character <= 0xDFFF;
-  if ((character < u' ' && !is_break) || character == 0x7F || is_unit_of_pair || character > 0x10FFFF)
+  if ((character < u' ' && !is_break) || character == 0x7F || is_unit_of_pair ||
+      character > 0x10FFFF)
     return true;
   const bool has_lines =
       !edit_->form.layout.single_line && edit_->layout.GetFormatText().GetMaxLines() > 1;
@@ -122,7 +123,8 @@ bool qvTextEdit::OnMouse(const MouseEvent& event) {
   const qvPointF point = ToText({event.x, event.y});
   if (event.kind == LeftDown || event.kind == Move) {
     const bool extends = event.kind == Move || event.held.shift;
-    edit->buffer.MoveCaret(edit->layout.FindPosition(point), extends ? Selecting::Yes : Selecting::No);
+    edit->buffer.MoveCaret(edit->layout.FindPosition(point),
+                           extends ? Selecting::Yes : Selecting::No);
   } else if (event.kind == LeftDoubleClick) {
     SelectWordAt(point);
   }

@@ -2,18 +2,20 @@
 
 #include <cmath>
 
-qvEditLayout::qvEditLayout(const qvEditableText& form, const FString& text, bool is_modified)
-    : text_(text),
+qvEditLayout::qvEditLayout(const qvEditableText& form, const qvEditBuffer& buffer, bool is_modified)
+    : text_(buffer.GetText()),
       area_(form.layout.box),
-      laid_out_(LayOut(form, is_modified)),
+      laid_out_(LayOut(form, buffer.GetOrigins(), is_modified)),
       carets_(laid_out_.GetCharPositions()) {
   if (!text_.IsEmpty()) return;
   // The caret stands where the first character will.
-  carets_[0] = qvFormatText(qvString::FromWide(u" "), 0, form.font, form.layout).GetCharPositions()[0];
+  carets_[0] =
+      qvFormatText(qvString::FromWide(u" "), 0, form.font, form.layout).GetCharPositions()[0];
 }
 
-qvFormatText qvEditLayout::LayOut(const qvEditableText& form, bool is_modified) {
-  if (is_modified) form.KeepPlaces(text_);
+qvFormatText qvEditLayout::LayOut(const qvEditableText& form, const qvTextOrigins& origins,
+                                  bool is_modified) {
+  if (is_modified) form.KeepPlaces(text_, &origins);
   qvFormatText laid_out(text_, form.font, form.layout);
   if (is_modified && form.fits_font && !text_.IsEmpty()) {
     fitted_size_ = laid_out.FitFontSize();

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "report/text/editable_text.h"
+#include "view/editor/edit_buffer.h"
 
 class qvEditLayout {
  public:
   // The area is the box of the form's layout; where the form says so it grows with the text, or the
   // text gets smaller.
-  qvEditLayout(const qvEditableText& form, const FString& text, bool is_modified);
+  qvEditLayout(const qvEditableText& form, const qvEditBuffer& buffer, bool is_modified);
 
   // With the advances and the size that it is shown with.
   const FString& GetText() const { return text_; }
@@ -24,7 +25,7 @@ class qvEditLayout {
   std::optional<int> FindPositionInNextLine(int position, int direction) const;
 
  private:
-  qvFormatText LayOut(const qvEditableText& form, bool is_modified);
+  qvFormatText LayOut(const qvEditableText& form, const qvTextOrigins& origins, bool is_modified);
 
   FString text_;
   qvRectF area_;

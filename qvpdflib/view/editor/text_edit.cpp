@@ -54,7 +54,7 @@ qvTextEdit::Edit::Edit(qvPDFObject& edited, qvEditableText editable)
     : object(&edited),
       form(std::move(editable)),
       buffer(form.text, FormatInColor(form.color)),
-      layout(form, form.text, false) {}
+      layout(form, buffer, false) {}
 
 // ---- Beginning ----
 
@@ -74,7 +74,9 @@ bool qvTextEdit::BeginEdit(qvPDFObject& object) {
   EndEdit();
   qvEditableText editable;
   if (edit_ || !view_ || !view_->IsWindow() || !ReadEditable(object, editable) ||
- !view_->GetLayout().Shows(view_->GetPageOf(object))) { return false; }
+      !view_->GetLayout().Shows(view_->GetPageOf(object))) {
+    return false;
+  }
   const EditRef edit = std::make_shared<Edit>(object, std::move(editable));
   const qvRect rect = GetWindowOver(*edit);
   edit->to_window = view_->GetPageToWindow(view_->GetPageOf(object))
@@ -147,14 +149,16 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   if (edit.form.is_rich) {
     const float fitted = edit.layout.GetFittedSize();
     const qvString key = edit.form.font.GetKey();
-    const qvString shown = fitted > 0 ? KeyAtSize(key, static_cast<std::int32_t>(fitted * 10'000)) : key;
+    const qvString shown =
+        fitted > 0 ? KeyAtSize(key, static_cast<std::int32_t>(fitted * 10'000)) : key;
     if (!shown.IsEqual(object->GetTextFont().GetKey())) object->SetAttribute(u"TextFont", shown);
   }
   if (!object->SetEditableText(edit.layout.GetText())) return false;
   if (object->GetType() != qvObjectTypeText) return true;
   const qvRectF rect = object->GetBoundRect().Normalized();
   const float borders = 40 * static_cast<float>(object->GetBorder().width);
-  object->SetAttribute(u"Bottom", qvRounded(rect.top + edit.layout.GetArea().Height() + 1 + borders));
+  object->SetAttribute(u"Bottom",
+                       qvRounded(rect.top + edit.layout.GetArea().Height() + 1 + borders));
   return true;
 }
 
@@ -193,22 +197,26 @@ qvMatrix qvTextEdit::GetMatrix() const {
 }
 
 qvPointF qvTextEdit::ToText(qvPoint pixel) const {
-  return GetMatrix().Inverse().value_or(qvMatrix()).Apply(
-      {static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
+  return GetMatrix()
+      .Inverse()
+      .value_or(qvMatrix())
+      .Apply({static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
 }
 
 // With room for the caret behind the last character.
 qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
-  const qvRectF area = view_->GetPageToWindow(view_->GetPageOf(*edit.object.get()))
-                           .BoundsOf(edit.layout.GetArea());
+  const qvRectF area =
+      view_->GetPageToWindow(view_->GetPageOf(*edit.object.get())).BoundsOf(edit.layout.GetArea());
   constexpr float farthest = 1e8f;
-  const auto whole = [=](float pixels) { return qvRounded(std::clamp(pixels, -farthest, farthest)); };
+  const auto whole = [=](float pixels) {
+    return qvRounded(std::clamp(pixels, -farthest, farthest));
+  };
   return {whole(std::floor(area.left)), whole(std::floor(area.top)),
           whole(std::ceil(area.right)) + caret_width, whole(std::ceil(area.bottom))};
 }
 
 void qvTextEdit::Relayout() {
-  edit_->layout = qvEditLayout(edit_->form, edit_->buffer.GetText(), edit_->is_modified);
+  edit_->layout = qvEditLayout(edit_->form, edit_->buffer, edit_->is_modified);
   if (view_) MoveWindow(GetWindowOver(*edit_));
   UpdateCaret();
 }
@@ -222,7 +230,8 @@ void qvTextEdit::UpdateCaret() {
   const auto follow = [](float now, float at_least, float at_most, float end) {
     return std::max(std::min(std::max(std::min(now, end), at_least), at_most), 0.0f);
   };
-  scroll.x = follow(scroll.x, caret.right - area.right, caret.left - area.left, last.right - area.right);
+  scroll.x =
+      follow(scroll.x, caret.right - area.right, caret.left - area.left, last.right - area.right);
   if (!edit_->form.layout.single_line) {
     scroll.y = follow(scroll.y, caret.bottom - area.bottom - 1, caret.top - area.top,
                       last.bottom - area.bottom - 1);
@@ -258,7 +267,8 @@ void qvTextEdit::OnPaint(const qvPainting& painting) {
   const auto renderer = static_cast<zwRenderingEngines::Renderer>(
       object.GetDocument()->GetSetting(u"ScreenRenderer").ToInteger());
   painting.canvas.SetMatrix(GetMatrix().Then(painting.canvas.GetMatrix()));
-  const std::unique_ptr<qvWindowsDC> dc = zwRenderingEngines::MakeScreenDC(painting.canvas, renderer);
+  const std::unique_ptr<qvWindowsDC> dc =
+      zwRenderingEngines::MakeScreenDC(painting.canvas, renderer);
   dc->SetOwner(&object);  // which runs glyphs that are procedures
   std::optional<qvFormatText::Range> selection;
   if (const qvEditBuffer::Range range = edit_->buffer.GetSelection(); !range.IsEmpty())

@@ -125,7 +125,9 @@ bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object, ActivatedBy by
   if (lacks_pixels) return ChoosePictureFile(view, *picture);
   // Readers give any widget the focus, also one without an editor.
   if (!document.IsEditing() && dynamic_cast<qvFieldWidget*>(&object)) object.SetActive(true);
-  return object.IsInDocument() && SUCCEEDED(by == ActivatedBy::DoubleClick ? object.ActivateByDoubleClick() : object.Activate(true));
+  return object.IsInDocument() &&
+         SUCCEEDED(by == ActivatedBy::DoubleClick ? object.ActivateByDoubleClick()
+                                                  : object.Activate(true));
 }
 
 void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy by) {

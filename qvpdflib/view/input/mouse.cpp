@@ -1,5 +1,5 @@
-#include "report/objects/comment.h"
 #include "view/input/mouse.h"
+#include "report/objects/comment.h"
 
 #include "platform/rounding.h"
 #include "report/document/rights.h"
