@@ -189,6 +189,13 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
                              unsigned level);
 
   // -- DOCX
+  // Prose becomes paragraphs that flow, the rest stays at its place. Settings go by their keys, and
+  // flags are "t" and "f": {{"Special:UseLineBreaks", "f"}}. An unknown key is a failure.
+  using DocxSettings = std::vector<std::pair<std::string, std::string>>;
+  bool ExportToDOCX(const std::filesystem::path& file, int first_page = 1,
+                    int last_page = to_the_end, const DocxSettings& settings = {});
+  bool ExportToDOCX(IqvStream& stream, int first_page = 1, int last_page = to_the_end,
+                    const DocxSettings& settings = {});
 
   // -- XPS
   bool ExportToXPS(const std::filesystem::path& file,

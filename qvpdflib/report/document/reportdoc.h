@@ -47,7 +47,9 @@ class qvReportPage;
 class qvSaveJob;
 class qvTextSearch;
 class qvUndoManager;
+class zwDocxSettings;
 struct qvDocumentFile;
+struct qvDocxRequest;
 
 struct qvPageParts;
 struct qvRendering;
@@ -170,6 +172,11 @@ class qvReportDoc : public qvPDFObject {
   // Why the last one failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
+  HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
+  HRESULT ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request);
+  zwDocxSettings& GetDocxSettings();
+  // Product, version, revision and edition, as exported files name them.
+  static std::string GetVersionText();
   // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
   // qvJPegDC.
   HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,

@@ -218,7 +218,9 @@ void qvViewMouse::FollowDrag(qvPoint point, qvWindow::Modifiers held) {
 
 void qvViewMouse::OfferButtonToDrag(const Event& event) {
   const std::shared_ptr<qvDrag> drag = drag_;
-  if (previous_ != qvPoint{event.x, event.y}) FollowDrag({event.x, event.y}, event.held);
+  const qvPoint point{event.x, event.y};
+  if (point != previous_ && view_.GetClientRect().Contains(point.x, point.y))
+    FollowDrag(point, event.held);
   if (drag != drag_) return;
   if (drag->TakeButton(event.kind)) return view_.InvalidateMarks();
   // A figure of many clicks ends with another button than it began with, and its tool with it.
