@@ -166,6 +166,25 @@ TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
   EXPECT_EQ(shown.document.GetPageText(1), "Item two 12.59\n");
 }
 
+TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
+  ShownDocument shown(
+      OpenObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R"
+                   "/Resources<</Font<</F 5 0 R>>>>>>",
+                   StreamObject(SampleText(10, 50, "(low face) Tj")),
+                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent "
+                   "500/Descent -100>>>>"}));
+  shown.Design();
+  shown.DoubleClick({300, 950});
+  Type(shown, "{End}{^+Left}");
+  ASSERT_TRUE(shown.Do(qvCommandToolBold));
+  Type(shown, "{Esc}");
+  const std::string glyphs = SavedFile(shown.document).Ask("mutool draw -F stext {}");
+  EXPECT_THAT(glyphs, HasSubstr("Bold"));
+  for (const std::string letter : {"l", "f"})
+    EXPECT_THAT(glyphs, testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"" + letter));
+}
+
 IqvDocument OpenFieldsToFill() {
   const auto field = [](const std::string& keys) {
     return "<</Subtype/Widget/FT/Tx/DA(/Helv 10 Tf)/F 4" + keys + ">>";
