@@ -2,6 +2,7 @@
 // with Qt's menus, dialogs and clipboard. It knows nothing of what is shown in it.
 #pragma once
 
+#include <QSinglePointEvent>
 #include <QTimer>
 #include <QWidget>
 

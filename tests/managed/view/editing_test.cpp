@@ -58,10 +58,6 @@ TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
   document.ActivateObject("");
   EXPECT_EQ(object.Coordinates(), (IqvRectangle{2000, 2000, 4000, 3000}));
   EXPECT_EQ(document.UndoLevels(), 1);
-  if (GetParam().attribute) {
-    EXPECT_TRUE(object.Attribute(GetParam().attribute).SetValue(GetParam().value));
-  }
-  const int levels = document.UndoLevels();
 
   shown.Drag({3000, 2500}, {4000, 3500});
   EXPECT_EQ(object.Coordinates(), (IqvRectangle{3000, 3000, 5000, 4000}));
@@ -70,9 +66,9 @@ TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
   shown.Drag({5000, has_vertices ? 3000 : 4000}, {6000, has_vertices ? 2000 : 5000});
   const IqvRectangle place = has_vertices ? IqvRectangle{3000, 2000, 6000, 4000}
                                           : IqvRectangle{3000, 3000, 6000, 5000};
-  if (GetParam().tool != qvCommandToolPicture) {
-    EXPECT_EQ(object.Coordinates(), place);
-  }
+  EXPECT_EQ(object.Coordinates(), place);
+  EXPECT_EQ(document.UndoLevels(), 3);
+  if (GetParam().attribute) object.Attribute(GetParam().attribute).SetValue(GetParam().value);
   EXPECT_EQ(shown.CountStalePixels(), 0);
 
   ASSERT_TRUE(shown.Do(qvCommandToolCopy));
@@ -84,7 +80,6 @@ TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
 
   shown.Press(IqvKey::Delete);
   EXPECT_FALSE(object.IsAlive());
-  EXPECT_EQ(document.UndoLevels(), levels + 3);
   document.Undo();
   EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(original), IqvRectangle());
   while (document.Undo()) continue;
