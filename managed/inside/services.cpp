@@ -1,5 +1,6 @@
 #include "managed/inside/services.h"
 
+#include "export/docx/docx_export.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
@@ -10,6 +11,14 @@ namespace {
 class Services final : public IqvDocumentServices {
  public:
   // ---- DOCX ----
+  HRESULT ExportToDocx(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, file, request);
+  }
+  HRESULT ExportToDocx(qvReportDoc& document, qvIOBasic& stream,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, stream, request);
+  }
 
   // ---- XPS ----
   std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc& document) const override {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/base.h"
+#include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
 class IqvExternalDocument;
@@ -21,6 +22,13 @@ class IqvDocumentServices {
   virtual ~IqvDocumentServices() = default;
 
   // ---- DOCX ----
+  virtual HRESULT ExportToDocx(qvReportDoc&, const std::filesystem::path&,
+                               const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToDocx(qvReportDoc&, qvIOBasic&, const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
 
   // ---- XPS ----
   // Not yet opened; null in the base.

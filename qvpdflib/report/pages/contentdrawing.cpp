@@ -104,6 +104,11 @@ class PatternedGlyphs : public IqvGlyphTarget {
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
+  if (dc.GetKind() == DCKind::Export) {  // who takes the characters asks how they are painted
+    dc.SetTextRenderMode(mode);
+    dc.SetTextColor(fill.color);
+    if (qvStrokesText(mode)) dc.SelectPen(pen);
+  }
   if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
