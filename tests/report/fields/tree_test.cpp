@@ -292,7 +292,7 @@ TEST(FormTree, LookingAtWidgetsWithoutAFormChangesNothing) {
               testing::ContainsRegex("Form: +none"));
   ASSERT_EQ(form->Fill("a", "new"), S_OK);
   EXPECT_EQ(values(), "newnew");
-  ASSERT_TRUE(static_cast<qvReportDoc&>(*form).GetUndoManager()->Undo());
+  ASSERT_TRUE(form->undo.Undo());
   EXPECT_EQ(values(), "onetwo");
 }
 
