@@ -57,7 +57,8 @@ class DocxContinuationContext {
   }
 
   bool IsAcrossSeparator() const {
-    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left);
+    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left) ||
+           page_.CrossesSeparatorRange(box_.right, last_.bounds.left);
   }
   bool IsContentsEntry() const { return page_.package.Contents().IsEntry(paragraph_); }
   bool IsSentenceBreak() const { return run_.StartsSentence() && paragraph_.EndsSentence(); }
@@ -292,6 +293,7 @@ class DocxContinuationContext {
   // ---- On the same line ----
 
   Answer CheckSameLine() {
+    if (gap_left_ > spacing_limit_) return TryAnother;
     if (line_gap_ < 2 * last_.metrics.blank) return Joins;
     if (last_.HasMarker() && !paragraph_.marker && paragraph_.runs.size() == 1 &&
         IsFreeAfterLabel())

@@ -23,7 +23,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
   std::vector<zwDocxTextWriter*> runs;  // never empty on a page
   std::vector<zwDocxTextLine> lines;
   std::shared_ptr<zwDocxTOCParagraphWriter> tocEntry;
-  bool keepsLabelAsText = false;  // it is a list item, but its label stays its first run
 
   // ---- Measures, as of the last Measure or Analyze ----
   DocxAlignment alignment = DocxAlignment::None;
@@ -126,5 +125,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
 
   Sums sums_;
   bool is_measured_ = false;
+  bool is_analyzed_ = false;
   bool is_counted_ = false;  // its pitch, among those of the page
 };

@@ -154,6 +154,7 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
 
 bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   SortRunsOfLines();
+  is_analyzed_ = true;
   is_measured_ = false;
   Measure();
   bool has_split = allow_split && SplitByLines();
@@ -170,8 +171,10 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
     alignment = DocxAlignment::Left;
     firstLineIndent = 0;
   }
-  CollectIndentStops();
   CollectTabStops();
+  // Tab stops count from the left.
+  if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
+  CollectIndentStops();
   zwDocxSectionWriter& page = layout->pageSection;
   if (page.IsLevelWithContent(bounds))
     page.rightmostParagraph = std::max(page.rightmostParagraph, bounds.right);
@@ -204,10 +207,7 @@ zwDocxParagraph& zwDocxParagraph::MakeParagraphOfLines(std::size_t first, std::s
   part.groupTag = groupTag;
   part.drawOrder = lines[first].runs[0]->drawOrder;
   part.splitOff = true;
-  if (first == 0) {
-    part.marker = std::exchange(marker, nullptr);
-    part.keepsLabelAsText = std::exchange(keepsLabelAsText, false);
-  }
+  if (first == 0) part.marker = std::exchange(marker, nullptr);
   for (std::size_t i = first; i < end; ++i) {
     for (zwDocxTextWriter* run : lines[i].runs)
       part.AddRun(*run);

@@ -1,6 +1,7 @@
 #include "export/docx/text/paragraph_setting.h"
 
 #include <cmath>
+#include <numeric>
 #include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
@@ -20,8 +21,10 @@ int AscentOfPitch(int pitch) {
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
   constexpr float script_size = 0.6f;
   const float ems = run.fontWriter->ShownAdvance(character);
-  if (ems <= 0) return static_cast<float>(drawn) * 100 / static_cast<float>(run.scale);
-  return ems * std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+  const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+  if (ems > 0 || drawn == 0) return ems * em;
+  // Some other face will have it, and those that have nearly all signs are wide.
+  return std::max(static_cast<float>(drawn), (qvIsRightToLeft(character) ? 0 : 0.85f) * em);
 }
 
 float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
@@ -41,6 +44,23 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
 
 bool HasTabGap(const zwDocxTextLine& line) {
   return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
+}
+
+bool HasColon(const zwDocxTextLine& line) {
+  return std::ranges::any_of(line.runs,
+                             [](auto* run) { return run->text.find(u':') != run->text.npos; });
+}
+
+int GetFirstWordWidth(const zwDocxTextLine& line) {
+  int right = line.bounds.left;
+  for (const zwDocxTextWriter* run : line.runs) {
+    if (run->bounds.left - right > run->metrics.blank / 2) break;
+    const std::size_t length = std::min(run->text.find(u' '), run->text.size());
+    right =
+        std::accumulate(run->advances.begin(), run->advances.begin() + length, run->bounds.left);
+    if (length < run->text.size()) break;
+  }
+  return right - line.bounds.left;
 }
 
 // Runs that are read from the right are typed from the right.
@@ -69,12 +89,15 @@ class LineFiller {
         x_(line_start_) {}
 
   int GetLineCount() const { return lines_; }
+  bool HasMissedStop() const { return has_missed_stop_; }
   void BreakLine() {
     ++lines_;
     x_ = line_start_ = left_;
     word_ = 0;
   }
   void MoveTo(int stop) {
+    // Text that has passed its stop goes on to some later one, and seldom fits its line then.
+    if (x_ >= static_cast<float>(stop)) has_missed_stop_ = true;
     x_ = std::max(x_, static_cast<float>(stop));
     word_ = 0;
   }
@@ -96,6 +119,7 @@ class LineFiller {
   float left_, right_, line_start_, x_;
   float word_ = 0;  // the width of what would go to the next line
   int lines_ = 1;
+  bool has_missed_stop_ = false;
 };
 
 }  // namespace
@@ -114,8 +138,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
 
   // One line more can cost a page; a few percent of width are hardly seen.
   constexpr int most_steps = 15;
-  for (int step = 0; (line_count = CountLines()) > paragraph.GetLineCount() && step < most_steps;
-       ++step) {
+  for (int step = 0; !FillLines() && step < most_steps; ++step) {
     for (zwDocxTextWriter* run : paragraph.runs)
       run->scale -= std::max(run->scale / 100, 1);
   }
@@ -214,10 +237,18 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   const int space_left = paragraph.bounds.right - previous.bounds.right;
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
+  // The next word would have fitted, so the writer has ended this line himself.
+  const int room =
+      paragraph.alignment == DocxAlignment::Left ? space_left : paragraph.Width() - above.Width();
+  if (paragraph.alignment != DocxAlignment::Justified && !above.wrap &&
+      room > GetFirstWordWidth(line) + 3 * paragraph.averageSpaceWidth)
+    return true;
   if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
   if (is_widened_ || zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
   if (previous.EndsSentence() && space_left > 5 * line_pitch) return true;
-  return paragraph.HasColon() && paragraph.GetWrapType() != DocxWrapType::Square;
+  // Lines of "name: value"; a colon somewhere in prose says nothing of its other lines.
+  return HasColon(above) && (HasColon(line) || previous.text.ends_with(u':')) &&
+         paragraph.GetWrapType() != DocxWrapType::Square;
 }
 
 void zwDocxParagraphSetting::CollectItems() {
@@ -275,7 +306,8 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   }
 }
 
-int zwDocxParagraphSetting::CountLines() const {
+// Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
+bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();
   const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
   LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent, left, right - 5);
@@ -288,5 +320,6 @@ int zwDocxParagraphSetting::CountLines() const {
     for (std::size_t i = 0; i < length; ++i)
       filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
   }
-  return filler.GetLineCount();
+  line_count = filler.GetLineCount();
+  return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
 }
