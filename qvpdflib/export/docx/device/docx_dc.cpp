@@ -149,7 +149,9 @@ void zwDocxDC::DrawImage(const qvDrawnImage& image) {
 
 void zwDocxDC::Add(zwDocxDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
-  if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
+  if (filter_ && drawing.IsLargePicture()) {
+    filter_->Postpone(drawing);
+  } else if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
     package_->Links().AddLinkArea(link_, zwDocxToTwips(drawing.Box()));
     return;
   }

@@ -79,7 +79,9 @@ class zwDocxStylesDataBase {
  private:
   bool has_decimal_sizes_;
   std::deque<zwDocxStylesWriter> styles_;
-  std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size_;
+  // By face, then by a coarse colour and the size: a map may give each of its words another colour.
+  std::unordered_map<std::string, std::multimap<std::pair<std::uint32_t, float>, std::size_t>>
+      index_;
 };
 
 // Finds the style that covers most characters; no style counts as one, too.
