@@ -7,6 +7,7 @@
 
 #include "core/sha256.h"
 #include "core/stream.h"
+#include "imaging/color/popular_colors.h"
 #include "imaging/gif_writer.h"
 #include "imaging/jpeg.h"
 #include "imaging/png.h"
@@ -246,6 +247,24 @@ struct Dib {
     return true;
   }
 
+  void ReduceColors() {
+    const auto columns = static_cast<std::size_t>(width), lines = static_cast<std::size_t>(height);
+    qvPopularColors colors(columns * lines);
+    std::vector<std::uint32_t> pixels(columns);
+    for (std::size_t y = 0; y < lines; ++y) {
+      for (std::size_t x = 0; x < columns; ++x)
+        std::memcpy(&pixels[x], &rows[rows.size() / lines * y + 3 * x], 3);
+      colors.Add(pixels);
+    }
+    qvPopularColors::Reduced reduced = colors.Reduce();
+    palette = std::move(reduced.palette);
+    bits = 8;
+    const std::size_t stride = (columns + 3) / 4 * 4;
+    rows.assign(stride * lines, 0);
+    for (std::size_t y = 0; y < lines; ++y)
+      std::copy_n(&reduced.indices[columns * y], columns, &rows[stride * y]);
+  }
+
   static constexpr std::uint32_t header_size = 40;
   std::uint32_t GetBitsOffset() const {
     return header_size + static_cast<std::uint32_t>(palette.size()) * 4;
@@ -389,7 +408,8 @@ bool qvWriteBitmapInfo(qvIOBasic& stream, const qvDrawnImage& image, COLORREF in
 
 bool qvWriteBitmapAsGif(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink) {
   Dib dib;
-  if (!dib.Read(image, ink) || dib.palette.empty()) return false;
+  if (!dib.Read(image, ink)) return false;
+  if (dib.palette.empty()) dib.ReduceColors();
   Bytes file;
   if (BmpToGif(dib.width, dib.height, dib.bits, dib.rows, dib.palette, file) != IMG_OK) {
     return false;
