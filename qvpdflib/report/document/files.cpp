@@ -8,6 +8,8 @@
 #include "report/document/external_document.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
 #include "report/fields/form.h"
@@ -59,6 +61,8 @@ void qvReportDoc::ForgetStrands() {
 
 // All but the PDF part.
 void qvReportDoc::ForgetContent() {
+  if (IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr)
+    editor->ClearDocument();
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     page->ForgetObjects();
@@ -98,6 +102,10 @@ void qvReportDoc::InitBlank() {
   target.Pdf().SetPageCount(1);
   FollowTemplate();
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+}
+
+std::filesystem::path qvReportDoc::GetFilePath() const {
+  return file_ ? file_->path : std::filesystem::path();
 }
 
 // ---- Opening ----

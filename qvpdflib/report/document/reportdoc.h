@@ -51,6 +51,7 @@ class zwDocxSettings;
 struct qvDocumentFile;
 struct qvDocxRequest;
 
+struct qvPageParts;
 struct qvRendering;
 
 // What a document is there for. Numbers as files know them.
@@ -143,6 +144,7 @@ class qvReportDoc : public qvPDFObject {
   void CancelLoading();
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
+  std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
 
   // ---- Joining (joining.cpp) ----
   // The other document stays as it is. False when it can't be read.
@@ -271,6 +273,7 @@ class qvReportDoc : public qvPDFObject {
   // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
   // host doesn't want it there.
   HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
+  void ApplyDefaultAttributes(qvObject& object);
   // Of all pages; with Interpret also those whose content nobody has read yet.
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
@@ -308,7 +311,7 @@ class qvReportDoc : public qvPDFObject {
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
 
   // ---- Commands (commands.cpp) ----
-  // Those that need a view answer E_NOTIMPL and are disabled.
+  // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
   virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
   virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
       Varkel::Folvane::IqvCommandTool command);
@@ -411,8 +414,10 @@ class qvReportDoc : public qvPDFObject {
   // number, the marks of the selection. What lies outside of the device's visible area is passed
   // over, and content that nobody has asked for stays without objects.
   void DrawPageObjects(qvDC& dc, std::size_t page);
+  void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
   void DrawAllObjects(qvDC& dc);  // the current page
   // As the state of the document wants it.
+  bool IsShown(const qvDC& dc, const qvPDFObject& object);
   void DrawObject(qvDC& dc, qvPDFObject& object);
   // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
   // zoom for one below 0; otherwise its matrix counts as it is.
@@ -488,6 +493,8 @@ class qvReportDoc : public qvPDFObject {
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
+  // The same for all of the object's page; for all pages when it lies on none.
+  void InvalidatePageCache(const qvObject& object) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -611,7 +618,6 @@ class qvReportDoc : public qvPDFObject {
   qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
   qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
   qvObject* FindOnPage(std::size_t page, std::u16string_view path);
-  void ApplyDefaultAttributes(qvObject& object);
   std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 

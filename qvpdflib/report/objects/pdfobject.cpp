@@ -373,6 +373,11 @@ bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
   return !dc.output && !dc.exporting && GetDocument() && GetDocument()->IsEditing();
 }
 
+std::optional<PDFAppearance> qvPDFObject::GetMouseAppearance() const {
+  const qvReportView* const view = GetView();
+  return view ? view->GetMouseAppearance(*this) : std::nullopt;
+}
+
 void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   if (flags_.border_drawn && GetAnnotationSource() && !force) return;  // with its picture
   const qvObjectBorder& border = GetBorder();
@@ -610,7 +615,7 @@ const qvString& qvPDFObject::NeedName() {
 void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
   if (!flags_.notifies) return;
   qvReportView* const view = GetView();
-  if (!view || !view->GetDocument() || !view->GetDocument()->GetNotifyContainer()) return;
+  if (!view || !view->GetDocument().GetNotifyContainer()) return;
   if (IqvControlContainer* const container = view->GetContainer()) {
     container->NotifyStateChange(reason, this, 0);
   }
@@ -637,7 +642,7 @@ void qvPDFObject::EnsureVisible() {
   if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
-  if (turns) view->Refresh(qvRefreshPageScrolledIntoView);
+  if (turns) document->SetRefreshEventReason(qvRefreshPageScrolledIntoView, true);
   view->ScrollIntoView(Rounded(GetCoveredRect()));
 }
 
@@ -666,6 +671,7 @@ void qvPDFObject::SetActive(bool active) {
   const qvRef<qvPDFObject> alive(this);
   flags_.active = active;
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
+  if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvRefreshObjectActiveStateChange);
   Invalidate(qvRefreshObjectActiveStateChange);
 

@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -33,6 +34,7 @@ struct qvEditableText;
 class qvReportView;
 struct qvTextFont;
 struct qvTextLayout;
+enum class PDFAppearance;
 
 // How the text of an object stands in its rectangle.
 struct qvTextStyle {
@@ -334,6 +336,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void DrawHandle(qvDC& dc, qvPoint point) const;
   // Whether the device shows marks for those who edit.
   bool ShowsMarks(const qvDC& dc) const;
+  // The picture that it shows in a window because of the mouse, if it has such a one.
+  std::optional<PDFAppearance> GetMouseAppearance() const;
 
   // "Line"; empty for classes that are no annotation of their own.
   virtual std::string_view GetAnnotationSubtype() const { return {}; }

@@ -117,9 +117,6 @@ class qvReportPage : public qvPDFObject {
   // For Open and Close.
   qvSharedReference& GetPageAction(qvPageEvent event);
 
-  // Where the view has put the page.
-  qvPoint layout_position;
-
  protected:
   ~qvReportPage() override;
   void DrawContent(qvDC& dc) override;

@@ -88,6 +88,8 @@ bool zwDocxStylesWriter::IsSimilar(const zwDocxStylesWriter* other) const {
 
 void zwDocxStylesWriter::WriteRunStyleReference(zwDocxWriter& out,
                                                 const DocxRunExtras& extras) const {
+  // Some readers put a style of their own in its place within a table of contents.
+  if (out.IsInside(DocxElement::ControlContent)) return WriteRunProperties(out, extras);
   out.OpenElement(DocxElement::RunProperties);
   out.WriteValue("w:rStyle", id_);
   if (extras.outline) out.WriteEmptyElement("w:outline");
