@@ -190,14 +190,18 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
   const auto known = std::ranges::find_if(
       kSubstitutions, [&](const Substitution& row) { return plain.find(row.text) != plain.npos; });
   if (known != std::end(kSubstitutions)) {
-    if (alt_name_.empty()) alt_name_ = known->substitute;
+    // Text is fitted to the face that it names, so that has to be one whose widths are known here.
+    const std::string substitute(known->substitute);
+    if (alt_name_.empty() &&
+        (substitute == "Wingdings" || qvFindFont({.family = substitute}).exact))
+      alt_name_ = substitute;
     spacing_adjust_ = IsEmbedded() ? 0 : known->spacing;
     position_adjust_ = known->position;
   }
   // Runs name the substitute, so it has to be of the font's own sort.
   if (alt_name_.empty()) {
-    const bool is_sans =
-        NameHasAny(name_, {"Sans", "SanL", "CMSS", "SFSS", "SFSX", "Gothic", "Grotesk"});
+    const bool is_sans = NameHasAny(
+        name_, {"Sans", "SanL", "CMSS", "SFSS", "SFSX", "Gothic", "Grotesk", "Calibri", "Verdana"});
     alt_name_ = substitution_.fixed_pitch ? "Courier New" : is_sans ? "Arial" : kLastSubstitute;
   }
   if (name_.empty()) name_ = alt_name_;

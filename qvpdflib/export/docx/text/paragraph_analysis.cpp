@@ -171,6 +171,11 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
     alignment = DocxAlignment::Left;
     firstLineIndent = 0;
   }
+  if (IsDropCapBody()) {
+    const int foot = FirstRun().dropCapPartner->baseline + linePitch / 2;
+    dropCapLines = static_cast<int>(
+        std::ranges::count_if(lines, [&](const auto& line) { return line.baseline < foot; }));
+  }
   CollectTabStops();
   // Tab stops count from the left.
   if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;

@@ -114,7 +114,8 @@ void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxPa
   const bool has_descender = zwDocxHasDescender(run.text[0]);
   const int pitch = std::max(body.linePitch, body.FirstRun().textHeight);
   const int height = run.textHeight - (has_descender ? 0 : run.descent);
-  const int lines = std::clamp(height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0), 1, 10);
+  const int by_height = height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0);
+  const int lines = std::clamp(std::max(by_height, body.dropCapLines), 1, 10);
   if (lines <= body.GetLineCount()) {
     const int below = run.baseline - body.lines[static_cast<std::size_t>(lines - 1)].baseline;
     run.position = has_descender ? -below : below;
