@@ -54,6 +54,13 @@ std::vector<std::uint32_t> CellsNearColor(std::uint32_t color) {
   return cells;
 }
 
+// Formats of different families count as different, also where their lines have near colours.
+std::string FamilyOfFormat(const DocxCharacterFormat& format) {
+  if (!format.underline && !format.highlighted) return format.face_name;
+  return format.face_name + zwDocxRunColor(format.underline_color & 0xF0F0F0) +
+         zwDocxRunColor(format.highlight_color & 0xF0F0F0);
+}
+
 std::string HalfPoints(float size, bool has_decimals) {
   constexpr float smallest = 2, largest = 1638;
   const float points = std::clamp(size, smallest, largest);
@@ -140,7 +147,7 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 // ---- All of them ----
 
 const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
-  auto& of_face = index_[format.face_name];
+  auto& of_face = index_[FamilyOfFormat(format)];
   std::size_t first = styles_.size();
   const std::vector<std::uint32_t> cells = CellsNearColor(format.color);
   for (const std::uint32_t cell : cells) {

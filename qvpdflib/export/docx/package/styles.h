@@ -79,7 +79,8 @@ class zwDocxStylesDataBase {
  private:
   bool has_decimal_sizes_;
   std::deque<zwDocxStylesWriter> styles_;
-  // By face, then by a coarse colour and the size: a map may give each of its words another colour.
+  // By face and lines, then by a coarse colour and the size: a map may give each of its words
+  // another colour.
   std::unordered_map<std::string, std::multimap<std::pair<std::uint32_t, float>, std::size_t>>
       index_;
 };
