@@ -125,10 +125,14 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 // ---- All of them ----
 
 const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
+  const zwDocxStylesWriter*& known = by_format_[format];
+  if (known) return known;
+  // A map may have thousands of colours; then not every near one is found.
+  int tries = 256;
   auto& by_size = by_face_and_size_[format.face_name];
   std::size_t first = styles_.size();
   for (auto near = by_size.lower_bound(format.size - kSameSize);
-       near != by_size.end() && near->first <= format.size + kSameSize; ++near) {
+       near != by_size.end() && near->first <= format.size + kSameSize && tries-- > 0; ++near) {
     if (near->second < first &&
         zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
       first = near->second;
@@ -138,7 +142,7 @@ const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFor
                          has_decimal_sizes_);
     by_size.emplace(format.size, first);
   }
-  return &styles_[first];
+  return known = &styles_[first];
 }
 
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {
