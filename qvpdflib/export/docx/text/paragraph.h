@@ -28,7 +28,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   DocxAlignment alignment = DocxAlignment::None;
   int firstLineIndent = 0;  // below 0 it hangs
   int linePitch = 240;
-  int minPitch = 0;
+
   int verticalOffset = 0;  // the height of its box that its lines don't take
   // Means over the runs.
   float fontSize = 0;

@@ -97,7 +97,7 @@ void zwDocxParagraph::MeasureIndent() {
 void zwDocxParagraph::ComputeLinePitch() {
   std::int64_t pitches = 0, heights = 0;
   int counted = 0;
-  minPitch = layout->PageHeight();
+
   for (std::size_t i = 0; i < lines.size(); ++i) {
     zwDocxTextLine& line = lines[i];
     line.pitch = i == 0 ? 0 : line.baseline - lines[i - 1].baseline;
@@ -105,7 +105,7 @@ void zwDocxParagraph::ComputeLinePitch() {
     if (line.pitch <= 0 || IsAnyOf(line.GetWrapType(), {Inline, TopAndBottom, BetweenRunsAndLines}))
       continue;
     pitches += line.pitch;
-    minPitch = std::min(minPitch, line.pitch);
+
     ++counted;
   }
   const int pitch = static_cast<int>(counted > 0 ? pitches / counted : heights / GetLineCount());
