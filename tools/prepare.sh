@@ -14,8 +14,10 @@ build_packages="g++ cmake ninja-build ccache bison pkg-config
 check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
   libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
+check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"
+check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 
 # install_packages NAME...: asks the package manager only for what is not here.
 install_packages() {
