@@ -135,9 +135,11 @@ bool HasPageBehind(View& view) {
 }
 
 bool CanActivate(View& view) {
-  const std::vector<qvPDFObject*> selected = view.GetDocument().GetSelectedObjects();
-  return selected.size() == 1 && qvMayChangeSelection(view.GetDocument()) &&
-         (selected[0]->CanActivate() || selected[0]->GetType() == qvObjectTypePicture);
+  qvReportDoc& document = view.GetDocument();
+  const qvPDFObject* const object = qvFindChiefOfSelection(document);
+  return object && document.IsEditing() && document.GetSelectedObjectCount() <= 1 &&
+         qvMayChange(document, *object) &&
+         (object->CanActivate() || object->GetType() == qvObjectTypePicture);
 }
 
 template <Varkel::Folvane::IqvNavigateOption option>
@@ -198,7 +200,7 @@ constexpr Command commands[] = {
     {qvCommandToolCut, CanCut, qvCutToClipboard},
     {qvCommandToolCopy, CanCopy, qvCopyToClipboard},
     {qvCommandToolPaste, qvCanPaste, [](View& v) { return qvPasteFromClipboard(v, v.GetPointer()); }},
-    {qvCommandToolActivate, CanActivate, [](View& v) { return v.ActivateObject(*v.GetDocument().GetSelectedObjects()[0]); }},
+    {qvCommandToolActivate, CanActivate, [](View& v) { return v.ActivateObject(*qvFindChiefOfSelection(v.GetDocument())); }},
 
     {qvCommandToolBold, HasFonts, Bold::Toggle, Bold::IsOn},
     {qvCommandToolItalic, HasFonts, Italic::Toggle, Italic::IsOn},
@@ -217,7 +219,7 @@ constexpr Command commands[] = {
     {qvCommandToolPageHome, HasPageBefore, Navigate<PAGE_HOME>},
     {qvCommandToolPageEnd, HasPageBehind, Navigate<PAGE_END>},
 
-    {qvCommandToolProperties, HasSelection, ShowProperties<qvCommandToolProperties>},
+    {qvCommandToolProperties, [](View& v) { return qvFindChiefOfSelection(v.GetDocument()) != nullptr; }, ShowProperties<qvCommandToolProperties>},
     {qvCommandToolPageProperties, HasPages, ShowProperties<qvCommandToolPageProperties>},
     {qvCommandToolDocumentProperties, Always, ShowProperties<qvCommandToolDocumentProperties>},
 

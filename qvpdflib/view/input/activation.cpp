@@ -131,6 +131,7 @@ bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object) {
 void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit) {
   qvReportDoc& document = view.GetDocument();
   document.SelectAllObjects(false);
+  document.SelectAllCells(false);
   document.DisactivateAllObjects(hit.object.get());
   if (!hit.object || !hit.object->IsInDocument()) return;
   if (!document.IsEditing()) {

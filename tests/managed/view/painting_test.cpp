@@ -39,12 +39,20 @@ TEST(ViewPainting, LeavesNothingStale) {
     const IqvObject box = AddBox(shown.document.GetPage(1), {3000, 3000, 5000, 4000}, 0xFF);
     shown.Design();
     const std::function<void()> steps[] = {
-        [&] { shown.Click({4000, 3500}); },
-        [&] { shown.Drag({4000, 3500}, {6010, 4170}); },
+        [&] {
+          shown.Click({4000, 3500});
+        },
+        [&] {
+          shown.Drag({4000, 3500}, {6010, 4170});
+        },
         [&] { box.Attribute("StrokeWidth").SetValue(30); },
-        [&] { shown.Drag({100, 100}, {11000, 9000}); },
+        [&] {
+          shown.Drag({100, 100}, {11000, 9000});
+        },
         [&] { shown.Press(IqvKey::Right, {}, 3); },
-        [&] { shown.Click({50, 50}); },
+        [&] {
+          shown.Click({50, 50});
+        },
         [&] { shown.document.Undo(); },
         [&] { shown.document.SetZoomFactor(237); },
         [&] { shown.view->Scroll(333, 777); },
@@ -125,7 +133,8 @@ TEST(PageImages, AreKeptForSoManyPages) {
 
 // Each content has a fault, which is noted when it is read.
 TEST(ViewPainting, ReadsOnlyThePagesInView) {
-  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "", StreamObject("/Missing Do")};
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
+                                   StreamObject("/Missing Do")};
   std::string kids;
   for (int page = 0; page < 1000; ++page) {
     objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 400]/Contents 3 0 R>>");
