@@ -1,4 +1,5 @@
 #include "view/input/mouse.h"
+#include "report/objects/comment.h"
 
 #include "platform/rounding.h"
 #include "report/document/rights.h"
@@ -166,7 +167,7 @@ void qvViewMouse::OnLeftDown(const Event& event) {
     drag_ = qvBeginZoomGlass(view_, *hit);
   } else if (IsReading()) {
     if (mode_ == Mode::Select) view_.GetHover().Press(hit->object.get());
-    if (IsReading()) qvActivateAtPoint(view_, *hit);
+    if (IsReading()) qvActivateAtPoint(view_, *hit, ActivatedBy::Click);
   } else if (mode_ == Mode::Tool) {
     document.SelectAllObjects(false);
     hit->place =
@@ -272,7 +273,9 @@ void qvViewMouse::OnDoubleClick(const Event& event) {
   const std::optional<qvViewHit> hit = qvHitTest(view_, {event.x, event.y});
   if (mode_ != Mode::ZoomGlass && view_.GetDocument().IsEditing()) {
     Reset();
-    if (hit) qvActivateAtPoint(view_, *hit);
+    if (hit) qvActivateAtPoint(view_, *hit, ActivatedBy::DoubleClick);
+  } else if (IsReading() && dynamic_cast<qvComment*>(ObjectOf(hit))) {
+    qvActivateAtPoint(view_, *hit, ActivatedBy::DoubleClick);
   } else if (!IsReading() || dynamic_cast<qvFieldWidget*>(ObjectOf(hit))) {
     OnLeftDown(event);  // quick clicks count there; a link is followed once
   }
