@@ -82,7 +82,7 @@ void FillAndSave(const std::filesystem::path& original, double across, double do
   };
   viewer.Do("mousemove" + place(page.left, page.right, across) +
             place(page.top, page.bottom, down) + " click 1");
-  viewer.Do("type 'Zoe Q'");
+  viewer.Do("key Home shift+End type 'Zoe Q'");
   viewer.Do("key Home shift+End ctrl+c");
   EXPECT_TRUE(WaitFor([&] { return viewer.Run("xclip -o -selection clipboard") == "Zoe Q"; }));
   viewer.Do("key ctrl+s");
@@ -93,7 +93,7 @@ void FillAndSave(const std::filesystem::path& original, double across, double do
 }
 
 TEST(Viewer, FillsAFormCopiesAndSaves) {
-  FillAndSave(TestFile("examples/form.pdf"), 230.0 / 595, 300.0 / 842);
+  FillAndSave(TestFile("examples/form.pdf"), 400.0 / 595, 132.0 / 842);
 }
 
 TEST(Viewer, FillsAFormThatOthersMade) {
