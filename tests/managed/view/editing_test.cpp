@@ -326,6 +326,19 @@ TEST(Clipboard, TakesPicturesAndRefusesDamagedBlocks) {
   EXPECT_NEAR(editor.Objects().back().Coordinates().Width(), editor.document.PageWidth() / 10, 20);
 }
 
+TEST(Clipboard, LosesNothingWithinADocument) {
+  Editor editor(OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
+       "/Resources<</ExtGState<</G<</BM/Difference>>>>>>"
+       "/Annots[<</Subtype/Ink/Rect[100 100 150 150]/C[0 0 1]/InkList[[100 100 150 150]]>>]>>",
+       StreamObject("1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f")}));
+  const Picture before = SavedFile(editor.document).Show(Reader::Poppler);
+  editor.document.SelectAllObjects(true);
+  ASSERT_TRUE(editor.Do(qvCommandToolCut) && editor.Do(qvCommandToolPaste));
+  EXPECT_EQ(SavedFile(editor.document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 TEST(Rights, OfAnEncryptedFileHoldInTheView) {
   IqvDocument source = MakePages(1);
   source.Encrypt("owner", "user", IqvPermissions::qvEditAnnotationsAndFeilds);
