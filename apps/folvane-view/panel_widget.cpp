@@ -104,6 +104,8 @@ void PanelWidget::paintEvent(QPaintEvent* event) {
 
 void PanelWidget::Forward(MouseKind kind, const QSinglePointEvent& event, int wheel) {
   const QPoint at = event.position().toPoint();
+  if (kind == MouseKind::LeftDown || kind == MouseKind::LeftDoubleClick) is_pressed_ = true;
+  if (kind == MouseKind::LeftUp) is_pressed_ = false;
   Guarded([&] { SendMouse({kind, at.x(), at.y(), ModifiersOf(event), wheel}); });
 }
 
@@ -126,6 +128,8 @@ void PanelWidget::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void PanelWidget::mouseMoveEvent(QMouseEvent* event) {
+  // A dialog that opened while the button was down has taken its release.
+  if (is_pressed_ && !event->buttons().testFlag(Qt::LeftButton)) Forward(MouseKind::LeftUp, *event);
   Forward(MouseKind::Move, *event);
 }
 

@@ -50,4 +50,5 @@ class PanelWidget : public QWidget, public IqvPanel {
   QTimer paint_timer_;
   QTimer engine_timer_;
   FindDialog find_dialog_;
+  bool is_pressed_ = false;  // the left button, as the engine knows it
 };

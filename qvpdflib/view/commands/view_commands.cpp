@@ -27,7 +27,10 @@ using enum Varkel::Folvane::IqvNavigateOption;
 
 // A tool's number says the type of its objects.
 std::optional<ObjectTypeConstants> FindToolType(View::Command command) {
-  if (command < qvCommandToolLine || command > qvCommandToolBarcode) return std::nullopt;
+  const bool is_tool = (command >= qvCommandToolLine && command <= qvCommandToolFreehand) ||
+                       (command >= qvCommandToolTable && command <= qvCommandToolSelection) ||
+                       command == qvCommandToolArrow || command == qvCommandToolBarcode;
+  if (!is_tool) return std::nullopt;
   return ObjectTypeConstants(static_cast<int>(command) - static_cast<int>(qvCommandToolSelect));
 }
 

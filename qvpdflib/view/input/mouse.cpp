@@ -84,8 +84,9 @@ bool qvViewMouse::IsReading() const {
 std::optional<qvRect> qvViewMouse::GetTrackedRect() const {
   if (drag_) return drag_->GetTrackedRect();
   qvReportDoc& document = view_.GetDocument();
-  if (document.GetSelectedObjectCount() != 1) return std::nullopt;
-  const qvPDFObject* const object = document.GetSelectedObjects().back();
+  const qvPDFObject* const object =
+      document.GetSelectedObjectCount() == 1 ? qvFindChiefOfSelection(document) : nullptr;
+  if (!object) return std::nullopt;
   if (view_.GetPageOf(*object) != document.GetCurrentPageIndex()) return std::nullopt;
   return qvRounded(object->GetCoveredRect());
 }
