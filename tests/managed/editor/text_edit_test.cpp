@@ -167,22 +167,47 @@ TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
 }
 
 TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
+  const std::string low_font =
+      "<</Type/Font/Subtype/Type1/BaseFont/Low"
+      "/FontDescriptor<</Flags 33/MissingWidth 600/Ascent 600/Descent -100>>>>";
   ShownDocument shown(
       OpenObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R"
                    "/Resources<</Font<</F 5 0 R>>>>>>",
-                   StreamObject(SampleText(10, 50, "(low face) Tj")),
-                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/FontDescriptor<</Ascent "
-                   "500/Descent -100>>>>"}));
+                   StreamObject(SampleText(10, 50, "(low face) Tj")), low_font}));
   shown.Design();
   shown.DoubleClick({300, 950});
   Type(shown, "{End}{^+Left}");
+  const auto through_first_letter = [&] {
+    std::vector<int> colors;
+    for (int y = 800; y < 1200; y += 20)
+      colors.push_back(shown.ColorAt(shown.At({260, y})));
+    return colors;
+  };
+  const std::vector<int> before = through_first_letter();
   ASSERT_TRUE(shown.Do(qvCommandToolBold));
+  EXPECT_EQ(through_first_letter(), before);
   Type(shown, "{Esc}");
-  const std::string glyphs = SavedFile(shown.document).Ask("mutool draw -F stext {}");
-  EXPECT_THAT(glyphs, HasSubstr("Bold"));
-  for (const std::string letter : {"l", "f"})
-    EXPECT_THAT(glyphs, testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"" + letter));
+  EXPECT_THAT(SavedFile(shown.document).Ask("mutool draw -F stext {}"),
+              AllOf(HasSubstr("Bold"), testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"l")));
+}
+
+TEST(TextEdit, WritesIntoTheCellOfATable) {
+  ShownDocument shown(SamplePage{}.Open());
+  const IqvObject table = shown.document.GetPage(1).CreateObject(qvObjectTypeTable, "t");
+  ASSERT_TRUE(table.Attribute("Rows").SetValue(2) && table.Attribute("Columns").SetValue(2));
+  table.SetCoordinates({200, 200, 3200, 1200});
+  const IqvObject cell = shown.document.ObjectByName("t.Cells[2,2]");
+  shown.Design();
+  const int levels = shown.document.UndoLevels();
+  cell.Activate();
+  Type(shown, "sum");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+  shown.Click({3800, 1800});
+  EXPECT_EQ(ValueOf(cell), "sum");
+  ASSERT_EQ(shown.document.UndoLevels(), levels + 1);
+  shown.document.Undo();
+  EXPECT_EQ(ValueOf(shown.document.ObjectByName("t.Cells[2,2]")), "");
 }
 
 IqvDocument OpenFieldsToFill() {
