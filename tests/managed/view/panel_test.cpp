@@ -74,7 +74,7 @@ class Monkey : public ShownDocument {
       SendGesture({IqvGestureEvent::Kind(Below(5)), pointer_.x, pointer_.y, Below(200) / 50.0});
     } else if (what < 98) {
       view->SetReportView(IqvReportViewType(Below(5)));
-      if (Below(4) != 0) Design();
+      if (Below(4) != 0 && !IsOver()) Design();
     } else {
       Paint();
     }
