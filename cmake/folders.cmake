@@ -2,22 +2,18 @@
 
 set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
 
-# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [PARTS SUBFOLDER...])
+# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...])
 #
-# Builds all sources that stand in this folder itself, and in the subfolders that PARTS names:
-# they divide one library and may use each other. PATH is the folder's name as #include lines
-# write it ("core", "pdf/syntax"). USES names the folders whose headers it may include (what
-# those use is allowed too, and checked by the test "layers"). LINK names outside libraries. The
-# tests in tests/PATH and the benchmarks in bench/PATH come along: a source bench/PATH/NAME.cpp
-# makes one program.
+# Builds all sources that stand in this folder and in its subfolders, which divide one library and
+# may use each other. PATH is the folder's name as #include lines write it ("core", "pdf/syntax").
+# USES names the folders whose headers it may include (what those use is allowed too, and checked
+# by the test "layers"). LINK names outside libraries. The tests below tests/PATH and the
+# benchmarks below bench/PATH come along: a source bench/PATH/NAME.cpp makes one program.
 function(folvane_folder path)
-  cmake_parse_arguments(ARG "" "" "USES;LINK;PARTS" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "USES;LINK" ${ARGN})
   string(REPLACE "/" "_" name "${path}")
-  set(patterns "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
-  foreach(part ${ARG_PARTS})
-    list(APPEND patterns "${CMAKE_CURRENT_SOURCE_DIR}/${part}/*.cpp")
-  endforeach()
-  file(GLOB sources CONFIGURE_DEPENDS ${patterns})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
+  folvane_bundle(sources ${sources})
   add_library(fv_${name} STATIC ${sources})
   target_include_directories(fv_${name} PUBLIC
     "${CMAKE_SOURCE_DIR}" "${CMAKE_SOURCE_DIR}/qvpdflib")
@@ -28,16 +24,12 @@ function(folvane_folder path)
   endforeach()
   target_link_libraries(fv_${name} PUBLIC ${below} PRIVATE ${ARG_LINK})
   string(REPLACE ";" "," uses "${ARG_USES}")
-  string(REPLACE ";" "," parts "${ARG_PARTS}")
-  set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}:${parts}")
+  set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}")
 
   if(FOLVANE_TESTS)
-    set(patterns "${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp")
-    foreach(part ${ARG_PARTS})
-      list(APPEND patterns "${CMAKE_SOURCE_DIR}/tests/${path}/${part}/*.cpp")
-    endforeach()
-    file(GLOB tests CONFIGURE_DEPENDS ${patterns})
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tests/${path}/*.cpp")
     if(tests)
+      folvane_bundle(tests ${tests})
       add_executable(${name}_tests ${tests})
       target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support ${ARG_LINK})
       gtest_discover_tests(${name}_tests TEST_PREFIX "${path}: "
@@ -46,7 +38,7 @@ function(folvane_folder path)
     endif()
   endif()
   if(FOLVANE_BENCH)
-    file(GLOB benches CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/bench/${path}/*.cpp")
+    file(GLOB_RECURSE benches CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/bench/${path}/*.cpp")
     foreach(bench ${benches})
       get_filename_component(bench_name "${bench}" NAME_WE)
       add_executable(bench_${name}_${bench_name} "${bench}")

@@ -136,15 +136,49 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // lengths. Without any password, the files are not encrypted. A document that was opened
   // encrypted stays so by itself.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
-               IqvPermissions permissions = IqvPermissions::qvPermissionsAll, int key_length = 256);
+               IqvPermissions permissions = qvAllowEverything, int key_length = 256);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
-                  IqvPermissions permissions = IqvPermissions::qvPermissionsAll);
+                  IqvPermissions permissions = qvAllowEverything);
   // The fonts of that name go with the saved files. False when there is none, and for
   // NoEmbed: no font is ever taken out.
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
+
+  // ---- Exports ----
+  // They take the pages that the attribute "PageSequence" lists, or else those of the range, and
+  // leave the document as it is. The event ProcessingProgress can cancel them. False when something
+  // failed: ExportErrorText says what, and files that were there stay as they were.
+  static constexpr int to_the_end = 0x7FFFFFFF;
+  std::string ExportErrorText() const;
+
+  // All pages in one file. Formats: 0 plain colours; 1 and 257 a palette of 256 (257 with a
+  // predictor); 2 to 9 JPEG of that level; 10 black and white for fax. A resolution of 0 is 200.
+  bool ExportToTiff(const std::filesystem::path& file, unsigned resolution, unsigned format,
+                    int first_page = 1, int last_page = to_the_end);
+  // A file for each page: out.jpg, out1.jpg, out2.jpg. Levels go from 1 to 10, the best; 0 gives
+  // BMP.
+  bool ExportToJPeg(const std::filesystem::path& file, unsigned resolution, unsigned level,
+                    int first_page = 1, int last_page = to_the_end);
+  // One picture of the selected objects of the current page.
+  bool ExportSelectionToJPeg(const std::filesystem::path& file, unsigned resolution,
+                             unsigned level);
+
+  // -- DOCX
+
+  // -- XPS
+
+  // -- Excel
+
+  // -- RTF, text and HTML
+
+  // ---- Recognition of text ----
+  // Lays the words that the pages show over them as texts, invisible ones unless the option says
+  // otherwise. The language is one like "eng" or "eng+deu"; without one, the attribute
+  // "OCRLanguage" counts. False when a page failed: ExportErrorText says why.
+  bool OCRPageRange(int first_page, int last_page, std::string_view language = {},
+                    IqvOCROptions options = {});
 
   // ---- About the document ----
   std::string Title() const;
@@ -255,6 +289,30 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   };
   // In twips, of a font such as "Arial,12". Throws IqvException when there is none.
   FontHeights GetFontAttributes(std::string_view font) const;
+
+  // ---- Finding text, and removing it ----
+  // The next place where the text stands, also across objects and lines, in forms, fields and
+  // annotations; a blank stands for any gap. Its page becomes the current one and its objects are
+  // selected. Answers the name of the first of them; "" when there is no further match. With a size
+  // in points, only text in that font is found.
+  std::string ReachText(IqvReachTextOption option, std::string_view text,
+                        std::string_view font_name = {}, int font_size = 0, bool bold = false,
+                        bool italic = false);
+  struct TextMatch {
+    int page_number = 0;                   // 0 without a match, and once the document has changed
+    std::vector<IqvRectangle> rectangles;  // one for each line
+  };
+  TextMatch LastMatch() const;
+  // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
+  // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
+  // those pixels; a field or an annotation that shows text there goes whole. No undo reaches back
+  // beyond it. False, and nothing has changed, when something there can't be read, for an empty
+  // rectangle, and when CanModify is false.
+  bool Redact(int left, int top, int right, int bottom,
+              IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+  // Any number of rectangles at the cost of one.
+  bool Redact(std::span<const IqvRectangle> rectangles,
+              IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
 
   // ---- Undo ----
   // False when there is nothing to take back, or to do again.

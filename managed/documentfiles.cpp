@@ -6,6 +6,7 @@
 #include "managed/document.h"
 #include "managed/inside/hoststream.h"
 #include "managed/inside/link.h"
+#include "platform/files.h"
 #include "report/document/savejob.h"
 
 namespace Varkel::Folvane {
@@ -157,28 +158,6 @@ bool EndJob(const IqvDocument& document, int handle) {
 // 0 for the page of another document.
 int NumberOf(const IqvPage& page, const IqvDocument& document) {
   return page.IsAlive() && page.GetDocument() == &document ? page.PageNumber() : 0;
-}
-
-std::string DescribeFileError(int error) {
-  switch (error) {
-    case 2:
-    case 3:
-      return "no such folder";
-    case 5:
-      return "writing is not allowed there";
-    case 8:
-      return "not enough memory";
-    case file_in_use:
-      return "the file is in use";
-    case 109:
-      return "nobody reads the other end of the pipe";
-    case 112:
-      return "the disk is full";
-    case 206:
-      return "the name is too long";
-    default:
-      return "cannot be written";
-  }
 }
 
 }  // namespace
@@ -339,7 +318,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::None:
       return "";
     case PDFSaveError::CannotWrite:
-      return DescribeFileError(result.system_error);
+      return qvDescribeWriteError(result.system_error);
     case PDFSaveError::CannotRead:
       return "the document's own file cannot be read any more";
     case PDFSaveError::TooLong:

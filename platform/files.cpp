@@ -49,6 +49,28 @@ int qvFileError(int system_error) {
   }
 }
 
+std::string qvDescribeWriteError(int file_error) {
+  switch (file_error) {
+    case 2:
+    case 3:
+      return "no such folder";
+    case 5:
+      return "writing is not allowed there";
+    case 8:
+      return "not enough memory";
+    case 32:
+      return "the file is in use";
+    case 109:
+      return "nobody reads the other end of the pipe";
+    case 112:
+      return "the disk is full";
+    case 206:
+      return "the name is too long";
+    default:
+      return "cannot be written";
+  }
+}
+
 // ---- qvFile --------------------------------------------------------------------
 
 qvFile& qvFile::operator=(qvFile&& other) noexcept {
@@ -207,11 +229,15 @@ qvReplaceFile::~qvReplaceFile() {
   if (!temporary_.empty()) unlink(temporary_.c_str());
 }
 
-int qvReplaceFile::Commit() {
-  if (error_) return error_;
+int qvReplaceFile::Finish() {
+  if (error_ || !file_.IsOpen()) return error_;
   if (!direct_ && fsync(file_.Descriptor()) != 0) error_ = qvFileError(errno);
   if (!file_.Close() && !error_) error_ = qvFileError(errno);
-  if (error_ || direct_) return error_;
+  return error_;
+}
+
+int qvReplaceFile::Commit() {
+  if (Finish() || direct_) return error_;
   if (rename(temporary_.c_str(), target_.c_str()) != 0) return error_ = qvFileError(errno);
   temporary_.clear();
   return 0;

@@ -14,6 +14,8 @@
 // The number under which hosts know an error of the system (an errno): 2 not found, 3 no such
 // folder, 5 access denied, 32 in use, 112 disk full; 31 for what has no number of its own.
 int qvFileError(int system_error);
+// Why a file can't be written, by such a number: "the disk is full".
+std::string qvDescribeWriteError(int file_error);
 
 // An open file that closes itself. Reads and writes are repeated until all is done.
 class qvFile {
@@ -77,6 +79,8 @@ class qvReplaceFile {
   int Error() const { return error_; }  // 0, or why nothing can be written
   qvFile& File() { return file_; }
   bool IsDirect() const { return direct_; }
+  // Everything to the disk; the file is closed, and waits for Commit. 0, or the error.
+  int Finish();
   // Everything to the disk, then the new name. 0, or the error; the old file is then intact.
   int Commit();
 

@@ -255,11 +255,6 @@ constexpr double kPowersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7
                                    1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 constexpr std::uint64_t kExactInteger = std::uint64_t{1} << 53;
 
-template <class C>
-bool IsDigit(C character) {
-  return character >= '0' && character <= '9';
-}
-
 // The parts of a decimal number before it is put together.
 struct Decimal {
   bool negative = false;
@@ -314,7 +309,7 @@ double Read(std::basic_string_view<C> text, std::size_t* used) {
   bool point = false;
   for (; at < text.size(); ++at) {
     const C character = text[at];
-    if (IsDigit(character)) {
+    if (IsASCIIDigit(character)) {
       ++count;
       if (number.digits < 1'000'000'000'000'000'000u) {
         number.digits = number.digits * 10 + static_cast<unsigned>(character - '0');
@@ -335,9 +330,9 @@ double Read(std::basic_string_view<C> text, std::size_t* used) {
     std::size_t digit = at + 1;
     const bool negative = digit < text.size() && text[digit] == '-';
     if (digit < text.size() && (text[digit] == '-' || text[digit] == '+')) ++digit;
-    if (digit < text.size() && IsDigit(text[digit])) {
+    if (digit < text.size() && IsASCIIDigit(text[digit])) {
       int exponent = 0;
-      for (; digit < text.size() && IsDigit(text[digit]); ++digit) {
+      for (; digit < text.size() && IsASCIIDigit(text[digit]); ++digit) {
         exponent = std::min(exponent * 10 + static_cast<int>(text[digit] - '0'), 100'000);
       }
       number.exponent += negative ? -exponent : exponent;
@@ -358,7 +353,7 @@ std::int32_t ReadWhole(std::basic_string_view<C> text, std::size_t* used) {
   if (at < text.size() && (text[at] == '-' || text[at] == '+')) ++at;
   const std::size_t first = at;
   std::int64_t value = 0;
-  for (; at < text.size() && IsDigit(text[at]); ++at) {
+  for (; at < text.size() && IsASCIIDigit(text[at]); ++at) {
     value = std::min<std::int64_t>(value * 10 + (text[at] - '0'), std::int64_t{1} << 40);
   }
   if (at == first) return 0;

@@ -42,6 +42,9 @@ void AppendWide(std::u16string& text, char32_t character);
 char16_t ToUpper(char16_t character);
 char16_t ToLower(char16_t character);
 bool IsSpace(char16_t character);
+constexpr bool IsASCIIDigit(char32_t character) {
+  return character >= '0' && character <= '9';
+}
 
 // 8-bit text counts as Windows-1252.
 bool IsEqualIgnoringCase(std::string_view a, std::string_view b);

@@ -17,7 +17,7 @@ constexpr std::uint64_t kHighestRatio = 200;
 constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
 
 // Memory is used as the bytes come, not as the archive says.
-constexpr std::size_t kPiece = 256 * 1024;
+constexpr std::size_t kZipPiece = 256 * 1024;
 
 struct CloseFile {
   void operator()(zip_file_t* file) const { zip_fclose(file); }
@@ -110,7 +110,7 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   bytes.reserve(stated_end + 1);
   while (true) {
     // One byte more than stated is asked for: the last read also checks the sum of all bytes.
-    bytes.resize(std::min(end + kPiece, stated_end + 1));
+    bytes.resize(std::min(end + kZipPiece, stated_end + 1));
     const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
     if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
       const bool complete = got == 0 && end == stated_end;
@@ -161,7 +161,7 @@ std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
   stream.next_in = const_cast<Bytef*>(content.data());
   stream.avail_in = static_cast<uInt>(content.size());
   std::vector<std::uint8_t> packed;
-  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kPiece);
+  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kZipPiece);
   int result = Z_OK;
   while (result == Z_OK) {
     packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));

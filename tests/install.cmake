@@ -18,6 +18,7 @@ function(step)
 endfunction()
 
 step(${CMAKE_COMMAND} --install "${BUILD}" --prefix "${place}/usr")
+step("${place}/usr/bin/folvane" info letter.pdf)
 step(${CMAKE_COMMAND} -S "${SOURCE}/examples/host" -B "${place}/host" -G "${GENERATOR}"
      "-DCMAKE_PREFIX_PATH=${place}/usr" "-DCMAKE_CXX_FLAGS=${FLAGS}")
 step(${CMAKE_COMMAND} --build "${place}/host")

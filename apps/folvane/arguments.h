@@ -1,30 +1,54 @@
 // The words of a command line: files, and options with their values.
 #pragma once
 
-#include <initializer_list>
 #include <map>
+#include <span>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+// Ends the program with status 2. The text names the argument first.
+struct UsageError : std::runtime_error {
+  UsageError(std::string_view argument, std::string_view reason)
+      : runtime_error(std::string(argument) + ": " + std::string(reason)) {}
+};
+
+// Ends the program with status 1.
+struct Failure : std::runtime_error {
+  Failure(std::string_view file, std::string_view reason)
+      : runtime_error(std::string(file) + ": " + std::string(reason)) {}
+};
+
+// All members throw UsageError for what can't be meant.
 class Arguments {
  public:
-  // Options stand anywhere behind the command. IsValid is false for one that the command doesn't
-  // have, or that lacks its value.
-  Arguments(int argc, char** argv, std::initializer_list<std::string_view> options);
+  // Options stand anywhere behind the command, each with a value.
+  Arguments(std::span<char* const> words, std::span<const std::string_view> options);
 
-  bool IsValid() const { return is_valid_; }
   const std::vector<std::string>& Files() const { return files_; }
+  bool Has(std::string_view name) const { return options_.contains(name); }
   // The value of an option, or the default.
   std::string Option(std::string_view name, std::string_view otherwise = "") const;
-  // A whole number above 0; without the option it stays as it is. False for anything else.
-  bool ReadNumber(std::string_view name, int& number) const;
+  // A whole number from `least` on.
+  int Number(std::string_view name, int otherwise, int least = 1) const;
+
+  struct Setting {
+    std::string name;
+    std::string value;
+  };
+  // Of NAME=VALUE.
+  static Setting ReadSetting(std::string_view word);
+  // Of each --set, in their order.
+  std::vector<Setting> Settings() const;
 
  private:
   std::vector<std::string> files_;
-  std::map<std::string, std::string, std::less<>> options_;
-  bool is_valid_ = true;
+  std::map<std::string, std::vector<std::string>, std::less<>> options_;
 };
+
+// With its dot, in small letters.
+std::string ExtensionOf(const std::string& file);
 
 // Says on standard error why a command failed; answers the program's exit status.
 int Fail(std::string_view file, std::string_view reason);

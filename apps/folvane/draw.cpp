@@ -1,39 +1,52 @@
-#include "apps/folvane/draw.h"
-
+#include <algorithm>
 #include <fstream>
+#include <optional>
 
-#include "managed/document.h"
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
 
-bool ReadDrawOptions(const Arguments& arguments, DrawOptions& options) {
-  return arguments.ReadNumber("--page", options.page) &&
-         arguments.ReadNumber("--dpi", options.dots_per_inch);
+using namespace Varkel::Folvane;
+
+namespace {
+
+// The name with the page's number in place of its %d or %03d; nothing when it has neither.
+std::optional<std::string> NumberedName(std::string name, int page) {
+  for (auto sign = name.find('%'); sign != name.npos; sign = name.find('%', sign + 1)) {
+    const std::size_t end = name.find_first_not_of("0123456789", sign + 1);
+    if (end == name.npos || name[end] != 'd' || end - sign > 3) continue;
+    const std::size_t width = std::stoul("0" + name.substr(sign + 1, end - sign - 1));
+    std::string number = std::to_string(page);
+    if (number.size() < width) number.insert(0, width - number.size(), '0');
+    return name.replace(sign, end - sign + 1, number);
+  }
+  return std::nullopt;
 }
 
-static int DrawPage(Varkel::Folvane::IqvDocument& document, int page, int dots_per_inch,
-                    const std::string& target) {
+void NeedPngName(const std::string& target) {
+  constexpr std::string_view others[] = {".jpg", ".jpeg", ".tif", ".tiff", ".bmp"};
+  if (std::ranges::find(others, ExtensionOf(target)) != std::end(others))
+    throw UsageError(target, "draw writes PNG files; for JPEG and TIFF there is export");
+}
+
+void DrawPage(IqvDocument& document, int page, int dots_per_inch, const std::string& target) {
   std::ofstream picture(target, std::ios::binary);
-  if (!picture) return Fail(target, "cannot be written");
-  if (document.DrawPage(page, picture, dots_per_inch)) return 0;
-  return Fail(target, picture ? "the picture would be too large" : "cannot be written");
+  if (!picture || !document.DrawPage(page, picture, dots_per_inch))
+    throw Failure(target, picture ? "the picture would be too large" : "cannot be written");
 }
 
-int DrawPages(const Arguments& arguments, const DrawOptions& options) {
+}  // namespace
+
+int DrawPages(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
   const std::string& target = arguments.Files()[1];
-  Varkel::Folvane::IqvDocument document;
-  if (!document.Open(file, arguments.Option("--password")))
-    return Fail(file, document.OpenErrorText());
-
-  const std::size_t place = target.find("%d");
-  if (place == std::string::npos) {
-    if (options.page > document.PageCount()) return Fail(file, "has no such page");
-    return DrawPage(document, options.page, options.dots_per_inch, target);
-  }
-  for (int page = 1; page <= document.PageCount(); ++page) {
-    std::string name = target;
-    name.replace(place, 2, std::to_string(page));
-    const int status = DrawPage(document, page, options.dots_per_inch, name);
-    if (status != 0) return status;
-  }
+  const int first = arguments.Number("--page", 1);
+  const int dots_per_inch = arguments.Number("--dpi", 72);
+  NeedPngName(target);
+  IqvDocument document = OpenDocument(arguments);
+  if (first > document.PageCount()) throw Failure(file, "has no such page");
+  const bool draws_all = NumberedName(target, first) && !arguments.Has("--page");
+  for (int page = first; page <= (draws_all ? document.PageCount() : first); ++page)
+    DrawPage(document, page, dots_per_inch, NumberedName(target, page).value_or(target));
+  TellErrors(document, file);
   return 0;
 }

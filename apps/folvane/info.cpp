@@ -1,11 +1,11 @@
-#include "apps/folvane/info.h"
-
 #include <charconv>
 #include <cmath>
 #include <iostream>
 
-#include "apps/folvane/arguments.h"
-#include "managed/document.h"
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
+
+using namespace Varkel::Folvane;
 
 namespace {
 
@@ -35,13 +35,18 @@ std::string Number(double value) {
   return {digits, end.ptr};
 }
 
+std::string ListErrors(const IqvDocument& document) {
+  std::string list;
+  for (const std::string& line : DescribeErrors(document))
+    list += (list.empty() ? ", \"errors\": [" : ", ") + Quote(line);
+  return list.empty() ? list : list + ']';
+}
+
 }  // namespace
 
 int ShowInfo(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
-  Varkel::Folvane::IqvDocument document;
-  if (!document.Open(file, arguments.Option("--password")))
-    return Fail(file, document.OpenErrorText());
+  const IqvDocument document = OpenDocument(arguments);
 
   std::string sizes;
   for (int page = 1; page <= document.PageCount(); ++page) {
@@ -53,7 +58,7 @@ int ShowInfo(const Arguments& arguments) {
             << ", \"pages\": " << document.PageCount()
             << ", \"encrypted\": " << (document.Protected() ? "true" : "false")
             << ", \"title\": " << Quote(document.Title())
-            << ", \"warnings\": " << document.WarningLevel() << ", \"sizes\": [" << sizes << "]}\n";
-  std::cout.flush();
-  return std::cout ? 0 : Fail(file, "the output can't be written");
+            << ", \"warnings\": " << document.WarningLevel() << ListErrors(document)
+            << ", \"sizes\": [" << sizes << "]}\n";
+  return FinishOutput(file);
 }

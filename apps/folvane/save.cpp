@@ -1,38 +1,41 @@
-#include "apps/folvane/save.h"
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
 
-#include <csignal>
+using namespace Varkel::Folvane;
 
-using Varkel::Folvane::IqvSaveForm;
+namespace {
 
-bool ReadSaveOptions(const Arguments& arguments, SaveOptions& options) {
+IqvSaveForm ReadForm(const Arguments& arguments) {
   const std::string form = arguments.Option("--form", "compressed");
-  if (form == "classic")
-    options.form = IqvSaveForm::Classic;
-  else if (form == "linearized")
-    options.form = IqvSaveForm::Linearized;
-  else if (form != "compressed")
-    return false;
-
-  const std::string length = arguments.Option("--encrypt");
-  const bool has_password =
-      !arguments.Option("--user").empty() || !arguments.Option("--owner").empty();
-  if (length == "40" || length == "128" || length == "256") options.key_length = std::stoi(length);
-  // Passwords without encryption are as wrong as encryption without one.
-  return has_password == (options.key_length != 0) && (length.empty() || options.key_length != 0);
+  if (form == "classic") return IqvSaveForm::Classic;
+  if (form == "compressed") return IqvSaveForm::Compressed;
+  if (form == "linearized") return IqvSaveForm::Linearized;
+  throw UsageError("--form", "is classic, compressed or linearized");
 }
 
-int SaveCopy(const Arguments& arguments, const SaveOptions& options) {
-  const std::string& file = arguments.Files()[0];
+// 0 = as the document was.
+int ReadKeyLength(const Arguments& arguments) {
+  const int length = arguments.Number("--encrypt", 0);
+  if (length != 0 && length != 40 && length != 128 && length != 256)
+    throw UsageError("--encrypt", "is 40, 128 or 256");
+  const bool has_user = !arguments.Option("--user").empty();
+  const bool has_password = has_user || !arguments.Option("--owner").empty();
+  if (length && !has_password) throw UsageError("--encrypt", "needs --user or --owner");
+  if (!length && has_password) throw UsageError(has_user ? "--user" : "--owner", "needs --encrypt");
+  return length;
+}
+
+}  // namespace
+
+int SaveCopy(const Arguments& arguments) {
   const std::string& target = arguments.Files()[1];
-  // A pipe that nobody reads is an error like others.
-  std::signal(SIGPIPE, SIG_IGN);
-  Varkel::Folvane::IqvDocument document;
-  if (!document.Open(file, arguments.Option("--password")))
-    return Fail(file, document.OpenErrorText());
-  if (options.key_length != 0) {
-    document.Encrypt(arguments.Option("--owner"), arguments.Option("--user"),
-                     Varkel::Folvane::IqvPermissions::qvPermissionsAll, options.key_length);
+  const IqvSaveForm form = ReadForm(arguments);
+  const int key_length = ReadKeyLength(arguments);
+  IqvDocument document = OpenDocument(arguments);
+  if (key_length != 0 && !document.Encrypt(arguments.Option("--owner"), arguments.Option("--user"),
+                                           qvAllowEverything, key_length)) {
+    throw Failure(arguments.Files()[0], "only its owner's password allows new passwords");
   }
-  if (!document.Save(target, options.form)) return Fail(target, document.SaveErrorText());
+  if (!document.Save(target, form)) throw Failure(target, document.SaveErrorText());
   return 0;
 }

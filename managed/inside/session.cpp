@@ -1,6 +1,7 @@
 #include "managed/inside/session.h"
 
 #include "managed/inside/classes.h"
+#include "managed/inside/services.h"
 #include "managed/library.h"
 #include "pdf/document/encryption.h"
 #include "report/document/reportview.h"
@@ -12,6 +13,7 @@ Session::Session()
     : container_(*this), undo_(container_), document_(qvMakeRef<qvReportDoc>(qvEngineClasses())) {
   qvFolvaneLib::Initialize();
   document_->GetContainer().Set(&container_);
+  document_->SetServices(EngineServices());
 }
 
 // What holds objects of the document goes before the document does.

@@ -75,7 +75,7 @@ void Store(Word word, std::uint8_t* bytes) {
   std::memcpy(bytes, &word, sizeof word);
 }
 
-constexpr std::uint8_t Byte(Word word, int index) {
+constexpr std::uint8_t ByteOfWord(Word word, int index) {
   return static_cast<std::uint8_t>(word >> (24 - 8 * index));
 }
 
@@ -90,19 +90,20 @@ void CryptBlock(const Word (&mixed)[256], const std::uint8_t (&last)[256], const
     keys += qvAESContext::block_size;
     Word next[4];
     for (int i = 0; i < 4; ++i) {
-      next[i] = mixed[Byte(state[i], 0)] ^
-                std::rotr(mixed[Byte(state[(i + direction) % 4], 1)], 8) ^
-                std::rotr(mixed[Byte(state[(i + 2) % 4], 2)], 16) ^
-                std::rotr(mixed[Byte(state[(i + 3 * direction) % 4], 3)], 24) ^ Load(keys + 4 * i);
+      next[i] = mixed[ByteOfWord(state[i], 0)] ^
+                std::rotr(mixed[ByteOfWord(state[(i + direction) % 4], 1)], 8) ^
+                std::rotr(mixed[ByteOfWord(state[(i + 2) % 4], 2)], 16) ^
+                std::rotr(mixed[ByteOfWord(state[(i + 3 * direction) % 4], 3)], 24) ^
+                Load(keys + 4 * i);
     }
     std::memcpy(state, next, sizeof state);
   }
   keys += qvAESContext::block_size;
   for (int i = 0; i < 4; ++i) {
-    const Word word = Word{last[Byte(state[i], 0)]} << 24 |
-                      Word{last[Byte(state[(i + direction) % 4], 1)]} << 16 |
-                      Word{last[Byte(state[(i + 2) % 4], 2)]} << 8 |
-                      last[Byte(state[(i + 3 * direction) % 4], 3)];
+    const Word word = Word{last[ByteOfWord(state[i], 0)]} << 24 |
+                      Word{last[ByteOfWord(state[(i + direction) % 4], 1)]} << 16 |
+                      Word{last[ByteOfWord(state[(i + 2) % 4], 2)]} << 8 |
+                      last[ByteOfWord(state[(i + 3 * direction) % 4], 3)];
     Store(word ^ Load(keys + 4 * i), block + 4 * i);
   }
 }
@@ -201,9 +202,10 @@ bool qvAESContext::SetKey(ByteView key, bool use_hardware) {
     const bool begins_key = i % key_words == 0;
     if (begins_key) word = std::rotl(word, 8);
     if (begins_key || (key_words == 8 && i % 8 == 4)) {
-      word = Word{tables.substitute[Byte(word, 0)]} << 24 |
-             Word{tables.substitute[Byte(word, 1)]} << 16 |
-             Word{tables.substitute[Byte(word, 2)]} << 8 | tables.substitute[Byte(word, 3)];
+      word = Word{tables.substitute[ByteOfWord(word, 0)]} << 24 |
+             Word{tables.substitute[ByteOfWord(word, 1)]} << 16 |
+             Word{tables.substitute[ByteOfWord(word, 2)]} << 8 |
+             tables.substitute[ByteOfWord(word, 3)];
     }
     if (begins_key) {
       word ^= Word{constant} << 24;
@@ -216,10 +218,10 @@ bool qvAESContext::SetKey(ByteView key, bool use_hardware) {
   for (std::size_t i = 0; i < words; ++i) {
     Word word = Load(&encryption_[4 * (words - 4 - i / 4 * 4 + i % 4)]);
     if (i >= 4 && i < words - 4) {
-      word = tables.decrypt[tables.substitute[Byte(word, 0)]] ^
-             std::rotr(tables.decrypt[tables.substitute[Byte(word, 1)]], 8) ^
-             std::rotr(tables.decrypt[tables.substitute[Byte(word, 2)]], 16) ^
-             std::rotr(tables.decrypt[tables.substitute[Byte(word, 3)]], 24);
+      word = tables.decrypt[tables.substitute[ByteOfWord(word, 0)]] ^
+             std::rotr(tables.decrypt[tables.substitute[ByteOfWord(word, 1)]], 8) ^
+             std::rotr(tables.decrypt[tables.substitute[ByteOfWord(word, 2)]], 16) ^
+             std::rotr(tables.decrypt[tables.substitute[ByteOfWord(word, 3)]], 24);
     }
     Store(word, &decryption_[4 * i]);
   }

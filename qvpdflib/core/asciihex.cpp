@@ -3,7 +3,7 @@
 #include "core/filters.h"
 
 namespace {
-constexpr int longest_line = 250;
+constexpr int longest_hex_line = 250;
 }  // namespace
 
 int qvHexDigit(int character) {
@@ -25,7 +25,7 @@ bool ASCIIHexEncoder::Encode(ByteView data, ByteSink& next) {
   for (const std::uint8_t byte : data) {
     qvAppendHex(byte, text);
     line_length_ += 2;
-    if (line_length_ >= longest_line) {
+    if (line_length_ >= longest_hex_line) {
       text.push_back('\n');
       line_length_ = 0;
     }

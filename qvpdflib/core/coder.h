@@ -6,12 +6,17 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "platform/base.h"
 
 using Bytes = std::vector<std::uint8_t>;
 using ByteView = std::span<const std::uint8_t>;
+
+inline Bytes ToBytes(std::string_view text) {
+  return {text.begin(), text.end()};
+}
 
 // Where an encoder hands its output.
 class ByteSink {

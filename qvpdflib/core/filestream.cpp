@@ -1,6 +1,8 @@
 #include "core/stream.h"
 #include "platform/files.h"
 
+#include <cerrno>
+
 qvFileStream::qvFileStream() = default;
 
 qvFileStream::~qvFileStream() {
@@ -59,10 +61,14 @@ std::size_t qvFileStream::ReadMedium(std::int64_t position, void* buffer, std::s
 
 bool qvFileStream::WriteMedium(std::int64_t position, const void* data, std::size_t count) {
   if (!file_) return false;
-  if (MeasureMedium() >= 0) return file_->WriteAt(position, data, count);
+  const bool is_ordinary = MeasureMedium() >= 0;
   // A pipe or a device takes bytes in their order only.
-  if (position != appended_ || !file_->Append(data, count)) return false;
-  appended_ += static_cast<std::int64_t>(count);
+  if (!is_ordinary && position != appended_) return false;
+  if (!(is_ordinary ? file_->WriteAt(position, data, count) : file_->Append(data, count))) {
+    if (!write_error_) write_error_ = qvFileError(errno);
+    return false;
+  }
+  if (!is_ordinary) appended_ += static_cast<std::int64_t>(count);
   return true;
 }
 

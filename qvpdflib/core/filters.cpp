@@ -6,6 +6,7 @@
 #include "imaging/jpeg.h"
 #include "imaging/lzw.h"
 #include "imaging/png.h"
+#include "platform/text.h"
 
 // ---- Names ---------------------------------------------------------------------
 
@@ -36,15 +37,11 @@ constexpr std::array<FilterName, 16> filter_names{{
     {"JBIG2Decode", FilterId::JBIG2},
 }};
 
-constexpr char ToLower(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-}
-
 }  // namespace
 
 int qvFilterIdFromName(std::string_view name) {
   for (const FilterName& row : filter_names) {
-    if (std::ranges::equal(name, row.name, {}, ToLower, ToLower)) {
+    if (IsEqualIgnoringCase(name, row.name)) {
       return static_cast<int>(row.filter);
     }
   }

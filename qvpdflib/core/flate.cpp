@@ -8,7 +8,7 @@
 #include "core/filters.h"
 
 namespace {
-constexpr std::size_t block_size = 65536;
+constexpr std::size_t flate_block_size = 65536;
 // How much room inflating gets at once; zlib keeps a window across the blocks.
 constexpr std::size_t smallest_block = 1024;
 constexpr std::size_t largest_block = 262144;
@@ -39,7 +39,7 @@ struct FlateEncoder::Deflater {
   ~Deflater() { deflateEnd(&stream); }
 
   z_stream stream{};
-  std::uint8_t block[block_size];
+  std::uint8_t block[flate_block_size];
 };
 
 FlateEncoder::FlateEncoder(int level) : deflater_(TakeCoder<Deflater>()) {
@@ -73,9 +73,9 @@ bool FlateEncoder::Run(ByteView data, int flush, ByteSink& next) {
   stream.avail_in = static_cast<uInt>(data.size());
   do {
     stream.next_out = deflater_->block;
-    stream.avail_out = block_size;
+    stream.avail_out = flate_block_size;
     deflate(&stream, flush);
-    const std::size_t made = block_size - stream.avail_out;
+    const std::size_t made = flate_block_size - stream.avail_out;
     if (made > 0 && !next.Write({deflater_->block, made})) return false;
   } while (stream.avail_out == 0);
   return true;

@@ -6,7 +6,7 @@
 namespace {
 
 using State = std::array<std::uint64_t, 8>;
-constexpr std::size_t block_size = 128;
+constexpr std::size_t sha512_block_size = 128;
 
 constexpr std::uint64_t round_constants[80] = {
     0x428A2F98D728AE22, 0x7137449123EF65CD, 0xB5C0FBCFEC4D3B2F, 0xE9B5DBA58189DBBC,
@@ -33,7 +33,7 @@ constexpr std::uint64_t round_constants[80] = {
 void Compress(State& state, const std::uint8_t* block) {
   using std::rotr;
   std::uint64_t w[80] = {};
-  for (std::size_t i = 0; i < block_size; ++i)
+  for (std::size_t i = 0; i < sha512_block_size; ++i)
     w[i / 8] = w[i / 8] << 8 | block[i];
   for (std::size_t i = 16; i < 80; ++i) {
     w[i] = w[i - 16] + (rotr(w[i - 15], 1) ^ rotr(w[i - 15], 8) ^ w[i - 15] >> 7) + w[i - 7] +
@@ -56,11 +56,12 @@ Bytes Digest(ByteView message, State state, std::size_t length) {
   // A bit, zeros, and the number of bits in the last 16 bytes of a block.
   Bytes padded(message.begin(), message.end());
   padded.push_back(0x80);
-  padded.resize((padded.size() + 16 + block_size - 1) / block_size * block_size);
+  padded.resize((padded.size() + 16 + sha512_block_size - 1) / sha512_block_size *
+                sha512_block_size);
   const std::uint64_t bits = std::uint64_t{message.size()} * 8;
   for (std::size_t i = 0; i < 8; ++i)
     padded[padded.size() - 1 - i] = static_cast<std::uint8_t>(bits >> 8 * i);
-  for (std::size_t at = 0; at < padded.size(); at += block_size)
+  for (std::size_t at = 0; at < padded.size(); at += sha512_block_size)
     Compress(state, &padded[at]);
 
   Bytes digest(length);

@@ -245,6 +245,8 @@ class qvFileStream : public qvBufferedStream {
   // Writes what is buffered and closes; false when any write had failed.
   bool Close();
   const std::filesystem::path& getFileName() const { return name_; }
+  // The number of the first write that failed; 0 without one.
+  int GetWriteError() const { return write_error_; }
 
   StreamKind Kind() const override { return StreamKind::File; }
 
@@ -260,6 +262,7 @@ class qvFileStream : public qvBufferedStream {
   std::int64_t appended_ = 0;  // bytes that went into a pipe or a device
   std::filesystem::path name_;
   bool temporary_ = false;
+  int write_error_ = 0;
 };
 
 // A host's IStream; its position at construction is position 0 here. When the stream is

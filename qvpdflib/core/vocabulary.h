@@ -72,8 +72,11 @@ enum class IqvPermissions {
   qvModifyDocument = 8,
   qvCopyFromDocument = 16,
   qvEditAnnotationsAndFeilds = 32,
+  // All bits above these four, which files must have set. It grants none of the four.
   qvPermissionsAll = -64,
 };
+// What an encrypted copy permits unless the host says otherwise: all four.
+inline constexpr auto qvAllowEverything = static_cast<IqvPermissions>(-64 | 4 | 8 | 16 | 32);
 
 // Key length of password security.
 enum class IqvSecurity { qvNoPasswordSecurity = 0, qv40bitSecurity = 40, qv128bitSecurity = 128 };

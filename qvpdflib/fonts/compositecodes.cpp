@@ -5,6 +5,7 @@
 
 #include "fonts/font.h"
 #include "fonts/fontcodes.h"
+#include "fonts/standard_glyph_order.h"
 #include "platform/text.h"
 
 namespace {
@@ -58,6 +59,7 @@ class CompositeCodes : public qvFontCodes {
   std::vector<float> widths_;  // by CID; negative: the default
   Upright default_upright_;
   bool has_default_x_ = false;
+  bool has_standard_order_ = false;  // of the program that the document lacks
   std::vector<Upright> uprights_;
   // CIDToGIDMap: two bytes for each CID. Without one, the numbers are the same.
   Bytes glyph_numbers_;
@@ -149,9 +151,11 @@ void CompositeCodes::ReadUpright(const qvPDFFont& font) {
 }
 
 void CompositeCodes::ReadGlyphNumbers(qvPDFFont& font) {
-  if (!GetProgram().embedded) return;
-  glyph_numbers_ = font.ReadGlyphNumbers();
-  glyph_of_cid_ = GetProgram().face->GlyphsOfCIDs();
+  const bool is_embedded = GetProgram().embedded;
+  has_standard_order_ = !is_embedded && font.GetKind() == FontKind::CIDFontType2 &&
+                        qvHasStandardGlyphOrder(font.GetBaseName());
+  if (is_embedded || has_standard_order_) glyph_numbers_ = font.ReadGlyphNumbers();
+  if (is_embedded) glyph_of_cid_ = GetProgram().face->GlyphsOfCIDs();
 }
 
 qvFontCodes::Glyph CompositeCodes::MakeGlyph(std::uint32_t code) const {
@@ -201,6 +205,7 @@ void CompositeCodes::FindByText(std::uint32_t code, Glyph& glyph) const {
   std::u16string text;
   AppendText(code, text);
   std::size_t used = 0;
+  glyph.is_missing = text.empty() && code != 0;
   if (text.empty() || !GetProgram().face) return;
   const char32_t character = NextCharacter(text, used);
   glyph.glyph = GetProgram().face->GlyphOfCharacter(character);
@@ -239,6 +244,12 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
     constexpr char16_t first_half_of_selectors = 0xDB40;
     text.resize(std::min(text.find(first_half_of_selectors, start), text.size()));
     return;
+  }
+  if (has_standard_order_) {
+    const std::uint32_t cid = map_->GetCID(code);
+    const char16_t character =
+        qvCharacterOfStandardGlyph(glyph_numbers_.empty() ? cid : FindGlyph(cid));
+    if (character) text += character;
   }
   if (!GetProgram().embedded) return;
   if (characters_.empty()) characters_ = GetProgram().face->CharactersOfGlyphs();

@@ -141,14 +141,24 @@ static void ReadBytes(const qvFontCodes& all,
   codes.reserve(codes.size() + bytes.size());
   while (!bytes.empty()) {
     const qvCMap::Code next = (all.*read)(bytes);
+    const qvFontCodes::Glyph& glyph = all.GetGlyph(next.value);
     codes.push_back(
-        {next.value, all.GetGlyph(next.value).advance, next.length == 1 && next.value == ' '});
+        {next.value, glyph.advance, next.length == 1 && next.value == ' ', glyph.is_missing});
     bytes.remove_prefix(static_cast<std::size_t>(next.length));
   }
 }
 
 void qvPDFFont::ReadCodes(std::string_view bytes, std::vector<Code>& codes) const {
   ReadBytes(GetCodes(), &qvFontCodes::NextInContent, bytes, codes);
+}
+
+std::size_t qvPDFFont::GetCodeLength(std::string_view bytes) const {
+  return static_cast<std::size_t>(GetCodes().NextInContent(bytes).length);
+}
+
+bool qvPDFFont::FirstMissesGlyph(std::span<const Code> codes) const {
+  bool& has_missed = GetRoot().has_missed_glyph_;
+  return !has_missed && (has_missed = std::ranges::any_of(codes, &Code::missing));
 }
 
 std::vector<IqvLineFont::Code> qvPDFFont::ReadCodes(const qvString& codes) const {
@@ -162,7 +172,8 @@ std::vector<IqvLineFont::Code> qvPDFFont::ReadCodes(const qvString& codes) const
   result.reserve(text.size());
   for (std::size_t at = 0; at < text.size();) {
     const char32_t code = all.TakesText() ? NextCharacter(text, at) : text[at++];
-    result.push_back({code, all.GetGlyph(code).advance, code == ' '});
+    const qvFontCodes::Glyph& glyph = all.GetGlyph(code);
+    result.push_back({code, glyph.advance, code == ' ', glyph.is_missing});
   }
   return result;
 }
@@ -258,6 +269,7 @@ void qvPDFFont::LayoutGlyphRun(IqvGlyphTarget& target, const qvMatrix& em_to_pag
   };
   for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
     const qvFontCodes::Glyph& glyph = all.GetGlyph(codes[i].code);
+    if (glyph.is_empty) continue;
     const auto& own = glyph.other_face ? glyph.other_face : program.face;
     if (glyph.narrowing != narrowing || glyph.is_turned != is_turned || own != *face) {
       draw();

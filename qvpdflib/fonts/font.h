@@ -91,6 +91,11 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   std::vector<Code> ReadCodes(const qvString& codes) const override;
   // Of a string in a page's content. Appends to a list that the caller keeps for many runs.
   void ReadCodes(std::string_view bytes, std::vector<Code>& codes) const;
+  // How many bytes the first code of such a string takes.
+  std::size_t GetCodeLength(std::string_view bytes) const;
+  // True for the first codes of this font among which one has a glyph in no face, so that whoever
+  // draws them says so once.
+  bool FirstMissesGlyph(std::span<const Code> codes) const;
   void AppendText(std::uint32_t code, std::u16string& text) const;
   std::u16string DecodeStringW(const qvString& codes) const;
   // The code that stands for a character; false when the font has none.
@@ -175,6 +180,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   float size_ = 12;
   bool is_underlined_ = false;
   bool is_struck_out_ = false;
+  mutable bool has_missed_glyph_ = false;
   qvRef<qvPDFFont> parent_;
   mutable std::shared_ptr<const qvFontCodes> codes_;
 };

@@ -84,6 +84,7 @@ void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
                                         .fixed_pitch = program_.face->IsFixedPitch(),
                                         .character = character});
   if (const auto face = match.Face(); take(face)) other_faces_.push_back(face);
+  glyph.is_missing = !glyph.other_face;
 }
 
 bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {

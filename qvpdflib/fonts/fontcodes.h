@@ -33,7 +33,9 @@ class qvFontCodes {
     float narrowing = 1;      // a substitute's glyph that is wider than the document says
     float origin_x = 0;       // em, from the level to the upright origin
     float origin_y = 0;
-    bool is_turned = false;  // clockwise by a right angle, as brackets are in columns
+    bool is_turned = false;   // clockwise by a right angle, as brackets are in columns
+    bool is_empty = false;    // a blank that its font has no glyph for: nothing is drawn
+    bool is_missing = false;  // no face has the character: a box is drawn
     // Where the glyph is from when the font's own face doesn't have it; else null.
     std::shared_ptr<const qvFontFace> other_face = {};
   };

@@ -14,8 +14,9 @@ class IqvLineFont {
  public:
   struct Code {
     std::uint32_t code = 0;
-    float advance = 0;   // em; downwards in upright lines
-    bool blank = false;  // word spacing is added after it
+    float advance = 0;     // em; downwards in upright lines
+    bool blank = false;    // word spacing is added after it
+    bool missing = false;  // no face of the machine has its glyph
   };
   // The codes of a text, through the font's character map where it has one.
   virtual std::vector<Code> ReadCodes(const qvString& text) const = 0;

@@ -36,6 +36,7 @@ class SimpleCodes : public qvFontCodes {
   void ReadEncoding(qvPDFFont& font);
   void ReadWidths(const qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
+  bool IsBlank(std::uint32_t code) const;
   std::u16string MakeText(std::uint32_t code) const;
   std::u16string TextOfName(std::string_view name) const;
   std::uint32_t FindGlyph(std::uint32_t code) const;
@@ -127,9 +128,19 @@ qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
     std::size_t used = 0;
     if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
   }
+  glyph.is_empty = !glyph.glyph && IsBlank(code);
   if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
   glyph.narrowing = NarrowingOf(glyph);
   return glyph;
+}
+
+bool SimpleCodes::IsBlank(std::uint32_t code) const {
+  std::u16string text;
+  if (!to_unicode_ || !to_unicode_->AppendText(code, text)) {
+    if (names_[code].empty()) return code == ' ';
+    text = qvTextOfGlyphName(names_[code]);
+  }
+  return text == u" " || text == u"\u00A0";
 }
 
 // ---- Glyphs --------------------------------------------------------------------

@@ -7,7 +7,7 @@
 
 namespace {
 
-enum Packing : std::uint32_t { Plain = 0, Runs8 = 1, Runs4 = 2, Fields = 3 };
+enum Packing : std::uint32_t { Uncoded = 0, Runs8 = 1, Runs4 = 2, Fields = 3 };
 
 struct BmpHeader {
   std::uint32_t size = 0;
@@ -55,7 +55,7 @@ bool IsSupported(const BmpHeader& header) {
   const int bits = header.bits;
   if (header.planes != 1 || header.colours > 256) return false;
   switch (header.compression) {
-    case Plain:
+    case Uncoded:
       return bits == 1 || bits == 4 || bits == 8 || bits == 24 ||
              ((bits == 16 || bits == 32) && header.size != 12);
     case Runs8:

@@ -26,6 +26,11 @@ enum img_status : int {
 // No byte of Flate data stands for more than so many: a picture that claims more is cut off.
 constexpr std::size_t img_best_flate_compression = 1032;
 
+// The brightness of 0x..RRGGBB, from 0 to 255.
+constexpr int qvGrayOf(std::int32_t color) {
+  return ((color >> 16 & 255) * 74 + (color >> 8 & 255) * 155 + (color & 255) * 27) >> 8;
+}
+
 // 32 bits a pixel: blue in the low byte, then green, red, and a top byte without colour.
 // Rows are stored bottom-up. Bi-level pictures hold 0x00FFFFFF (white) and 0 (black).
 struct vgl_image {

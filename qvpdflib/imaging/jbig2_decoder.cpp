@@ -10,8 +10,6 @@
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
 // What later segments may build on.
 struct Results {
   std::uint32_t page = 0;
@@ -80,7 +78,7 @@ constexpr std::size_t kRowCountSize = 4;
 
 // Where the data of a generic region ends that doesn't say so: at the first end marker. The
 // number of rows follows in four bytes.
-std::size_t FindRegionEnd(Bytes data) {
+std::size_t FindRegionEnd(std::span<const std::uint8_t> data) {
   constexpr std::size_t kFlags = Jbig2RegionInformation::kSize;
   if (data.size() <= kFlags + 1) return data.size();
   const bool MMR = data[kFlags] & 1;
@@ -101,25 +99,28 @@ class vgl_jbig2_decoder::State {
  public:
   explicit State(const Limits& limits) : work_(limits) {}
 
-  bool Feed(Bytes data);
+  bool Feed(std::span<const std::uint8_t> data);
   vgl_bitmap TakePage(std::uint32_t number);
   int PageCount() const { return page_count_; }
   img_status Status() const { return status_; }
 
  private:
-  Bytes TakeData(vgl_jbig2_segment& segment, Jbig2Bits& bits);
-  void FeedSegment(const vgl_jbig2_segment& segment, Bytes data);
-  img_status Dispatch(const vgl_jbig2_segment& segment, Bytes data, Results& results);
+  std::span<const std::uint8_t> TakeData(vgl_jbig2_segment& segment, Jbig2Bits& bits);
+  void FeedSegment(const vgl_jbig2_segment& segment, std::span<const std::uint8_t> data);
+  img_status Dispatch(const vgl_jbig2_segment& segment, std::span<const std::uint8_t> data,
+                      Results& results);
 
-  img_status ReadPageInformation(const vgl_jbig2_segment& segment, Bytes data);
-  img_status ReadEndOfStripe(const vgl_jbig2_segment& segment, Bytes data);
-  img_status ReadTable(Bytes data, Results& results);
-  img_status ReadSymbolDictionary(const vgl_jbig2_segment& segment, Bytes data, Results& results);
-  img_status ReadPatternDictionary(Bytes data, Results& results);
+  img_status ReadPageInformation(const vgl_jbig2_segment& segment,
+                                 std::span<const std::uint8_t> data);
+  img_status ReadEndOfStripe(const vgl_jbig2_segment& segment, std::span<const std::uint8_t> data);
+  img_status ReadTable(std::span<const std::uint8_t> data, Results& results);
+  img_status ReadSymbolDictionary(const vgl_jbig2_segment& segment,
+                                  std::span<const std::uint8_t> data, Results& results);
+  img_status ReadPatternDictionary(std::span<const std::uint8_t> data, Results& results);
 
   // The region decoders fill `region`, which has its size already.
-  img_status ReadRegion(const vgl_jbig2_segment& segment, Bytes data, bool immediate,
-                        Results& results);
+  img_status ReadRegion(const vgl_jbig2_segment& segment, std::span<const std::uint8_t> data,
+                        bool immediate, Results& results);
   img_status ReadTextRegion(const vgl_jbig2_segment& segment, Jbig2Bits& bits, vgl_bitmap& region);
   img_status ReadHalftoneRegion(const vgl_jbig2_segment& segment, Jbig2Bits& bits,
                                 vgl_bitmap& region);
@@ -171,7 +172,7 @@ class vgl_jbig2_decoder::State {
 
 // ---- Segments ------------------------------------------------------------------
 
-bool vgl_jbig2_decoder::State::Feed(Bytes data) {
+bool vgl_jbig2_decoder::State::Feed(std::span<const std::uint8_t> data) {
   work_.AddInput(data.size());
   end_of_file_ = false;
   const img_status status_before = std::exchange(status_, IMG_OK);
@@ -196,12 +197,12 @@ bool vgl_jbig2_decoder::State::Feed(Bytes data) {
       end_of_file_ = segment->type == Jbig2SegmentType::EndOfFile;
       waiting.push_back(std::move(*segment));
     } else {
-      const Bytes segment_data = TakeData(*segment, bits);
+      const std::span<const std::uint8_t> segment_data = TakeData(*segment, bits);
       FeedSegment(*segment, segment_data);
     }
   }
   for (vgl_jbig2_segment& segment : waiting) {
-    const Bytes segment_data = TakeData(segment, bits);
+    const std::span<const std::uint8_t> segment_data = TakeData(segment, bits);
     FeedSegment(segment, segment_data);
   }
   const bool good = status_ == IMG_OK;
@@ -210,16 +211,18 @@ bool vgl_jbig2_decoder::State::Feed(Bytes data) {
 }
 
 // Whatever a segment's decoder makes of its data, the next segment begins behind them.
-Bytes vgl_jbig2_decoder::State::TakeData(vgl_jbig2_segment& segment, Jbig2Bits& bits) {
+std::span<const std::uint8_t> vgl_jbig2_decoder::State::TakeData(vgl_jbig2_segment& segment,
+                                                                 Jbig2Bits& bits) {
   if (segment.data_length == vgl_jbig2_segment::kUnknownLength) {
     return bits.Take(FindRegionEnd(bits.Rest()));
   }
-  const Bytes data = bits.Take(segment.data_length);
+  const std::span<const std::uint8_t> data = bits.Take(segment.data_length);
   if (data.size() < segment.data_length && status_ == IMG_OK) status_ = IMG_END_OF_STREAM;
   return data;
 }
 
-void vgl_jbig2_decoder::State::FeedSegment(const vgl_jbig2_segment& segment, Bytes data) {
+void vgl_jbig2_decoder::State::FeedSegment(const vgl_jbig2_segment& segment,
+                                           std::span<const std::uint8_t> data) {
   Results results;
   results.page = segment.page;
   const img_status status = Dispatch(segment, data, results);
@@ -236,7 +239,8 @@ void vgl_jbig2_decoder::State::FeedSegment(const vgl_jbig2_segment& segment, Byt
   work_.KeepOnly(held);
 }
 
-img_status vgl_jbig2_decoder::State::Dispatch(const vgl_jbig2_segment& segment, Bytes data,
+img_status vgl_jbig2_decoder::State::Dispatch(const vgl_jbig2_segment& segment,
+                                              std::span<const std::uint8_t> data,
                                               Results& results) {
   using Type = Jbig2SegmentType;
   switch (segment.type) {
@@ -285,7 +289,7 @@ void vgl_jbig2_decoder::State::DropResults(std::uint32_t page) {
 }
 
 img_status vgl_jbig2_decoder::State::ReadPageInformation(const vgl_jbig2_segment& segment,
-                                                         Bytes data) {
+                                                         std::span<const std::uint8_t> data) {
   Jbig2Bits bits(data);
   Jbig2Page page(bits);
   if (bits.Failed()) return IMG_END_OF_STREAM;
@@ -293,7 +297,8 @@ img_status vgl_jbig2_decoder::State::ReadPageInformation(const vgl_jbig2_segment
   return IMG_OK;
 }
 
-img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& segment, Bytes data) {
+img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& segment,
+                                                     std::span<const std::uint8_t> data) {
   Jbig2Bits bits(data);
   const std::uint32_t last_row = bits.Read(32);
   if (bits.Failed()) return IMG_END_OF_STREAM;
@@ -301,7 +306,8 @@ img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& se
   return page ? page->EndStripe(last_row, work_) : IMG_OK;
 }
 
-img_status vgl_jbig2_decoder::State::ReadTable(Bytes data, Results& results) {
+img_status vgl_jbig2_decoder::State::ReadTable(std::span<const std::uint8_t> data,
+                                               Results& results) {
   std::optional<vgl_huff_table> table = img_huff_read_table(data);
   if (!table) return IMG_CODING_FAILED;
   results.table = std::make_unique<vgl_huff_table>(std::move(*table));
@@ -311,7 +317,8 @@ img_status vgl_jbig2_decoder::State::ReadTable(Bytes data, Results& results) {
 // ---- Dictionaries --------------------------------------------------------------
 
 img_status vgl_jbig2_decoder::State::ReadSymbolDictionary(const vgl_jbig2_segment& segment,
-                                                          Bytes data, Results& results) {
+                                                          std::span<const std::uint8_t> data,
+                                                          Results& results) {
   Jbig2Reader reader;
   reader.bits = Jbig2Bits(data);
   Jbig2Bits& bits = reader.bits;
@@ -364,7 +371,8 @@ img_status vgl_jbig2_decoder::State::ReadSymbolDictionary(const vgl_jbig2_segmen
   return status;
 }
 
-img_status vgl_jbig2_decoder::State::ReadPatternDictionary(Bytes data, Results& results) {
+img_status vgl_jbig2_decoder::State::ReadPatternDictionary(std::span<const std::uint8_t> data,
+                                                           Results& results) {
   Jbig2Bits bits(data);
   Jbig2PatternParameters parameters;
   const int flags = bits.ReadByte();
@@ -379,8 +387,9 @@ img_status vgl_jbig2_decoder::State::ReadPatternDictionary(Bytes data, Results& 
 
 // ---- Regions -------------------------------------------------------------------
 
-img_status vgl_jbig2_decoder::State::ReadRegion(const vgl_jbig2_segment& segment, Bytes data,
-                                                bool immediate, Results& results) {
+img_status vgl_jbig2_decoder::State::ReadRegion(const vgl_jbig2_segment& segment,
+                                                std::span<const std::uint8_t> data, bool immediate,
+                                                Results& results) {
   Jbig2Bits bits(data);
   Jbig2RegionInformation information = img_jbig2_read_region_information(bits);
   if (bits.Failed()) return IMG_END_OF_STREAM;

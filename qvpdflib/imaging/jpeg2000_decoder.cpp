@@ -82,9 +82,9 @@ img_status CheckTiles(std::span<const std::uint8_t> data, const Limits& limits) 
   return limits.Allows(tiles * (6000 + components * 1200)) ? IMG_OK : IMG_OUT_OF_MEMORY;
 }
 
-class Decoder {
+class Jpeg2000Reader {
  public:
-  explicit Decoder(std::span<const std::uint8_t> data) : source_{data} {}
+  explicit Jpeg2000Reader(std::span<const std::uint8_t> data) : source_{data} {}
 
   img_status Decode(const Limits& limits);
 
@@ -111,7 +111,7 @@ class Decoder {
   bool luma_and_chroma_ = false;
 };
 
-img_status Decoder::ReadHeader() {
+img_status Jpeg2000Reader::ReadHeader() {
   codec_.reset(opj_create_decompress(FormatOf(source_.data)));
   opj_dparameters_t parameters;
   opj_set_default_decoder_parameters(&parameters);
@@ -139,7 +139,7 @@ img_status Decoder::ReadHeader() {
   return has_size ? IMG_OK : IMG_CODING_FAILED;
 }
 
-std::uint64_t Decoder::CountSamples() const {
+std::uint64_t Jpeg2000Reader::CountSamples() const {
   std::uint64_t samples = 0;
   for (OPJ_UINT32 i = 0; i < image_->numcomps; ++i) {
     samples += std::uint64_t{image_->comps[i].w} * image_->comps[i].h;
@@ -147,7 +147,7 @@ std::uint64_t Decoder::CountSamples() const {
   return samples;
 }
 
-img_status Decoder::Decode(const Limits& limits) {
+img_status Jpeg2000Reader::Decode(const Limits& limits) {
   if (FormatOf(source_.data) == OPJ_CODEC_UNKNOWN) return IMG_UNSUPPORTED;
   if (const img_status status = CheckTiles(source_.data, limits); status != IMG_OK) return status;
   if (const img_status status = ReadHeader(); status != IMG_OK) return status;
@@ -166,7 +166,7 @@ bool HasSamples(const opj_image_comp_t& component) {
 
 // Which components are colours, and of which kind. Files without a word about it are taken by
 // the number and size of their components.
-bool Decoder::ChooseColours() {
+bool Jpeg2000Reader::ChooseColours() {
   int count = 0;
   for (OPJ_UINT32 i = 0; i < image_->numcomps; ++i) {
     const opj_image_comp_t& component = image_->comps[i];
@@ -192,7 +192,7 @@ bool Decoder::ChooseColours() {
 }
 
 // Files without a word about it have it behind their colours.
-bool Decoder::ChooseOpacity() {
+bool Jpeg2000Reader::ChooseOpacity() {
   const std::span<const opj_image_comp_t> all(image_->comps, image_->numcomps);
   auto found =
       std::ranges::find_if(all, [](const opj_image_comp_t& one) { return one.alpha != 0; });
@@ -213,7 +213,8 @@ std::size_t SampleAt(OPJ_UINT32 origin, int offset, OPJ_UINT32 distance, OPJ_UIN
   return std::min(at > first ? at - first : 0, count - 1);
 }
 
-void Decoder::ReadComponent(const opj_image_comp_t& component, int y, std::uint8_t* first) const {
+void Jpeg2000Reader::ReadComponent(const opj_image_comp_t& component, int y,
+                                   std::uint8_t* first) const {
   const OPJ_INT32* row =
       component.data + SampleAt(image_->y0, y, component.dy, component.h) * component.w;
   const int width = Width();
@@ -249,7 +250,7 @@ void FromLumaAndChroma(std::uint8_t* row, int width) {
   }
 }
 
-void Decoder::ReadRow(int y, std::uint8_t* row) const {
+void Jpeg2000Reader::ReadRow(int y, std::uint8_t* row) const {
   for (int i = 0; i < static_cast<int>(colours_); ++i)
     ReadComponent(*components_[i], y, row + i);
   if (luma_and_chroma_) FromLumaAndChroma(row, Width());
@@ -260,7 +261,7 @@ void Decoder::ReadRow(int y, std::uint8_t* row) const {
 img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
                           Jp2Part part) {
   image = Jp2Image();
-  Decoder decoder(data);
+  Jpeg2000Reader decoder(data);
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
   if (part == Jp2Part::Opacity && !decoder.ChooseOpacity()) return IMG_CODING_FAILED;
   image.width = decoder.Width();
@@ -289,7 +290,7 @@ img_status img_jp2_decode_grey(std::span<const std::uint8_t> data, GrayImage& im
 img_status img_jp2_decode_image(std::span<const std::uint8_t> data, vgl_image& image,
                                 const Limits& limits) {
   if (image.HasPixels()) return IMG_INVALID_IMAGE;
-  Decoder decoder(data);
+  Jpeg2000Reader decoder(data);
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
   if (decoder.Colours() != Jp2Colours::RGB) return IMG_CODING_FAILED;
   image.width = decoder.Width();

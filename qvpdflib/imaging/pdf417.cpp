@@ -6,10 +6,10 @@
 #include <string_view>
 
 #include "imaging/pdf417patterns.h"
+#include "platform/text.h"
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
 using Codewords = std::vector<std::uint16_t>;
 
 constexpr std::size_t kMostCharacters = 5420;
@@ -37,16 +37,12 @@ struct Segment {
   std::size_t Length() const { return end - start; }
 };
 
-bool IsDigit(std::uint8_t c) {
-  return c >= '0' && c <= '9';
-}
-
 bool IsText(std::uint8_t c) {
   return (c >= 32 && c <= 126) || c == '\t' || c == '\n' || c == '\r';
 }
 
-std::size_t DigitsFrom(Bytes text, std::size_t start) {
-  return std::find_if_not(text.begin() + start, text.end(), IsDigit) - text.begin() - start;
+std::size_t DigitsFrom(std::span<const std::uint8_t> text, std::size_t start) {
+  return std::find_if_not(text.begin() + start, text.end(), IsASCIIDigit) - text.begin() - start;
 }
 
 void AddSegment(std::vector<Segment>& segments, Segment next) {
@@ -65,7 +61,7 @@ void AddSegment(std::vector<Segment>& segments, Segment next) {
   }
 }
 
-std::vector<Segment> SplitIntoSegments(Bytes text) {
+std::vector<Segment> SplitIntoSegments(std::span<const std::uint8_t> text) {
   constexpr std::size_t kWorthNumeric = 13;
   constexpr std::size_t kWorthNumericAlone = 8;
   std::vector<Segment> segments;
@@ -110,7 +106,7 @@ constexpr auto kTextValues = [] {
 
 class TextCompactor {
  public:
-  explicit TextCompactor(Bytes text) : text_(text) {}
+  explicit TextCompactor(std::span<const std::uint8_t> text) : text_(text) {}
 
   void AppendTo(Codewords& codewords) {
     for (at_ = 0; at_ < text_.size(); ++at_) {
@@ -194,7 +190,7 @@ class TextCompactor {
     if (alphabet_ == Punctuation) alphabet_ = Alpha;
   }
 
-  Bytes text_;
+  std::span<const std::uint8_t> text_;
   std::size_t at_ = 0;
   Alphabet alphabet_ = Alpha;
   std::vector<std::uint16_t> values_;
@@ -202,7 +198,7 @@ class TextCompactor {
 
 // ---- Bytes and digits: long numbers to the base of 900 ----
 
-void AppendBytes(Bytes bytes, Codewords& codewords) {
+void AppendBytes(std::span<const std::uint8_t> bytes, Codewords& codewords) {
   constexpr std::size_t kGroup = 6;
   constexpr std::size_t kGroupCodewords = 5;
   for (; bytes.size() >= kGroup; bytes = bytes.subspan(kGroup)) {
@@ -218,10 +214,10 @@ void AppendBytes(Bytes bytes, Codewords& codewords) {
   codewords.insert(codewords.end(), bytes.begin(), bytes.end());
 }
 
-void AppendDigits(Bytes digits, Codewords& codewords) {
+void AppendDigits(std::span<const std::uint8_t> digits, Codewords& codewords) {
   constexpr std::size_t kGroup = 44;
   while (!digits.empty()) {
-    const Bytes group = digits.first(std::min(kGroup, digits.size()));
+    const std::span<const std::uint8_t> group = digits.first(std::min(kGroup, digits.size()));
     digits = digits.subspan(group.size());
     // The leading 1 keeps the group's zeros.
     Codewords number(group.size() / 3 + 1);
@@ -239,10 +235,10 @@ void AppendDigits(Bytes digits, Codewords& codewords) {
 }
 
 // The first codeword is the count. More than kMostData are too many for a symbol.
-Codewords Compact(Bytes text) {
+Codewords Compact(std::span<const std::uint8_t> text) {
   Codewords codewords(1);
   for (const Segment& segment : SplitIntoSegments(text)) {
-    const Bytes part = text.subspan(segment.start, segment.Length());
+    const std::span<const std::uint8_t> part = text.subspan(segment.start, segment.Length());
     if (segment.writing == Writing::Byte) {
       codewords.push_back(part.size() % 6 == 0 ? kWholeGroupsLatch : kByteLatch);
       AppendBytes(part, codewords);
@@ -418,7 +414,8 @@ void Paint(const Grid& grid, int level, const Codewords& codewords, vgl_bitmap& 
 
 }  // namespace
 
-qvBarcodePDF417::Result qvBarcodePDF417::Encode(Bytes text, vgl_bitmap& symbol) const {
+qvBarcodePDF417::Result qvBarcodePDF417::Encode(std::span<const std::uint8_t> text,
+                                                vgl_bitmap& symbol) const {
   if (text.size() > kMostCharacters) return Result::TextTooBig;
   const Codewords codewords = Compact(text);
   if (codewords.size() > kMostData) return Result::TextTooBig;

@@ -38,7 +38,7 @@ enum Tag : std::uint16_t {
   SampleFormat = 339,
   JpegTables = 347,
 };
-enum Packing : std::uint32_t {
+enum TiffPacking : std::uint32_t {
   Plain = 1,
   Group3 = 3,
   Group4 = 4,

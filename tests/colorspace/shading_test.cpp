@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int size = 60;
+constexpr int side = 60;
 
 // The data of a mesh whose numbers all have 8 bits; places go from 0 to 60.
 std::string MeshData(const std::vector<int>& numbers) {
@@ -18,8 +18,8 @@ std::string MeshData(const std::vector<int>& numbers) {
 }
 
 std::vector<std::uint32_t> Paint(const qvPDFShading& shading) {
-  std::vector<std::uint32_t> pixels(size * size);
-  shading.Paint(qvMatrix{1, 0, 0, -1, 0, size}, size, size, pixels);
+  std::vector<std::uint32_t> pixels(side * side);
+  shading.Paint(qvMatrix{1, 0, 0, -1, 0, side}, side, side, pixels);
   return pixels;
 }
 
@@ -27,11 +27,11 @@ std::vector<std::uint32_t> Paint(const qvPDFShading& shading) {
 // edges may lie a pixel apart.
 double Alike(const std::vector<std::uint32_t>& pixels, const OtherPicture& other, int left) {
   int same = 0;
-  for (int at = 0; at < size * size; ++at) {
+  for (int at = 0; at < side * side; ++at) {
     const std::uint32_t pixel = pixels[std::size_t(at)];
-    same += Difference(pixel ? pixel : 0xFFFFFF, other.At(left + at % size, at / size)) <= 9;
+    same += Difference(pixel ? pixel : 0xFFFFFF, other.At(left + at % side, at / side)) <= 9;
   }
-  return same / double(size * size);
+  return same / double(side * side);
 }
 
 TEST(Shading, AllTypesLookAsElsewhere) {
@@ -74,15 +74,15 @@ TEST(Shading, AllTypesLookAsElsewhere) {
     const std::string name = "/S" + std::to_string(count);
     names += name + " " + std::to_string(objects.size() + 4) + " 0 R";
     content +=
-        "q 1 0 0 1 " + std::to_string(size * count++) + " 0 cm 0 0 60 60 re W n" + name + " sh Q\n";
+        "q 1 0 0 1 " + std::to_string(side * count++) + " 0 cm 0 0 60 60 re W n" + name + " sh Q\n";
   }
-  const BothPages page(size * count, size, names + ">>", content, objects);
+  const BothPages page(side * count, side, names + ">>", content, objects);
   for (int i = 0; i < count; ++i) {
     const auto* shading = page.Find<qvPDFShading>("S" + std::to_string(i), ResourceType::Shading);
     ASSERT_TRUE(shading && shading->Prepare()) << shadings[i];
     const std::vector<std::uint32_t> pixels = Paint(*shading);
     if (page.DrawnElsewhere().width == 0) continue;
-    EXPECT_GT(Alike(pixels, page.DrawnElsewhere(), size * i), 0.95) << shadings[i];
+    EXPECT_GT(Alike(pixels, page.DrawnElsewhere(), side * i), 0.95) << shadings[i];
   }
 }
 

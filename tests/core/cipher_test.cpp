@@ -5,16 +5,9 @@
 #include "core/filters.h"
 #include "core/md5.h"
 #include "core/sha256.h"
+#include "tests/core/test_data.h"
 
 namespace {
-
-ByteView View(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-Bytes FromHex(std::string_view digits) {
-  return *qvASCIIHexDecodeBuffer(View(digits));
-}
 
 template <class Digest>
 std::string Hex(const Digest& digest) {

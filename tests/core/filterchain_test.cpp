@@ -7,16 +7,13 @@
 #include "core/stream.h"
 #include "imaging/fax.h"
 #include "imaging/jpeg2000.h"
+#include "tests/core/test_data.h"
 #include "tests/support/files.h"
 
 using namespace std::string_literals;
 using namespace std::string_view_literals;
 
 namespace {
-
-std::string Text(ByteView bytes) {
-  return {bytes.begin(), bytes.end()};
-}
 
 std::string Words(std::size_t size) {
   std::string text;
@@ -32,10 +29,6 @@ void WriteInPieces(qvIOBasic& stream, std::string_view text) {
   for (; !text.empty(); text.remove_prefix(std::min<std::size_t>(text.size(), 4000))) {
     stream.Write(text.substr(0, 4000));
   }
-}
-
-std::string Rest(qvIOBasic& stream) {
-  return Text(stream.ReadAll(1 << 30));
 }
 
 }  // namespace

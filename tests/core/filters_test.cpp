@@ -8,24 +8,13 @@
 #include "core/ascii85.h"
 #include "core/asciihex.h"
 #include "core/runlength.h"
+#include "tests/core/test_data.h"
 
 using namespace std::string_view_literals;
 
 namespace {
 
-ByteView View(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-std::string Text(ByteView bytes) {
-  return {bytes.begin(), bytes.end()};
-}
-
-Bytes FromHex(std::string_view digits) {
-  return *qvASCIIHexDecodeBuffer(View(digits));
-}
-
-struct Collector : ByteSink {
+struct TextCollector : ByteSink {
   bool Write(ByteView data) override {
     text += Text(data);
     return true;
@@ -35,7 +24,7 @@ struct Collector : ByteSink {
 
 // In pieces of one size, so that groups and runs fall across their ends.
 std::string Encode(Encoder& encoder, std::string_view data, std::size_t piece) {
-  Collector out;
+  TextCollector out;
   for (; !data.empty(); data.remove_prefix(std::min(piece, data.size()))) {
     encoder.Encode(View(data.substr(0, piece)), out);
   }

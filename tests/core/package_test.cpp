@@ -11,7 +11,7 @@ using namespace opc;
 
 namespace {
 
-std::string Text(const MetroData& data) {
+std::string TextOf(const MetroData& data) {
   return {data.Bytes().begin(), data.Bytes().end()};
 }
 
@@ -156,7 +156,7 @@ TEST(Package, IsReadByOthersAndByItself) {
   EXPECT_EQ(start[0].id, "Id1");
   for (const auto& [name, type] : parts) {
     EXPECT_EQ(copy.GetContentType(PartName(name)), type) << name;
-    EXPECT_EQ(Text(reader.ReadPart(PartName(name))), std::string("content of ") + name);
+    EXPECT_EQ(TextOf(reader.ReadPart(PartName(name))), std::string("content of ") + name);
   }
 }
 
@@ -199,7 +199,7 @@ TEST(Package, ReadsWhatOthersWrote) {
 
   std::string found;
   for (const auto& part : package.GetParts()) {
-    found += part->GetName().GetValue() + "=" + Text(part->GetData()) + " ";
+    found += part->GetName().GetValue() + "=" + TextOf(part->GetData()) + " ";
   }
   EXPECT_EQ(found, "/t.png=t /old.png=old /p.png=p /f.bin=f ");
   EXPECT_TRUE(std::dynamic_pointer_cast<XpsFont>(package.GetPart(PartName("/f.bin"))));

@@ -3,14 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/docxsettings.h"
-
-namespace {
-
-std::span<const std::uint8_t> Bytes(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-}  // namespace
+#include "tests/support/bytes.h"
 
 TEST(SimpleXml, GivesBackWhatItSaved) {
   const std::string_view text =
@@ -22,7 +15,7 @@ TEST(SimpleXml, GivesBackWhatItSaved) {
       "  <d/>\n"
       " </c>\n"
       "</a>\n";
-  const auto document = qvSimpleXmlElement::Load(Bytes(text));
+  const auto document = qvSimpleXmlElement::Load(View(text));
   ASSERT_TRUE(document);
   EXPECT_EQ(document->Save(), text);
   EXPECT_EQ(*document->GetText("c"), "80");
@@ -34,7 +27,7 @@ TEST(SimpleXml, GivesBackWhatItSaved) {
   for (const char* missing : {"", ":x", "a", "c:other", "c/b"}) {
     EXPECT_EQ(document->GetText(missing), nullptr) << missing;
   }
-  EXPECT_FALSE(qvSimpleXmlElement::Load(Bytes("<a><b></a>")));
+  EXPECT_FALSE(qvSimpleXmlElement::Load(View("<a><b></a>")));
 }
 
 TEST(SimpleXml, CreatesWhatAKeyNames) {
@@ -55,8 +48,8 @@ TEST(DocxSettings, TakeTheirDefaultsWhereAFileIsSilent) {
   EXPECT_EQ(settings.Document().GetInt("ExportToTIFF:Resolution"), 300);
 
   ASSERT_TRUE(
-      settings.Load(Bytes("<other><mine/><Standard PageWidth='11906' Landscape='true' "
-                          "Encryption='300' OutputFileName='a&amp;b'/></other>")));
+      settings.Load(View("<other><mine/><Standard PageWidth='11906' Landscape='true' "
+                         "Encryption='300' OutputFileName='a&amp;b'/></other>")));
   EXPECT_EQ(settings.Options().PageWidth, 11906);
   EXPECT_EQ(settings.Options().PageHeight, 15840);
   EXPECT_TRUE(settings.Options().Landscape);
@@ -65,12 +58,12 @@ TEST(DocxSettings, TakeTheirDefaultsWhereAFileIsSilent) {
   EXPECT_TRUE(saved.starts_with("<zwDocxSettings>\n <mine/>\n <Standard PageWidth=\"11906\""))
       << saved;
 
-  EXPECT_FALSE(settings.Load(Bytes("<a><Standard PageWidth='1'/>")));
+  EXPECT_FALSE(settings.Load(View("<a><Standard PageWidth='1'/>")));
   EXPECT_EQ(settings.Save(), saved);
   EXPECT_TRUE(settings.SetText("Special:GenerateTables", "t"));
   EXPECT_TRUE(settings.Options().GenerateTables);
   EXPECT_FALSE(settings.SetText("Special:Other", "t"));
 
-  ASSERT_TRUE(settings.Load(Bytes("<a/>")));
+  ASSERT_TRUE(settings.Load(View("<a/>")));
   EXPECT_EQ(settings.Save(), standard);
 }

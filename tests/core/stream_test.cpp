@@ -5,23 +5,12 @@
 #include "core/printstream.h"
 #include "platform/com.h"
 #include "platform/files.h"
+#include "tests/core/test_data.h"
 #include "tests/support/files.h"
 
 using namespace std::string_view_literals;
 
 namespace {
-std::span<const std::uint8_t> View(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
-
-std::string Text(std::span<const std::uint8_t> bytes) {
-  return {bytes.begin(), bytes.end()};
-}
-
-std::string Rest(qvIOBasic& stream) {
-  return Text(stream.ReadAll(1 << 30));
-}
-
 // More than any buffer, and every place is recognised.
 std::string Numbers() {
   std::string text;

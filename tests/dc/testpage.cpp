@@ -12,7 +12,7 @@ constexpr COLORREF green = qvRGB(40, 160, 70);
 constexpr COLORREF blue = qvRGB(50, 80, 200);
 
 template <class T>
-qvFill Brush(T* brush) {
+qvFill FillOf(T* brush) {
   const auto owner = qvRef<IqvFill>::Adopt(brush);
   return qvFill::Brush(owner.get());
 }
@@ -83,13 +83,13 @@ void DrawFills(qvDC& dc, float top) {
   gradient.start = {4600, top};
   gradient.end = {5500, top + 400};
   gradient.stops = {{0, red}, {0.5f, qvRGB(255, 240, 120)}, {1, blue}};
-  dc.SelectBrush(Brush(new TestGradient(gradient)));
+  dc.SelectBrush(FillOf(new TestGradient(gradient)));
   dc.DrawRectangle({4600, top, 5500, top + 950});
   gradient.kind = qvGradient::Kind::Radial;
   gradient.start = {5900, top + 300};
   gradient.end = {6100, top + 450};
   gradient.end_radius = 450;
-  dc.SelectBrush(Brush(new TestGradient(gradient)));
+  dc.SelectBrush(FillOf(new TestGradient(gradient)));
   dc.DrawPath(Ellipse({5650, top, 6550, top + 900}), FillRule::Winding);
 
   const auto cell = [](qvDC& tile) {
@@ -98,12 +98,12 @@ void DrawFills(qvDC& dc, float top) {
     tile.DrawEllipse({10, 10, 130, 90});
   };
   const qvTiling straight{{0, 0, 150, 100}, {150, 100}, {}};
-  dc.SelectBrush(Brush(new TestTiles(straight, cell)));
+  dc.SelectBrush(FillOf(new TestTiles(straight, cell)));
   dc.DrawRectangle({6700, top, 7900, top + 450});
   const qvTiling askew{{0, 0, 150, 100}, {170, 120}, qvMatrix::Rotation(30)};
-  dc.SelectBrush(Brush(new TestTiles(askew, cell)));
+  dc.SelectBrush(FillOf(new TestTiles(askew, cell)));
   dc.DrawPath(Ellipse({6700, top + 500, 7300, top + 950}), FillRule::Winding);
-  dc.SelectBrush(Brush(new TestShading));
+  dc.SelectBrush(FillOf(new TestShading));
   dc.DrawPath(Ellipse({7350, top + 500, 7900, top + 950}), FillRule::Winding);
 }
 
@@ -143,7 +143,7 @@ void DrawTransparency(qvDC& dc, float top) {
     gradient.end = {box.right, 0};
     gradient.stops = {{0, qvRGB(255, 255, 255)}, {1, 0}};
     mask.SelectPen(qvPen::None());
-    mask.SelectBrush(Brush(new TestGradient(gradient)));
+    mask.SelectBrush(FillOf(new TestGradient(gradient)));
     mask.DrawRectangle(box);
   };
   qvDC::Group group;

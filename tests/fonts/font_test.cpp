@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "fonts/classes.h"
+#include "fonts/fontwriter.h"
+#include "fonts/similar_family.h"
 #include "pdf/syntax/classtable.h"
 #include "pdf/syntax/source.h"
 #include "platform/text.h"
@@ -147,6 +149,68 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[0].y, 80);
   EXPECT_FLOAT_EQ(target.glyphs[3].x, -25);
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
+}
+
+// The glyphs with a figure that a font draws for the bytes.
+std::vector<std::uint32_t> DrawnFigures(const qvPDFFont& font, std::string_view bytes) {
+  struct : IqvGlyphTarget {
+    void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix&,
+                    std::span<const qvPlacedGlyph> glyphs) override {
+      for (const qvPlacedGlyph& glyph : glyphs) {
+        if (!face->Outline(glyph.glyph)->IsEmpty()) drawn.push_back(glyph.glyph);
+      }
+    }
+    std::vector<std::uint32_t> drawn;
+  } target;
+  const auto codes = font.ReadCodes(qvString::FromBytes(bytes));
+  font.LayoutGlyphRun(target, {}, codes, std::vector<qvPointF>(codes.size()));
+  return target.drawn;
+}
+
+TEST(Font, WithoutProgramFindsItsGlyphsOrSaysThatItCannot) {
+  using namespace std::string_view_literals;
+  struct Case {
+    const char* keys;
+    std::string_view bytes;
+    const char16_t* text;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/Arial,Bold>>]",
+            "\0\x39\0\x52\0\x4F\0\x03\0\x70\0\xB6"sv, u"Vol é’"},
+           {"/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/Calibri>>]",
+            "\0\x39"sv, u""},
+           {"/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0>>]", "\x93\xfa\x96\x7b",
+            u"日本"},
+           {"/Encoding/GBK-EUC-H/DescendantFonts[<</Subtype/CIDFontType0>>]", "\xd6\xd0", u"中"}}) {
+    const auto font = MakeFont(std::string("/Subtype/Type0") + c.keys);
+    const qvString bytes = qvString::FromBytes(c.bytes);
+    EXPECT_EQ(font->DecodeStringW(bytes), c.text);
+    const bool is_known = c.text[0] != 0;
+    EXPECT_EQ(std::ranges::count(DrawnFigures(*font, c.bytes), 0u) == 0, is_known) << c.keys;
+    EXPECT_EQ(font->FirstMissesGlyph(font->ReadCodes(bytes)), !is_known) << c.keys;
+    EXPECT_FALSE(font->FirstMissesGlyph(font->ReadCodes(bytes)));
+  }
+}
+
+TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
+  const auto face = qvFontFace::FromFile(sans);
+  qvFontWriter writer(face);
+  writer.AddCharacter('A', face->GlyphOfCharacter('A'));
+  const auto font = MakeFont("/Subtype/TrueType/Encoding/WinAnsiEncoding");
+  font->SetInnermostProgram(writer.WriteOpenType("Subset", "Regular"));
+  EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
+}
+
+TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
+  const char* const mono = "/usr/share/fonts/truetype/liberation/LiberationMono-Regular.ttf";
+  for (const auto& [program, flags, family] : {std::tuple{sans, 32, u"Liberation Sans"},
+                                               {sans, 34, u"Liberation Serif"},
+                                               {roman, 4, u"Liberation Serif"},
+                                               {mono, 32, u"Liberation Mono"}}) {
+    const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);
+    EXPECT_EQ(qvFindSimilarFamily(*font, u"Nobody's"), family) << program << flags;
+    EXPECT_EQ(qvFindSimilarFamily(*font, u"Arial"), u"Arial");
+  }
 }
 
 TEST(Font, TurnsTheDashOfASubstituteInColumns) {

@@ -8,7 +8,7 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-Bytes Data(std::string_view name) {
+Bytes CodedFile(std::string_view name) {
   return ReadFileBytes(TestFile("tests/imaging/data/" + std::string(name)));
 }
 
@@ -43,7 +43,7 @@ TEST(Jpeg2000, EveryPrecisionComesOutInEightBits) {
       expected.insert(expected.end(), pixel.begin(), pixel.end());
     }
     Jp2Image image;
-    ASSERT_EQ(img_jp2_decode(Data(c.file), image, Limits()), IMG_OK);
+    ASSERT_EQ(img_jp2_decode(CodedFile(c.file), image, Limits()), IMG_OK);
     EXPECT_EQ(image.width, 16);
     EXPECT_EQ(image.samples, expected);
   }
@@ -117,20 +117,21 @@ TEST(Jpeg2000, RowsAndRates) {
 }
 
 TEST(Jpeg2000, WhatCantBeDecodedSaysSo) {
-  const Bytes gray = Data("gray4.jp2");
+  const Bytes gray = CodedFile("gray4.jp2");
   vgl_image image;
   GrayImage gray_image;
   EXPECT_EQ(img_jp2_decode_image(gray, image, Limits()), IMG_CODING_FAILED);
-  EXPECT_EQ(img_jp2_decode_grey(Data("ycc420.jp2"), gray_image, Limits()), IMG_CODING_FAILED);
+  EXPECT_EQ(img_jp2_decode_grey(CodedFile("ycc420.jp2"), gray_image, Limits()), IMG_CODING_FAILED);
   EXPECT_EQ(img_jp2_decode_grey(Bytes(100, 'x'), gray_image, Limits()), IMG_UNSUPPORTED);
   EXPECT_EQ(img_jp2_decode_grey({}, gray_image, Limits()), IMG_UNSUPPORTED);
   EXPECT_EQ(img_jp2_decode_grey(gray, gray_image, Limits({.single = 500})), IMG_OUT_OF_MEMORY);
   EXPECT_EQ(img_jp2_decode_grey(std::span(gray).first(100), gray_image, Limits()),
             IMG_CODING_FAILED);
   // Its tile claims to be longer than the file.
-  EXPECT_EQ(img_jp2_decode_grey(Data("long_tile.jp2"), gray_image, Limits()), IMG_CODING_FAILED);
+  EXPECT_EQ(img_jp2_decode_grey(CodedFile("long_tile.jp2"), gray_image, Limits()),
+            IMG_CODING_FAILED);
   // 65,535 tiles.
-  Bytes tiles = Data("gray16.j2k");
+  Bytes tiles = CodedFile("gray16.j2k");
   const Bytes size = {0, 0, 0xFF, 0xFF, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1};
   std::copy(size.begin(), size.end(), tiles.begin() + 8);
   EXPECT_EQ(img_jp2_decode_grey(tiles, gray_image, Limits()), IMG_CODING_FAILED);

@@ -10,7 +10,7 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-Bytes Text(std::string_view text) {
+Bytes BytesOf(std::string_view text) {
   return Bytes(text.begin(), text.end());
 }
 
@@ -68,10 +68,10 @@ TEST(Lzw, DamagedData) {
   } cases[] = {
       {"no clear code first", Codes({65, 66, 257}), std::nullopt},
       {"nothing at all", {}, std::nullopt},
-      {"no end code", Codes({256, 65, 66}), Text("AB")},
-      {"nothing behind the end code", Codes({256, 65, 66, 257, 67}), Text("AB")},
-      {"a code that can't exist yet", Codes({256, 65, 66, 300, 67}), Text("AB")},
-      {"a string before any byte", Codes({256, 258, 65}), Text("")},
+      {"no end code", Codes({256, 65, 66}), BytesOf("AB")},
+      {"nothing behind the end code", Codes({256, 65, 66, 257, 67}), BytesOf("AB")},
+      {"a code that can't exist yet", Codes({256, 65, 66, 300, 67}), BytesOf("AB")},
+      {"a string before any byte", Codes({256, 258, 65}), BytesOf("")},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(qvLZWDecode(c.data, {}, Limits()), c.expected) << c.what;

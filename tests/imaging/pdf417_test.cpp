@@ -3,15 +3,12 @@
 #include <gmock/gmock.h>
 
 #include "tests/imaging/png_file.h"
+#include "tests/support/bytes.h"
 #include "tests/support/files.h"
 
 namespace {
 
 using Result = qvBarcodePDF417::Result;
-
-std::span<const std::uint8_t> Bytes(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
 
 std::string Repeated(std::string_view text, int count) {
   std::string all;
@@ -104,7 +101,7 @@ TEST(Pdf417, AnotherProgramReadsWhatWasWritten) {
     barcode.rows = c.rows;
     barcode.error_level = c.error_level;
     vgl_bitmap symbol;
-    ASSERT_EQ(barcode.Encode(Bytes(c.text), symbol), Result::Ok);
+    ASSERT_EQ(barcode.Encode(View(c.text), symbol), Result::Ok);
     EXPECT_TRUE(!c.columns_drawn || symbol.width == 17 * c.columns_drawn + 69) << symbol.width;
     EXPECT_TRUE(!c.rows_drawn || symbol.height == c.rows_drawn) << symbol.height;
     const std::string read = ReadBack(symbol);
@@ -117,8 +114,8 @@ TEST(Pdf417, AnotherProgramReadsWhatWasWritten) {
 TEST(Pdf417, RefusesWhatNoSymbolHolds) {
   const qvBarcodePDF417 barcode;
   vgl_bitmap symbol;
-  EXPECT_EQ(barcode.Encode(Bytes(std::string(5421, '1')), symbol), Result::TextTooBig);
-  EXPECT_EQ(barcode.Encode(Bytes(std::string(1200, '\x80')), symbol), Result::TextTooBig);
+  EXPECT_EQ(barcode.Encode(View(std::string(5421, '1')), symbol), Result::TextTooBig);
+  EXPECT_EQ(barcode.Encode(View(std::string(1200, '\x80')), symbol), Result::TextTooBig);
   for (const std::vector<std::uint16_t>& codewords :
        {std::vector<std::uint16_t>{}, {3, 1}, {2, 929}, std::vector<std::uint16_t>(927, 927)}) {
     EXPECT_EQ(barcode.EncodeCodewords(codewords, symbol), Result::InvalidParameters);

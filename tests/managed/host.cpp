@@ -122,3 +122,8 @@ Picture SavedFile::Show(Reader reader, int page) const {
   EXPECT_FALSE(picture.pixels.empty());
   return picture;
 }
+
+CommandResult Folvane(const std::string& words) {
+  // The library that finds fonts keeps its tables to the end.
+  return RunCommand("ASAN_OPTIONS=detect_leaks=0 " + ShellQuote(FOLVANE_PROGRAM) + " " + words);
+}

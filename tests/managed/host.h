@@ -26,6 +26,9 @@ IqvObject AddBox(const IqvPage& page, const IqvRectangle& place, int color);
 // The first one of the page whose text has these words.
 IqvObject FindText(const IqvPage& page, const std::string& words);
 
+// Runs the host program.
+CommandResult Folvane(const std::string& words);
+
 // Matches a function that throws E with that message.
 template <class E>
 auto Throws(const std::string& message) {

@@ -3,11 +3,6 @@
 
 namespace {
 
-CommandResult Folvane(const std::string& words) {
-  // The library that finds fonts keeps its tables to the end.
-  return RunCommand("ASAN_OPTIONS=detect_leaks=0 " + ShellQuote(FOLVANE_PROGRAM) + " " + words);
-}
-
 TEST(Program, InfoAndText) {
   EXPECT_THAT(
       Folvane("info examples/letter.pdf").output,
@@ -20,14 +15,14 @@ TEST(Program, InfoAndText) {
 
 TEST(Program, DrawsEachPage) {
   const TemporaryFolder folder;
-  ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "%d.png")).status,
+  ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "p%03d.png")).status,
             0);
   const auto width_of = [&](const char* name) {
     const std::vector<std::uint8_t> png = ReadFileBytes(folder / name);
     return png.at(18) * 256 + png.at(19);
   };
-  EXPECT_EQ(width_of("1.png"), 298);
-  EXPECT_EQ(width_of("2.png"), 421);
+  EXPECT_EQ(width_of("p001.png"), 298);
+  EXPECT_EQ(width_of("p002.png"), 421);
 }
 
 TEST(Program, SavesInTheFormThatIsAskedFor) {
@@ -38,7 +33,10 @@ TEST(Program, SavesInTheFormThatIsAskedFor) {
   EXPECT_THAT(RunCommand("qpdf --check --password=u " + copy).output,
               AllOf(HasSubstr("File is linearized"), HasSubstr("AESv3"), HasSubstr("No syntax")));
   EXPECT_THAT(Folvane("text --password u " + copy).output, HasSubstr("Ada Example"));
-  EXPECT_THAT(Folvane("text " + copy).output, testing::EndsWith(": wrong password\n"));
+  EXPECT_THAT(Folvane("text --password x " + copy).output, testing::EndsWith(": wrong password\n"));
+  EXPECT_THAT(Folvane("text " + copy).output, HasSubstr("needs a password"));
+  EXPECT_THAT(RunCommand("qpdf --show-encryption --password=u " + copy).output,
+              Not(HasSubstr("not allowed")));
 }
 
 TEST(Program, SaysWhyItFails) {
@@ -55,7 +53,17 @@ TEST(Program, SaysWhyItFails) {
       {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
       {"save examples/form.pdf /dev/full", 1, "the disk is full"},
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
-      {"save examples/form.pdf /dev/null --user u", 2, "Usage:"},
+      {"save examples/form.pdf /dev/null --user u", 2, "folvane: --user: needs --encrypt\nUsage:"},
+      {"text examples/form.pdf --pages 1", 2, "folvane: --pages: "},
+      {"draw examples/form.pdf missing/x.jpg", 2, "export"},
+      {"export examples/form.pdf missing/x.tif", 1, "no such folder"},
+      {"export examples/form.pdf /dev/full --as tiff", 1, "the disk is full"},
+      {"export examples/form.pdf /dev/full --as jpeg", 1, "the disk is full"},
+      {"export examples/form.pdf /dev/null --as tiff --dpi 1000000", 1, "too large"},
+      {"export examples/form.pdf /dev/null --as jpeg --option 11", 1, "level"},
+      {"export examples/form.pdf /dev/null --as tiff --set PageSequence=7,9", 1, "no page"},
+      {"export examples/form.pdf x.tif --set Nothing=1", 2, "folvane: Nothing: "},
+      {"export examples/form.pdf x.what", 2, "--as"},
   };
   for (const Case& test : cases) {
     const CommandResult result = Folvane(test.words);

@@ -4,15 +4,13 @@
 
 #include <chrono>
 
-namespace {
+#include "tests/support/bytes.h"
 
-std::span<const std::uint8_t> Bytes(std::string_view text) {
-  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
-}
+namespace {
 
 // The nodes in one line: "<a x=1>text</a>", "END" or "ERROR" at the end.
 std::string Read(std::string_view document, std::string* error = nullptr) {
-  qvXmlReader reader(Bytes(document));
+  qvXmlReader reader(View(document));
   std::string nodes;
   while (true) {
     switch (reader.Next()) {

@@ -16,6 +16,10 @@ std::filesystem::path TestFile(std::string_view path);
 std::filesystem::path CorpusFile(std::string_view path);
 
 std::vector<std::uint8_t> ReadFileBytes(const std::filesystem::path& path);
+inline std::string ReadFileText(const std::filesystem::path& path) {
+  const std::vector<std::uint8_t> bytes = ReadFileBytes(path);
+  return {bytes.begin(), bytes.end()};
+}
 void WriteFileBytes(const std::filesystem::path& path, std::string_view bytes);
 
 // A folder of its own, deleted with all that is in it.

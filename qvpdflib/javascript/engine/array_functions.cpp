@@ -83,7 +83,7 @@ JSValue Join(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& ro
   return JoinWith(environment.This(roots), arguments[0], roots);
 }
 
-JSValue ToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue ArrayToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   auto* array = JSCast<JSArray>(environment.ThisValue());
   if (array == nullptr) {
     JSThrowError(JSErrorKind::TypeError,
@@ -154,16 +154,16 @@ JSValue Reverse(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   return object;
 }
 
-constexpr JSMethod methods[] = {{"toString", 0, ToString},
-                                {"join", 1, Join},
-                                {"pop", 0, Pop},
-                                {"push", 1, Push},
-                                {"reverse", 0, Reverse}};
+constexpr JSMethod array_methods[] = {{"toString", 0, ArrayToString},
+                                      {"join", 1, Join},
+                                      {"pop", 0, Pop},
+                                      {"push", 1, Push},
+                                      {"reverse", 0, Reverse}};
 
 }  // namespace
 
 void JSFillArrayPrototype(JSObject* prototype, JSLocalRoots& roots) {
-  JSPutMethods(prototype, methods, JSDontEnum, roots);
+  JSPutMethods(prototype, array_methods, JSDontEnum, roots);
 }
 
 JSFunction* JSCreateArrayConstructor(JSLocalRoots& roots) {

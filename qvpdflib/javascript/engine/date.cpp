@@ -9,10 +9,10 @@
 
 #include "javascript/engine/error.h"
 #include "javascript/engine/library.h"
+#include "javascript/engine/numbers.h"
 #include "platform/clock.h"
 
 namespace {
-constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
 constexpr std::size_t field_count = std::tuple_size_v<JSDateFields>;
 
 double PresentTime() {
@@ -30,7 +30,7 @@ JSDate& ThisDate(JSEnvironment& environment, JSLocalRoots& roots) {
 
 // ---- Methods of dates ----
 
-JSValue ToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue DateToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   return roots.NewString(JSDateToText(ThisDate(environment, roots).Time()));
 }
 
@@ -47,12 +47,12 @@ JSValue SetTime(JSEnvironment& environment, JSArguments arguments, JSLocalRoots&
 template <JSDateField field>
 JSValue GetField(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSDate& date = ThisDate(environment, roots);
-  return date.IsValid() ? JSLocalFields(date.Time())[field] : not_a_number;
+  return date.IsValid() ? JSLocalFields(date.Time())[field] : js_not_a_number;
 }
 
 JSValue GetDay(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSDate& date = ThisDate(environment, roots);
-  return date.IsValid() ? JSLocalWeekday(date.Time()) : not_a_number;
+  return date.IsValid() ? JSLocalWeekday(date.Time()) : js_not_a_number;
 }
 
 // Sets a field, and those after it for which there are arguments.
@@ -90,7 +90,7 @@ JSValue SetTimeFields(JSEnvironment& environment, JSArguments arguments, JSLocal
   return date.Time();
 }
 
-constexpr JSMethod methods[] = {
+constexpr JSMethod date_methods[] = {
     {"getFullYear", 0, GetField<JSYear>},
     {"getMonth", 0, GetField<JSMonth>},
     {"getDate", 0, GetField<JSDay>},
@@ -98,7 +98,7 @@ constexpr JSMethod methods[] = {
     {"getHours", 0, GetField<JSHours>},
     {"getMinutes", 0, GetField<JSMinutes>},
     {"getSeconds", 0, GetField<JSSeconds>},
-    {"toString", 0, ToText},
+    {"toString", 0, DateToText},
     {"getTime", 0, GetTime},
     {"valueOf", 0, GetTime},
     {"setTime", 1, SetTime},
@@ -173,7 +173,7 @@ JSValue FormatByName(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots)
   return roots.NewString(JSFormatNow(format->pattern));
 }
 
-constexpr JSMethod functions[] = {
+constexpr JSMethod date_functions[] = {
     {"parse", 1, Parse}, {"format", 1, FormatByNumber}, {"formatEx", 1, FormatByName}};
 
 JSValue CallDate(JSEnvironment&, JSArguments, JSLocalRoots& roots) {
@@ -213,13 +213,13 @@ JSDate::JSDate(JSHeap& heap, double time, JSObject* prototype)
     : JSObject(heap, prototype, JSClass::Date), time_(JSClipTime(time)) {}
 
 JSObject* JSCreateDatePrototype(JSLocalRoots& roots) {
-  auto* prototype = roots.Make<JSDate>(not_a_number, roots.Heap().GetObjectPrototype());
-  JSPutMethods(prototype, methods, JSDontEnum | JSDontDelete, roots);
+  auto* prototype = roots.Make<JSDate>(js_not_a_number, roots.Heap().GetObjectPrototype());
+  JSPutMethods(prototype, date_methods, JSDontEnum | JSDontDelete, roots);
   return prototype;
 }
 
 JSFunction* JSCreateDateConstructor(JSLocalRoots& roots) {
   auto* constructor = roots.Make<JSNativeFunction>(CallDate, 1, ConstructDate);
-  JSPutMethods(constructor, functions, JSDontEnum | JSDontDelete, roots);
+  JSPutMethods(constructor, date_functions, JSDontEnum | JSDontDelete, roots);
   return constructor;
 }

@@ -7,13 +7,14 @@
 #include <cstdlib>
 #include <limits>
 
+#include "javascript/engine/numbers.h"
 #include "platform/clock.h"
+#include "platform/text.h"
 
 namespace {
 constexpr double last_time = 8.64e15;
 constexpr double farthest = 9e18;  // what whole milliseconds can be counted to
 constexpr double milliseconds_per_year = 31556952000;
-constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
 constexpr std::int64_t seconds_per_day = 86400;
 
 constexpr std::string_view months[] = {"January",   "February", "March",    "April",
@@ -84,10 +85,6 @@ void AppendTimeOfDay(std::string& text, const qvDateTime& date) {
   AppendNumber(text, date.second, 2);
 }
 
-bool IsDigit(char character) {
-  return character >= '0' && character <= '9';
-}
-
 bool IsLetter(char character) {
   const char lower = character | 0x20;
   return lower >= 'a' && lower <= 'z';
@@ -96,12 +93,12 @@ bool IsLetter(char character) {
 // "Thu Jan 01 1970 01:00:00", and whatever follows.
 double ReadWordForm(std::string_view text) {
   constexpr std::string_view form = "aaa aaa 00 0000 00:00:00";
-  if (text.size() < form.size()) return not_a_number;
+  if (text.size() < form.size()) return js_not_a_number;
   for (std::size_t i = 0; i < form.size(); ++i) {
     const bool fits = form[i] == 'a'   ? IsLetter(text[i])
-                      : form[i] == '0' ? IsDigit(text[i])
+                      : form[i] == '0' ? IsASCIIDigit(text[i])
                                        : text[i] == form[i];
-    if (!fits) return not_a_number;
+    if (!fits) return js_not_a_number;
   }
   const auto number = [text](std::size_t position, std::size_t digits) {
     int value = 0;
@@ -111,7 +108,7 @@ double ReadWordForm(std::string_view text) {
   const auto month = std::ranges::find_if(
       months, [text](std::string_view name) { return name.substr(0, 3) == text.substr(4, 3); });
   const double day = number(8, 2);
-  if (month == std::end(months) || day < 1 || day > 31) return not_a_number;
+  if (month == std::end(months) || day < 1 || day > 31) return js_not_a_number;
   return JSTimeFromLocalFields({number(11, 4), static_cast<double>(month - months), day,
                                 number(16, 2), number(19, 2), number(22, 2), 0});
 }
@@ -125,16 +122,17 @@ double ReadNumberForm(std::string_view text) {
   for (std::size_t position = 0;; ++position) {
     const std::size_t begin = position;
     double& field = fields[count++];
-    while (position < text.size() && IsDigit(text[position])) {
+    while (position < text.size() && IsASCIIDigit(text[position])) {
       field = field * 10 + (text[position++] - '0');
     }
     if (position == text.size()) break;
-    if (position == begin || count == most_fields) return not_a_number;
-    if (separators[count - 1].find(text[position]) == std::string_view::npos) return not_a_number;
+    if (position == begin || count == most_fields) return js_not_a_number;
+    if (separators[count - 1].find(text[position]) == std::string_view::npos)
+      return js_not_a_number;
   }
-  if (count != 3 && count < 5) return not_a_number;
+  if (count != 3 && count < 5) return js_not_a_number;
   const auto [month, day, year, hours, minutes, seconds] = fields;
-  if (year > 100 && year < 1900) return not_a_number;
+  if (year > 100 && year < 1900) return js_not_a_number;
   return JSTimeFromLocalFields(
       {year > 100 ? year : year + 1900, month - 1, day, hours, minutes, seconds, 0});
 }
@@ -142,7 +140,7 @@ double ReadNumberForm(std::string_view text) {
 
 double JSClipTime(double time) {
   constexpr auto first = static_cast<double>(std::numeric_limits<std::int64_t>::min());
-  if (!(time <= last_time)) return not_a_number;
+  if (!(time <= last_time)) return js_not_a_number;
   return std::trunc(std::max(time, first)) + 0.0;  // not -0
 }
 
@@ -166,17 +164,17 @@ int JSLocalWeekday(double time) {
 double JSTimeFromLocalFields(const JSDateFields& fields) {
   JSDateFields whole;
   for (std::size_t i = 0; i < fields.size(); ++i) {
-    if (!std::isfinite(fields[i])) return not_a_number;
+    if (!std::isfinite(fields[i])) return js_not_a_number;
     whole[i] = std::trunc(fields[i]);
   }
   const double year = whole[JSYear] + std::floor(whole[JSMonth] / 12);
   const double month = whole[JSMonth] - std::floor(whole[JSMonth] / 12) * 12;
-  if (std::abs(year) > farthest / milliseconds_per_year) return not_a_number;
+  if (std::abs(year) > farthest / milliseconds_per_year) return js_not_a_number;
   const auto first_of_month =
       static_cast<double>(qvDaysFromDate(static_cast<int>(year), static_cast<int>(month) + 1, 1));
   const double local = (first_of_month + whole[JSDay] - 1) * 86400000 + whole[JSHours] * 3600000 +
                        whole[JSMinutes] * 60000 + whole[JSSeconds] * 1000 + whole[JSMilliseconds];
-  if (std::abs(local) > farthest) return not_a_number;
+  if (std::abs(local) > farthest) return js_not_a_number;
   return JSClipTime(local - 1000.0 * OffsetOfLocal(WholeSeconds(local)));
 }
 

@@ -34,7 +34,7 @@ class JSNativeErrorConstructor final : public JSFunction {
   JSErrorKind kind_;
 };
 
-JSValue ToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue ErrorToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   auto* error = JSCast<JSError>(environment.ThisValue());
   if (error == nullptr) {
     JSThrowError(JSErrorKind::TypeError,
@@ -57,7 +57,7 @@ JSValue ToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
 
 void JSFillErrorPrototype(JSObject* prototype, JSLocalRoots& roots) {
   constexpr unsigned flags = JSDontEnum | JSDontDelete;
-  constexpr JSMethod methods[] = {{"toString", 0, ToString}};
+  constexpr JSMethod methods[] = {{"toString", 0, ErrorToString}};
   prototype->Put("name", roots.NewString("Error"), roots, flags);
   prototype->Put("message", roots.NewString(""), roots, flags);
   JSPutMethods(prototype, methods, flags, roots);

@@ -50,7 +50,7 @@ JSValue Apply(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& r
   return CallWith(environment, arguments[0], values, roots);
 }
 
-constexpr JSMethod methods[] = {{"call", 1, Call}, {"apply", 2, Apply}};
+constexpr JSMethod function_methods[] = {{"call", 1, Call}, {"apply", 2, Apply}};
 
 // Code from text, as it was parsed when the same text came before. Errors are thrown with the
 // message, or that of the check that failed.
@@ -101,7 +101,7 @@ JSObject* JSCreateFunctionPrototype(JSObject* object_prototype, JSLocalRoots& ro
 }
 
 void JSFillFunctionPrototype(JSObject* prototype, JSLocalRoots& roots) {
-  JSPutMethods(prototype, methods, JSDontEnum | JSDontDelete, roots);
+  JSPutMethods(prototype, function_methods, JSDontEnum | JSDontDelete, roots);
 }
 
 JSFunction* JSCreateFunctionConstructor(JSLocalRoots& roots) {

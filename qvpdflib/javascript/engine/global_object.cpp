@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
 JSValue Alert(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   std::cout << arguments[0].ToString(roots)->Text() << std::endl;
   return JSValue();
@@ -48,7 +45,7 @@ JSValue ParseInt(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   std::string_view text = WithoutBlanks(arguments[0].ToString(roots));
   const double sign = TakeSign(text);
   int radix = arguments[1].ToInt32(roots);
-  if (radix < 0 || radix == 1 || radix > 36) return not_a_number;
+  if (radix < 0 || radix == 1 || radix > 36) return js_not_a_number;
   if (radix == 16) {
     TakeHexMark(text);
   } else if (radix == 0) {
@@ -61,13 +58,13 @@ JSValue ParseInt(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
     value = value * radix + Digit(text[0]);
     found = true;
   }
-  return found ? sign * value : not_a_number;
+  return found ? sign * value : js_not_a_number;
 }
 
 JSValue ParseFloat(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   std::string_view text = WithoutBlanks(arguments[0].ToString(roots));
   double sign = TakeSign(text);
-  if (text.starts_with("Infinity")) return sign * infinity;
+  if (text.starts_with("Infinity")) return sign * js_infinity;
   // A second sign belongs to the number.
   sign *= TakeSign(text);
   return sign * JSReadDecimal(text);
@@ -95,8 +92,8 @@ GlobalObject::GlobalObject(JSHeap& heap) : JSObject(heap) {
   JSPutMethods(this, alert, JSDontEnum, roots);
   Put("null", JSValue::Null(), roots, JSDontDelete);
   Put("undefined", JSValue(), roots, JSDontDelete);
-  Put("NaN", not_a_number, roots, JSDontDelete);
-  Put("Infinity", infinity, roots, JSDontDelete);
+  Put("NaN", js_not_a_number, roots, JSDontDelete);
+  Put("Infinity", js_infinity, roots, JSDontDelete);
   Put("Object", heap.GetObjectPrototype()->Get(names.constructor, roots), roots, JSDontEnum);
   put_constructor("Array", JSCreateArrayConstructor(roots), JSDontEnum, heap.GetArrayPrototype(),
                   locked, JSDontEnum);

@@ -4,11 +4,9 @@
 
 #include "javascript/engine/library.h"
 #include "javascript/engine/library_state.h"
+#include "javascript/engine/numbers.h"
 
 namespace {
-
-constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
-constexpr double infinity = std::numeric_limits<double>::infinity();
 
 // The nearest whole number, halves upwards.
 JSValue Round(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
@@ -40,13 +38,13 @@ double Best(double best, JSArguments arguments, JSLocalRoots& roots, Beats beats
 }
 
 JSValue Min(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
-  return Best(infinity, arguments, roots, [](double a, double b) {
+  return Best(js_infinity, arguments, roots, [](double a, double b) {
     return a < b || (a == b && std::signbit(a));  // -0 is less than 0
   });
 }
 
 JSValue Max(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
-  return Best(-infinity, arguments, roots,
+  return Best(-js_infinity, arguments, roots,
               [](double a, double b) { return a > b || (a == b && !std::signbit(a)); });
 }
 
@@ -54,7 +52,7 @@ JSValue Pow(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   const double base = arguments[0].ToNumber(roots);
   const double exponent = arguments[1].ToNumber(roots);
   // The C library calls these 1.
-  if (std::isnan(exponent) || (std::abs(base) == 1 && std::isinf(exponent))) return not_a_number;
+  if (std::isnan(exponent) || (std::abs(base) == 1 && std::isinf(exponent))) return js_not_a_number;
   return std::pow(base, exponent);
 }
 
@@ -81,8 +79,9 @@ constexpr struct {
     {"sqrt", [](double x) { return std::sqrt(x); }},
 };
 
-constexpr JSMethod functions[] = {{"round", 1, Round}, {"random", 0, Random}, {"min", 1, Min},
-                                  {"max", 1, Max},     {"pow", 1, Pow},       {"atan2", 1, Atan2}};
+constexpr JSMethod math_functions[] = {{"round", 1, Round}, {"random", 0, Random},
+                                       {"min", 1, Min},     {"max", 1, Max},
+                                       {"pow", 1, Pow},     {"atan2", 1, Atan2}};
 
 // Most of them are given in single precision; scripts may compare against that.
 constexpr struct {
@@ -101,7 +100,7 @@ JSObject* JSCreateMathObject(JSLocalRoots& roots) {
   for (const auto& [name, function] : functions_of_one) {
     math->Put(name, roots.Make<JSSingleArgNativeMathFunction>(function), roots, JSDontEnum);
   }
-  JSPutMethods(math, functions, JSDontEnum, roots);
+  JSPutMethods(math, math_functions, JSDontEnum, roots);
   for (const auto& [name, value] : constants) {
     math->Put(name, value, roots, JSReadOnly | JSDontEnum | JSDontDelete);
   }

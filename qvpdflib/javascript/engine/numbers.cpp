@@ -6,15 +6,9 @@
 #include <limits>
 
 #include "javascript/engine/utf8.h"
+#include "platform/text.h"
 
 namespace {
-
-constexpr double not_a_number = std::numeric_limits<double>::quiet_NaN();
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
-bool IsDigit(char character) {
-  return character >= '0' && character <= '9';
-}
 
 // For text beyond the range of a double: is it too great, rather than too small?
 bool IsHuge(std::string_view text) {
@@ -65,7 +59,7 @@ double ReadHexadecimal(std::string_view text) {
   double value = 0;
   const char* end = text.data() + text.size();
   const auto result = std::from_chars(text.data(), end, value, std::chars_format::hex);
-  return result.ec == std::errc() && result.ptr == end && text[0] != '-' ? value : not_a_number;
+  return result.ec == std::errc() && result.ptr == end && text[0] != '-' ? value : js_not_a_number;
 }
 
 }  // namespace
@@ -90,12 +84,12 @@ JSNumberToText::JSNumberToText(std::uint32_t number) {
 }
 
 double JSReadDecimal(std::string_view& text) {
-  if (text.empty() || !(IsDigit(text[0]) || text[0] == '.')) return not_a_number;
+  if (text.empty() || !(IsASCIIDigit(text[0]) || text[0] == '.')) return js_not_a_number;
   double value = 0;
   const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
-  if (result.ec == std::errc::invalid_argument) return not_a_number;
+  if (result.ec == std::errc::invalid_argument) return js_not_a_number;
   const std::string_view read = text.substr(0, static_cast<std::size_t>(result.ptr - text.data()));
-  if (result.ec == std::errc::result_out_of_range) value = IsHuge(read) ? infinity : 0.0;
+  if (result.ec == std::errc::result_out_of_range) value = IsHuge(read) ? js_infinity : 0.0;
   text.remove_prefix(read.size());
   return value;
 }
@@ -105,14 +99,14 @@ double JSNumberFromText(std::string_view text) {
   if (text.empty()) return 0;
   const bool negative = text[0] == '-';
   if (negative || text[0] == '+') text.remove_prefix(1);
-  double value = not_a_number;
+  double value = js_not_a_number;
   if (text.size() > 2 && text[0] == '0' && (text[1] | 0x20) == 'x') {
     value = ReadHexadecimal(text.substr(2));
   } else if (EqualsWord(text, "infinity") || EqualsWord(text, "inf")) {
-    value = infinity;
+    value = js_infinity;
   } else {
     value = JSReadDecimal(text);
-    if (!text.empty()) return not_a_number;
+    if (!text.empty()) return js_not_a_number;
   }
   return negative ? -value : value;
 }

@@ -2,7 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string_view>
+
+inline constexpr double js_not_a_number = std::numeric_limits<double>::quiet_NaN();
+inline constexpr double js_infinity = std::numeric_limits<double>::infinity();
 
 // The text of a number, without allocating any.
 class JSNumberToText {

@@ -10,7 +10,7 @@ JSValue MakeObject(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   return value.IsNullOrUndefined() ? roots.NewObject() : value.ToObject(roots);
 }
 
-JSValue ToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue ObjectToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   std::string text = "[object ";
   text.append(environment.This(roots)->ClassName()).append("]");
   return roots.NewString(text);
@@ -45,9 +45,9 @@ JSValue PropertyIsEnumerable(JSEnvironment& environment, JSArguments arguments,
   return environment.This(roots)->PropertyIsEnumerable(name);
 }
 
-constexpr JSMethod methods[] = {
-    {"toString", 0, ToString},
-    {"toLocaleString", 0, ToString},
+constexpr JSMethod object_methods[] = {
+    {"toString", 0, ObjectToString},
+    {"toLocaleString", 0, ObjectToString},
     {"valueOf", 1, ValueOf},
     {"hasOwnProperty", 1, HasOwnProperty},
     {"isPrototypeOf", 1, IsPrototypeOf},
@@ -60,5 +60,5 @@ void JSFillObjectPrototype(JSObject* prototype, JSLocalRoots& roots) {
   auto* constructor = roots.Make<JSNativeFunction>(MakeObject, 1, MakeObject);
   constructor->Put("prototype", prototype, roots, JSReadOnly | JSDontEnum | JSDontDelete);
   prototype->Put("constructor", constructor, roots, JSDontEnum);
-  JSPutMethods(prototype, methods, JSDontEnum, roots);
+  JSPutMethods(prototype, object_methods, JSDontEnum, roots);
 }

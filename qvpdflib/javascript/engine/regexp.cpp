@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr unsigned locked = JSReadOnly | JSDontEnum | JSDontDelete;
+constexpr unsigned fixed_property = JSReadOnly | JSDontEnum | JSDontDelete;
 
 std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSRegExpFlags flags,
                                                    JSLocalRoots& roots) {
@@ -92,7 +92,7 @@ JSValue Exec(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& ro
 }
 
 // As a literal would be written.
-JSValue ToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue RegExpToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSRegExp* expression = ThisRegExp(environment, roots);
   std::string text = "/";
   bool escaped = false;
@@ -104,7 +104,8 @@ JSValue ToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   return roots.NewString(text + '/' + FlagLetters(expression->Flags()));
 }
 
-constexpr JSMethod methods[] = {{"exec", 1, Exec}, {"test", 1, Test}, {"toString", 1, ToText}};
+constexpr JSMethod regexp_methods[] = {
+    {"exec", 1, Exec}, {"test", 1, Test}, {"toString", 1, RegExpToText}};
 
 JSValue ConstructRegExp(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   if (const auto* pattern = JSCast<JSRegExp>(arguments[0])) {
@@ -241,10 +242,10 @@ bool JSRegExp::IsLate(JSName name) const {
 void JSRegExp::MakeLateProperties() {
   const JSNames& names = Heap().Names();
   has_properties_ = true;
-  AddProperty(names.ignoreCase, flags_.ignore_case, locked);
-  AddProperty(names.global, flags_.global, locked);
-  AddProperty(names.multiline, flags_.multiline, locked);
-  AddProperty(names.source, source_, locked);
+  AddProperty(names.ignoreCase, flags_.ignore_case, fixed_property);
+  AddProperty(names.global, flags_.global, fixed_property);
+  AddProperty(names.multiline, flags_.multiline, fixed_property);
+  AddProperty(names.source, source_, fixed_property);
   AddProperty(names.lastIndex, last_index_, JSDontEnum | JSDontDelete);
 }
 
@@ -290,7 +291,7 @@ JSValue JSStringSearch(JSRegExp* expression, JSString* text, JSLocalRoots& roots
 
 JSObject* JSCreateRegExpPrototype(JSLocalRoots& roots) {
   JSObject* prototype = roots.NewObject();
-  JSPutMethods(prototype, methods, JSDontEnum, roots);
+  JSPutMethods(prototype, regexp_methods, JSDontEnum, roots);
   return prototype;
 }
 

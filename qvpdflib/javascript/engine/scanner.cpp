@@ -8,6 +8,7 @@
 #include "javascript/engine/identifiers.h"
 #include "javascript/engine/numbers.h"
 #include "javascript/engine/utf8.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -106,12 +107,8 @@ constexpr Punctuator punctuators[] = {
     {"^=", TK_ASSGN_XOR},
 };
 
-bool IsDigit(char character) {
-  return character >= '0' && character <= '9';
-}
-
 int HexDigit(char character) {
-  if (IsDigit(character)) return character - '0';
+  if (IsASCIIDigit(character)) return character - '0';
   const char lower = static_cast<char>(character | 0x20);
   return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
@@ -125,7 +122,7 @@ bool IsAsciiLetter(char character) {
 std::size_t NameCharacter(std::string_view source, std::size_t position, bool first) {
   if (position >= source.size()) return 0;
   const char byte = source[position];
-  if (IsAsciiLetter(byte) || (!first && IsDigit(byte))) return 1;
+  if (IsAsciiLetter(byte) || (!first && IsASCIIDigit(byte))) return 1;
   if (static_cast<unsigned char>(byte) < 0x80 ||
       !JSIsLeadingByte(static_cast<unsigned char>(byte))) {
     return 0;
@@ -195,7 +192,7 @@ int JSScanner::Scan(JS_STYPE& value, JSSourceLocation& location) {
         ++position_;
     } else if (first == '/' && Peek(1) == '*') {
       if (SkipBlockComment()) return TK_BREAKING_LINECHANGE;
-    } else if (IsDigit(first) || (first == '.' && IsDigit(Peek(1)))) {
+    } else if (IsASCIIDigit(first) || (first == '.' && IsASCIIDigit(Peek(1)))) {
       return ScanNumber(value);
     } else if (first == '"' || first == '\'') {
       return ScanString(value, first);
@@ -248,7 +245,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
   }
   const std::size_t start = position_;
   const auto skip_digits = [this] {
-    while (IsDigit(Peek()))
+    while (IsASCIIDigit(Peek()))
       ++position_;
   };
   skip_digits();
@@ -260,7 +257,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
     // Only what has a point can have an exponent.
     if ((Peek() | 0x20) == 'e') {
       const std::size_t sign = Peek(1) == '+' || Peek(1) == '-' ? 1 : 0;
-      if (IsDigit(Peek(1 + sign))) {
+      if (IsASCIIDigit(Peek(1 + sign))) {
         position_ += 1 + sign;
         skip_digits();
       }

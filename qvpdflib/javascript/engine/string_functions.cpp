@@ -39,7 +39,7 @@ double EndArgument(JSValue argument, JSLocalRoots& roots) {
                                 : argument.ToInteger(roots);
 }
 
-JSValue ToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+JSValue StringToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSValue value = environment.ThisValue();
   if (value.IsString()) return value;
   const auto* object = JSCast<JSStringObject>(value);
@@ -384,9 +384,9 @@ JSValue Trim(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   return roots.Substring(text, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(end));
 }
 
-constexpr JSMethod methods[] = {
-    {"toString", 0, ToText},
-    {"valueOf", 0, ToText},
+constexpr JSMethod string_methods[] = {
+    {"toString", 0, StringToText},
+    {"valueOf", 0, StringToText},
     {"charAt", 1, CharAt},
     {"charCodeAt", 1, CharCodeAt},
     {"slice", 2, Slice},
@@ -414,7 +414,7 @@ JSValue FromCharCode(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots)
   return roots.NewString(text);
 }
 
-constexpr JSMethod functions[] = {{"fromCharCode", 1, FromCharCode}};
+constexpr JSMethod string_functions[] = {{"fromCharCode", 1, FromCharCode}};
 
 JSString* TextArgument(JSArguments arguments, JSLocalRoots& roots) {
   return arguments.Count() == 0 ? roots.NewString("") : arguments[0].ToString(roots);
@@ -433,12 +433,12 @@ JSValue ConstructString(JSEnvironment&, JSArguments arguments, JSLocalRoots& roo
 JSObject* JSCreateStringPrototype(JSLocalRoots& roots) {
   auto* prototype =
       roots.Make<JSStringObject>(roots.NewString(""), roots.Heap().GetObjectPrototype());
-  JSPutMethods(prototype, methods, JSDontEnum | JSDontDelete, roots);
+  JSPutMethods(prototype, string_methods, JSDontEnum | JSDontDelete, roots);
   return prototype;
 }
 
 JSFunction* JSCreateStringConstructor(JSLocalRoots& roots) {
   auto* constructor = roots.Make<JSNativeFunction>(CallString, 1, ConstructString);
-  JSPutMethods(constructor, functions, JSDontEnum, roots);
+  JSPutMethods(constructor, string_functions, JSDontEnum, roots);
   return constructor;
 }

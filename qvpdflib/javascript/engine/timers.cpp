@@ -103,7 +103,7 @@ JSValue Sleep(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   return JSValue();
 }
 
-constexpr JSMethod functions[] = {
+constexpr JSMethod timer_functions[] = {
     {"setInterval", 2, SetTimer<true>},
     {"clearInterval", 1, ClearTimer<true>},
     {"setTimeout", 2, SetTimer<false>},
@@ -114,7 +114,7 @@ constexpr JSMethod functions[] = {
 }  // namespace
 
 void JSPutTimerFunctions(JSObject* global, JSLocalRoots& roots) {
-  JSPutMethods(global, functions, JSDontEnum, roots);
+  JSPutMethods(global, timer_functions, JSDontEnum, roots);
 }
 
 std::int64_t JSRunTimers(JSHeap& heap) {

@@ -225,6 +225,11 @@ Bytes qvPDFPage::GetContent() {
   return JoinStreams(GetContentList()).content;
 }
 
+bool qvPDFPage::IsContentReadable() {
+  const Joined joined = JoinStreams(GetContentList());
+  return joined.before.IsEmpty() && joined.behind.IsEmpty();
+}
+
 qvPDFPage::Joined qvPDFPage::JoinStreams(const CVariantArray& streams) {
   Joined joined;
   Bytes& content = joined.content;

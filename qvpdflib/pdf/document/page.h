@@ -66,6 +66,8 @@ class qvPDFPage : public qvPDFObjBase {
   // All content streams, decoded, with a line end between them. One that can't be decoded is
   // left out and reported; it stays in the page nevertheless.
   virtual Bytes GetContent();
+  // Is there none that it leaves out?
+  bool IsContentReadable();
   // One new stream in place of all.
   void SetContent(Bytes content);
   // New streams before and after those that are there, which stay as they are.

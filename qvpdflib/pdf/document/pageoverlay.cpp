@@ -11,10 +11,6 @@ namespace {
 
 constexpr double twips_per_point = 20;
 
-Bytes ToBytes(std::string_view text) {
-  return {text.begin(), text.end()};
-}
-
 // The name by which the page calls the resource.
 std::string NameOn(qvPDFPage& page, const qvRef<qvPDFResource>& resource) {
   qvResourceMap& names = page.GetResourceMap();

@@ -25,10 +25,6 @@ ByteView View(std::string_view text) {
   return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
 }
 
-Bytes ToBytes(std::string_view text) {
-  return {text.begin(), text.end()};
-}
-
 std::string Text(ByteView bytes) {
   return {bytes.begin(), bytes.end()};
 }

@@ -17,22 +17,6 @@
 
 namespace {
 
-// Remembers why the system refused to write.
-class TargetFile : public qvFileStream {
- public:
-  int Error() const { return error_; }
-
- protected:
-  bool WriteMedium(std::int64_t position, const void* data, std::size_t count) override {
-    if (qvFileStream::WriteMedium(position, data, count)) return true;
-    if (!error_) error_ = qvFileError(errno);
-    return false;
-  }
-
- private:
-  int error_ = 0;
-};
-
 // One writing of a document in the form that its settings ask for.
 class Saver {
  public:
@@ -60,13 +44,13 @@ class Saver {
   // The document is written to a temporary file first, where each object can be found again. It
   // is encrypted there as well.
   qvPDFSaveResult SaveLinearized(StreamWrapper& stream) {
-    const auto file = std::make_shared<TargetFile>();
+    const auto file = std::make_shared<qvFileStream>();
     if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
     StreamWrapper plain(file);
     const auto cipher = document_.MakeSaveCipher();
     qvPDFSavePass pass(document_, plain, XrefMode::Stream, cipher);
     const PDFSaveError error = pass.Run();
-    if (error != PDFSaveError::None) return {error, file->Error()};
+    if (error != PDFSaveError::None) return {error, file->GetWriteError()};
 
     IqvPDFOwner owner(document_.GetClassTable());
     qvPDFSource source(file, owner);
@@ -75,23 +59,23 @@ class Saver {
     qvPDFLinearizer linearizer(
         {source, cipher, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()}, mode_);
     if (!linearizer.Plan()) return SavePlain(stream);
-    const auto room = std::make_shared<TargetFile>();
+    const auto room = std::make_shared<qvFileStream>();
     if (const int no_room = room->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
-    return {linearizer.Write(stream, room), room->Error()};
+    return {linearizer.Write(stream, room), room->GetWriteError()};
   }
 
   // Signatures are made over the finished file, so that has to stand somewhere.
   qvPDFSaveResult SaveSigned(StreamWrapper& stream) {
-    const auto file = std::make_shared<TargetFile>();
+    const auto file = std::make_shared<qvFileStream>();
     if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
     StreamWrapper unsigned_file(file);
     const qvPDFSaveResult result = SavePlain(unsigned_file);
-    if (!result) return {result.error, file->Error()};
+    if (!result) return {result.error, file->GetWriteError()};
     for (const qvRef<qvPDFCoreObject>& object : document_.GetSignatures()) {
       auto* const signature = dynamic_cast<IqvPDFSignature*>(object.get());
       if (!signature || !signature->Sign(*file)) return {PDFSaveError::NotSigned};
     }
-    if (!file->Flush()) return {PDFSaveError::CannotWrite, file->Error()};
+    if (!file->Flush()) return {PDFSaveError::CannotWrite, file->GetWriteError()};
     if (qvCopyBytes(*file, 0, file->GetLength(), stream.GetStream())) return {};
     return {file->Failed() ? PDFSaveError::CannotRead : PDFSaveError::CannotWrite};
   }
@@ -107,10 +91,10 @@ class Saver {
 qvPDFSaveResult qvPDFDocument::Save(const std::filesystem::path& path) {
   qvReplaceFile replacement(path);
   if (replacement.Error()) return {PDFSaveError::CannotWrite, replacement.Error()};
-  const auto file = std::make_shared<TargetFile>();
+  const auto file = std::make_shared<qvFileStream>();
   file->AttachFile(replacement.File(), StreamAccess::Write);
   qvPDFSaveResult result = SaveToStream(file);
-  if (file->Error()) result.system_error = file->Error();
+  if (file->GetWriteError()) result.system_error = file->GetWriteError();
   if (!result) return result;
   if (const int error = replacement.Commit()) return {PDFSaveError::CannotWrite, error};
   return result;

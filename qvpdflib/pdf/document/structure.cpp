@@ -12,7 +12,7 @@
 
 namespace {
 constexpr const char* element_type = "StructTreeElem";   // in the class table
-constexpr int most_levels = 1000;                        // parents may lead in a circle
+constexpr int most_element_levels = 1000;                // parents may lead in a circle
 constexpr std::int32_t most_marked_content = 1'000'000;  // on a page
 }  // namespace
 
@@ -154,7 +154,7 @@ qvPDFPage* qvPDFStructTreeElement::GetOwnPage() const {
 
 qvPDFPage* qvPDFStructTreeElement::GetPage() const {
   const qvPDFStructTreeElement* element = this;
-  for (int level = 0; element && level < most_levels; ++level) {
+  for (int level = 0; element && level < most_element_levels; ++level) {
     if (qvPDFPage* const page = element->GetOwnPage()) return page;
     element = element->GetParentElement();
   }

@@ -23,7 +23,7 @@ constexpr auto byte_classes = [] {
   return classes;
 }();
 
-constexpr auto hex_digits = [] {
+constexpr auto hex_values = [] {
   std::array<std::int8_t, 256> digits{};
   digits.fill(-1);
   for (int i = 0; i < 10; ++i)
@@ -215,7 +215,7 @@ PDFToken qvPDFLexer::ReadName() {
   decoded_.clear();
   for (std::size_t i = 0; i < text_.size(); ++i) {
     const auto digit = [&](std::size_t at) {
-      return at < text_.size() ? hex_digits[static_cast<std::uint8_t>(text_[at])] : -1;
+      return at < text_.size() ? hex_values[static_cast<std::uint8_t>(text_[at])] : -1;
     };
     if (text_[i] == '#' && digit(i + 1) >= 0 && digit(i + 2) >= 0) {
       decoded_ += static_cast<char>(digit(i + 1) << 4 | digit(i + 2));
@@ -307,7 +307,7 @@ PDFToken qvPDFLexer::ReadHexString() {
   while (HasByte()) {
     const std::uint8_t byte = *next_++;
     if (byte == '>') break;
-    const int digit = hex_digits[byte];
+    const int digit = hex_values[byte];
     if (digit < 0) continue;
     if (high < 0) {
       high = digit;

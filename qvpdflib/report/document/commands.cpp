@@ -59,7 +59,7 @@ bool CanRedo(Document& document) {
 
 // ---- What it does ----
 
-HRESULT GoTo(Document& document, std::size_t page) {
+HRESULT TurnToPage(Document& document, std::size_t page) {
   document.SetCurrentPage(page);
   return S_OK;
 }
@@ -109,17 +109,17 @@ constexpr Command commands[] = {
     {qvCommandToolBringForward, HasSelected<1>, [](Document& d) { d.BringSelectionToFront(); return S_OK; }},
     {qvCommandToolBringBackward, HasSelected<1>, [](Document& d) { d.SendSelectionToBack(); return S_OK; }},
 
-    {qvCommandToolInsertPage, MayModify, [](Document& d) { return GoTo(d, d.AddPage(d.GetCurrentPageIndex())); }},
-    {qvCommandToolAppendPage, MayModify, [](Document& d) { return GoTo(d, d.AddPage(d.GetPageCount())); }},
+    {qvCommandToolInsertPage, MayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
+    {qvCommandToolAppendPage, MayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
     {qvCommandToolDuplicatePage, HasPages<1>, [](Document& d) { return d.DuplicatePage(d.GetCurrentPageIndex()); }},
     {qvCommandToolDeletePage, HasPages<2>, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
     {qvCommandToolRotateLeft, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},
     {qvCommandToolRotateRight, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), 90); }},
 
-    {qvCommandToolPageUp, HasPageBefore, [](Document& d) { return GoTo(d, d.GetCurrentPageIndex() - 1); }},
-    {qvCommandToolPageDown, HasPageBehind, [](Document& d) { return GoTo(d, d.GetCurrentPageIndex() + 1); }},
-    {qvCommandToolPageHome, HasPageBefore, [](Document& d) { return GoTo(d, 0); }},
-    {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return GoTo(d, d.GetPageCount() - 1); }},
+    {qvCommandToolPageUp, HasPageBefore, [](Document& d) { return TurnToPage(d, d.GetCurrentPageIndex() - 1); }},
+    {qvCommandToolPageDown, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetCurrentPageIndex() + 1); }},
+    {qvCommandToolPageHome, HasPageBefore, [](Document& d) { return TurnToPage(d, 0); }},
+    {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetPageCount() - 1); }},
 
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
     {qvCommandToolDesignMode, MayModify, Enter<State::qvReportStateDesign>},

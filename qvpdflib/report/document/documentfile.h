@@ -4,12 +4,17 @@
 #include <atomic>
 #include <cstddef>
 #include <filesystem>
+#include <memory>
 #include <string>
 
 #include "report/model/attributevalue.h"
 
+class qvPageRecognizer;
+
 struct qvDocumentFile {
   AttributeValue::Objects errors;
+  std::string export_error;
+  std::shared_ptr<qvPageRecognizer> recognizer;  // made on first use
   std::string id;
   std::filesystem::path path;  // empty for streams
   bool reads_design = false;

@@ -12,6 +12,7 @@
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "report/pages/texttarget.h"
+#include "report/search/text_search.h"
 
 namespace {
 
@@ -128,6 +129,8 @@ class PageDrawing {
   void Draw(qvReportDoc& document, std::size_t index) {
     const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
     DrawSheet(document, index);
+    if (ShowsMarks() && dc_.GetKind() != DCKind::Export && document.GetParentDocument() == nullptr)
+      document.GetSearch().DrawMark(dc_, index);
     if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
   }
 
@@ -184,9 +187,11 @@ class PageDrawing {
     }
   }
 
+  bool ShowsMarks() const { return parts_.marks && !dc_.output && !dc_.exporting; }
+
   // Last of all, so that nothing covers them.
   void DrawMarks() {
-    if (!parts_.marks || dc_.output || dc_.exporting || selected_.empty()) return;
+    if (!ShowsMarks() || selected_.empty()) return;
     dc_.ResetClip();
     dc_.SetTransparency({});
     for (const qvRef<qvPDFObject>& object : selected_)

@@ -21,7 +21,7 @@ constexpr Attribute Fact(std::uint16_t id, std::u16string_view name, AttributeTy
               [](const qvReportError& error) { return error.GetFacts().*Member; })};
 }
 
-constexpr Attribute rows[] = {
+constexpr Attribute error_rows[] = {
     {.Id = AttributeId::ObjectType,
      .Category = 'A',
      .Name = u"ObjectType",
@@ -41,7 +41,7 @@ constexpr Attribute rows[] = {
 }  // namespace
 
 const AttributeTable& qvReportError::GetAttributeTable() const {
-  static const AttributeTable table(rows);
+  static const AttributeTable table(error_rows);
   return table;
 }
 
@@ -71,6 +71,14 @@ void qvReportDoc::AddError(std::int32_t object_id, const qvString& object_name,
   };
   if (std::any_of(errors.rbegin(), errors.rend(), is_same)) return;
   errors.emplace_back(qvMakeRef<qvReportError>(&top, std::move(facts)));
+}
+
+const std::string& qvReportDoc::GetExportError() {
+  return topDocument().File().export_error;
+}
+
+void qvReportDoc::SetExportError(std::string cause) {
+  topDocument().File().export_error = std::move(cause);
 }
 
 void qvReportPdfDocument::OnParseError(const qvPDFParseError& error) {

@@ -11,6 +11,7 @@
 #include "report/fields/form.h"
 #include "report/objects/picturedocument.h"
 #include "report/pages/reportpage.h"
+#include "report/search/text_search.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ const std::string& qvReportDoc::GetDocumentId() {
 void qvReportDoc::ForgetStrands() {
   if (form_) form_->ReadAgain();
   actions_.reset();
+  if (search_) search_->ClearLastMatch();
   ++changes_;
 }
 

@@ -30,6 +30,7 @@ std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
 // Null when the stream holds no document.
 qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design) {
   auto other = qvMakeRef<qvReportDoc>(classes_);
+  other->SetServices(GetServices());
   if (other->Read(std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
   // A picture came as objects.
   for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/appearancefonts.h"
+#include "report/document/document_services.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportview.h"
@@ -63,6 +64,12 @@ qvReportDoc& qvReportDoc::topDocument() {
   while (qvReportDoc* const parent = top->GetParentDocument())
     top = parent;
   return *top;
+}
+
+const IqvDocumentServices& qvReportDoc::GetServices() {
+  static const IqvDocumentServices none;
+  const IqvDocumentServices* const services = topDocument().services_;
+  return services ? *services : none;
 }
 
 qvReportView* qvReportDoc::ResolveView() const {

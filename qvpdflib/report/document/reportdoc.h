@@ -21,10 +21,12 @@
 
 #include "pdf/document/document.h"
 #include "report/document/containerref.h"
+#include "report/export/page_range.h"
 #include "report/model/sharedobjects.h"
 #include "report/objects/pdfobject.h"
 #include "report/objects/storedaction.h"
 
+class IqvDocumentServices;
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
@@ -34,6 +36,7 @@ class qvForm;
 struct qvFieldChoice;
 struct qvFieldEvent;
 class qvPageNumbers;
+class qvPageRecognizer;
 class qvPDFAction;
 class qvPDFBookmark;
 class qvPDFClassTable;
@@ -42,6 +45,7 @@ class qvReportDoc;
 class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
+class qvTextSearch;
 class qvUndoManager;
 struct qvDocumentFile;
 
@@ -110,6 +114,9 @@ class qvReportDoc : public qvPDFObject {
   qvReportView* ResolveView() const;
   void SetView(qvReportView* view) { view_ = view; }
   qvContainerRef& GetContainer() { return container_; }
+  // Those of the top document. What is set lives as long as the process.
+  const IqvDocumentServices& GetServices();
+  void SetServices(const IqvDocumentServices& services) { services_ = &services; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
   // ---- Opening (files.cpp) ----
@@ -154,6 +161,26 @@ class qvReportDoc : public qvPDFObject {
   bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
+
+  // ---- Exports (report/export) ----
+  // Why the last one failed; empty when it didn't.
+  const std::string& GetExportError();
+  void SetExportError(std::string cause);
+  // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
+  // qvJPegDC.
+  HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t format, qvPageRange range = {});
+  HRESULT ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t level, qvPageRange range = {});
+  // The selected objects of the current page, on white.
+  HRESULT ExportSelectionToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                                std::uint32_t level);
+
+  // ---- Recognition of text (report/ocr) ----
+  // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
+  // as an export does.
+  HRESULT OCRSelectedPage(std::size_t page, bool visible_text);
+  qvPageRecognizer& GetRecognizer();
 
   // ---- The template (files.cpp) ----
   // A second document whose pages lie beneath those of this one, like a printed form. It is shown
@@ -395,6 +422,13 @@ class qvReportDoc : public qvPDFObject {
   // UTF-8, in the order in which it is drawn: with annotations and fields.
   std::string GetPageText(std::size_t page);
 
+  // ---- Finding text, and removing it (search/, redaction/) ----
+  qvTextSearch& GetSearch();  // that of the top document
+  // On the current page, and for good (redaction/README.md). The rectangles are then filled, unless
+  // there is no colour. Nothing has changed when it fails.
+  HRESULT RedactObjectsInRect(std::span<const qvRect> rects,
+                              Varkel::Folvane::IqvRedactOptions options, COLORREF color);
+
   // ---- Fonts and page numbers (texts.cpp) ----
   qvString GetDefaultFontKey();
   // A font for the text of objects, made by a font key or shared; null when there is none. An
@@ -518,6 +552,7 @@ class qvReportDoc : public qvPDFObject {
   ReportState state_ = ReportState::qvReportStateRun;
   qvReportView* view_ = nullptr;  // outlives the document
   qvContainerRef container_;
+  const IqvDocumentServices* services_ = nullptr;
   qvSharedObjectsManager shared_objects_;
   // Who has which name, and where the search for a free number goes on.
   std::set<std::pair<std::u16string, qvObject*>> names_;
@@ -587,6 +622,9 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Bookmarks ----
   bool has_bookmark_targets_ = false;  // otherwise a save need not read any
+
+  // ---- Search ----
+  std::shared_ptr<qvTextSearch> search_;  // made on first use
 
   // ---- Fonts ----
   std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use

@@ -326,8 +326,8 @@ bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
   return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
 }
 
-bool qvUndoManager::RecordAddObject(qvPDFObject& object) {
-  return Record<qvUndoReplay::Presence>(Objects{&object}, true);
+bool qvUndoManager::RecordAddObjects(const Objects& objects) {
+  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
 }
 
 bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {

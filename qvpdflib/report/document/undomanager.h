@@ -49,7 +49,8 @@ class qvUndoManager {
   bool RecordTransformContents(qvReportPage& page, const qvMatrix& matrix);
   bool RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks);
   // Afterwards.
-  bool RecordAddObject(qvPDFObject& object);
+  bool RecordAddObject(qvPDFObject& object) { return RecordAddObjects({&object}); }
+  bool RecordAddObjects(const Objects& objects);
   bool RecordMove(const Objects& objects, qvPoint by);
   bool RecordResize(const Objects& objects, int handle, qvPoint by);
   bool RecordAddPage(qvReportPage& page);

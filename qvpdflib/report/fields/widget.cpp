@@ -11,6 +11,7 @@
 #include "report/fields/fieldappearance.h"
 #include "report/fields/form.h"
 #include "report/fields/textfield.h"
+#include "report/fields/widgetpainter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationkeys.h"
 
@@ -172,7 +173,7 @@ void qvFieldWidget::WriteFlags() {
     if (IsVisible()) flags |= Printed;
     if (IsHidden()) flags |= IsVisible() ? NoView : Hidden;
   }
-  flags = IsLocked() ? flags | ReadOnly : flags & ~ReadOnly;
+  flags = IsLocked() ? flags | AnnotationFlag::ReadOnly : flags & ~AnnotationFlag::ReadOnly;
 }
 
 void qvFieldWidget::WriteLayer() {
@@ -327,6 +328,21 @@ bool qvTextFieldWidget::FireKeystroke(qvFieldEvent& event) {
   if (!event.result) return false;
   const std::int32_t replaced = std::abs(event.selection_end - event.selection_start);
   event.change = field->CutToFit(event.change, std::max(event.value.GetLength() - replaced, 0));
+  return true;
+}
+
+bool qvTextFieldWidget::GetEditableText(qvEditableText& text) {
+  if (!GetDocument()) return false;
+  text = qvWidgetPainter(GetField(), GetKeys(), GetBoundRect().Normalized()).DescribeEditing();
+  return true;
+}
+
+bool qvTextFieldWidget::SetEditableText(const FString& text) {
+  const qvRef<qvFieldWidget> alive(this);
+  qvFieldEvent event{.value = text.GetPlainText(), .will_commit = true};
+  if (!FireKeystroke(event) || FAILED(qvRef<qvFieldEx>(&GetField())->SetValue(event.value, this)))
+    return false;
+  NotifyView();
   return true;
 }
 

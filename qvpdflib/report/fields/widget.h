@@ -84,6 +84,9 @@ class qvTextFieldWidget : public qvFieldWidget {
   // Before the editor puts the event's change in place of its selection. The field's script may
   // alter both, or refuse (false); the change is cut to what the field still holds.
   bool FireKeystroke(qvFieldEvent& event);
+  // Of its value; the field's scripts see the whole of it before it is taken.
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
 
   qvDC::FormField Describe() const override;
   const AttributeTable& GetAttributeTable() const override;

@@ -207,12 +207,37 @@ void qvWidgetPainter::DrawValue(qvDC& dc, PDFAppearance when, bool on) const {
 
 // ---- Text ----
 
-qvFormatText qvWidgetPainter::LayOut(const qvString& text, float size,
-                                     const qvTextLayout& layout) const {
+qvTextFont qvWidgetPainter::FontAt(float size) const {
   qvFontRecord font = qvParseFontKey(text_.font_key.ToWide()).value_or(qvFontRecord());
   font.size = static_cast<std::int32_t>(std::lround(size * 100)) * 100;
-  const qvString key = qvString::FromWide(qvMakeFontKey(font));
-  return qvFormatText(text, text_.color, {field_.GetDocument(), key, text_.font}, layout);
+  return {field_.GetDocument(), qvString::FromWide(qvMakeFontKey(font)), text_.font};
+}
+
+qvFormatText qvWidgetPainter::LayOut(const qvString& text, float size,
+                                     const qvTextLayout& layout) const {
+  return qvFormatText(text, text_.color, FontAt(size), layout);
+}
+
+qvEditableText qvWidgetPainter::DescribeEditing() const {
+  const bool has_lines = field_.Has(PDFFieldFlag::Multiline);
+  const qvRectF area = GetInner().Inflated(-padding, has_lines ? -padding / 2 : 0);
+  const float automatic = has_lines ? usual_size : FitLine({}, area.Inflated(0, -padding / 2));
+  const float size = text_.size > 0 ? text_.size : automatic;
+  TextFormat format;
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(text_.color));
+  return {.text = FString(field_.GetValue(), format),
+          .font = FontAt(size),
+          .layout = {.box = area,
+                     .horizontal = static_cast<Across>(look_.GetAlignment() + 1),
+                     .vertical = has_lines ? qvTextLayout::Down::Top : qvTextLayout::Down::Center,
+                     .line_height = has_lines ? size * twips * line_height : 0,
+                     .single_line = !has_lines,
+                     .masked = field_.Has(PDFFieldFlag::Password)},
+          .color = text_.color,
+          .background = look_.GetRGB(Part::Back),
+          .is_rich = false,
+          .fits_font = has_lines && text_.size <= 0,
+          .max_length = field_.GetKeys().GetMaxLength()};
 }
 
 // What fonts say of their height differs too much to place a line by it.

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "report/fields/widgetlook.h"
-#include "report/text/formattext.h"
+#include "report/text/editable_text.h"
 
 class qvChoiceField;
 class qvFieldEx;
@@ -16,6 +16,8 @@ class qvWidgetPainter {
   void DrawBox(qvDC& dc) const;
   // A check box or radio button is drawn on or off, whatever it is now.
   void DrawValue(qvDC& dc, PDFAppearance when, bool on) const;
+  // The value of a text field, standing about where it is drawn.
+  qvEditableText DescribeEditing() const;
 
  private:
   using Across = qvTextLayout::Across;
@@ -31,6 +33,7 @@ class qvWidgetPainter {
   qvRectF GetInner() const;
 
   // ---- Text ----
+  qvTextFont FontAt(float size) const;
   qvFormatText LayOut(const qvString& text, float size, const qvTextLayout& layout) const;
   void DrawFrom(qvDC& dc, const qvString& text, float size, qvTextLayout layout,
                 float baseline) const;

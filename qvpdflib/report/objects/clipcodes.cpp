@@ -25,9 +25,9 @@ bool BeginsPart(std::int32_t code) {
   return code == winding || code == even_odd || code == hole;
 }
 
-class Encoder {
+class ClipEncoder {
  public:
-  explicit Encoder(qvPointF origin) : origin_(origin) {}
+  explicit ClipEncoder(qvPointF origin) : origin_(origin) {}
 
   void Add(const qvClip& part) {
     qvPathRef path = part.GetPath();
@@ -89,7 +89,7 @@ qvClipCodes qvEncodeClip(const qvClipRef& clip, qvPointF origin) {
   std::vector<const qvClip*> parts;
   for (const qvClip* part = clip.get(); part; part = part->GetParent().get())
     parts.push_back(part);
-  Encoder encoder(origin);
+  ClipEncoder encoder(origin);
   for (auto part = parts.rbegin(); part != parts.rend(); ++part)
     encoder.Add(**part);
   return encoder.Take();

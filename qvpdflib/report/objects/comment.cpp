@@ -7,9 +7,11 @@
 #include "pdf/document/annotex.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
 #include "report/text/boxtext.h"
+#include "report/text/editable_text.h"
 
 namespace {
 
@@ -18,7 +20,7 @@ qvRectF ToFloat(const qvRect& rect) {
           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
 }
 
-qvRect Rounded(const qvRectF& rect) {
+qvRect RoundedWithinRange(const qvRectF& rect) {
   const auto rounded = [](float edge) {
     return static_cast<std::int32_t>(std::lround(std::clamp(edge, -1e9f, 1e9f)));
   };
@@ -91,8 +93,8 @@ void qvComment::Transform(const qvMatrix& matrix) {
   FollowRect();
   const qvMatrix move = AsItMoves(matrix);
   qvPDFObject::Transform(matrix);
-  mark_ = Rounded(move.BoundsOf(ToFloat(mark_)));
-  note_ = Rounded(move.BoundsOf(ToFloat(note_)));
+  mark_ = RoundedWithinRange(move.BoundsOf(ToFloat(mark_)));
+  note_ = RoundedWithinRange(move.BoundsOf(ToFloat(note_)));
   ApplyRect();
 }
 
@@ -128,9 +130,7 @@ void qvComment::DrawNoteIn(qvDC& dc, const NoteColors& colors) {
   dc.SelectBrush(qvFill::Solid(colors.title));
   dc.DrawRectangle(title);
 
-  // The same on the screen at any zoom.
   const int zoom = std::max(dc.zoom, 1);
-  const auto margin = static_cast<float>(MulDiv(3, 2000, zoom));
   const auto line = static_cast<float>(MulDiv(1, 2000, zoom));
   qvTextLayout layout;
   layout.box = title.Inflated(0, -line);
@@ -140,8 +140,37 @@ void qvComment::DrawNoteIn(qvDC& dc, const NoteColors& colors) {
   DrawText(dc, {author_, title_font_, u"DefaultTitleFont", colors.title_text}, layout);
 
   layout = {};
-  layout.box = qvRectF{note.left, title.bottom, note.right, note.bottom}.Inflated(-margin, -margin);
+  layout.box = GetTextBox(zoom);
   DrawText(dc, {text_, GetTextStyle().font, u"DefaultFont", text_color}, layout);
+}
+
+// The margin is the same on the screen at any zoom.
+qvRectF qvComment::GetTextBox(int zoom) const {
+  qvRectF body = ToFloat(note_);
+  body.top = std::min(body.top + static_cast<float>(std::max(title_height_, 0)), body.bottom);
+  const auto margin = static_cast<float>(MulDiv(3, 2000, std::max(zoom, 1)));
+  return body.Inflated(-margin, -margin);
+}
+
+bool qvComment::GetEditableText(qvEditableText& text) {
+  if (!open_ || !GetDocument()) return false;
+  FollowRect();
+  text = {};
+  text.color = GetTextStyle().color;
+  TextFormat format;
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(text.color));
+  text.text = FString(text_, format);
+  text.font = GetTextFont();
+  text.layout.box = GetTextBox(GetDocument()->GetSetting(u"ZoomFactor").ToInteger());
+  text.is_rich = false;
+  return true;
+}
+
+bool qvComment::SetEditableText(const FString& text) {
+  const qvUndoManager::Pause recorded(GetDocument() ? GetDocument()->GetUndoManager() : nullptr);
+  if (FAILED(SetAttribute(u"Text", text.GetPlainText()))) return false;
+  OnTextEdited();
+  return true;
 }
 
 void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout) {
@@ -162,7 +191,7 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   mark_ = note_ = GetIntegerRect();
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
-  if (popup) note_ = Rounded(GetPageMatrix().BoundsOf(popup->GetRect()));
+  if (popup) note_ = RoundedWithinRange(GetPageMatrix().BoundsOf(popup->GetRect()));
   return result;
 }
 

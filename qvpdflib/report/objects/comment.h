@@ -11,6 +11,8 @@ struct qvTextLayout;
 class qvComment : public qvPDFObject {
  public:
   const qvString* GetText() const override { return &text_; }
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
   const qvString& GetAuthor() const { return author_; }
   bool IsOpen() const { return open_; }
   void SetOpen(bool open);
@@ -68,5 +70,6 @@ class qvComment : public qvPDFObject {
  private:
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
+  qvRectF GetTextBox(int zoom) const;
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
 };

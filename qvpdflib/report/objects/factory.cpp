@@ -57,14 +57,14 @@ qvRef<qvObject> MakeDocument(qvReportDoc* document) {
   return qvMakeRef<qvReportDoc>(document->topDocument(), DocumentUsage::Top);
 }
 
-struct Row {
+struct FactoryRow {
   ObjectTypeConstants type;
   std::u16string_view prefix;
   Maker make = nullptr;  // null: made by their owner
 };
 
 // By number. Types that don't stand here create nothing, and their names begin with "qvObject".
-constexpr Row rows[] = {
+constexpr FactoryRow factory_rows[] = {
     {qvObjectTypeSignatureFormField, u"qvSignature", Make<qvSignatureField>},
     {qvObjectTypePlainFormField, u"qvFieldEx", Make<qvFieldEx>},
     {qvObjectTypeButtonFormField, u"qvCheckBox", Make<qvButtonField>},
@@ -112,24 +112,26 @@ constexpr Row rows[] = {
     {qvObjectTypeImageBrush, u"", Make<qvImageBrush>},
     {qvObjectTypePatternBrush, u"", Make<qvPatternBrush>},
 };
-static_assert(std::is_sorted(std::begin(rows), std::end(rows),
-                             [](const Row& a, const Row& b) { return a.type < b.type; }));
+static_assert(std::is_sorted(std::begin(factory_rows), std::end(factory_rows),
+                             [](const FactoryRow& a, const FactoryRow& b) {
+                               return a.type < b.type;
+                             }));
 
-const Row* FindRow(ObjectTypeConstants type) {
-  const Row* const row =
-      std::lower_bound(std::begin(rows), std::end(rows), type,
-                       [](const Row& a, ObjectTypeConstants wanted) { return a.type < wanted; });
-  return row != std::end(rows) && row->type == type ? row : nullptr;
+const FactoryRow* FindRow(ObjectTypeConstants type) {
+  const FactoryRow* const row = std::lower_bound(
+      std::begin(factory_rows), std::end(factory_rows), type,
+      [](const FactoryRow& a, ObjectTypeConstants wanted) { return a.type < wanted; });
+  return row != std::end(factory_rows) && row->type == type ? row : nullptr;
 }
 
 }  // namespace
 
 qvRef<qvObject> qvCreateByType(ObjectTypeConstants type, qvReportDoc* document) {
-  const Row* const row = FindRow(type);
+  const FactoryRow* const row = FindRow(type);
   return row && row->make ? row->make(document) : nullptr;
 }
 
 std::u16string_view qvTypeNamePrefix(ObjectTypeConstants type) {
-  const Row* const row = FindRow(type);
+  const FactoryRow* const row = FindRow(type);
   return row ? row->prefix : u"qvObject";
 }

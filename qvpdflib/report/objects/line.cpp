@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::int32_t handle_reach = 100;
+constexpr std::int32_t end_reach = 100;
 constexpr std::int32_t line_reach = 40;
 constexpr COLORREF outline_color = qvRGB(160, 160, 160);
 
@@ -70,8 +70,8 @@ int qvSegment::HitTestHandle(qvPoint point) const {
   const qvRect rect = GetIntegerRect();
   const qvPoint start{rect.left, rect.top};
   const qvPoint end{rect.right, rect.bottom};
-  if (GetSelected() && IsWithin(point, start, handle_reach)) return TopLeft;
-  if (GetSelected() && IsWithin(point, end, handle_reach)) return BottomRight;
+  if (GetSelected() && IsWithin(point, start, end_reach)) return TopLeft;
+  if (GetSelected() && IsWithin(point, end, end_reach)) return BottomRight;
   return PassesNear(start, end, point) ? Inside : Nowhere;
 }
 

@@ -7,7 +7,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/objects/pdfobject.h"
-#include "report/text/formattext.h"
+#include "report/text/editable_text.h"
 #include "report/text/taggedtext.h"
 
 namespace {
@@ -204,6 +204,30 @@ void qvPDFObject::DrawText(qvDC& dc) {
 
 qvString qvPDFObject::GetObjectDelimitedText(const qvRectF& rect) const {
   return HasValidText() ? qvString::FromWide(FormatText().GetTextInRect(rect)) : qvString();
+}
+
+// ---- Edited ----
+
+HRESULT qvPDFObject::Activate(bool) {
+  return S_OK;
+}
+
+qvEditableText qvPDFObject::DescribeRichText() const {
+  qvEditableText editable;
+  editable.text = *ReadFormattedText();
+  editable.font = GetTextFont();
+  editable.layout = GetTextLayout();
+  editable.color = GetTextStyle().color;
+  editable.fits_font =
+      GetDocument() && GetDocument()->GetSetting(u"AutoAdjustFontSize").ToInteger();
+  return editable;
+}
+
+void qvPDFObject::OnTextEdited() {
+  SetModified(true);
+  if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);
+  Invalidate(Varkel::Folvane::qvRefreshEventReasons::qvRefreshObjectSetAttributeValue);
+  NotifyView();
 }
 
 // ---- Links ----

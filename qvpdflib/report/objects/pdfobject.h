@@ -29,6 +29,7 @@ class qvFormatText;
 class qvPDFAnnot;
 struct qvAnnotationDescription;
 struct qvClipCodes;
+struct qvEditableText;
 class qvReportView;
 struct qvTextFont;
 struct qvTextLayout;
@@ -215,8 +216,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
-  // Opens or closes its editor, where it has one.
-  virtual HRESULT Activate(bool /*activate*/) { return S_OK; }
+  // Opens or closes its editor, where it has one; S_FALSE when none has opened.
+  virtual HRESULT Activate(bool activate);
+  // For the view. With the lowest bit set, a note opens or closes instead.
+  virtual HRESULT ActivateWithFlags(int /*flags*/) { return Activate(true); }
   virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
@@ -255,6 +258,11 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvFormatText FormatText() const;
   // The characters that lie in a part of the page.
   qvString GetObjectDelimitedText(const qvRectF& rect) const;
+
+  // For the editor (text/editable_text.h); false when the object has no text that can be edited.
+  virtual bool GetEditableText(qvEditableText& /*text*/) { return false; }
+  // The caller records the undo. False when the object refuses the text.
+  virtual bool SetEditableText(const FString& /*text*/) { return false; }
 
   // False when the object has a link that its text doesn't carry.
   bool CheckHyperLinkText() const;
@@ -312,6 +320,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void TransformText(const qvMatrix& matrix);
   // The host hears that the text has changed.
   void NotifyView();
+  // For classes with rich text: what they all say of it, and what follows when it was edited.
+  qvEditableText DescribeRichText() const;
+  void OnTextEdited();
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
   // As readers will show the annotation that it came from; false when there is none, or when the

@@ -12,11 +12,8 @@
 
 #include "colorspace/image.h"
 #include "dc/pen.h"
+#include "imaging/image.h"
 
-// The brightness of 0x..RRGGBB, from 0 to 255.
-constexpr int qvGrayOf(std::int32_t color) {
-  return ((color >> 16 & 255) * 74 + (color >> 8 & 255) * 155 + (color & 255) * 27) >> 8;
-}
 // The palette from black to white for indices of 1 to 8 bits.
 std::vector<std::int32_t> qvGrayRamp(int bits);
 

@@ -6,6 +6,7 @@
 #include "report/document/reportdoc.h"
 #include "report/objects/annotationkeys.h"
 #include "report/objects/shaperows.h"
+#include "report/text/editable_text.h"
 
 namespace {
 
@@ -64,6 +65,19 @@ void qvShape::DrawContent(qvDC& dc) {
   }
   // The text of an annotation is its comment.
   if (GetTracking() == Tracking::None && !IsAnnotation()) DrawText(dc);
+}
+
+bool qvShape::GetEditableText(qvEditableText& text) {
+  if (!CanHaveText()) return false;
+  text = DescribeRichText();
+  if (GetFill().style == FillStyle::Solid) text.background = GetFill().color;
+  return true;
+}
+
+bool qvShape::SetEditableText(const FString& text) {
+  *GetFormattedText() = text;
+  OnTextEdited();
+  return true;
 }
 
 // ---- Attributes ----

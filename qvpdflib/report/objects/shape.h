@@ -12,6 +12,8 @@ class qvShape : public qvPDFObject {
   FString* GetFormattedText() override { return &rare_.Edit().text; }
   const qvString* GetText() const override { return &rare_->text.GetPlainText(); }
   const FString& GetRichText() const { return rare_->text; }
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
   // Whether an editor opens when the object is activated.
   bool CanHaveText() const { return rare_->can_have_text; }
   void SetCanHaveText(bool can) { rare_.Set(&Rare::can_have_text, can); }

@@ -343,12 +343,12 @@ class Painter {
   COLORREF color_;
 };
 
-struct Kind {
+struct AppearanceKind {
   std::string_view subtype;
   void (Painter::*paint)();
   BlendMode blend_mode = BlendMode::Normal;
 };
-constexpr Kind kinds[] = {
+constexpr AppearanceKind appearance_kinds[] = {
     {"Link", &Painter::Link},
     {"Text", &Painter::Note},
     {"FreeText", &Painter::FreeText},
@@ -370,14 +370,16 @@ constexpr Kind kinds[] = {
 }  // namespace
 
 bool qvHasStandardAppearance(std::string_view subtype) {
-  return std::ranges::find(kinds, subtype, &Kind::subtype) != std::end(kinds);
+  return std::ranges::find(appearance_kinds, subtype, &AppearanceKind::subtype) !=
+         std::end(appearance_kinds);
 }
 
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
                               const qvMatrix& to_page, const qvPen& corners) {
-  const auto kind = std::ranges::find(kinds, keys.Get("Subtype").Bytes(), &Kind::subtype);
+  const auto kind =
+      std::ranges::find(appearance_kinds, keys.Get("Subtype").Bytes(), &AppearanceKind::subtype);
   const auto opacity = static_cast<float>(std::min(keys.Get("CA").ToDouble(1), 1.0));
-  if (kind == std::end(kinds) || opacity <= 0) return;
+  if (kind == std::end(appearance_kinds) || opacity <= 0) return;
   qvTransparency transparency;
   transparency.stroke_alpha = transparency.fill_alpha = opacity;
   transparency.blend_mode = kind->blend_mode;

@@ -15,7 +15,7 @@ qvContentContext::~qvContentContext() = default;
 
 // ---- What is wrong or missing ----------------------------------------------------------
 
-static std::string_view Describe(qvContentProblem problem) {
+std::string_view qvDescribe(qvContentProblem problem) {
   switch (problem) {
     case qvContentProblem::UnknownOperator:
       return "Unknown operator";
@@ -31,6 +31,8 @@ static std::string_view Describe(qvContentProblem problem) {
       return "The content calls itself";
     case qvContentProblem::TooMuch:
       return "The content goes beyond the limits";
+    case qvContentProblem::MissingGlyph:
+      return "No installed font has the glyph";
   }
   return {};
 }
@@ -50,7 +52,8 @@ void qvContentContext::Report(qvContentProblem problem, std::string_view name) {
                                : page_ ? page_->GetSourceNumber()
                                        : 0;
   document_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
-  document_->OnParseError({number, "Contents", name, static_cast<int>(problem), Describe(problem)});
+  document_->OnParseError(
+      {number, "Contents", name, static_cast<int>(problem), qvDescribe(problem)});
 }
 
 qvRef<qvPDFFont> qvContentContext::GetSpareFont() {

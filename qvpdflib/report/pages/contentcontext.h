@@ -27,7 +27,10 @@ enum class qvContentProblem {
   Unreadable = -21,
   CallsItself = -22,
   TooMuch = -23,
+  MissingGlyph = -24,
 };
+
+std::string_view qvDescribe(qvContentProblem problem);
 
 class qvContentContext {
  public:

@@ -37,7 +37,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         if (std::exchange(actual_text_depth_, 0) != 0) target_.EndActualText();
         return;
       case PDFToken::Keyword:
-        if (IsValue(lexer.GetText())) break;
+        if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
         if (operators++ % 1024 == 0 && context_->TimeIsOver()) return Report(TooMuch, "");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
@@ -55,6 +55,17 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         Push(lexer, content);
     }
   }
+}
+
+// Some programs set the spacing in the midst of the strings of one operator.
+bool qvContentInterpreter::SkipInsideArray(std::string_view word) {
+  if (operands_.size() < 2 || operands_[0].token != PDFToken::ArrayStart) return false;
+  const PDFToken last = operands_.back().token;
+  if (last != PDFToken::Integer && last != PDFToken::Real) return false;
+  constexpr std::string_view settings[] = {"Tc", "Tw", "Tz", "TL", "Ts", "Tr"};
+  if (std::ranges::find(settings, word) == std::end(settings)) return false;
+  operands_.pop_back();
+  return true;
 }
 
 void qvContentInterpreter::Push(const qvPDFLexer& lexer, ByteView content) {

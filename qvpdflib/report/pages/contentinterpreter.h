@@ -61,6 +61,7 @@ class qvContentInterpreter {
     return word;
   }
   void Push(const qvPDFLexer& lexer, ByteView content);
+  bool SkipInsideArray(std::string_view word);
   void ClearOperands();
   double LastNumber() const;  // 0 when it is missing
   std::vector<float> AllNumbers() const;

@@ -128,6 +128,8 @@ void qvContentInterpreter::AddCodes(std::string_view bytes) {
 
 void qvContentInterpreter::DrawCodes() {
   if (codes_.empty() || IsHidden()) return;
+  if (state_.text_mode != TextRenderMode::Invisible && state_.font->FirstMissesGlyph(codes_))
+    Report(MissingGlyph, state_.font->GetBaseName());
   const qvMatrix to_page = text_matrix_.Then(state_.ctm);
   const double size = state_.font_size;
   qvMatrix em = qvMatrix::Scale(size * state_.horizontal_scale, size).Then(to_page);

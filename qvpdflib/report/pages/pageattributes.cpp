@@ -105,28 +105,27 @@ constexpr AttributeAccess action = qvAccessReference<qvReportPage>([](qvReportPa
 });
 
 enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
-using enum AttributeType;
 constexpr std::uint32_t kept = AttributeHasNoDefault;
 constexpr std::uint32_t derived = AttributeHasNoDefault | AttributeIsNotSaved;
 constexpr std::uint32_t read_only = AttributeIsReadOnly;
 
 // clang-format off
 constexpr Attribute rows[] = {
-    {AttributeId::Name, 'A', u"Name", String, {}, derived | read_only, u"Object reference", {}, name},
+    {AttributeId::Name, 'A', u"Name", AttributeType::String, {}, derived | read_only, u"Object reference", {}, name},
     qvObjectRows::ObjectType,
-    {Width, '*', u"Width", Int32, 0, kept, u"Page width in twips", {}, width},
-    {Length, '*', u"Length", Int32, 0, kept, u"Page length in twips", {}, length},
-    {Landscape, '*', u"Landscape", Boolean, 0, derived, u"The page is wider than long", {}, landscape},
-    {Rotation, '*', u"Rotate", Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
-    {5, '*', u"PaperSize", Int32, 0, derived | read_only, u"Paper size as printers count", {}, paper_size},
-    {6, '*', u"PaperBin", Int16, 0, kept, u"Paper tray", {}, paper_bin},
-    {7, 'A', u"MediaType", String, {}, kept, u"Name of the paper", {}, media_type},
-    {8, 'A', u"Copies", Int32, -1, kept, u"Copies of this page", {}, Printing<copies>()},
-    {9, 'A', u"Duplex", Int32, -1, kept, u"Duplex printing of this page", {}, Printing<duplex>()},
-    {10, 0, u"PageNumber", Int32, 0, derived | read_only, u"Page number", {}, number},
-    {11, 0, u"Objects", ObjArray, {}, kept | read_only | AttributeIsHidden, u"Objects on the page", {}, objects},
-    {12, 'N', u"PageOpenAction", Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page becomes the current page", {}, action<qvPageEvent::Open>},
-    {13, 'N', u"PageCloseAction", Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page is no longer the current page", {}, action<qvPageEvent::Close>},
+    {Width, '*', u"Width", AttributeType::Int32, 0, kept, u"Page width in twips", {}, width},
+    {Length, '*', u"Length", AttributeType::Int32, 0, kept, u"Page length in twips", {}, length},
+    {Landscape, '*', u"Landscape", AttributeType::Boolean, 0, derived, u"The page is wider than long", {}, landscape},
+    {Rotation, '*', u"Rotate", AttributeType::Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
+    {5, '*', u"PaperSize", AttributeType::Int32, 0, derived | read_only, u"Paper size as printers count", {}, paper_size},
+    {6, '*', u"PaperBin", AttributeType::Int16, 0, kept, u"Paper tray", {}, paper_bin},
+    {7, 'A', u"MediaType", AttributeType::String, {}, kept, u"Name of the paper", {}, media_type},
+    {8, 'A', u"Copies", AttributeType::Int32, -1, kept, u"Copies of this page", {}, Printing<copies>()},
+    {9, 'A', u"Duplex", AttributeType::Int32, -1, kept, u"Duplex printing of this page", {}, Printing<duplex>()},
+    {10, 0, u"PageNumber", AttributeType::Int32, 0, derived | read_only, u"Page number", {}, number},
+    {11, 0, u"Objects", AttributeType::ObjArray, {}, kept | read_only | AttributeIsHidden, u"Objects on the page", {}, objects},
+    {12, 'N', u"PageOpenAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page becomes the current page", {}, action<qvPageEvent::Open>},
+    {13, 'N', u"PageCloseAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page is no longer the current page", {}, action<qvPageEvent::Close>},
 };
 // clang-format on
 

@@ -122,6 +122,7 @@ class qvReportPage : public qvPDFObject {
   friend class qvReportPdfPage;
   friend class qvReportDoc;
   friend class qvPageDesign;
+  friend class qvPageRedaction;
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);

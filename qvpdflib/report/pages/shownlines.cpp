@@ -37,15 +37,7 @@ class LineCollector : public qvTextTarget {
 
  private:
   void OnAdded(const Place& place) override {
-    // Lines of text reach about that far, whatever a font says of itself.
-    constexpr float above = 0.85f, below = -0.25f;
-    const auto beside = [&](qvPointF point, float ems) {
-      return qvPointF{point.x + place.direction.y * ems * place.size,
-                      point.y - place.direction.x * ems * place.size};
-    };
-    const qvPointF first = beside(place.start, above), second = beside(place.end, below);
-    const qvRectF box = qvRectF{first.x, first.y, second.x, second.y}.Normalized();
-    characters_.resize(GetText().size(), {box, looks_.size() - 1});
+    characters_.resize(GetText().size(), {place.GetBox(), looks_.size() - 1});
   }
 
   struct Character {

@@ -6,12 +6,12 @@
 
 namespace {
 
-struct Row {
+struct ReplayRow {
   std::string_view name;
   std::string_view key;
   std::string_view ends = {};  // the key of a setting that means nothing after this one
 };
-constexpr Row rows[] = {
+constexpr ReplayRow replay_rows[] = {
     {"g", "cs", "sc"}, {"rg", "cs", "sc"}, {"k", "cs", "sc"}, {"cs", "cs", "sc"},
     {"G", "CS", "SC"}, {"RG", "CS", "SC"}, {"K", "CS", "SC"}, {"CS", "CS", "SC"},
     {"sc", "sc"},      {"scn", "sc"},      {"SC", "SC"},      {"SCN", "SC"},
@@ -57,7 +57,8 @@ void qvStateReplay::Follow(std::string_view name, std::string_view bytes,
   } else if (name == "\"") {
     Set("Tw", qvExactOperator({state.word_spacing}, "Tw"));
     Set("Tc", qvExactOperator({state.character_spacing}, "Tc"));
-  } else if (const Row* row = std::ranges::find(rows, name, &Row::name); row != std::end(rows)) {
+  } else if (const ReplayRow* row = std::ranges::find(replay_rows, name, &ReplayRow::name);
+             row != std::end(replay_rows)) {
     if (!row->ends.empty()) Forget(row->ends);
     Set(row->key, bytes);
   }

@@ -5,10 +5,12 @@
 
 #include "fonts/appearancefonts.h"
 #include "platform/rounding.h"
+#include "report/document/reportdoc.h"
 #include "report/pages/contentdrawing.h"
 #include "report/pages/textglyphs.h"
 #include "report/pages/textsettings.h"
-#include "report/text/formattext.h"
+#include "report/text/editable_text.h"
+#include "report/text/kept_places.h"
 #include "report/text/textstream.h"
 
 namespace {
@@ -100,9 +102,16 @@ void qvText::TakeGlyphPositions(bool find_spacing) {
   if (find_spacing) {
     std::vector<float> after_letters;
     std::vector<float> after_blanks;
-    for (std::size_t i = 0; i + 1 < length; ++i)
-      (text.GetAt(static_cast<int>(i)) == u' ' ? after_blanks : after_letters)
-          .push_back(gaps[i] * 10);
+    // The gaps between columns may be alike, but a new blank is not one of them.
+    const std::u16string characters = text.GetPlainText().ToWide();
+    const std::size_t blank = characters.find(u' ');
+    const std::vector<bool> is_wide = qvFindWideGaps(
+        characters, offsets, glyphs_->GetEm() * scale * glyphs_->GetFont()->GetApparentEm(),
+        blank < length ? offsets[blank + 1] - offsets[blank] - gaps[blank] * scale : 0);
+    for (std::size_t i = 0; i + 1 < length; ++i) {
+      if (!is_wide[i])
+        (characters[i] == u' ' ? after_blanks : after_letters).push_back(gaps[i] * 10);
+    }
     qvTextStyle style = GetTextStyle();
     style.character_spacing = CommonValue(std::move(after_letters));
     for (float& gap : after_blanks)
@@ -179,6 +188,28 @@ void qvText::SetRichText(const FString& text) {
   const qvPointF origin = GetOrigin();
   NeedSettings().text = text;
   LayOutAnew(origin);
+}
+
+bool qvText::KeepsPlaces() const {
+  return NeedSettings().own_font && settings_->single_line && !settings_->right_to_left;
+}
+
+bool qvText::GetEditableText(qvEditableText& text) {
+  // Glyphs that say nothing would be lost.
+  if (glyphs_ && !HasValidText()) return false;
+  text = DescribeRichText();
+  text.background = settings_->background;
+  text.grows = settings_->auto_resize;
+  text.fits_font &= !text.grows;
+  text.keeps_places = KeepsPlaces();
+  return true;
+}
+
+bool qvText::SetEditableText(const FString& text) {
+  if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
+  SetRichText(text);
+  OnTextEdited();
+  return true;
 }
 
 int qvText::Pour(qvTextStream& stream) {

@@ -1,7 +1,7 @@
 // A text on a page. One that is read from the page's content is drawn exactly as that says, glyph
 // by glyph, wherever it is moved and whatever colour, size or spacing it gets. Once its characters,
 // face or alignment change it is laid out like the texts that hosts make, with the document's font
-// as far as that has the glyphs.
+// as far as that has the glyphs; the characters that stay keep their spacing and their columns.
 //
 // The rectangle is that of the text before it is turned about the start of its first baseline. The
 // fill is the paint of the glyphs. A page holds thousands of texts that nobody looks at, so what
@@ -43,6 +43,8 @@ class qvText : public qvPDFObject {
   const qvTextStyle& GetTextStyle() const override;
   qvTextFont GetTextFont() const override;
   qvTextLayout GetTextLayout() const override;
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
   qvMatrix GetTurn() const override;
   std::uint32_t GetAnnotationFlags() const override { return 9; }
   void Transform(const qvMatrix& matrix) override;
@@ -84,6 +86,7 @@ class qvText : public qvPDFObject {
   void DrawGlyphs(qvDC& dc) const;
   bool IsOwnFont(const qvString& key) const;
   bool KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const;
+  bool KeepsPlaces() const;
   void StretchGlyphs(const Before& before);
   void LayOutAnew(qvPointF former_origin);
   void FitToText();

@@ -8,6 +8,7 @@
 #include "report/pages/textglyphs.h"
 #include "report/pages/textsettings.h"
 #include "report/text/formattext.h"
+#include "report/text/kept_places.h"
 #include "report/text/textparts.h"
 #include "report/text/textrows.h"
 
@@ -148,6 +149,7 @@ HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
 HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   Settings& settings = NeedSettings();
   settings.before.reset();
+  if (Rows::IsText(attribute)) settings.former_text = settings.text;
   AttributeValue given = value;
   AttributeValue present;
   if (Rows::LaysOut(attribute) && given.FitTo(attribute.Type) &&
@@ -198,6 +200,9 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
+  const FString former_text = std::exchange(settings_->former_text, {});
+  if (is_text && KeepsPlaces())
+    qvKeepPlaces(former_text, settings_->text, GetTextFont(), GetTextLayout());
 
   if (before) {
     before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);

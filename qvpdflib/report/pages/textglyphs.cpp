@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/text/textparts.h"
 
@@ -125,20 +126,24 @@ bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
 }
 
 void qvTextGlyphs::ReadText() {
-  const float widest_gap = 0.199f * along_;  // a fifth of an em, as rounded numbers have it
+  const float em = codes_.size() > 1 ? along_ * font_->GetApparentEm() : along_;
+  const auto is_blank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
   std::u16string text;
-  float end = 0;  // of the last glyph that says something
+  float last_start = 0, end = 0;  // of the last glyph that says something
   for (std::size_t i = 0; i < codes_.size(); ++i) {
     const std::size_t length = text.size();
     font_->AppendText(codes_[i].code, text);
     if (text.size() == length) continue;
     const float start = OffsetOf(places_[i]);
-    if (length > 0 && start - end > widest_gap && text[length - 1] != u' ' &&
-        text[length] != u' ') {
+    if (length > 0 && qvIsBlankGap(start - end, em) && !is_blank(text[length - 1]) &&
+        !is_blank(text[length])) {
       text.insert(length, 1, u' ');
       gaps_.push_back(i);
     }
-    end = start + codes_[i].advance * along_;
+    // An accent that is set back over its letter leaves no gap behind it.
+    const float own_end = start + codes_[i].advance * along_;
+    end = start >= last_start ? std::max(end, own_end) : own_end;
+    last_start = start;
   }
   text_ = qvString::FromWide(text);
 }

@@ -32,4 +32,5 @@ struct qvText::Settings {
 
   // While an attribute gets another value that bears on where characters stand.
   std::optional<Before> before;
+  FString former_text;  // while it gets another one
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dc/textline.h"
+#include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/text/visualorder.h"
 
@@ -73,26 +74,16 @@ float qvTextTarget::DrawText(const qvTextRun& run) {
 }
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
-  const qvMatrix& em = text.em_to_page;
-  const qvPointF along = em.ApplyVector(text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0});
-  const float em_length = std::hypot(along.x, along.y);
-  if (!(em_length > 0)) return true;
-  if (measured_font_.get() != &text.font) {
-    measured_font_ = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font));
-    apparent_em_ = text.font.GetApparentEm();
-  }
-  Place place;
-  place.direction = {along.x / em_length, along.y / em_length};
-  place.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
+  if (!places_.Begin(text)) return true;
   const bool says_meanings = text.font.GetRoot().GetKeyState("ToUnicode");
   std::u16string characters;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const IqvLineFont::Code& code = text.codes[i];
-    place.start = text.places[i];
-    place.end = {place.start.x + along.x * code.advance, place.start.y + along.y * code.advance};
+    const Place place = places_.Of(text, i);
     if (actual_text_) {
       if (!actual_place_) actual_place_ = place;
       actual_place_->end = place.end;
+      OnStoodFor(place);
       continue;
     }
     characters.clear();
@@ -100,7 +91,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
     // A font that doesn't say what its codes mean may have taken them from Unicode.
     if (characters.empty() && !says_meanings && code.code > ' ' && code.code < 0xD800)
       characters = static_cast<char16_t>(code.code);
-    Add(characters, place);
+    if (text.codes.size() > 1 || !Overprints(characters, place)) Add(characters, place);
   }
   return true;
 }
@@ -120,17 +111,17 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
   if (text == u" " || text == u"\u00A0" || text.front() == 0) {
-    follows_blank_ = true;
+    if (!blank_) blank_ = place.start;
     return;
   }
-  if (last_ && !follows_blank_ && JoinAccent(text, place)) return OnAdded(place);
+  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
   if (last_) Separate(place);
   for (std::size_t i = 0; !actual_text_ && i < text.size(); ++i) {
     if (text[i] == u' ') inner_blanks_.push_back(text_.size() + i);
   }
   text_ += text;
   last_ = place;
-  follows_blank_ = false;
+  blank_.reset();
   OnAdded(place);
 }
 
@@ -157,21 +148,36 @@ bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
   return true;
 }
 
+// Bold is imitated by setting each glyph again, a little to the side.
+bool qvTextTarget::Overprints(std::u16string_view text, const Place& place) const {
+  if (!last_ || blank_ || text.empty() || !text_.ends_with(text)) return false;
+  const Offset step = OffsetOf(last_->start, place.start, last_->direction);
+  return std::hypot(step.along, step.across) < 0.08f * last_->size;
+}
+
+// Glyphs may overlap as much as they like, by their spacing or because their font doesn't say how
+// wide they are: a line goes on as long as it doesn't step back.
 void qvTextTarget::Separate(const Place& place) {
   // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
   constexpr float same_line = 0.5f;
-  constexpr float most_overlap = 0.2f;
-  constexpr float least_gap = 0.15f;
-  constexpr float least_blank = 0.03f;
+  constexpr float most_backwards = 0.2f;
+  constexpr float widest_glyph = 2;
   const Place& last = *last_;
+  const auto along = [&](qvPointF from, qvPointF to) {
+    return OffsetOf(from, to, last.direction).along;
+  };
   const Offset gap = OffsetOf(last.end, place.start, last.direction);
-  const bool is_turned = OffsetOf({}, place.direction, last.direction).along < 0.7f;
+  const float width = std::clamp(along(last.start, last.end), 0.0f, widest_glyph * last.em);
+  const bool is_turned = along({}, place.direction) < 0.7f;
   if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
-      gap.along <= -most_overlap * last.size) {
+      gap.along + width <= -most_backwards * last.em) {
     text_ += u'\n';
-  } else if (gap.along > (follows_blank_ ? least_blank : least_gap) * last.size) {
-    text_ += u' ';
+    return;
   }
+  // A blank overlaps its neighbours like any other glyph.
+  const bool is_between = blank_ && along(last.start, *blank_) > 0;
+  const float room = is_between ? std::max(gap.along, along(*blank_, place.start)) : gap.along;
+  if (qvIsBlankGap(room, last.em, blank_.has_value())) text_ += u' ';
 }
 
 std::string qvTextTarget::Finish() {

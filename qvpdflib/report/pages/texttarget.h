@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "dc/qvdc.h"
+#include "report/pages/glyph_place.h"
 
 class qvTextTarget : public qvDC {
  public:
@@ -21,31 +22,27 @@ class qvTextTarget : public qvDC {
   std::string Finish();
 
  protected:
-  // Where a glyph stands, in twips.
-  struct Place {
-    qvPointF start;
-    qvPointF end;
-    qvPointF direction;  // of its line, one twip long
-    float size = 0;
-  };
+  using Place = qvGlyphPlace;
   const std::u16string& GetText() const { return text_; }
   // After the text has grown by what a glyph stands for.
   virtual void OnAdded(const Place& /*place*/) {}
+  // For each glyph that an actual text stands for; that text is added at its end.
+  virtual void OnStoodFor(const Place& /*place*/) {}
 
  private:
   void Add(std::u16string_view text, const Place& place);
   bool JoinAccent(std::u16string_view text, const Place& place);
+  bool Overprints(std::u16string_view text, const Place& place) const;
   void Separate(const Place& place);
 
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
   std::optional<Place> last_;
-  bool follows_blank_ = false;
+  std::optional<qvPointF> blank_;  // where one began since then
 
   // What stands for the glyphs that come until its end, and where those were.
   std::optional<std::u16string> actual_text_;
   std::optional<Place> actual_place_;
 
-  qvRef<qvPDFFont> measured_font_;
-  float apparent_em_ = 1;
+  qvGlyphPlaces places_;
 };

@@ -1,11 +1,14 @@
 #include "report/text/textparts.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 
 #include "fonts/appearancefonts.h"
+#include "fonts/similar_family.h"
 #include "platform/text.h"
 #include "report/document/reportdoc.h"
+#include "report/pages/contentcontext.h"
 
 namespace {
 
@@ -33,11 +36,25 @@ class FormatFonts {
 
   // Looking for a face costs time, so it waits until a character needs one.
   const qvRef<qvPDFFont>& Installed(Fonts& fonts) const {
-    if (!fonts.installed && source_.document) {
-      fonts.installed =
-          source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(fonts.record)));
-    }
+    if (fonts.installed || !source_.document) return fonts.installed;
+    qvFontRecord record = fonts.record;
+    if (source_.own) record.face_name = qvFindSimilarFamily(*source_.own, record.face_name);
+    fonts.installed =
+        source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(record)));
     return fonts.installed;
+  }
+
+  void ReportMissing(const qvPDFFont& font, std::u16string_view characters) const {
+    constexpr char16_t behind_latin = 0x100;
+    if (!source_.document || !font.TakesText() ||
+        std::ranges::all_of(characters, [](char16_t c) { return c < behind_latin; }) ||
+        !font.FirstMissesGlyph(font.ReadCodes(qvString::FromWide(characters)))) {
+      return;
+    }
+    constexpr auto problem = qvContentProblem::MissingGlyph;
+    source_.document->AddError(0, qvString::FromUTF8("Text"), qvString::FromWide(base_.face_name),
+                               static_cast<int>(problem), qvString::FromUTF8(qvDescribe(problem)),
+                               0);
   }
 
  private:
@@ -76,6 +93,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
               std::u16string_view characters) {
   FormatFonts::Fonts& fonts = all.Of(format);
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
+    if (font) all.ReportMissing(*font, characters.substr(0, length));
     parts.push_back({.length = length,
                      .font = std::move(font),
                      .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),

@@ -15,11 +15,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string ReadText(const fs::path& file) {
-  const auto bytes = ReadFileBytes(file);
-  return {bytes.begin(), bytes.end()};
-}
-
 // Size and content of each page: "100x50 one; 50x100 two; "
 std::string Describe(qvPDFDocument& document) {
   std::string text;
@@ -165,7 +160,7 @@ TEST(Open, RepairsFilesWithObjectStreams) {
                        ShellQuote(folder / "packed.pdf"))
                 .status,
             0);
-  std::string text = ReadText(folder / "packed.pdf");
+  std::string text = ReadFileText(folder / "packed.pdf");
   EXPECT_EQ(Describe(*std::make_unique<OpenedPDF>(text)), two_pages);
   Replace(text, "startxref\n", "startxref\n9");
   EXPECT_EQ(Describe(*std::make_unique<OpenedPDF>(text)), two_pages);

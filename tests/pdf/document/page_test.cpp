@@ -31,10 +31,6 @@ std::string Sizes(qvPDFDocument& document) {
   return text;
 }
 
-Bytes ToBytes(std::string_view text) {
-  return {text.begin(), text.end()};
-}
-
 // ---- The page list ---------------------------------------------------------------------
 
 TEST(Pages, ComeInTheirOrderWithWhatTheyInherit) {

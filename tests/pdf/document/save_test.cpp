@@ -23,11 +23,6 @@ std::string Check(const fs::path& file) {
   return check.status == 0 ? "" : check.output;
 }
 
-std::string ReadText(const fs::path& file) {
-  const auto bytes = ReadFileBytes(file);
-  return {bytes.begin(), bytes.end()};
-}
-
 std::size_t CountOf(std::string_view word, const std::string& text) {
   std::size_t count = 0;
   for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
@@ -118,7 +113,7 @@ TEST(Save, FailsWhenThePagesCannotBeReadAnyMore) {
   const auto copy = folder / "copy.pdf";
   WriteFileBytes(copy, "old");
   EXPECT_EQ(document.Save(copy).error, PDFSaveError::CannotRead);
-  EXPECT_EQ(ReadText(copy), "old");
+  EXPECT_EQ(ReadFileText(copy), "old");
 }
 
 TEST(Save, WritesTheChosenPagesInTheirNewOrder) {
@@ -140,7 +135,7 @@ TEST(Save, WritesTheChosenPagesInTheirNewOrder) {
   EXPECT_THAT(places, testing::ElementsAre(1, none, 0, none));
   document.GetSaveSettings().xref = XrefMode::Table;
   ASSERT_TRUE(document.Save(copy));
-  EXPECT_EQ(CountOf("% page", ReadText(copy)), 2u);
+  EXPECT_EQ(CountOf("% page", ReadFileText(copy)), 2u);
 }
 
 TEST(Save, WritesLongPageListsAsAChain) {
@@ -151,7 +146,7 @@ TEST(Save, WritesLongPageListsAsAChain) {
   OpenedPDF document(file);
   document.GetSaveSettings().xref = XrefMode::Table;
   ASSERT_TRUE(document.Save(copy));
-  const std::string text = ReadText(copy);
+  const std::string text = ReadFileText(copy);
   for (const char* count : {"/Count 600\n", "/Count 350\n", "/Count 100\n"})
     EXPECT_EQ(CountOf(count, text), 1u) << count;
   EXPECT_EQ(CountOf("/Type /Pages", text), 3u);
@@ -295,7 +290,7 @@ TEST(Save, LetsSignaturesSeeTheWholeFile) {
   document.AddSignature(signature);
   ASSERT_TRUE(document.Save(file));
   EXPECT_EQ(Check(file), "");
-  EXPECT_THAT(ReadText(file),
+  EXPECT_THAT(ReadFileText(file),
               testing::HasSubstr("<" + std::to_string(100'000 + fs::file_size(file)) + ">"));
   signature->can_sign = false;
   EXPECT_EQ(document.Save(file).error, PDFSaveError::NotSigned);
@@ -314,7 +309,7 @@ TEST(Save, WritesNewDocuments) {
     ASSERT_TRUE(document.Save(file));
     EXPECT_EQ(Check(file), "");
     // Viewports came with that version.
-    EXPECT_TRUE(ReadText(file).starts_with("%PDF-1.7"));
+    EXPECT_TRUE(ReadFileText(file).starts_with("%PDF-1.7"));
     OpenedPDF saved(file);
     EXPECT_EQ(saved.GetPageCount(), 2u);
     EXPECT_EQ(saved.GetFileIdentifier(0), document.GetFileIdentifier(0));

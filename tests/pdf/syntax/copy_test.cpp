@@ -27,6 +27,20 @@ bool CopyDocument(TestPDF& pdf, const fs::path& to, XrefMode mode) {
          file->Close();
 }
 
+// A reference to a null object means null, and a copy says so. False when the text has none.
+bool InlineNullObjects(std::string& text) {
+  bool has_any = false;
+  for (std::size_t end = 0; (end = text.find(" 0 obj\nnull\n", end + 1)) != text.npos;) {
+    const std::size_t start = text.rfind('\n', end) + 1;
+    const std::string reference = ' ' + text.substr(start, end - start) + " 0 R";
+    std::string null = " null";
+    null.resize(reference.size(), ' ');  // so that the table stays true
+    for (std::size_t at = 0; (at = text.find(reference, at)) != text.npos; has_any = true)
+      text.replace(at, null.size(), null);
+  }
+  return has_any;
+}
+
 // The document in the one plain form that an independent program gives it: objects renumbered
 // from the trailer on, keys sorted, streams inflated.
 std::string PlainForm(const fs::path& file, const TemporaryFolder& folder) {
@@ -36,8 +50,11 @@ std::string PlainForm(const fs::path& file, const TemporaryFolder& folder) {
       "--force-version=1.7 --no-warn " +
       ShellQuote(file) + " " + ShellQuote(plain));
   if (result.status != 0 && result.status != 3) return "qpdf: " + result.output;
-  const auto bytes = ReadFileBytes(plain);
-  std::string text(bytes.begin(), bytes.end());
+  std::string text = ReadFileText(plain);
+  if (InlineNullObjects(text)) {
+    WriteFileBytes(folder / "inlined.pdf", text);
+    return PlainForm(folder / "inlined.pdf", folder);
+  }
   text.resize(text.rfind("\nxref\n"));
   // A number like .5 may have become 0.5.
   for (const std::string_view before : {" ", "[", "-"}) {

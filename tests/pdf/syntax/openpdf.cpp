@@ -57,10 +57,13 @@ void TestPDF::Open(std::shared_ptr<qvIOBasic> stream) {
   const auto base = static_cast<std::int64_t>(main.Peek(1024).find("%PDF"));
   source->GetXref().SetFileOffset(base);
   main.SetPos(std::max<std::int64_t>(0, main.GetStream().GetLength() - 1024));
-  if (!main.SkipPast("startxref")) return;
-  main.NextToken();
+  std::int64_t newest = -1;
+  while (main.SkipPast("startxref")) {
+    main.NextToken();
+    newest = main.GetInteger();
+  }
   int sections = 0;
-  for (std::int64_t next = main.GetInteger(); next >= 0 && sections < 100; ++sections) {
+  for (std::int64_t next = newest; next >= 0 && sections < 100; ++sections) {
     qvDictionary section;
     main.SetPos(base + next);
     main.NextToken();

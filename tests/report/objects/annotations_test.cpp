@@ -8,13 +8,13 @@
 #include "report/objects/annotation.h"
 #include "report/objects/formxobject.h"
 #include "tests/report/objects/annotatedfile.h"
+#include "tests/report/objects/colors.h"
 
 namespace {
 
 using Reader = AnnotatedFile::Reader;
 using Change = std::function<void(qvPDFObject&)>;
 
-constexpr std::int32_t blue = qvRGB(0, 0, 255);
 const std::string turned = "/Rotate 90/MediaBox[-20 -30 150 140]/CropBox[5 5 105 105]";
 const std::string marked = "/Rect[10 30 90 70]/QuadPoints[20 66 80 66 20 34 80 34]/C[1 0 0]";
 const std::string arrow =
@@ -128,22 +128,22 @@ TEST(Annotations, KeepAllThatAChangeDidNotTouchAndComeBackByUndo) {
   const std::string square = "/Subtype/Square/Rect[20 30 80 70]/C[1 0 0]/RD[2 2 2 2]/BS<</W 4>>";
   const std::string note = "/Subtype/Text/Rect[20 40 60 60]/F 28/C[1 0 0]/Contents(a)/RC(<b>a</b>)";
   const Case cases[] = {
-      {arrow, Set(u"StrokeColor", blue), "0/AP 0/C 0/Rect"},
+      {arrow, Set(u"StrokeColor", pure_blue), "0/AP 0/C 0/Rect"},
       {arrow + with_picture, MoveBy(60, 40), "0/L 0/Rect"},
       {arrow + with_picture, Set(u"Top", 1000), "0/AP 0/L 0/Rect"},
-      {square + with_picture, Set(u"StrokeColor", blue), "0/AP 0/C"},
-      {square + with_picture, Set(u"BackColor", blue), "0/AP 0/IC"},
+      {square + with_picture, Set(u"StrokeColor", pure_blue), "0/AP 0/C"},
+      {square + with_picture, Set(u"BackColor", pure_blue), "0/AP 0/IC"},
       {square + with_picture, Set(u"Right", 1200), "0/AP 0/Rect"},
       {square + with_picture, Set(u"Text", u"Łódź"), "0/Contents"},
       {square + with_picture, Set(u"Hidden", -1), "0/F"},
       {bare[5], Set(u"StrokeWidth", 4), "0/AP 0/BS 0/Rect"},
       {bare[7], MoveBy(-100, 100), "0/InkList 0/Rect"},
-      {bare[8] + with_picture, Set(u"BackColor", blue), "0/AP 0/C 0/Rect"},
+      {bare[8] + with_picture, Set(u"BackColor", pure_blue), "0/AP 0/C 0/Rect"},
       {bare[8] + with_picture, Set(u"Author", u"Bob"), "0/T"},
       {bare[9], MoveBy(100, 200), "0/QuadPoints 0/Rect"},
       {note + with_picture, Set(u"Text", u"b"), "0/Contents 0/RC"},
       {note + with_picture, MoveBy(200, 200), "0/Rect"},
-      {note + with_picture, Set(u"TitleBackColor", blue), "0/AP 0/C 0/Rect"},
+      {note + with_picture, Set(u"TitleBackColor", pure_blue), "0/AP 0/C 0/Rect"},
       {free_text, Set(u"TextFont", u"Courier,24,700,0,0,0,0"), "0/AP 0/DA"},
       {stamp, Set(u"Right", 1500), "0/Rect"},
       {stamp + "/OC 9 0 R", Set(u"LayerID", u""), "0/OC"},
@@ -284,7 +284,7 @@ TEST(Annotations, GiveTheirPicturesAsObjectsThatCanBeChanged) {
     ASSERT_TRUE(loaded->Load(reader));
     EXPECT_EQ(file.SavedChanges(), "");
 
-    static_cast<qvFormXObject&>(*forms[0]).GetObjects()[0]->SetAttribute(u"BackColor", blue);
+    static_cast<qvFormXObject&>(*forms[0]).GetObjects()[0]->SetAttribute(u"BackColor", pure_blue);
     EXPECT_GT(CountDifferences(file.Shown(), before), 300);
     EXPECT_EQ(file.SavedChanges(), "0/AP");
     EXPECT_EQ(CountDifferences(file.Shown(), file.ShownBy(Reader::Mutool, file.Save())), 0);

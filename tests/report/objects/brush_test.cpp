@@ -6,15 +6,13 @@
 #include "report/objects/gradientbrush.h"
 #include "report/objects/imagebrush.h"
 #include "report/objects/patternbrush.h"
+#include "tests/report/objects/colors.h"
 #include "tests/report/testdocument.h"
 #include "tests/support/files.h"
 
 namespace {
 
 using Stop = qvGradient::Stop;
-
-constexpr COLORREF red = qvRGB(255, 0, 0);
-constexpr COLORREF blue = qvRGB(0, 0, 255);
 
 qvRef<qvPDFShading> MakeShading() {
   auto shading = qvMakeRef<qvPDFShading>();
@@ -49,15 +47,19 @@ TEST(Brushes, StopsReachFromEndToEnd) {
     std::vector<Stop> sorted;
   };
   const Case cases[] = {
-      {"inside", {{0.8f, blue}, {0.2f, red}}, {{0, red}, {0.2f, red}, {0.8f, blue}, {1, blue}}},
-      {"before", {{-0.5f, red}, {0.5f, blue}}, {{0, qvRGB(127, 0, 127)}, {0.5f, blue}, {1, blue}}},
-      {"after", {{0, red}, {1, blue}, {1.5f, red}}, {{0, red}, {1, blue}}},
-      {"all after", {{1.5f, red}, {2, blue}}, {{0, red}, {1, red}}},
+      {"inside",
+       {{0.8f, pure_blue}, {0.2f, pure_red}},
+       {{0, pure_red}, {0.2f, pure_red}, {0.8f, pure_blue}, {1, pure_blue}}},
+      {"before",
+       {{-0.5f, pure_red}, {0.5f, pure_blue}},
+       {{0, qvRGB(127, 0, 127)}, {0.5f, pure_blue}, {1, pure_blue}}},
+      {"after", {{0, pure_red}, {1, pure_blue}, {1.5f, pure_red}}, {{0, pure_red}, {1, pure_blue}}},
+      {"all after", {{1.5f, pure_red}, {2, pure_blue}}, {{0, pure_red}, {1, pure_red}}},
       {"hard edge",
-       {{0, red}, {0.5f, red}, {0.5f, 0}, {0.5f, 0}, {0.5f, blue}, {1, blue}},
-       {{0, red}, {0.5f, red}, {0.5f, blue}, {1, blue}}},
+       {{0, pure_red}, {0.5f, pure_red}, {0.5f, 0}, {0.5f, 0}, {0.5f, pure_blue}, {1, pure_blue}},
+       {{0, pure_red}, {0.5f, pure_red}, {0.5f, pure_blue}, {1, pure_blue}}},
       {"opacities", {{-1, 0x80000000}, {1, 0}}, {{0, 0xBF000000}, {1, 0}}},
-      {"no number", {{NAN, red}}, {}},
+      {"no number", {{NAN, pure_red}}, {}},
   };
   for (const Case& c : cases) {
     const std::vector<Stop> sorted = qvSortStops(c.given);
@@ -110,7 +112,7 @@ TEST(Brushes, ACellDocumentIsRepeated) {
   qvPathBuilder path;
   path.AddRectangle({0, 0, 100, 100});
   mark->SetPath(path.Finish(), FillRule::Winding);
-  mark->SetFill(qvFill::Solid(red));
+  mark->SetFill(qvFill::Solid(pure_red));
   mark->SetPen(qvPen::None());
   cell.AddObject(mark, 0);
 
@@ -164,7 +166,7 @@ TEST(Brushes, LiveInTheRegistryAndItsStreams) {
   circle.kind = qvGradient::Kind::Radial;
   circle.spread = qvGradient::Spread::Reflect;
   circle.end_radius = 50;
-  circle.stops = {{0, red}, {1, blue}};
+  circle.stops = {{0, pure_red}, {1, pure_blue}};
   gradient->SetGradient(circle);
   const auto pattern = qvCreateBrush<qvPatternBrush>(*document);
   EXPECT_EQ(gradient->GetSharedName(), "gradbrush0");
@@ -186,7 +188,7 @@ TEST(Brushes, LiveInTheRegistryAndItsStreams) {
   EXPECT_EQ(copy->GetStyle(), FillStyle::RadialGradient);
   EXPECT_EQ(copy->GetGradient()->end_radius, 50);
   EXPECT_EQ(copy->GetGradient()->spread, qvGradient::Spread::Reflect);
-  EXPECT_EQ(copy->GetGradient()->stops.at(1).color, blue);
+  EXPECT_EQ(copy->GetGradient()->stops.at(1).color, pure_blue);
 }
 
 }  // namespace

@@ -9,15 +9,15 @@
 #include "report/objects/polygon.h"
 #include "tests/report/document/editing.h"
 #include "tests/report/objects/annotatedfile.h"
+#include "tests/report/objects/colors.h"
 
 namespace {
 
-constexpr COLORREF blue = qvRGB(0, 0, 255);
 constexpr std::uint32_t blue_pixel = 0x0000FF, white_pixel = 0xFFFFFF;
 
 qvRef<qvPDFObject> AddBlueFrame(Editing& editing, const qvRect& place) {
   const auto frame = editing.Create(qvObjectTypeFrame, place);
-  frame->SetFill(qvFill::Solid(blue));
+  frame->SetFill(qvFill::Solid(pure_blue));
   frame->SetPen(qvPen::None());
   return frame;
 }
@@ -66,7 +66,7 @@ TEST(Effects, HiddenHasABitForEachStateOfTheDocument) {
 TEST(Effects, APolygonIsDrawnWhereItsPointsAreFarFromItsRectangle) {
   Editing editing(1);
   const auto object = editing.Create(qvObjectTypePolygon, {0, 0, 200, 200});
-  object->SetPen(qvPen(100, blue));
+  object->SetPen(qvPen(100, pure_blue));
   static_cast<qvPolygon&>(*object).AddPoint({0, 1000}, qvPolygon::MoveTo);
   static_cast<qvPolygon&>(*object).AddPoint({4000, 1000}, qvPolygon::LineTo);
   const auto part = editing->RenderPageToImage(0, {.area = {3000, 1000, 3200, 1200}});
@@ -136,11 +136,11 @@ TEST(Effects, TextOfOldRecordsGetsTheColourOfItsObject) {
   writer.Write(frame->FindAttribute(u"Text")->Id);
   writer.WriteNarrow("old");
   writer.Write(frame->FindAttribute(u"TextColor")->Id);
-  writer.Write(blue);
+  writer.Write(pure_blue);
   writer.Write(std::uint16_t{0});
   qvRecordReader reader(writer.Bytes(), nullptr);
   ASSERT_TRUE(frame->Load(reader));
-  EXPECT_EQ(frame->GetRichText().GetAttributeValueAt(TextAttribute::Colour, 1), int(blue));
+  EXPECT_EQ(frame->GetRichText().GetAttributeValueAt(TextAttribute::Colour, 1), int(pure_blue));
 }
 
 TEST(Effects, PatternsMirrorEveryOtherTile) {
@@ -150,7 +150,7 @@ TEST(Effects, PatternsMirrorEveryOtherTile) {
       brush->CreateCellDocument(*editing.document, {0, 0, 400, 400}, qvTileMode::FlipXY, {});
   const auto corner = qvMakeRef<qvFrame>(&cell, qvFrame::Shape::Rectangle);
   corner->SetBoundRect(qvRect{0, 0, 160, 160});
-  corner->SetFill(qvFill::Solid(blue));
+  corner->SetFill(qvFill::Solid(pure_blue));
   corner->SetPen(qvPen::None());
   cell.AddObject(corner, 0);
   const auto copy = qvMakeRef<qvPatternBrush>(editing.document.get());
@@ -192,11 +192,11 @@ TEST(Effects, WhatNoKeyCanSayGoesIntoThePictureOfAnAnnotation) {
 TEST(Effects, ANoteOfAnotherProgramTakesABorder) {
   AnnotatedFile file({{"/Subtype/Text/Rect[20 41 36 60]/C[1 0 0]"}});
   const AnnotatedFile::Pixels before = file.Shown();
-  file.Annotation(0).SetAttribute(u"BorderColor", blue);
+  file.Annotation(0).SetAttribute(u"BorderColor", pure_blue);
   file.Annotation(0).SetAttribute(u"BorderWidth", 4);
   constexpr std::size_t inside_left_edge = 50 * 100 + 21;
-  EXPECT_EQ(file.Shown()[inside_left_edge], blue);
-  EXPECT_EQ(file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())[inside_left_edge], blue);
+  EXPECT_EQ(file.Shown()[inside_left_edge], pure_blue);
+  EXPECT_EQ(file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())[inside_left_edge], pure_blue);
   file.undo.Undo();
   EXPECT_EQ(file.Shown(), before);
 }

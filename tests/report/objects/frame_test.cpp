@@ -5,13 +5,12 @@
 #include "report/model/record.h"
 #include "report/objects/frame.h"
 #include "report/objects/gradientbrush.h"
+#include "tests/report/objects/colors.h"
 #include "tests/report/testdocument.h"
 
 namespace {
 
 using Shape = qvFrame::Shape;
-
-constexpr COLORREF red = qvRGB(255, 0, 0);
 
 // What is drawn, and with what.
 struct Recorder : qvDC {
@@ -52,18 +51,18 @@ TEST(Frames, AreFilledAsTheirAttributesSay) {
   EXPECT_EQ(DrawFigure(*frame).box, (qvRectF{100, 100, 110, 500}));  // thin, but to be seen
   EXPECT_FALSE(DrawFigure(*frame).fill.IsVisible());
 
-  frame->SetAttribute(u"BackColor", static_cast<std::int32_t>(red));
+  frame->SetAttribute(u"BackColor", static_cast<std::int32_t>(pure_red));
   frame->SetAttribute(u"FillStyle", 1);
-  EXPECT_EQ(DrawFigure(*frame).fill, qvFill::Solid(red));
+  EXPECT_EQ(DrawFigure(*frame).fill, qvFill::Solid(pure_red));
   frame->SetAttribute(u"Opacity", 50);
-  EXPECT_EQ(DrawFigure(*frame).fill, qvFill::Solid(red | 127u << 24));
+  EXPECT_EQ(DrawFigure(*frame).fill, qvFill::Solid(pure_red | 127u << 24));
   frame->SetAttribute(u"Opacity", 0);
   EXPECT_FALSE(DrawFigure(*frame).fill.IsVisible());
 
   const auto brush = qvMakeRef<qvGradientBrush>(document.get());
   qvGradient gradient;
   gradient.end = {100, 0};
-  gradient.stops = {{0, red}, {1, 0}};
+  gradient.stops = {{0, pure_red}, {1, 0}};
   brush->SetGradient(gradient);
   frame->SetFill(qvFill::Brush(brush.get()));
   frame->SetAttribute(u"FillStyle", 5);
@@ -98,13 +97,13 @@ TEST(Frames, ShowTheirTextUnlessItIsAComment) {
   frame->SetBoundRect(qvRect{1000, 1000, 5000, 3000});
   frame->SetAttribute(u"TextFont", u"Arial,20,700,0,0,0,0");
   frame->SetAttribute(u"Text", u"Müller");
-  frame->SetAttribute(u"TextColor", static_cast<std::int32_t>(red));
+  frame->SetAttribute(u"TextColor", static_cast<std::int32_t>(pure_red));
   const TextFormat format = frame->GetRichText().GetFormatAt(0);
   EXPECT_TRUE(format.Has(TextAttribute::Bold));
   EXPECT_EQ(format.Get(TextAttribute::Size), 200000);
   Recorder dc;
   frame->Draw(dc);
-  EXPECT_THAT(dc.text_colors, testing::ElementsAre(red));
+  EXPECT_THAT(dc.text_colors, testing::ElementsAre(pure_red));
   frame->SetAnnotation(true);
   Recorder comment;
   frame->Draw(comment);
@@ -143,9 +142,9 @@ TEST(Frames, OfOtherProgramsComeBackWithTheirColours) {
     COLORREF fill;
     COLORREF line;
   };
-  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", 0x7F0000FF, red},
-                        {"/C [0 0 0] /IC [1 0 0]", red, 0},
-                        {"/C [1 0 0] /CA 0", qvRGB(255, 255, 255), red}}) {
+  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", 0x7F0000FF, pure_red},
+                        {"/C [0 0 0] /IC [1 0 0]", pure_red, 0},
+                        {"/C [1 0 0] /CA 0", qvRGB(255, 255, 255), pure_red}}) {
     const auto annotation = qvMakeRef<qvPDFAnnotEx>("Square");
     ASSERT_TRUE(annotation->ReadText(std::string("<< /Subtype /Square /Rect [100 100 200 150] ") +
                                      "/Contents (text) " + c.text + " >>"));
@@ -165,7 +164,7 @@ TEST(Frames, BecomeAnnotationsThatShowThem) {
   const auto frame = qvMakeRef<qvFrame>(document.get(), Shape::Oval);
   frame->SetPage(0);
   frame->SetBoundRect(qvRect{1000, 1000, 3000, 2000});
-  frame->SetPen(qvPen(40, red));
+  frame->SetPen(qvPen(40, pure_red));
   frame->SetAttribute(u"BackColor", 0xFFFFFF);
   frame->SetAttribute(u"FillStyle", 1);
   frame->SetAttribute(u"Text", u"Łódź");
@@ -189,7 +188,7 @@ TEST(Frames, BecomeAnnotationsThatShowThem) {
   EXPECT_EQ(read->GetShape(), Shape::Oval);
   EXPECT_EQ(read->GetIntegerRect(), frame->GetIntegerRect());
   EXPECT_EQ(read->GetFill(), qvFill::Solid(qvRGB(255, 255, 255)));
-  EXPECT_EQ(read->GetPen().GetColor(), red);
+  EXPECT_EQ(read->GetPen().GetColor(), pure_red);
   EXPECT_EQ(read->GetPen().GetWidth(), 40);
 }
 

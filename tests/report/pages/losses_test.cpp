@@ -15,7 +15,7 @@ using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
 
-std::string Stream(int number, const std::string& keys, const std::string& data) {
+std::string RawStream(int number, const std::string& keys, const std::string& data) {
   return std::to_string(number) + " 0 obj <<" + keys + "/Length " + std::to_string(data.size()) +
          ">> stream\n" + data + "\nendstream endobj\n";
 }
@@ -50,8 +50,8 @@ TEST(Losses, SplicingKeepsUnreadableStreamsAndReportsNothingTwice) {
   const auto document = OpenTwoPages(
       "",
       "3 0 obj <</Type/Page/Contents[5 0 R 6 0 R 7 0 R]>> endobj\n4 0 obj <</Type/Page>> endobj\n" +
-          Stream(5, "/Filter/Unheard", "first") + Stream(6, "", "odd 0 0 9 9 re f /X Do") +
-          Stream(7, "/Filter/Unheard", "last"));
+          RawStream(5, "/Filter/Unheard", "first") + RawStream(6, "", "odd 0 0 9 9 re f /X Do") +
+          RawStream(7, "/Filter/Unheard", "last"));
   document->GetPage(0)->GetObjects().at(0)->Move(200, 0);
   const std::size_t errors = document->GetErrors().size();
   EXPECT_GE(errors, 4u);
@@ -94,8 +94,8 @@ qvRef<qvReportDoc> OpenTagged() {
       "7 0 obj <</Type/StructElem/S/P/P 6 0 R/Pg 3 0 R/K[70 <</Type/MCR/Stm 8 0 R/MCID 71>>"
       "<</Type/OBJR/Obj 9 0 R>> <</Type/MCR/Pg 4 0 R/MCID 72>>]>> endobj\n"
       "9 0 obj <</Type/Annot/Subtype/Text/Rect[0 0 9 9]/Contents(remark)>> endobj\n" +
-          Stream(5, "", "0 0 9 9 re f") + Stream(10, "", "") +
-          Stream(8, "/Subtype/Form/BBox[0 0 9 9]", "% secret"));
+          RawStream(5, "", "0 0 9 9 re f") + RawStream(10, "", "") +
+          RawStream(8, "/Subtype/Form/BBox[0 0 9 9]", "% secret"));
 }
 
 TEST(Losses, TheStructureForgetsWhatWasRasterized) {

@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr std::uint32_t white = 0xFFFFFFFF, red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF;
+constexpr std::uint32_t opaque_white = 0xFFFFFFFF, opaque_red = 0xFFFF0000,
+                        opaque_green = 0xFF00FF00, opaque_blue = 0xFF0000FF;
 
 qvRef<qvPDFObject> MakeSquare(const qvRectF& place, COLORREF color) {
   auto square = qvMakeRef<qvPDFObject>(qvObjectTypePolygon);
@@ -33,13 +34,14 @@ TEST(Rendering, LaysAddedObjectsBetweenContentAndAnnotationsWithoutMakingObjects
   page.document->AddObject(MakeSquare({1000, 1000, 2000, 2000}, qvRGB(0, 0, 255)), 0);
   const auto canvas = page.document->RenderPageToImage(0, {});
   ASSERT_TRUE(canvas);
-  EXPECT_EQ(canvas->Row(10)[10], green);
-  EXPECT_EQ(canvas->Row(60)[60], blue);
-  EXPECT_EQ(canvas->Row(96)[96], red);
+  EXPECT_EQ(canvas->Row(10)[10], opaque_green);
+  EXPECT_EQ(canvas->Row(60)[60], opaque_blue);
+  EXPECT_EQ(canvas->Row(96)[96], opaque_red);
   EXPECT_FALSE(page.document->GetPage(0)->IsInterpreted());
 
-  EXPECT_EQ(page.document->RenderPageToImage(0, {.annotations = false})->Row(96)[96], blue);
-  for (const auto& [hidden, color] : {std::pair{1, blue}, {2, red}, {255, blue}}) {
+  EXPECT_EQ(page.document->RenderPageToImage(0, {.annotations = false})->Row(96)[96], opaque_blue);
+  for (const auto& [hidden, color] :
+       {std::pair{1, opaque_blue}, {2, opaque_red}, {255, opaque_blue}}) {
     page.document->SetAttribute(u"HideAnnotations", std::int32_t{hidden});
     EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(96)[96], color) << hidden;
   }
@@ -54,9 +56,9 @@ TEST(Rendering, LaysTheTemplateBeneath) {
   page.document->GetTemplate() = {.mode = true, .prints = false};
   ASSERT_EQ(page.document->OpenFile(folder / "form.pdf"), PDFOpenResult::Opened);
   const auto canvas = page.document->RenderPageToImage(0, {});
-  EXPECT_EQ(canvas->Row(10)[10], blue);
-  EXPECT_EQ(canvas->Row(10)[90], green);
-  EXPECT_EQ(page.document->RenderPageToImage(0, {.printed = true})->Row(10)[90], white);
+  EXPECT_EQ(canvas->Row(10)[10], opaque_blue);
+  EXPECT_EQ(canvas->Row(10)[90], opaque_green);
+  EXPECT_EQ(page.document->RenderPageToImage(0, {.printed = true})->Row(10)[90], opaque_white);
 }
 
 TEST(Rendering, ShowsAnAreaAtAZoom) {
@@ -65,16 +67,16 @@ TEST(Rendering, ShowsAnAreaAtAZoom) {
   const qvRectF area{800, 800, 1200, 1200};
   const auto canvas = page.document->RenderAreaToBitmap(area, qvPDFObject::no_page, nullptr, 200);
   ASSERT_EQ(canvas->Width(), 40);
-  EXPECT_EQ(canvas->Row(20)[19], green);
-  EXPECT_EQ(canvas->Row(19)[19], white);
-  EXPECT_EQ(canvas->Row(20)[20], white);
+  EXPECT_EQ(canvas->Row(20)[19], opaque_green);
+  EXPECT_EQ(canvas->Row(19)[19], opaque_white);
+  EXPECT_EQ(canvas->Row(20)[20], opaque_white);
 
   const auto square = MakeSquare({1000, 1000, 2000, 2000}, qvRGB(0, 0, 255));
   const auto alone = page.document->RenderAreaToBitmap(area, 0, square.get(), 200);
   EXPECT_EQ(alone->Row(20)[19], 0u);
-  EXPECT_EQ(alone->Row(20)[20], blue);
+  EXPECT_EQ(alone->Row(20)[20], opaque_blue);
 
-  qvCanvas surface(40, 40, white);
+  qvCanvas surface(40, 40, opaque_white);
   page.document->SetAttribute(u"ZoomFactor", std::int32_t{100});
   EXPECT_EQ(page.document->DrawCurrentPageRT(surface, 2, {80, 80}), S_OK);
   for (int y = 0; y < 40; ++y)
@@ -88,15 +90,15 @@ TEST(Rendering, ShowsAsMuchTransparencyAsTheDocumentAsksFor) {
     std::uint32_t masked;
     bool is_pale;
   };
-  const Case cases[] = {{u"PageBackDropLevel", 3, white, true},
-                        {u"PageBackDropLevel", 2, red, true},
-                        {u"IgnoreTransparencies", 1, red, false}};
+  const Case cases[] = {{u"PageBackDropLevel", 3, opaque_white, true},
+                        {u"PageBackDropLevel", 2, opaque_red, true},
+                        {u"IgnoreTransparencies", 1, opaque_red, false}};
   for (const Case& c : cases) {
     TestPage page("1 0 0 rg q /Masked gs 0 50 100 50 re f Q /Half gs 0 0 50 50 re f");
     page.document->SetAttribute(c.attribute, c.value);
     const auto canvas = page.document->RenderPageToImage(0, {});
     EXPECT_EQ(canvas->Row(10)[90], c.masked) << c.value;
-    EXPECT_EQ(canvas->Row(90)[10] != red, c.is_pale) << c.value;
+    EXPECT_EQ(canvas->Row(90)[10] != opaque_red, c.is_pale) << c.value;
     qvEngineState() = {};
   }
 }
@@ -107,8 +109,8 @@ TEST(Rendering, BlendsWithWhatThePageShowsButNotWithThePaper) {
   differ->ReadText("<< /BM /Difference >>");
   page.Page().GetResourceMap().SetAt("Differ", differ);
   const auto canvas = page.document->RenderPageToImage(0, {});
-  EXPECT_EQ(canvas->Row(75)[25], red);
-  EXPECT_EQ(canvas->Row(75)[75], green);
+  EXPECT_EQ(canvas->Row(75)[25], opaque_red);
+  EXPECT_EQ(canvas->Row(75)[75], opaque_green);
 }
 
 TEST(Rendering, KeepsASqueezedPenInPdfContent) {
@@ -150,21 +152,21 @@ TEST(Rendering, MakesAPageAsLargeAsItsUnitSays) {
   page.Page().Set("UserUnit", qvVariant::Integer(3));
   const auto canvas = page.document->RenderPageToImage(0, {});
   ASSERT_EQ(canvas->Width(), 300);
-  EXPECT_EQ(canvas->Row(10)[149], green);
-  EXPECT_EQ(canvas->Row(10)[150], white);
+  EXPECT_EQ(canvas->Row(10)[149], opaque_green);
+  EXPECT_EQ(canvas->Row(10)[150], opaque_white);
 }
 
 TEST(Rendering, LeavesHiddenObjectsOutOfExports) {
   for (const bool exporting : {false, true}) {
     TestPage page("0 1 0 rg 0 0 50 100 re f");
     page.document->GetPage(0)->GetObjects()[0]->SetAttribute(u"Hidden", std::int32_t{255});
-    qvCanvas canvas(100, 100, white);
+    qvCanvas canvas(100, 100, opaque_white);
     canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
     qvGdiplusDC dc(canvas);
     dc.output = true;
     dc.exporting = exporting;
     page.document->DrawPageObjects(dc, 0);
-    EXPECT_EQ(canvas.Row(10)[10], exporting ? white : green);
+    EXPECT_EQ(canvas.Row(10)[10], exporting ? opaque_white : opaque_green);
   }
 }
 
@@ -189,15 +191,15 @@ TEST(Rendering, StopsPaintingAPageThatAsksForTooMuchButShowsItsAnnotations) {
       TestPage page(content + "0 0 1 rg 0 0 100 100 re f");
       if (by_objects) page.document->GetPage(0)->GetObjects();
       const std::size_t of_opening = page.document->GetErrors().size();
-      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(10)[10], blue);
+      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(10)[10], opaque_blue);
       EXPECT_EQ(page.document->GetErrors().size(), of_opening);
 
-      qvCanvas canvas(100, 100, white);
+      qvCanvas canvas(100, 100, opaque_white);
       canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
       TiringDC dc(canvas);
       page.document->DrawPageObjects(dc, 0);
-      EXPECT_EQ(canvas.Row(10)[10], green) << element;
-      EXPECT_EQ(canvas.Row(96)[96], red) << element;
+      EXPECT_EQ(canvas.Row(10)[10], opaque_green) << element;
+      EXPECT_EQ(canvas.Row(96)[96], opaque_red) << element;
       EXPECT_EQ(page.document->GetErrors().size(), of_opening + 1) << element;
     }
   }
@@ -232,7 +234,7 @@ TEST(Rendering, DrawsWhatItCanAndReportsTheRestOnce) {
     AddAvalanche(page.Page());
     const std::size_t of_opening = page.document->GetErrors().size();
     for (int time = 0; time < 2; ++time)
-      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(5)[95], blue) << content;
+      EXPECT_EQ(page.document->RenderPageToImage(0, {})->Row(5)[95], opaque_blue) << content;
     std::vector<qvContentProblem> found;
     const AttributeValue::Objects errors = page.document->GetErrors();
     for (std::size_t i = of_opening; i < errors.size(); ++i) {

@@ -11,6 +11,7 @@
 #include "report/text/formattext.h"
 #include "report/text/textstream.h"
 #include "tests/report/document/editing.h"
+#include "tests/report/pages/saving.h"
 #include "tests/report/pages/testpage.h"
 #include "tests/report/testdocument.h"
 #include "tests/report/text/readers.h"
@@ -231,6 +232,64 @@ TEST(ReadText, KeepsBaselineSizeAndFontWithAnotherText) {
   }
 }
 
+TEST(ReadText, HasTheBlanksOfItsPage) {
+  TestPage page("BT /Text 8 Tf 2 50 Td [(one)-190(two)-160(thr)-140(ee)-210(four)] TJ ET");
+  EXPECT_EQ(page.document->GetPageText(0), "one two three four\n");
+  EXPECT_EQ(AttributeText(*TextsOf(*page.document).at(0), u"Text"), "one two three four");
+}
+
+TEST(ReadText, KeepsSpacingAndColumnsWhenItsTextChanges) {
+  struct Case {
+    const char* shown;
+    const char16_t* text;
+    std::size_t same_before;  // glyphs at the beginning that stay where they are
+    std::size_t same_behind;
+  };
+  const char* const row = "[(It)60(em)-9000(two words)-12000(1)40(2.50)]TJ";
+  for (const Case& c : std::initializer_list<Case>{
+           {row, u"Item two words 12.59", 17, 0},
+           {row, u"Item two words 12.50 ", 17, 0},
+           {row, u"Items two words 12.59", 4, 13},
+           {row, u"Item two more words 12.50", 7, 5},
+           {row, u"Item two words each 12.50", 12, 5},
+           {row, u"Item 12.50", 4, 5},
+           {"[(1)-5000(2)-5000(3)-5000(4)]TJ", u"5 6 7 8", 0, 4},
+           {"[(1)-5000(2)-5000(3)-5000(4)]TJ", u"1 2 x 3 4", 2, 2},
+           {"(a      b) Tj", u"aw      b", 1, 1},
+           {"[(one)-190(two)-190(three)-210(four)]TJ", u"one two three fours", 15, 0}}) {
+    SCOPED_TRACE(qvString::FromWide(c.text).ToUTF8());
+    TestPage page("BT /Text 2 Tf 5 50 Td " + std::string(c.shown) + " ET");
+    qvText& text = *TextsOf(*page.document).at(0);
+    const auto before = GlyphsOf(text);
+    for (int again = 0; again < 2; ++again)
+      Set(text, {{u"Text", c.text}});
+    const auto saved = SaveAndOpen(*page.document);
+    std::vector<Glyph> now;
+    for (qvText* const part : TextsOf(*saved))
+      std::ranges::copy(GlyphsOf(*part), std::back_inserter(now));
+    for (std::size_t i = 0; i < c.same_before; ++i)
+      EXPECT_NEAR(now.at(i).place.x, before[i].place.x, 0.2) << i;
+    for (std::size_t i = 1; i <= c.same_behind; ++i)
+      EXPECT_NEAR(now.at(now.size() - i).place.x, before[before.size() - i].place.x, 0.2) << i;
+  }
+}
+
+TEST(ReadText, PushesAColumnOnWhenThereIsNoRoom) {
+  TestPage page("BT /Text 5 Tf 5 50 Td [(a)-1000(b)]TJ ET");
+  Set(*TextsOf(*page.document).at(0), {{u"Text", u"a much longer word b"}});
+  EXPECT_EQ(SaveAndOpen(*page.document)->GetPageText(0), "a much longer word b\n");
+}
+
+TEST(ReadText, SaysOnceThatNoFaceHasAGlyph) {
+  const auto document = MakeTestDocument();
+  AddText(*document, {0, 0, 9000, 900}, {{u"Text", u"\u65E5\u672C \uD55C"}});
+  document->GetPageText(0);
+  EXPECT_TRUE(document->GetErrors().empty());
+  AddText(*document, {0, 0, 9000, 900}, {{u"Text", u"\u0378 \u0379"}});
+  document->GetPageText(0);
+  EXPECT_EQ(document->GetErrors().size(), 1u);
+}
+
 TEST(ReadText, OfProceduresCanBeChangedToo) {
   TestPage page("BT /Box 10 Tf 10 50 Td (A) Tj ET");
   qvText& text = *TextsOf(*page.document).at(0);
@@ -275,6 +334,7 @@ TEST(ReadText, TakesWhatItsSubsetLacksFromAnInstalledFace) {
     ASSERT_EQ(glyphs.size(), 17u) << name;
     for (std::size_t i = 0; i < glyphs.size(); ++i)
       EXPECT_EQ(glyphs[i].face == embedded, i < 5 || i >= 12) << name << i;
+    EXPECT_THAT(glyphs[5].face->FamilyName(), HasSubstr(name[2] == '1' ? "Serif" : "Sans"));
 
     ASSERT_TRUE(document->SaveFile(folder / "changed.pdf"));
     EXPECT_THAT(ReadWords(folder / "changed.pdf"), HasSubstr("Lorem XQ Ωмега ipsum"));

@@ -1,0 +1,25 @@
+// The commands of the program; main.cpp has their table. Each answers the exit status, or throws
+// UsageError or Failure.
+#pragma once
+
+#include "apps/folvane/arguments.h"
+
+// What the document is, as one JSON object.
+int ShowInfo(const Arguments& arguments);
+
+// A page as a PNG file; all pages when its name has a %d.
+int DrawPages(const Arguments& arguments);
+
+// The text of a page, or of all, with a form feed after each.
+int ShowText(const Arguments& arguments);
+
+// "PAGE LEFT TOP RIGHT BOTTOM" in twips for each line of each match; finding nothing is no failure.
+int ShowMatches(const Arguments& arguments);
+
+// Saves a copy in which each match is removed and blacked out, or no file at all.
+int RedactText(const Arguments& arguments);
+
+int SaveCopy(const Arguments& arguments);
+
+// Into another format; export.cpp has their table.
+int ExportDocument(const Arguments& arguments);

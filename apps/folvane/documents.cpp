@@ -1,0 +1,73 @@
+#include "apps/folvane/documents.h"
+
+#include <charconv>
+#include <iostream>
+#include <sstream>
+
+using namespace Varkel::Folvane;
+
+namespace {
+
+IqvValue::Strings SplitAtCommas(const std::string& text) {
+  IqvValue::Strings members;
+  std::istringstream stream(text);
+  for (std::string member; std::getline(stream, member, ',');)
+    members.push_back(member);
+  return members;
+}
+
+IqvValue ValueFor(const IqvAttribute& attribute, const Arguments::Setting& setting) {
+  if (std::holds_alternative<IqvValue::Strings>(attribute.Value().Get()))
+    return SplitAtCommas(setting.value);
+  if (attribute.Type() != IqvAttributeType::Array) return setting.value;
+  IqvValue::Integers numbers;
+  for (const std::string& member : SplitAtCommas(setting.value)) {
+    const char* const end = member.data() + member.size();
+    const auto read = std::from_chars(member.data(), end, numbers.emplace_back());
+    if (read.ec != std::errc() || read.ptr != end)
+      throw UsageError(setting.name, "needs whole numbers with commas between them");
+  }
+  return numbers;
+}
+
+}  // namespace
+
+IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstants actions) {
+  const std::string& file = arguments.Files()[0];
+  IqvDocument document;
+  document.SetAllowedActionCategories(actions);
+  if (document.Open(file, arguments.Option("--password"))) return document;
+  if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
+    throw Failure(file, "needs a password (--password)");
+  throw Failure(file, document.OpenErrorText());
+}
+
+void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setting) {
+  const IqvAttribute attribute = document.Attribute(setting.name);
+  if (!attribute) throw UsageError(setting.name, "is no attribute of a document");
+  if (!attribute.SetValue(ValueFor(attribute, setting)))
+    throw UsageError(setting.name, "can't be set to " + setting.value);
+}
+
+std::vector<std::string> DescribeErrors(const IqvDocument& document) {
+  std::vector<std::string> lines;
+  for (const IqvObject& error : document.Attribute("Errors").Value().ToObjects()) {
+    const int page = error.Attribute("PageNumber").Value().ToInt();
+    std::string& line = lines.emplace_back(page ? "page " + std::to_string(page) : "");
+    for (const char* name : {"ObjectName", "AttributeName", "AdditionalInfo"}) {
+      const std::string part = error.Attribute(name).Value().ToString();
+      if (!part.empty()) line += (line.empty() ? "" : ": ") + part;
+    }
+  }
+  return lines;
+}
+
+void TellErrors(const IqvDocument& document, const std::string& file) {
+  std::cout.flush();
+  for (const std::string& line : DescribeErrors(document))
+    std::cerr << "folvane: " << file << ": warning: " << line << "\n";
+}
+
+int FinishOutput(const std::string& file) {
+  return std::cout.flush() ? 0 : Fail(file, "the output can't be written");
+}

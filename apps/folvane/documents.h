@@ -1,0 +1,24 @@
+// What most commands do with their document.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "apps/folvane/arguments.h"
+#include "managed/folvane.h"
+
+// The first file, with --password. Throws Failure.
+Varkel::Folvane::IqvDocument OpenDocument(
+    const Arguments& arguments,
+    Varkel::Folvane::IqvActionCategoriesConstants actions =
+        Varkel::Folvane::IqvActionCategoriesConstants::qvActionCategoryAll);
+// An attribute of the document; a list has commas between its members. Throws UsageError.
+void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
+                          const Arguments::Setting& setting);
+
+// What could not be read or drawn so far, a line for each: "page 2: F1: no such font".
+std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document);
+// Those lines, on standard error.
+void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file);
+// Answers the exit status of a command that printed its result.
+int FinishOutput(const std::string& file);

@@ -1,0 +1,71 @@
+#include <algorithm>
+
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
+
+using namespace Varkel::Folvane;
+
+namespace {
+
+struct ExportRequest {
+  std::string target;
+  int option = 0;                                      // the export's own option or format number
+  int dots_per_inch = 0;                               // 0 = as the export likes
+  std::vector<Arguments::Setting> docx_settings = {};  // those with a colon in their names
+};
+
+struct ExportKind {
+  std::string_view name;
+  std::vector<std::string_view> extensions;
+  int usual_option;
+  bool (*run)(IqvDocument&, const ExportRequest&);
+};
+
+// clang-format off
+const ExportKind export_kinds[] = {
+    // DOCX
+
+    // XPS
+
+    // Excel
+
+    // RTF, text and HTML
+
+    {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToTiff(request.target, request.dots_per_inch, request.option);
+     }},
+    {"jpeg", {".jpg", ".jpeg"}, 7, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToJPeg(request.target, request.dots_per_inch, request.option);
+     }},
+};
+// clang-format on
+
+const ExportKind& FindExportKind(const Arguments& arguments) {
+  const std::string& target = arguments.Files()[1];
+  for (const ExportKind& kind : export_kinds) {
+    if (arguments.Has("--as") ? kind.name == arguments.Option("--as")
+                              : std::ranges::count(kind.extensions, ExtensionOf(target)) != 0) {
+      return kind;
+    }
+  }
+  if (arguments.Has("--as")) throw UsageError("--as", "names no kind of export");
+  throw UsageError(target, "its extension tells no kind of export; say it with --as");
+}
+
+}  // namespace
+
+int ExportDocument(const Arguments& arguments) {
+  const ExportKind& kind = FindExportKind(arguments);
+  ExportRequest request{arguments.Files()[1], arguments.Number("--option", kind.usual_option, 0),
+                        arguments.Number("--dpi", 0, 0)};
+  const std::vector<Arguments::Setting> settings = arguments.Settings();
+  IqvDocument document = OpenDocument(arguments);
+  for (const Arguments::Setting& setting : settings) {
+    if (kind.name == "docx" && setting.name.find(':') != std::string::npos)
+      request.docx_settings.push_back(setting);
+    else
+      SetDocumentAttribute(document, setting);
+  }
+  if (!kind.run(document, request)) throw Failure(request.target, document.ExportErrorText());
+  return 0;
+}

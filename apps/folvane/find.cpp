@@ -1,0 +1,51 @@
+#include <iostream>
+#include <map>
+
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
+
+using namespace Varkel::Folvane;
+
+namespace {
+
+// By the numbers of their pages.
+std::map<int, std::vector<IqvRectangle>> FindAllMatches(IqvDocument& document,
+                                                        const std::string& text) {
+  std::map<int, std::vector<IqvRectangle>> found;
+  for (auto option = IqvReachTextOption::qvReachTextOptionStart;
+       !document.ReachText(option, text).empty();
+       option = IqvReachTextOption::qvReachTextOptionCurrent) {
+    const IqvDocument::TextMatch match = document.LastMatch();
+    for (const IqvRectangle& rectangle : match.rectangles)
+      found[match.page_number].push_back(rectangle);
+  }
+  return found;
+}
+
+// Turning to the page of a match must not run what the document does then.
+constexpr auto no_actions = IqvActionCategoriesConstants::qvActionCategoryNone;
+
+}  // namespace
+
+int ShowMatches(const Arguments& arguments) {
+  const std::string& file = arguments.Files()[0];
+  IqvDocument document = OpenDocument(arguments, no_actions);
+  for (const auto& [page, rectangles] : FindAllMatches(document, arguments.Files()[1])) {
+    for (const auto& [left, top, right, bottom] : rectangles)
+      std::cout << page << ' ' << left << ' ' << top << ' ' << right << ' ' << bottom << '\n';
+  }
+  return FinishOutput(file);
+}
+
+int RedactText(const Arguments& arguments) {
+  const std::string& file = arguments.Files()[0];
+  const std::string& target = arguments.Files()[1];
+  IqvDocument document = OpenDocument(arguments, no_actions);
+  if (!document.CanModify()) return Fail(file, "may not be changed without its owner's password");
+  for (const auto& [page, rectangles] : FindAllMatches(document, arguments.Files()[2])) {
+    document.SetCurrentPageNumber(page);
+    if (!document.Redact(rectangles))
+      return Fail(file, "page " + std::to_string(page) + " has content that can't be read");
+  }
+  return document.Save(target) ? 0 : Fail(target, document.SaveErrorText());
+}

@@ -1,0 +1,52 @@
+// How a host finds text, and removes it.
+#include <cmath>
+
+#include "managed/document.h"
+#include "managed/inside/link.h"
+#include "report/search/text_search.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+std::string IqvDocument::ReachText(IqvReachTextOption option, std::string_view text,
+                                   std::string_view font_name, int font_size, bool bold,
+                                   bool italic) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    const qvRef<qvPDFObject> found = document.GetSearch().SearchText(
+        option, qvString::FromUTF8(text), {qvString::FromUTF8(font_name), font_size, bold, italic});
+    return found ? found->NeedName().ToUTF8() : std::string();
+  });
+}
+
+IqvDocument::TextMatch IqvDocument::LastMatch() const {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    const qvTextMatch* const match = document.GetSearch().GetLastMatch();
+    if (!match) return TextMatch();
+    const auto whole = [](float twips) { return static_cast<int>(std::clamp(twips, -1e9f, 1e9f)); };
+    TextMatch result{static_cast<int>(match->page) + 1, {}};
+    for (const qvRectF& rect : match->rects) {
+      result.rectangles.push_back({whole(std::floor(rect.left)), whole(std::floor(rect.top)),
+                                   whole(std::ceil(rect.right)), whole(std::ceil(rect.bottom))});
+    }
+    return result;
+  });
+}
+
+bool IqvDocument::Redact(int left, int top, int right, int bottom, IqvRedactOptions options,
+                         int color) {
+  const IqvRectangle rectangle{left, top, right, bottom};
+  return Redact({&rectangle, 1}, options, color);
+}
+
+bool IqvDocument::Redact(std::span<const IqvRectangle> rectangles, IqvRedactOptions options,
+                         int color) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    std::vector<qvRect> rects;
+    for (const auto& [left, top, right, bottom] : rectangles)
+      rects.push_back({left, top, right, bottom});
+    return SUCCEEDED(document.RedactObjectsInRect(rects, options, static_cast<COLORREF>(color)));
+  });
+}
+
+}  // namespace Varkel::Folvane

@@ -1,0 +1,82 @@
+#include "report/export/export_driver.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "report/document/reportdoc.h"
+#include "report/pages/pagecontent.h"
+
+std::vector<std::size_t> qvChooseExportPages(qvReportDoc& document, qvPageRange range) {
+  const auto count = static_cast<std::int64_t>(document.GetPageCount());
+  const auto sequence = document.GetSetting(u"PageSequence").Take<AttributeValue::Integers>();
+  std::vector<std::size_t> pages;
+  for (const std::int32_t number : sequence) {
+    if (number >= 1 && number <= count) pages.push_back(static_cast<std::size_t>(number - 1));
+  }
+  if (sequence.empty()) {
+    for (auto i = std::max<std::int64_t>(range.first, 0); i <= std::min(range.last, count - 1); ++i)
+      pages.push_back(static_cast<std::size_t>(i));
+  }
+  if (pages.empty()) throw qvExportError("there is no page in the range");
+  return pages;
+}
+
+qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index) {
+  const qvPDFPage* const pdf = document.Pdf().GetPagePtr(index);
+  if (!pdf) throw qvExportError("page " + std::to_string(index + 1) + " cannot be read");
+  const qvRectF area = qvShownAreaOf(*pdf);
+  const double unit = qvUserUnitOf(*pdf);
+  const auto on_paper = [&](float twips) {
+    return static_cast<int>(std::clamp(std::round(twips * unit), 1.0, double{1 << 30}));
+  };
+  return {index, area, unit, on_paper(area.Width()), on_paper(area.Height())};
+}
+
+void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pages,
+                         const qvPageExporter& work) {
+  const auto report = [&](std::int64_t steps, std::int64_t done) {
+    if (!document.GetContainer()->Fire_ProcessingProgress(&document, steps, done))
+      throw qvExportError("cancelled");
+  };
+  std::int64_t step = 0;
+  for (const std::size_t index : pages) {
+    report(std::ssize(pages), ++step);
+    work(qvDescribeExportPage(document, index));
+  }
+  report(-1, 0);
+}
+
+void qvDrawExport(qvReportDoc& document, qvDC& dc, std::span<const std::size_t> pages,
+                  const qvPageExporter& draw) {
+  dc.exporting = true;
+  if (!dc.StartDocument()) throw qvExportError("cannot be written");
+  qvForEachExportPage(document, pages, [&](const qvExportPage& page) {
+    dc.StartPage(page.width, page.height);
+    if (draw)
+      draw(page);
+    else
+      document.DrawPageObjects(dc, page.index);
+    dc.EndPage();
+  });
+  if (!dc.EndDocument()) throw qvExportError("cannot be written");
+}
+
+HRESULT qvRunExport(qvReportDoc& document, const std::function<void()>& work) {
+  const qvRef<qvReportDoc> alive(&document);
+  const auto fail = [&](HRESULT result, const char* cause) {
+    document.SetExportError(cause);
+    document.AddError(0, qvString::FromUTF8("Export"), {}, result, qvString::FromUTF8(cause), 0);
+    return result;
+  };
+  try {
+    document.SetExportError({});
+    work();
+    return S_OK;
+  } catch (const std::bad_alloc&) {
+    return fail(E_OUTOFMEMORY, "not enough memory");
+  } catch (const qvResultException& failure) {
+    return fail(failure.Result(), failure.what());
+  } catch (const std::exception& failure) {
+    return fail(E_FAIL, failure.what());
+  }
+}

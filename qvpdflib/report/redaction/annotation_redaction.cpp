@@ -1,0 +1,121 @@
+#include "report/redaction/annotation_redaction.h"
+
+#include "dc/textline.h"
+#include "pdf/document/catalog.h"
+#include "report/document/reportdoc.h"
+#include "report/fields/widget.h"
+#include "report/objects/annotationsource.h"
+#include "report/pages/glyph_place.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+// Finds out what an object shows in the area.
+class AreaProbe : public qvDC {
+ public:
+  explicit AreaProbe(const qvRedactionArea& area) : area_(area) {}
+
+  bool TakeText(const qvContentText& text) override {
+    has_text = true;
+    places_.Begin(text);
+    for (std::size_t i = 0; i < text.codes.size(); ++i)
+      has_text_there |= area_.Holds(places_.Of(text, i).GetMiddle());
+    return true;
+  }
+  float DrawText(const qvTextRun& run) override {
+    if (!State().font) return run.x;
+    const qvTextLine line(*State().font, run, reverse_text);
+    TakeText({*State().font, line.Codes(), line.Places(), {}, line.EmToPage()});
+    return run.x + line.Width();
+  }
+  bool NeedsImage(const qvRectF& box) override {
+    has_picture_there |= area_.Touches(box);
+    return false;
+  }
+
+  bool has_text = false;
+  bool has_text_there = false;
+  bool has_picture_there = false;
+
+ private:
+  const qvRedactionArea& area_;
+  qvGlyphPlaces places_;
+};
+
+// Links and marks lie over their words with a margin, and often repeat them.
+bool MarksWordsThere(const qvPDFObject& object, const qvRedactionArea& area) {
+  constexpr std::string_view subtypes[] = {"Link", "Highlight", "Underline", "StrikeOut",
+                                           "Squiggly"};
+  const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
+  if (!annotation || std::ranges::count(subtypes, annotation->Subtype.View()) == 0) return false;
+  const qvRectF box = object.GetCoveredRect();
+  return area.Holds(box.Inflated(-box.Width() / 4, -box.Height() / 4));
+}
+
+bool GoesWithArea(qvPDFObject& object, const qvRedactionArea& area) {
+  AreaProbe probe(area);
+  object.Draw(probe);
+  const bool is_field = dynamic_cast<qvFieldWidget*>(&object) != nullptr;
+  if (is_field ? !area.CountsFields() : !area.CountsAll() && !(area.CountsText() && probe.has_text))
+    return false;
+  return area.Takes(object.GetCoveredRect()) || probe.has_text_there ||
+         (area.CountsAll() && (probe.has_picture_there || MarksWordsThere(object, area)));
+}
+
+// Actions, groups and the structure may still refer to it, and would take it into the file.
+void EmptyAnnotation(qvPDFAnnot& annotation, qvRedactionLosses& losses) {
+  using enum PDFAppearance;
+  for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+    for (const qvPDFAnnot::Appearance& appearance : annotation.GetAppearances(kind)) {
+      if (appearance.form) losses.resources.push_back(appearance.form);
+    }
+  }
+  losses.objects.emplace_back(qvRef<qvPDFCoreObject>(&annotation), nullptr);
+  const qvName subtype = annotation.Subtype;
+  annotation.Clear();
+  annotation.Subtype = subtype;
+}
+
+void CollectWithWindow(const qvRef<qvPDFAnnot>& annotation, std::vector<qvRef<qvPDFAnnot>>& all) {
+  all.push_back(annotation);
+  qvPDFAnnot* const window = annotation->Popup.Get();
+  if (window && window->Subtype == "Popup") all.emplace_back(window);
+}
+
+void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
+  qvReportDoc& document = *field.GetDocument();
+  gone.emplace_back(&field.GetKeys());
+  for (qvPDFAcroFormField* const widget : field.GetKeys().GetWidgets())
+    gone.emplace_back(widget);
+  document.DeleteField(field, qvReportDoc::Undoable::No);
+  // The other description of the form has the value too.
+  qvPDFCatalog& catalog = document.Pdf().GetCatalog();
+  if (qvPDFAcroFormDictionary* const form = catalog.AcroForm.Get()) form->XFA = {};
+  catalog.Remove("NeedsRendering");
+}
+
+}  // namespace
+
+void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area,
+                         qvRedactionLosses& losses) {
+  qvReportPage::Objects objects = page.GetKnownObjects();
+  std::erase_if(objects, [&](const qvRef<qvPDFObject>& object) {
+    return !object->IsAnnotation() || !GoesWithArea(*object, area);
+  });
+  std::vector<qvRef<qvPDFAnnot>> gone;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (!object->IsInDocument()) continue;
+    if (const auto* const widget = dynamic_cast<qvFieldWidget*>(object.get())) {
+      RemoveWholeField(*qvRef<qvFieldEx>(&widget->GetField()), gone);
+    } else if (const qvAnnotationSource* const source = object->GetAnnotationSource()) {
+      CollectWithWindow(source->Get(), gone);
+      for (const qvRef<qvPDFAnnot>& reply : source->replies)
+        CollectWithWindow(reply, gone);
+    }
+    if (object->IsInDocument()) object->GetDocument()->DeleteObject(*object);
+  }
+  // The page's list follows its objects while replies and windows still say whose they are.
+  if (!gone.empty() && page.Pdf()) page.Pdf()->PrepareContent();
+  for (const qvRef<qvPDFAnnot>& annotation : gone)
+    EmptyAnnotation(*annotation, losses);
+}

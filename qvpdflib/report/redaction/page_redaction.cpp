@@ -1,0 +1,122 @@
+// The steps of a redaction in their order (README.md).
+#include "dc/pdfdccontent.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/encryption.h"
+#include "pdf/document/structure.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/pages/editablecontent.h"
+#include "report/pages/pagecontent.h"
+#include "report/pages/reportpage.h"
+#include "report/redaction/annotation_redaction.h"
+#include "report/redaction/content_redactor.h"
+#include "report/redaction/structure_redaction.h"
+
+class qvPageRedaction {
+ public:
+  qvPageRedaction(qvReportPage& page, const qvRedactionArea& area)
+      : page_(page), pdf_(page.Pdf()), document_(*page.GetDocument()), area_(area) {}
+
+  bool Run(COLORREF color) {
+    if (!MakeContent()) return false;
+    Paint(color);
+    TakeContent();
+    qvRedactAnnotations(page_, area_, losses_);
+    ForgetLosses();
+    return true;
+  }
+
+ private:
+  // From a copy of the page as a save would write it.
+  bool MakeContent() {
+    if (!pdf_->IsContentReadable() || !page_.WriteContent()) return false;
+    const auto copy = qvMakeRef<qvPDFPage>(document_.Pdf());
+    copy->CopyFrom(*pdf_);
+    const Bytes content = copy->GetContent();
+
+    qvContentRedactor::Job job{area_, std::make_shared<qvContentContext>(*copy)};
+    qvContentState start;
+    start.ctm = qvPageToTwips(*pdf_);
+    qvContentRedactor redactor(job, copy->GetResourceMap(), start, nullptr);
+    const qvContentContext::Running running(*job.context, content.size());
+    redactor.Run(content);
+    if (job.has_failed) return false;
+    content_ = redactor.TakeContent();
+    resources_ = redactor.TakeResources();
+    losses_ = std::move(job.losses);
+    // What was changed or deleted before is still listed, too.
+    const bool was_edited = page_.content_ && page_.content_->IsChanged(page_.PeekObjects());
+    qvRemoveUnusedResources(content_, resources_, was_edited ? &losses_.resources : nullptr);
+    return true;
+  }
+
+  void Paint(COLORREF color) {
+    if (color == qvNoColor) return;
+    const auto part = [=](int shift) { return (color >> shift & 255) / 255.0; };
+    const qvMatrix to_user = qvPageToTwips(*pdf_).Inverse().value_or(qvMatrix());
+    std::string paint = "q\n" + qvExactOperator({part(0), part(8), part(16)}, "rg");
+    for (const qvRectF& rect : area_.GetRects()) {
+      const qvRectF box = to_user.BoundsOf(rect);
+      paint += qvExactOperator({box.left, box.top, box.Width(), box.Height()}, "re f");
+    }
+    paint += "Q\n";
+    content_.insert(content_.end(), paint.begin(), paint.end());
+  }
+
+  void TakeContent() {
+    page_.UpdateStructure();
+    page_.ForgetContentObjects();
+    std::erase_if(page_.designed_, [](const auto& object) { return !object->IsAnnotation(); });
+    page_.drawn_.clear();
+    pdf_->DropPreparedContent();
+    pdf_->SetContent(std::move(content_));
+    pdf_->GetResourceMap() = std::move(resources_);
+    // A small picture of the page, and the page once more as its maker's program keeps it.
+    pdf_->Remove("Thumb");
+    pdf_->Remove("PieceInfo");
+  }
+
+  void ForgetLosses() {
+    qvPDFDocument& file = document_.Pdf();
+    if (qvPDFStructTreeRoot* const structure = file.GetCatalog().StructTreeRoot.Get())
+      qvRedactStructure(*structure, *pdf_, losses_);
+    qvForgetResources(file, losses_.resources);
+    if (qvUndoManager* const undo = document_.GetContainer()->GetUndoManager()) undo->Clear();
+  }
+
+  qvReportPage& page_;
+  qvRef<qvPDFPage> pdf_;
+  qvReportDoc& document_;
+  const qvRedactionArea& area_;
+  Bytes content_;
+  qvResourceMap resources_;
+  qvRedactionLosses losses_;
+};
+
+HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
+                                         Varkel::Folvane::IqvRedactOptions options,
+                                         COLORREF color) {
+  if (!Pdf().Permits(PDFPermission::Modify)) return E_ACCESSDENIED;
+  std::vector<qvRectF> areas;
+  for (const qvRect& rect : rects) {
+    const qvRectF area{static_cast<float>(rect.left), static_cast<float>(rect.top),
+                       static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+    areas.push_back(area.Normalized());
+  }
+  if (areas.empty() || std::ranges::any_of(areas, &qvRectF::IsEmpty)) return E_INVALIDARG;
+
+  // Hosts and scripts hear of these, so they come before anything is half done.
+  const qvRef<qvReportDoc> alive(this);
+  const qvRef<qvReportPage> page(GetCurrentPage());
+  DisactivateAllObjects();
+  SelectAllObjects(false);
+  if (!page || !page->Pdf() || page->GetPage() == no_page) return E_FAIL;
+
+  const PageReading reading(*this, page->GetPage());
+  const qvRedactionArea area(std::move(areas), options);
+  if (!qvPageRedaction(*page, area).Run(color)) return E_FAIL;
+  ObjectChanged(*page);
+  InvalidateArea(qvPaperAreaOf(*page->Pdf()), page->GetPage());
+  RefreshContainerEx(Reason::qvRefreshSelectedObjectsDeleted);
+  return S_OK;
+}

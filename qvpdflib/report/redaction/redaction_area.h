@@ -1,0 +1,51 @@
+// The rectangles of a redaction on one page, and which things go by them. Twips.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "core/vocabulary.h"
+#include "platform/geometry.h"
+
+class qvRedactionArea {
+ public:
+  using Options = Varkel::Folvane::IqvRedactOptions;
+
+  qvRedactionArea(std::vector<qvRectF> rects, Options options)
+      : rects_(std::move(rects)), options_(static_cast<int>(options)) {}
+
+  const std::vector<qvRectF>& GetRects() const { return rects_; }
+
+  // ---- Kinds ----
+  bool CountsAll() const {
+    return !Has(Options::qvRedactOptionJustText) && !Has(Options::qvRedactOptionJustFields);
+  }
+  bool CountsText() const { return CountsAll() || Has(Options::qvRedactOptionJustText); }
+  bool CountsFields() const { return CountsAll() || Has(Options::qvRedactOptionJustFields); }
+
+  // ---- Places: edges belong to the rectangles, and boxes may be lines or points ----
+  bool Holds(qvPointF point) const { return Holds(qvRectF{point.x, point.y, point.x, point.y}); }
+  bool Holds(const qvRectF& box) const {
+    return std::ranges::any_of(rects_, [&](const qvRectF& rect) {
+      return box.left >= rect.left && box.right <= rect.right && box.top >= rect.top &&
+             box.bottom <= rect.bottom;
+    });
+  }
+  bool Touches(const qvRectF& box) const {
+    return std::ranges::any_of(rects_, [&](const qvRectF& rect) {
+      return box.right > rect.left && box.left < rect.right && box.bottom > rect.top &&
+             box.top < rect.bottom;
+    });
+  }
+  bool TakesWhatTouches() const { return Has(Options::qvRedactOptionIntersecting); }
+  // Does a thing of a kind that counts go whole?
+  bool Takes(const qvRectF& box) const {
+    return Holds(box) || (TakesWhatTouches() && Touches(box));
+  }
+
+ private:
+  bool Has(Options option) const { return (options_ & static_cast<int>(option)) != 0; }
+
+  std::vector<qvRectF> rects_;
+  int options_;
+};

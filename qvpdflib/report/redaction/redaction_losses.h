@@ -1,0 +1,18 @@
+// What has left a page by a redaction, and is known elsewhere in its document.
+#pragma once
+
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "report/redaction/unused_resources.h"
+
+struct qvRedactionLosses {
+  // Marked content that has lost something: the form that it stands in (null for the page), and its
+  // number there.
+  std::set<std::pair<const qvPDFCoreObject*, std::int32_t>> marks;
+  // Pictures, forms and annotations, each with the one that the page shows instead, or null.
+  std::vector<std::pair<qvRef<qvPDFCoreObject>, qvRef<qvPDFCoreObject>>> objects;
+  // All that a list of resources may still name.
+  qvResourceList resources;
+};

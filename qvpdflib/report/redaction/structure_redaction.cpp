@@ -1,0 +1,94 @@
+#include "report/redaction/structure_redaction.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "pdf/document/page.h"
+#include "pdf/document/structure.h"
+
+namespace {
+
+// Without reading what the link leads to, which would be read as an object of no class.
+bool LeadsTo(const qvPDFLinkBase& link, const qvPDFCoreObject& object) {
+  const qvVariant& value = link.GetValue();
+  if (value.IsReference())
+    return link.GetSource() == object.GetSource() && value.GetNumber() == object.GetSourceNumber();
+  const auto* const held = dynamic_cast<const qvPDFCoreObject*>(value.GetObject());
+  return held == &object || (held && held->GetSourceNumber() != 0 &&
+                             held->GetSourceNumber() == object.GetSourceNumber() &&
+                             held->GetSource() == object.GetSource());
+}
+
+// The parent tree is missing or wrong in many files, so all elements are asked.
+class StructureRedactor {
+ public:
+  StructureRedactor(const qvPDFPage& page, const qvRedactionLosses& losses)
+      : page_(page), losses_(losses) {}
+
+  void Run(qvPDFStructTreeRoot& root) {
+    std::vector<qvPDFStructTreeNode*> open{&root};
+    while (!open.empty()) {
+      qvPDFStructTreeNode* const node = open.back();
+      open.pop_back();
+      auto* const owner = dynamic_cast<qvPDFStructTreeElement*>(node);
+      for (std::size_t i = node->GetKidCount(); i-- > 0;) {
+        qvPDFStructTreeElement* const kid = node->GetKid(i);
+        if (kid && kid->S.IsEmpty() && (kid->MCID >= 0 || !kid->Obj.IsEmpty())) {
+          if (owner) VisitEnd(*owner, i, *kid);
+        } else if (kid) {
+          if (parents_.emplace(kid, owner).second) open.push_back(kid);
+        } else if (owner && HasLost(nullptr, node->GetKidMCID(i)) && IsOnPage(*owner, nullptr)) {
+          ClearTexts(owner);
+        }
+      }
+    }
+  }
+
+ private:
+  bool HasLost(const qvPDFCoreObject* form, std::int32_t mcid) const {
+    return losses_.marks.contains({form, mcid});
+  }
+  // What doesn't say where it is may be here.
+  bool IsOnPage(const qvPDFStructTreeElement& owner, const qvPDFStructTreeElement* end) const {
+    const qvPDFPage* const own = end ? end->GetPage() : nullptr;
+    const qvPDFPage* const page = own ? own : owner.GetPage();
+    return !page || page == &page_;
+  }
+
+  void VisitEnd(qvPDFStructTreeElement& owner, std::size_t index, qvPDFStructTreeElement& end) {
+    qvPDFLink<qvPDFCoreObject>& link = end.MCID >= 0 ? end.Stm : end.Obj;
+    if (link.IsEmpty()) {
+      if (HasLost(nullptr, end.MCID) && IsOnPage(owner, &end)) ClearTexts(&owner);
+      return;
+    }
+    const auto lost = std::ranges::find_if(
+        losses_.objects, [&](const auto& object) { return LeadsTo(link, *object.first); });
+    const bool is_resource =
+        lost != losses_.objects.end() && dynamic_cast<qvPDFResource*>(lost->first.get());
+    if (lost == losses_.objects.end() || (is_resource && !IsOnPage(owner, &end))) return;
+    const auto& [former, successor] = *lost;
+    if (!successor || end.MCID < 0 || HasLost(former.get(), end.MCID)) ClearTexts(&owner);
+    successor ? link.Set(successor) : owner.RemoveKid(index);
+  }
+
+  void ClearTexts(qvPDFStructTreeElement* element) {
+    while (element && cleared_.insert(element).second) {
+      element->Alt = element->ActualText = element->E = element->T = {};
+      for (const char* const key : {"Alt", "ActualText", "E", "T"})
+        element->Remove(key);  // those that were no texts
+      element = parents_[element];
+    }
+  }
+
+  const qvPDFPage& page_;
+  const qvRedactionLosses& losses_;
+  std::unordered_map<const qvPDFStructTreeElement*, qvPDFStructTreeElement*> parents_;
+  std::set<const qvPDFStructTreeElement*> cleared_;
+};
+
+}  // namespace
+
+void qvRedactStructure(qvPDFStructTreeRoot& root, const qvPDFPage& page,
+                       const qvRedactionLosses& losses) {
+  if (!losses.marks.empty() || !losses.objects.empty()) StructureRedactor(page, losses).Run(root);
+}

@@ -1,0 +1,86 @@
+#include "report/redaction/text_redaction.h"
+
+#include <cmath>
+
+#include "dc/pdfdccontent.h"
+#include "fonts/font.h"
+#include "pdf/syntax/lexer.h"
+#include "platform/text.h"
+
+namespace {
+
+// The operand of TJ.
+class ShownArray {
+ public:
+  void AddDistance(double thousandths) {
+    if (std::isfinite(thousandths)) distance_ += thousandths;
+  }
+  void AddCode(std::string_view bytes) {
+    WriteDistance();
+    if (!std::exchange(is_in_string_, true)) text_ += '<';
+    for (const char byte : bytes) {
+      constexpr std::string_view digits = "0123456789ABCDEF";
+      text_ += digits[static_cast<std::uint8_t>(byte) >> 4];
+      text_ += digits[byte & 15];
+    }
+  }
+  std::string Finish() {
+    WriteDistance();
+    return '[' + text_ + (is_in_string_ ? ">] TJ\n" : "] TJ\n");
+  }
+
+ private:
+  void WriteDistance() {
+    if (distance_ == 0) return;
+    if (std::exchange(is_in_string_, false)) text_ += '>';
+    const double distance = std::exchange(distance_, 0);
+    WriteNumber(text_, distance, NumberFormat::Fixed(distance == std::round(distance) ? 0 : 4));
+  }
+
+  std::string text_;
+  double distance_ = 0;
+  bool is_in_string_ = false;
+};
+
+}  // namespace
+
+std::string qvRedactGlyphs(std::string_view bytes, const qvContentState& state,
+                           const std::vector<bool>& goes) {
+  std::string result = "\n";
+  const bool sets_spacing = bytes.ends_with('"');
+  if (sets_spacing) {
+    result += qvExactOperator({state.word_spacing}, "Tw");
+    result += qvExactOperator({state.character_spacing}, "Tc");
+  }
+  if (sets_spacing || bytes.ends_with('\'')) result += "T*\n";
+
+  const qvPDFFont& font = *state.font;
+  ShownArray array;
+  std::vector<IqvLineFont::Code> codes;
+  double last_number = 0;
+  qvPDFLexer lexer(bytes);
+  for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
+    if (token == PDFToken::Integer || token == PDFToken::Real) {
+      last_number = sets_spacing ? 0 : lexer.GetNumber().ToDouble();
+      array.AddDistance(last_number);
+    } else if (token == PDFToken::Keyword && lexer.GetPos() < std::ssize(bytes)) {
+      array.AddDistance(-std::exchange(last_number, 0));  // the operand of a stray operator
+    }
+    if (token != PDFToken::String) continue;
+    std::string_view rest = lexer.GetText();
+    std::size_t index = codes.size();
+    for (font.ReadCodes(rest, codes); index < codes.size(); ++index) {
+      const std::string_view code = rest.substr(0, font.GetCodeLength(rest));
+      rest.remove_prefix(code.size());
+      if (index < goes.size() && !goes[index]) {
+        array.AddCode(code);
+        continue;
+      }
+      const double spacing =
+          state.character_spacing + (codes[index].blank ? state.word_spacing : 0);
+      const double width = font.IsUpright() ? -codes[index].advance : codes[index].advance;
+      array.AddDistance(-1000 * (width + spacing / state.font_size));
+    }
+  }
+  return result + array.Finish();
+}

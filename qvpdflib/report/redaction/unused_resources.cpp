@@ -1,0 +1,204 @@
+#include "report/redaction/unused_resources.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <unordered_set>
+
+#include "colorspace/extgstate.h"
+#include "colorspace/load.h"
+#include "fonts/font.h"
+#include "pdf/document/acroform.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/page.h"
+#include "pdf/syntax/lexer.h"
+#include "pdf/syntax/source.h"
+
+namespace {
+
+bool MayHoldContent(ResourceType type) {
+  using enum ResourceType;
+  return type == XObject || type == Pattern || type == ExtGState || type == Properties;
+}
+
+std::optional<ResourceType> TypeCalledBy(std::string_view word) {
+  using enum ResourceType;
+  constexpr std::pair<std::string_view, ResourceType> operators[] = {
+      {"Do", XObject},     {"scn", Pattern},   {"SCN", Pattern}, {"gs", ExtGState},
+      {"BDC", Properties}, {"DP", Properties}, {"Tf", Font}};
+  for (const auto& [name, type] : operators) {
+    if (name == word) return type;
+  }
+  return std::nullopt;
+}
+
+// The resource whose own resources count when this one is used; null for those without a content.
+qvPDFResource* FindContentOwner(qvPDFResource* resource) {
+  if (const auto* const state = dynamic_cast<qvPDFExtGState*>(resource))
+    return state->GetSoftMask() ? state->GetSoftMask()->G.Get() : nullptr;
+  if (const auto* const font = dynamic_cast<qvPDFFont*>(resource))
+    return font->GetKind() == FontKind::Type3 ? resource : nullptr;
+  return resource && resource->HasResources() ? resource : nullptr;
+}
+
+// Of a font all its glyphs. Nothing when a stream can't be decoded.
+std::optional<Bytes> ReadOwnContent(qvPDFResource& owner) {
+  const auto* const font = dynamic_cast<qvPDFFont*>(&owner);
+  if (!font) return owner.FindBody() ? owner.FindBody()->GetData() : Bytes();
+  Bytes all;
+  const qvDictionary* const glyphs =
+      font->CharProcs ? font->CharProcs->GetContent().GetDictionary() : nullptr;
+  if (!glyphs) return all;
+  for (const auto& [name, link] : *glyphs) {
+    const auto glyph = qvLoadPart<qvPDFCoreObject>(link, font->GetSource(), "PDFCoreObject");
+    const auto data = glyph && glyph->FindBody() ? glyph->FindBody()->GetData() : std::nullopt;
+    if (data) all.insert(all.end(), data->begin(), data->end());
+    all.push_back('\n');
+  }
+  return all;
+}
+
+// Finds what a content calls of its resources: itself, or through forms that lack them in their
+// own.
+class ResourceCalls {
+ public:
+  ResourceCalls(const qvResourceMap& resources, ByteView content) : resources_(resources) {
+    Read(content, nullptr);
+  }
+
+  // Inner contents are read only for a name that the outer one doesn't call.
+  bool Has(const qvResourceMap::Key& key) {
+    while (!names_.contains(key) && !open_.empty()) {
+      qvPDFResource* const owner = open_.back();
+      open_.pop_back();
+      if (const std::optional<Bytes> inner = ReadOwnContent(*owner))
+        Read(*inner, &owner->GetResources());
+    }
+    return names_.contains(key);
+  }
+
+ private:
+  void Read(ByteView content, const qvResourceMap* own) {
+    qvPDFLexer lexer(content);
+    std::string name;
+    for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
+      if (token == PDFToken::Name) name = lexer.GetText();
+      if (token != PDFToken::Keyword || name.empty()) continue;
+      if (const std::optional<ResourceType> type = TypeCalledBy(lexer.GetText())) {
+        const bool is_own = own && own->Knows(name, *type);
+        if (is_own || names_.insert({*type, name}).second) {
+          qvPDFResource* const owner =
+              FindContentOwner((is_own ? *own : resources_).Lookup(name, *type));
+          if (owner && known_.insert(owner).second) open_.push_back(owner);
+        }
+      }
+      name.clear();
+    }
+  }
+
+  const qvResourceMap& resources_;
+  std::set<qvResourceMap::Key> names_;
+  std::unordered_set<const qvPDFResource*> known_;
+  std::vector<qvPDFResource*> open_;
+};
+
+class ResourceSweep {
+ public:
+  explicit ResourceSweep(const qvResourceList& resources) {
+    for (const qvRef<qvPDFResource>& resource : resources)
+      unwanted_.insert(resource.get());
+  }
+
+  void Visit(qvPDFPage& page) {
+    qvResourceMap& resources = page.GetResourceMap();
+    // Nobody knows what a stream calls that can't be decoded.
+    if (ListsUnwanted(resources) && page.IsContentReadable()) {
+      qvRemoveUnusedResources(page.GetContent(), resources);
+      page.DropPreparedContent();
+    }
+    Queue(resources);
+    for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+      if (const qvPDFAnnot* const annotation = page.GetAnnot(i)) Queue(*annotation);
+    }
+    Finish();
+  }
+
+  // Of a list that belongs to no content.
+  void Strike(qvResourceMap& resources) {
+    for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
+      if (IsUnwanted(key, link)) resources.RemoveResource(key.name, key.type);
+    }
+    Queue(resources);
+    Finish();
+  }
+
+ private:
+  bool IsUnwanted(const qvResourceMap::Key& key, const qvPDFLink<qvPDFResource>& link) const {
+    return MayHoldContent(key.type) && unwanted_.contains(link.Get());
+  }
+  bool ListsUnwanted(const qvResourceMap& resources) const {
+    return std::ranges::any_of(resources.GetLinks(),
+                               [&](const auto& one) { return IsUnwanted(one.first, one.second); });
+  }
+
+  void Queue(qvPDFResource* resource) {
+    qvPDFResource* const owner = FindContentOwner(resource);
+    if (owner && known_.insert(owner).second) open_.emplace_back(owner);
+  }
+  void Queue(const qvResourceMap& resources) {
+    for (const auto& [key, link] : resources.GetLinks()) {
+      if (MayHoldContent(key.type) || key.type == ResourceType::Font) Queue(link.Get());
+    }
+  }
+  void Queue(const qvPDFAnnot& annotation) {
+    using enum PDFAppearance;
+    for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+      for (const qvPDFAnnot::Appearance& appearance : annotation.GetAppearances(kind))
+        Queue(appearance.form.get());
+    }
+  }
+
+  void Finish() {
+    for (; done_ < open_.size(); ++done_) {
+      qvPDFResource& owner = *open_[done_];
+      const auto content =
+          ListsUnwanted(owner.GetResources()) ? ReadOwnContent(owner) : std::nullopt;
+      if (content) qvRemoveUnusedResources(*content, owner.GetResources());
+      Queue(owner.GetResources());
+    }
+  }
+
+  std::unordered_set<const qvPDFResource*> unwanted_;
+  std::unordered_set<const qvPDFResource*> known_;
+  qvResourceList open_;
+  std::size_t done_ = 0;
+};
+
+}  // namespace
+
+void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources, qvResourceList* removed) {
+  std::vector<qvResourceMap::Key> listed;
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (MayHoldContent(key.type)) listed.push_back(key);
+  }
+  if (listed.empty()) return;
+  const qvResourceMap all = resources;  // keeps alive what is still to be read
+  ResourceCalls calls(all, content);
+  for (const qvResourceMap::Key& key : listed) {
+    if (calls.Has(key)) continue;
+    qvPDFResource* const resource = removed ? resources.Lookup(key.name, key.type) : nullptr;
+    if (resource) removed->emplace_back(resource);
+    resources.RemoveResource(key.name, key.type);
+  }
+}
+
+void qvForgetResources(qvPDFDocument& document, const qvResourceList& resources) {
+  if (resources.empty()) return;
+  ResourceSweep sweep(resources);
+  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+    if (qvPDFPage* const page = document.GetPagePtr(i)) sweep.Visit(*page);
+  }
+  if (qvPDFAcroFormDictionary* const form = document.GetCatalog().AcroForm.Get())
+    sweep.Strike(form->DR);
+}

@@ -1,0 +1,261 @@
+#include "report/search/searchable_page.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "platform/text.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/pagecontent.h"
+#include "report/pages/texttarget.h"
+#include "report/search/search_text.h"
+
+namespace {
+
+float GapBetween(const qvGlyphPlace& before, const qvGlyphPlace& next) {
+  return (next.start.x - before.end.x) * before.direction.x +
+         (next.start.y - before.end.y) * before.direction.y;
+}
+
+bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
+  const float x = next.start.x - before.start.x, y = next.start.y - before.start.y;
+  const qvPointF way = before.direction;
+  return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
+}
+
+// Headings are set with room behind every letter. Answers the widest gap that parts no words in
+// such a run, in twips; 0 for other runs.
+float FindLetterSpacing(const qvContentText& text, qvGlyphPlaces& places) {
+  constexpr std::size_t shortest = 3;
+  if (text.codes.size() < shortest || !places.Begin(text)) return 0;
+  const float em = places.Of(text, 0).em;
+  float least = 0.4f * em;
+  for (std::size_t i = 1; i < text.codes.size(); ++i) {
+    least = std::min(least, GapBetween(places.Of(text, i - 1), places.Of(text, i)));
+    if (!(least > 0.08f * em)) return 0;
+  }
+  return least < 0.4f * em ? least + 0.1f * em : 0;
+}
+
+// Bold and shadows are made by setting a text again, a little to the side.
+bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
+  const qvRectF &one = a.rects.front(), &other = b.rects.front();
+  const float little = 0.1f * std::min(one.Width(), one.Height());
+  return a.rects.size() == 1 && b.rects.size() == 1 && std::fabs(one.left - other.left) <= little &&
+         std::fabs(one.right - other.right) <= little && std::fabs(one.top - other.top) <= little &&
+         std::fabs(one.bottom - other.bottom) <= little;
+}
+
+void JoinOverprinted(std::vector<qvTextMatch>& matches) {
+  constexpr float farthest = 200;  // twips
+  std::vector<qvTextMatch> kept;
+  std::multimap<std::pair<int, float>, std::size_t> by_place;
+  for (qvTextMatch& match : matches) {
+    const qvRectF rect = match.rects.front();
+    const auto band = static_cast<int>(std::clamp(rect.top / farthest, -1e6f, 1e6f));
+    qvTextMatch* first = nullptr;
+    for (const int near : {band - 1, band, band + 1}) {
+      const auto end = by_place.upper_bound({near, rect.left + farthest});
+      for (auto other = by_place.lower_bound({near, rect.left - farthest}); other != end && !first;
+           ++other) {
+        if (IsSetAgain(kept[other->second], match)) first = &kept[other->second];
+      }
+    }
+    if (first) {
+      first->rects.front() = first->rects.front().United(rect);
+      continue;
+    }
+    by_place.emplace(std::pair(band, rect.left), kept.size());
+    kept.push_back(std::move(match));
+  }
+  matches = std::move(kept);
+}
+
+}  // namespace
+
+class qvSearchablePage::Reading : private qvTextTarget {
+ public:
+  enum class ActualTexts { Count, Ignored };
+
+  Reading(qvReportDoc& document, std::size_t page, ActualTexts actual_texts)
+      : actual_texts_(actual_texts) {
+    if (const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page)) visible = qvPaperAreaOf(*pdf);
+    document.DrawPageObjects(*this, page);
+    Finish();
+  }
+
+  bool HasActualText() const { return has_actual_text_; }
+
+  void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
+            std::vector<qvTextMatch>& matches) const {
+    for (std::size_t at = 0;; at += wanted.size()) {
+      at = case_sensitive ? text_.find(wanted, at) : FindIgnoringCase(text_, wanted, at);
+      if (at == text_.npos) return;
+      matches.push_back(Describe(at, at + wanted.size()));
+      matches.back().page = page;
+    }
+  }
+
+ private:
+  // What one call has shown.
+  struct Run {
+    qvRef<qvPDFFont> font;
+    float size;  // points
+    qvWeak<qvPDFObject> object;
+    qvWeak<qvPDFObject> outer_object;
+  };
+  // The units of the text that a glyph stands for, or several glyphs together.
+  struct Piece {
+    std::uint32_t first_unit;
+    std::uint32_t end_unit;
+    std::uint32_t first_place;
+    std::uint32_t end_place;
+    std::uint32_t first_run;
+    std::uint32_t last_run;
+  };
+
+  // ---- While the page is drawn ----
+  bool ExportObject(IqvDrawingOwner& owner) override {
+    object_ = dynamic_cast<qvPDFObject*>(&owner);
+    if (!GetOwner()) outer_object_ = object_;
+    return false;
+  }
+  bool TakeText(const qvContentText& text) override {
+    const auto size = static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)) / 20;
+    runs_.push_back(
+        {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
+    letter_spacing_ = FindLetterSpacing(text, measure_);
+    return qvTextTarget::TakeText(text);
+  }
+  void BeginActualText(std::u16string_view text) override {
+    has_actual_text_ = true;
+    if (actual_texts_ == ActualTexts::Count) qvTextTarget::BeginActualText(text);
+  }
+  void EndActualText() override {
+    qvTextTarget::EndActualText();
+    stood_for_.reset();
+  }
+  void OnStoodFor(const Place& place) override {
+    if (!stood_for_) stood_for_ = {Count(places_), Count(runs_) - 1};
+    places_.push_back(place);
+  }
+  void OnAdded(const Place& place) override;
+
+  template <class List>
+  static std::uint32_t Count(const List& list) {
+    return static_cast<std::uint32_t>(list.size());
+  }
+
+  qvTextMatch Describe(std::size_t first, std::size_t end) const;
+
+  ActualTexts actual_texts_;
+  bool has_actual_text_ = false;
+  std::u16string text_;
+  std::vector<Piece> pieces_;
+  std::vector<Place> places_;
+  std::vector<Run> runs_;
+
+  std::size_t taken_ = 0;  // of the collected text
+  char16_t last_taken_ = 0;
+  qvGlyphPlaces measure_;
+  float letter_spacing_ = 0;  // of the present run
+  qvWeak<qvPDFObject> object_;
+  qvWeak<qvPDFObject> outer_object_;
+  std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // the first place and run
+};
+
+void qvSearchablePage::Reading::OnAdded(const Place& place) {
+  const std::u16string_view all = GetText();
+  // A letter has taken the place of the accent that was set before it.
+  if (taken_ > 0 && all[taken_ - 1] != last_taken_) {
+    --taken_;
+    text_.pop_back();
+  }
+  std::u16string_view added = all.substr(std::exchange(taken_, all.size()));
+  last_taken_ = all.back();
+  if (added.size() > 1 && IsSpace(added.front())) {
+    const bool is_spacing = letter_spacing_ > 0 && added.front() == u' ' && !places_.empty() &&
+                            GapBetween(places_.back(), place) < letter_spacing_;
+    if (!is_spacing) qvAppendSearchText(text_, u" ");
+    added.remove_prefix(1);
+  }
+  const auto [first_place, first_run] =
+      stood_for_.value_or(std::pair(Count(places_), Count(runs_) - 1));
+  if (!stood_for_) places_.push_back(place);
+  const std::uint32_t first_unit = Count(text_);
+  qvAppendSearchText(text_, added);
+  // An accent belongs to its letter.
+  if (!pieces_.empty() && (first_unit == Count(text_) || first_unit < pieces_.back().end_unit)) {
+    pieces_.back().end_unit = Count(text_);
+    pieces_.back().end_place = Count(places_);
+    return;
+  }
+  pieces_.push_back(
+      {first_unit, Count(text_), first_place, Count(places_), first_run, Count(runs_) - 1});
+}
+
+qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t end) const {
+  qvTextMatch match;
+  const auto position = [&](std::uint32_t run, std::size_t unit) {
+    const auto begins = std::ranges::lower_bound(pieces_, run, {}, &Piece::last_run);
+    return qvTextMatch::Position(run, static_cast<std::uint32_t>(unit) - begins->first_unit);
+  };
+  const Place* last = nullptr;
+  for (auto piece = std::ranges::upper_bound(pieces_, first, {}, &Piece::end_unit);
+       piece != pieces_.end() && piece->first_unit < end; ++piece) {
+    const std::span places(&places_[piece->first_place], piece->end_place - piece->first_place);
+    for (const Place& place : places) {
+      // Signs without a width are part of it too.
+      const qvRectF box = place.GetBox().Inflated(0.01f, 0.01f);
+      if (!last || !IsOnSameLine(*last, place)) match.rects.emplace_back();
+      match.rects.back() = match.rects.back().United(box);
+      last = &place;
+    }
+    const Run& run = runs_[piece->first_run];
+    const std::size_t from = std::max<std::size_t>(first, piece->first_unit);
+    const std::size_t to = std::min<std::size_t>(end, piece->end_unit);
+    if (!match.font) {
+      match.font = run.font->AtSize(run.size);
+      match.first = position(piece->first_run, from);
+    }
+    match.last = position(piece->last_run, to - 1);
+    const auto units = static_cast<float>(piece->end_unit - piece->first_unit);
+    for (std::size_t unit = from; unit < to; ++unit) {
+      const float along = (static_cast<float>(unit - piece->first_unit) + 0.5f) / units;
+      match.characters.push_back(
+          {text_[unit], places.front().GetMiddle(along), run.object, run.outer_object});
+    }
+  }
+  return match;
+}
+
+qvSearchablePage::qvSearchablePage(qvReportDoc& document, std::size_t page)
+    : page_(page),
+      as_meant_(std::make_unique<Reading>(document, page, Reading::ActualTexts::Count)) {
+  if (as_meant_->HasActualText())
+    as_shown_ = std::make_unique<Reading>(document, page, Reading::ActualTexts::Ignored);
+}
+
+qvSearchablePage::~qvSearchablePage() = default;
+
+std::vector<qvTextMatch> qvSearchablePage::Find(std::u16string_view text,
+                                                bool case_sensitive) const {
+  std::u16string wanted;
+  qvAppendSearchText(wanted, text);
+  if (wanted.find_first_not_of(u' ') == wanted.npos) return {};
+  std::vector<qvTextMatch> matches;
+  as_meant_->Find(wanted, case_sensitive, page_, matches);
+
+  // Where the glyphs spell it too, they say more exactly where it stands.
+  std::vector<qvTextMatch> shown;
+  if (as_shown_) as_shown_->Find(wanted, case_sensitive, page_, shown);
+  std::erase_if(matches, [&](const qvTextMatch& meant) {
+    const auto runs_of = [](const qvTextMatch& match) { return match.last.first; };
+    const auto spelt = std::ranges::lower_bound(shown, meant.first.first, {}, runs_of);
+    return spelt != shown.end() && spelt->first.first <= meant.last.first;
+  });
+  std::ranges::move(shown, std::back_inserter(matches));
+  std::ranges::stable_sort(matches, {}, &qvTextMatch::first);
+  JoinOverprinted(matches);
+  return matches;
+}

@@ -1,0 +1,46 @@
+// The text of one page as it is searched: joined as GetPageText joins it, with a blank for each gap
+// and each new line, and with the place of every character. It is taken from the drawing, so it has
+// what lies in forms, fields and annotations, and the page needs no objects for it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "report/objects/pdfobject.h"
+#include "report/pages/glyph_place.h"
+
+struct qvTextMatch {
+  struct Character {
+    char16_t unit = 0;  // as search_text.h writes it
+    qvPointF middle;
+    // The innermost one that drew it, and the one that lies on the page; null in content that has
+    // no objects yet.
+    qvWeak<qvPDFObject> object;
+    qvWeak<qvPDFObject> outer_object;
+  };
+
+  std::size_t page = 0;
+  std::vector<qvRectF> rects;         // one for each line
+  std::vector<Character> characters;  // but for the blanks between glyphs; one at least
+  qvRef<qvPDFFont> font;              // of the first one, at its size
+  // Where it begins and ends in the order of the drawing: the run, and the character in that.
+  using Position = std::pair<std::uint32_t, std::uint32_t>;
+  Position first;
+  Position last;
+};
+
+class qvSearchablePage {
+ public:
+  qvSearchablePage(qvReportDoc& document, std::size_t page);
+  ~qvSearchablePage();
+
+  // In the order of the drawing. Text that is set twice at one place is found once.
+  std::vector<qvTextMatch> Find(std::u16string_view text, bool case_sensitive) const;
+
+ private:
+  class Reading;
+
+  std::size_t page_;
+  std::unique_ptr<Reading> as_meant_;  // with what marked content says its glyphs stand for
+  std::unique_ptr<Reading> as_shown_;  // without; null where that is the same
+};

@@ -1,0 +1,195 @@
+#include "report/search/text_search.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/appearancefonts.h"
+#include "pdf/document/encryption.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+#include "report/document/enginestate.h"
+#include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/pages/reportpage.h"
+#include "report/search/replacement.h"
+#include "report/text/formattext.h"
+
+namespace {
+
+// A text of an object goes by its font key; in forms and fields there are only the glyphs.
+bool HasWantedFont(const qvTextMatch& match, const qvTextSearch::FontFilter& filter) {
+  const qvPDFObject* const object = match.characters.front().object.get();
+  const std::u16string key = object && object->HasValidText()
+                                 ? object->GetTextFont().GetKey().ToWide()
+                                 : qvMakeFontKey(*match.font);
+  const qvFontRecord font = qvParseFontKey(key).value_or(qvFontRecord());
+  return std::lround(font.size / 10'000.0) == filter.size &&
+         IsEqualIgnoringCase(font.face_name, filter.face_name.ToWide()) &&
+         (font.italic != 0) == filter.italic && (font.weight > 400) == filter.bold;
+}
+
+}  // namespace
+
+qvTextSearch& qvReportDoc::GetSearch() {
+  qvReportDoc& top = topDocument();
+  if (!top.search_) top.search_ = std::make_shared<qvTextSearch>(top);
+  return *top.search_;
+}
+
+// ---- Finding ----
+
+const std::vector<qvTextMatch>& qvTextSearch::GetMatches(const Query& query, std::size_t page) {
+  const std::uint32_t changes = document_.GetChangeCount();
+  if (searched_ && searched_->query == query && searched_->page == page &&
+      searched_->changes == changes) {
+    return searched_->matches;
+  }
+  const auto find = [&] {
+    return qvSearchablePage(document_, page).Find(query.text, query.case_sensitive);
+  };
+  std::vector<qvTextMatch> matches = find();
+  const bool lacks_objects = std::ranges::any_of(matches, [](const qvTextMatch& match) {
+    return std::ranges::any_of(match.characters, [](const auto& one) { return !one.object; });
+  });
+  if (lacks_objects) {
+    for (qvReportPage* const sheet : {document_.GetTemplatePage(page), document_.GetPage(page)}) {
+      if (sheet) sheet->GetObjects();
+    }
+    matches = find();
+  }
+  return searched_.emplace(Searched{query, page, changes, std::move(matches)}).matches;
+}
+
+qvRef<qvPDFObject> qvTextSearch::Advance(const Query& query, std::size_t first_page,
+                                         const Test& passes) {
+  // An object that is being edited doesn't draw its text.
+  document_.DisactivateAllObjects();
+  for (std::size_t page = last_ ? last_->page : first_page; page < document_.GetPageCount();
+       ++page) {
+    const std::vector<qvTextMatch>& matches = GetMatches(query, page);
+    // What is left of a page whose match was deleted or redacted stands at other positions.
+    const qvPDFObject* const former =
+        last_ ? last_->characters.front().outer_object.get() : nullptr;
+    const auto behind =
+        former && former->IsInDocument() && last_->page == page
+            ? std::ranges::upper_bound(matches, last_->last, {}, &qvTextMatch::first)
+            : matches.begin();
+    const auto match = std::find_if(behind, matches.end(), [&](const qvTextMatch& one) {
+      return one.characters.front().outer_object && (!passes || passes(one));
+    });
+    if (match != matches.end()) return Show(qvTextMatch(*match));
+  }
+  ClearLastMatch();
+  return nullptr;
+}
+
+// Hosts and scripts hear of the page and of the selection, and may do anything.
+qvRef<qvPDFObject> qvTextSearch::Show(const qvTextMatch& match) {
+  const qvRef<qvReportDoc> alive(&document_);
+  const qvRef<qvPDFObject> first(match.characters.front().outer_object.get());
+  InvalidateMark();
+  last_ = match;
+  changes_at_last_ = document_.GetChangeCount();
+  document_.SetCurrentPage(match.page);
+  if (qvReportView* const view = document_.ResolveView()) {
+    const qvRectF& rect = match.rects.front();
+    view->Refresh(qvReportDoc::Reason::qvRefreshPageScrolledIntoView);
+    view->ScrollIntoView(
+        {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)});
+  }
+  document_.SelectAllObjects(false);
+  for (const qvTextMatch::Character& character : match.characters) {
+    qvPDFObject* const object = character.outer_object.get();
+    if (qvReportPage::CanHold(object) && object->IsInDocument()) object->SetSelected(true);
+  }
+  InvalidateMark();
+  return first;
+}
+
+qvRef<qvPDFObject> qvTextSearch::SearchText(Varkel::Folvane::IqvReachTextOption option,
+                                            const qvString& text, const FontFilter& filter) {
+  using enum Varkel::Folvane::IqvReachTextOption;
+  if (option == qvReachTextOptionStart || option == qvReachTextOptionStartNoCase) ClearLastMatch();
+  const bool case_sensitive =
+      option == qvReachTextOptionStart || option == qvReachTextOptionCurrent;
+  return Advance({text.ToWide(), case_sensitive}, 0, [&](const qvTextMatch& match) {
+    return filter.size <= 0 || HasWantedFont(match, filter);
+  });
+}
+
+bool qvTextSearch::FindNext(const qvString& text, bool case_sensitive) {
+  return Advance({text.ToWide(), case_sensitive}, document_.GetCurrentPageIndex(), {}) != nullptr;
+}
+
+// ---- Replacing ----
+
+bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bool case_sensitive) {
+  const qvRef<qvReportDoc> alive(&document_);
+  document_.DisactivateAllObjects();
+  qvReplacement change(document_, replacement);
+  if (HasMatch()) {
+    for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, last_->page)) {
+      if (match.first == last_->first) change.Add(match);
+    }
+  }
+  if (change.GetCount() == 0) return FindNext(text, case_sensitive);
+
+  InvalidateMark();
+  const qvTextMatch replaced = *last_;
+  change.Apply();
+  // What was put in may hold the text again, and the runs of the page are other ones now.
+  last_ = replaced;
+  last_->last = replaced.first;
+  if (replaced.page < document_.GetPageCount()) {
+    const std::vector<qvTextMatch>& matches =
+        GetMatches({text.ToWide(), case_sensitive}, replaced.page);
+    const auto next = std::ranges::find_if(matches, [&](const qvTextMatch& match) {
+      return match.first >= replaced.first && !change.HasPutIn(match);
+    });
+    if (next != matches.end()) return Show(qvTextMatch(*next)) != nullptr;
+    if (!matches.empty()) last_->last = matches.back().last;
+  }
+  FindNext(text, case_sensitive);
+  return true;
+}
+
+std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& replacement,
+                                     bool case_sensitive) {
+  const qvRef<qvReportDoc> alive(&document_);
+  document_.DisactivateAllObjects();
+  ClearLastMatch();
+  qvReplacement change(document_, replacement);
+  for (std::size_t page = 0; page < document_.GetPageCount(); ++page) {
+    for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page))
+      change.Add(match);
+  }
+  change.Apply();
+  return change.GetCount();
+}
+
+// ---- The last match ----
+
+const qvTextMatch* qvTextSearch::GetLastMatch() const {
+  return last_ && changes_at_last_ == document_.GetChangeCount() ? &*last_ : nullptr;
+}
+
+void qvTextSearch::ClearLastMatch() {
+  InvalidateMark();
+  last_.reset();
+  searched_.reset();
+}
+
+void qvTextSearch::InvalidateMark() const {
+  if (!last_) return;
+  for (const qvRectF& rect : last_->rects)
+    document_.InvalidateArea(rect, static_cast<std::int32_t>(last_->page));
+}
+
+void qvTextSearch::DrawMark(qvDC& dc, std::size_t page) const {
+  if (!HasMatch() || last_->page != page) return;
+  dc.ResetClip();
+  dc.SetTransparency({});
+  constexpr COLORREF translucent = 0x55000000;
+  for (const qvRectF& rect : last_->rects)
+    qvFillArea(dc, rect, {}, translucent | (qvEngineState().selection_color & 0xFFFFFF));
+}

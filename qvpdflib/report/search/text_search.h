@@ -1,0 +1,70 @@
+// Finds text in a document, one match after the other, and replaces it. The top document owns the
+// search and with it the last match, from which the next search goes on. Pages without a match are
+// only read; the others get their objects.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "core/vocabulary.h"
+#include "report/search/searchable_page.h"
+
+class qvTextSearch {
+ public:
+  explicit qvTextSearch(qvReportDoc& document) : document_(document) {}
+
+  struct FontFilter {
+    qvString face_name;
+    int size = 0;  // points; 0 = any font will do
+    bool bold = false;
+    bool italic = false;
+  };
+  // From the first page, or from the last match as the option says. The match is brought into view,
+  // marked, and its objects are selected. Answers the first of them; null when there is no more.
+  qvRef<qvPDFObject> SearchText(Varkel::Folvane::IqvReachTextOption option, const qvString& text,
+                                const FontFilter& filter);
+  // The same for a user: without a last match it begins at the current page.
+  bool FindNext(const qvString& text, bool case_sensitive);
+
+  // Replaces the last match where that is one of the text, as one step of undo, and finds the next.
+  // False when there was neither.
+  bool Replace(const qvString& text, const qvString& replacement, bool case_sensitive);
+  // In the whole document, as one step of undo. Answers how many were replaced: text that no object
+  // lets anybody edit stays as it is.
+  std::size_t ReplaceAll(const qvString& text, const qvString& replacement, bool case_sensitive);
+
+  // Null without one, and once its page has changed.
+  const qvTextMatch* GetLastMatch() const;
+  bool HasMatch() const { return GetLastMatch() != nullptr; }
+  void ClearLastMatch();
+  // Over the last match, where that lies on the page.
+  void DrawMark(qvDC& dc, std::size_t page) const;
+
+ private:
+  struct Query {
+    std::u16string text;
+    bool case_sensitive = true;
+    friend bool operator==(const Query&, const Query&) = default;
+  };
+  using Test = std::function<bool(const qvTextMatch&)>;
+
+  const std::vector<qvTextMatch>& GetMatches(const Query& query, std::size_t page);
+  qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes);
+  qvRef<qvPDFObject> Show(const qvTextMatch& match);
+  void InvalidateMark() const;
+
+  qvReportDoc& document_;
+
+  // The page that was searched last, as it was then.
+  struct Searched {
+    Query query;
+    std::size_t page = 0;
+    std::uint32_t changes = 0;
+    std::vector<qvTextMatch> matches;
+  };
+  std::optional<Searched> searched_;
+
+  // The search goes on behind it, also when the document has changed since.
+  std::optional<qvTextMatch> last_;
+  std::uint32_t changes_at_last_ = 0;
+};

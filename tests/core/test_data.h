@@ -1,0 +1,14 @@
+// What the tests of streams, filters and ciphers share.
+#pragma once
+
+#include "core/filters.h"
+#include "core/stream.h"
+#include "tests/support/bytes.h"
+
+inline Bytes FromHex(std::string_view digits) {
+  return *qvASCIIHexDecodeBuffer(View(digits));
+}
+
+inline std::string Rest(qvIOBasic& stream) {
+  return Text(stream.ReadAll(1 << 30));
+}

@@ -1,0 +1,108 @@
+// Finding text.
+#include <thread>
+
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+using enum IqvReachTextOption;
+
+// "page: left-right" for each line of each match, in glyphs of 120 twips.
+std::string ListMatches(IqvDocument& document, const std::string& text,
+                        IqvReachTextOption first = qvReachTextOptionStart) {
+  const auto next =
+      first == qvReachTextOptionStart ? qvReachTextOptionCurrent : qvReachTextOptionCurrentNoCase;
+  std::string list;
+  for (auto option = first; list.size() < 999 && document.ReachText(option, text) != "";
+       option = next) {
+    const IqvDocument::TextMatch match = document.LastMatch();
+    list += (list.empty() ? "" : "; ") + std::to_string(match.page_number) + ":";
+    for (const IqvRectangle& rect : match.rectangles)
+      list += ' ' + std::to_string((rect.left + 60) / 120) + '-' +
+              std::to_string((rect.right + 60) / 120);
+  }
+  return list;
+}
+
+TEST(ReachText, FindsWhatAPageSays) {
+  struct Case {
+    const char* shown;
+    const char* wanted;
+    const char* matches;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"(one two one) Tj", "one", "1: 0-3; 1: 8-11"},
+           {"(aaaaa) Tj", "aa", "1: 0-2; 1: 2-4"},
+           {"(One) Tj", "one", ""},
+           {"(one) Tj", "", ""},
+           {"(a b) Tj", " ", ""},
+           {"(sec) Tj (ret) Tj", "secret", "1: 0-6"},
+           {"(sec) Tj 24 0 Td (ret) Tj", "secret", ""},
+           {"[(two) -1200 (words)] TJ", "two  words", "1: 0-10"},
+           {"(in two) Tj 0 -12 Td (lines) Tj", "two lines", "1: 3-6 0-5"},
+           {"3 Tc (SET WIDE) Tj", "SET WIDE", "1: 0-12"},
+           {"3 Tr (unseen) Tj", "seen", "1: 2-6"},
+           {"(of\\001ce) Tj", "office", "1: 0-5"},
+           {"[(f\\250) 600 (ur)] TJ", "für", "1: 0-3"},
+           {"[(fu) 600 (\\250r)] TJ", "für", "1: 0-3"},
+           {"(bold) Tj 0.3 0 Td (bold) Tj", "bold", "1: 0-4"},
+           {"(a ) Tj /Span<</ActualText(one secret)>>BDC (xx) Tj (x) Tj EMC", "secret", "1: 2-5"},
+           {"/Span<</ActualText(one secret)>>BDC (one secret) Tj EMC", "secret", "1: 4-10"},
+           {"/Span<</ActualText(whole)>>BDC (wh-) Tj 0 -12 Td (ol) Tj EMC", "whole",
+            "1: 0-3 0-2"}}) {
+    IqvDocument document = SamplePage{SampleText(0, 50, c.shown)}.Open();
+    EXPECT_EQ(ListMatches(document, c.wanted), c.matches) << c.shown;
+  }
+}
+
+TEST(ReachText, LooksIntoFormsFieldsAndAnnotationsOfAllPages) {
+  const std::string look = "/F 4/Rect[0 0 200 100]/DA(/F 10 Tf)/AP<</N ";
+  const SamplePage sample{
+      .content = "/Outer Do",
+      .resources = "/XObject<</Outer 10 0 R/Inner 11 0 R>>",
+      .page_keys = "/Annots[12 0 R<</Subtype/FreeText" + look + "14 0 R>>>>]",
+      .catalog_keys = "/AcroForm<</Fields[12 0 R]>>",
+      .objects = {SampleForm("1 0 0 1 6 0 cm /Inner Do", "/Group<</S/Transparency/I true>>"),
+                  SampleForm(SampleText(0, 80, "(word) Tj")),
+                  "<</Subtype/Widget/FT/Tx/T(name)/V(word)" + look + "13 0 R>>>>",
+                  SampleForm(SampleText(12, 60, "(word) Tj")),
+                  SampleForm(SampleText(18, 40, "(word) Tj"))},
+      .second_content = SampleText(24, 20, "(WORD word) Tj")};
+  IqvDocument document = sample.Open();
+  EXPECT_EQ(ListMatches(document, "word"), "1: 1-5; 1: 2-6; 1: 3-7; 2: 9-13");
+  EXPECT_EQ(ListMatches(document, "Word", qvReachTextOptionStartNoCase),
+            "1: 1-5; 1: 2-6; 1: 3-7; 2: 4-8; 2: 9-13");
+  EXPECT_EQ(document.LastMatch().page_number, 0);
+
+  const std::string form = document.ReachText(qvReachTextOptionStart, "word");
+  EXPECT_EQ(form, document.GetPage(1).Objects().at(0).Name());
+  EXPECT_EQ(document.ReachText(qvReachTextOptionCurrent, "word"), "name");
+}
+
+TEST(ReachText, TurnsToItsMatchSelectsItAndMindsTheFont) {
+  IqvDocument document = MakePages(2);
+  const IqvObject bold = AddText(document.GetPage(2), "Page", {0, 0, 2000, 900}, "Arial,14,700");
+  EXPECT_EQ(document.ReachText(qvReachTextOptionStart, "Page", "arial", 14, true), bold.Name());
+  EXPECT_EQ(document.CurrentPageNumber(), 2);
+  EXPECT_EQ(document.GetLastSelectedObject().Name(), bold.Name());
+  EXPECT_EQ(document.ReachText(qvReachTextOptionStart, "Page", "Arial", 14), "");
+  EXPECT_EQ(document.ReachText(qvReachTextOptionStart, "Page", "Arial", 12, true), "");
+  EXPECT_EQ(document.ReachText(qvReachTextOptionStart, "Page", "Arial", 14, true, true), "");
+
+  IqvDocument parted = SamplePage{SampleText(0, 50, "(sec) Tj (ret) Tj ( more) Tj")}.Open();
+  parted.ReachText(qvReachTextOptionStart, "secret");
+  EXPECT_EQ(parted.GetSelectedObjectCount(), 2);
+}
+
+TEST(ReachText, MissesNoMatchWhileEachIsRedacted) {
+  const auto work = [] {
+    IqvDocument document = SamplePage{SampleText(0, 50, "(x) Tj ( xx) Tj (x y x) Tj")}.Open();
+    for (int i = 0; i < 9 && document.ReachText(qvReachTextOptionCurrent, "x") != ""; ++i)
+      EXPECT_TRUE(document.Redact(document.LastMatch().rectangles));
+    EXPECT_EQ(document.GetPageText(1), "y\n");
+  };
+  const std::jthread beside(work);
+  work();
+}
+
+}  // namespace

@@ -1,0 +1,281 @@
+// Redaction, as independent readers see its files.
+#include <sstream>
+
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+using enum IqvRedactOptions;
+
+// Every string and every decoded stream, the latter also without their hexadecimal form.
+std::string AllThatIsIn(const SavedFile& file) {
+  std::string all = file.Ask("qpdf --qdf --object-streams=disable --decode-level=all {} -");
+  for (std::size_t at = 0; (at = all.find("736563726574", at)) != all.npos;)
+    all.replace(at, 12, "secret");
+  return all + file.Ask("qpdf --json {}") + file.Ask("mutool draw -q -F txt {}");
+}
+
+void RedactEach(IqvDocument& document, const std::string& text) {
+  for (int i = 0;
+       i < 9 && document.ReachText(IqvReachTextOption::qvReachTextOptionStart, text) != ""; ++i)
+    ASSERT_TRUE(document.Redact(document.LastMatch().rectangles));
+}
+
+// Where each word begins, as another reader finds it.
+std::string PlaceOfWord(const SavedFile& file, const std::string& word) {
+  const std::string boxes = file.Ask("pdftotext -q -bbox {} -");
+  const std::size_t end = boxes.find('>' + word + '<');
+  if (end == boxes.npos) return "no " + word;
+  const std::size_t start = boxes.rfind("xMin", end);
+  return boxes.substr(start, 12) + boxes.substr(boxes.find("yMin", start), 12);
+}
+
+TEST(Redact, TakesAWordOutAndLeavesTheOthersWhereTheyAre) {
+  for (const char* const shown :
+       {"(keep secret stay) Tj", "1 Tc 5 Tw 80 Tz [(keep sec) 30 (ret) -900 (stay)] TJ",
+        "(keep sec) Tj (ret) Tj ( stay) Tj", "12 TL (keep) Tj (secret) ' ( stay) Tj",
+        "12 TL (keep) Tj 3 1 (secret ) \" (stay) Tj", "[(keep ) 0 Tc (secret) -700 (stay)] TJ",
+        "0 1 -1 0 90 2.0005 Tm (keep secret stay) Tj",
+        "(keep) Tj 7 Tr ( secret) Tj 0 Tr ( stay) Tj"}) {
+    for (const char* const turn : {"", "/Rotate 90/CropBox[5 1 200 100]"}) {
+      SCOPED_TRACE(shown);
+      IqvDocument document = SamplePage{SampleText(10, 50, shown), "", turn}.Open();
+      const SavedFile before(document);
+      RedactEach(document, "secret");
+      const SavedFile after(document);
+      EXPECT_THAT(after.Texts(), ElementsAre("keep stay"));
+      EXPECT_THAT(AllThatIsIn(after), Not(HasSubstr("secret")));
+      EXPECT_EQ(PlaceOfWord(after, "stay"), PlaceOfWord(before, "stay"));
+    }
+  }
+}
+
+TEST(Redact, LeavesNoCopyOfTheWord) {
+  const std::string word = SampleText(10, 50, "(keep secret) Tj");
+  const std::string tagged = "/P<</MCID 0>>BDC" + word + "EMC";
+  const std::string root = "/StructTreeRoot<</K<</S/Sect/T(secret)/Alt(a secret)/K[";
+  const std::string shows_word = "/F 4/Rect[0 0 200 100]/AP<</N 11 0 R>>";
+  const SamplePage samples[] = {
+      {"/Span<</ActualText(keep secret)/Alt(secret)/E<736563726574>>>BDC" + word + "EMC"},
+      {"/Span/Said BDC /Fm Do EMC",
+       "/Properties<</Said<</ActualText(keep secret)/E(secret)>>>>/XObject<</Fm 10 0 R>>",
+       "",
+       "",
+       {SampleForm(word)}},
+      // Lists of resources that others share.
+      {"/Outer Do",
+       "/XObject<</Outer 10 0 R/Inner 11 0 R/Other 12 0 R>>",
+       "",
+       "",
+       {SampleForm("/Inner Do /Outer Do", "/Resources 5 0 R"), SampleForm(word, "/Resources 5 0 R"),
+        SampleForm("0 0 9 9 re f", "/Resources 5 0 R")},
+       "/Other Do"},
+      {word, "", "/Thumb 10 0 R", "", {SampleStream("/Width 6/Height 1", "secret")}},
+      {tagged, "", "", root + "<</S/P/Pg 3 0 R/ActualText(secret)/E(secret)/K 0>>]>>>>"},
+      {"/Fm Do",
+       "/XObject<</Fm 10 0 R>>",
+       "",
+       root + "<</S/P/Alt(secret)/K<</Type/MCR/Pg 3 0 R/MCID 0/Stm 10 0 R>>>>]>>>>",
+       {SampleForm(tagged, "/StructParents 0")}},
+      {word + "/Masked gs 0 0 200 100 re f",
+       "/ExtGState<</Masked<</SMask<</S/Luminosity/G 10 0 R>>>>>>",
+       "",
+       "",
+       {SampleForm("1 g" + word, "/Group<</S/Transparency/CS/DeviceGray>>")}},
+      {word + "/Pattern cs /Words scn 45 50 9 3 re f",
+       "/Pattern<</Words 10 0 R>>",
+       "",
+       "",
+       {SampleStream("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 200 100]/XStep 200"
+                     "/YStep 100/Resources 5 0 R",
+                     word)}},
+      {word, "", "/Annots[<</Subtype/Link/Rect[39 46 78 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
+      {SampleText(10, 80, "(keep) Tj"),
+       "",
+       "/Annots[10 0 R 12 0 R 13 0 R]",
+       root + "<</Type/OBJR/Pg 3 0 R/Obj 10 0 R>>]>>>>",
+       {"<</Subtype/FreeText/Contents(secret)/Popup 12 0 R" + shows_word + ">>", SampleForm(word),
+        "<</Subtype/Popup/Parent 10 0 R/Rect[0 0 9 9]>>",
+        "<</Subtype/Text/IRT 10 0 R/Rect[0 0 9 9]/Contents(what secret?)>>"}},
+      {SampleText(10, 80, "(keep) Tj"),
+       "",
+       "/Annots[10 0 R 13 0 R]/AA<</C<</S/ResetForm/Fields[12 0 R]>>>>",
+       "/AcroForm<</Fields[12 0 R]/XFA 14 0 R>>",
+       {"<</Subtype/Widget/Parent 12 0 R" + shows_word + ">>", SampleForm(word),
+        "<</FT/Tx/T(name)/V(keep secret)/DV(secret)/Kids[10 0 R 13 0 R]>>",
+        "<</Subtype/Widget/Parent 12 0 R/F 2/Rect[0 0 9 9]/AP<</N 11 0 R>>>>",
+        SampleStream("", "<name>secret</name>")}}};
+  for (const SamplePage& sample : samples) {
+    SCOPED_TRACE(sample.content + sample.page_keys);
+    IqvDocument document = sample.Open();
+    RedactEach(document, "secret");
+    const SavedFile saved(document);
+    EXPECT_THAT(AllThatIsIn(saved), Not(HasSubstr("secret")));
+    EXPECT_THAT(saved.Texts().at(0), HasSubstr("keep"));
+  }
+}
+
+TEST(Redact, LeavesAFormToOtherPlaces) {
+  IqvDocument document = SamplePage{.content = "/Fm Do 1 0 0 1 0 -30 cm /Fm Do",
+                                    .resources = "/XObject<</Fm 10 0 R>>",
+                                    .objects = {SampleForm(SampleText(10, 50, "(a word) Tj"))},
+                                    .second_content = "/Fm Do"}
+                             .Open();
+  ASSERT_TRUE(document.Redact(420, 800, 1000, 1100));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("a a word", "a word"));
+}
+
+TEST(Redact, IsForGoodWithEverySaveOption) {
+  using enum IqvFileSaveOption;
+  for (const auto option : {qvFileSaveAll, qvFileSaveDesign, qvFileSaveView, qvFileSavePDF14}) {
+    IqvDocument made;
+    made.InitBlank();
+    AddText(made.GetPage(1), "keep secret", {1000, 1000, 5000, 1500});
+    AddBox(made.GetPage(1), {1000, 2000, 5000, 2500}, IqvColor(255, 255, 0))
+        .Attribute("Text")
+        .SetValue("secret too");
+    std::stringstream designed;
+    ASSERT_TRUE(made.Save(designed, qvFileSaveAll));
+    IqvDocument document;
+    ASSERT_TRUE(document.Open(designed));
+    AddText(document.GetPage(1), "new secret", {1000, 3000, 5000, 3500});
+    RedactEach(document, "secret");
+    EXPECT_EQ(document.UndoLevels() + document.RedoLevels(), 0);
+
+    std::stringstream saved;
+    ASSERT_TRUE(document.Save(saved, option));
+    IqvDocument again;
+    ASSERT_TRUE(again.Open(saved));
+    EXPECT_EQ(again.GetPageText(1), "keep\ntoo\nnew\n");
+    EXPECT_FALSE(FindText(again.GetPage(1), "secret"));
+  }
+}
+
+TEST(Redact, OverwritesThePixelsOfOnePlacement) {
+  // Each is 8 by 2 pixels, and dark.
+  const std::string size = "/Subtype/Image/Width 8/Height 2/Filter/ASCIIHexDecode";
+  const std::string gray = size + "/ColorSpace/DeviceGray/BitsPerComponent 8";
+  const std::string dark(32, '2');
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"/Im Do", {SampleStream(gray, dark)}},
+      {"/Im Do", {SampleStream(gray + "/Decode[1 0]", std::string(32, 'D'))}},
+      {"/Im Do", {SampleStream(size + "/ImageMask true", "0000")}},
+      {"/Im Do",
+       {SampleStream(size + "/ColorSpace[/Indexed/DeviceRGB 2<102030FFFFFF000000>]"
+                            "/BitsPerComponent 2",
+                     "00000000")}},
+      {"/Im Do",
+       {SampleStream(size + "/ColorSpace/DeviceCMYK/BitsPerComponent 4", std::string(64, 'C'))}},
+      {"/Im Do",
+       {SampleStream(gray + "/SMask 11 0 R", dark), SampleStream(gray, std::string(32, 'E'))}},
+      {"BI /W 8 /H 2 /CS /G /BPC 8 /F /AHx ID " + dark + "> EI", {"null"}}};
+  for (const auto& [shown, objects] : cases) {
+    SCOPED_TRACE(objects[0]);
+    IqvDocument document =
+        SamplePage{"q 160 0 0 40 0 60 cm " + shown + " Q 160 0 0 40 0 0 cm " + shown,
+                   "/XObject<</Im 10 0 R>>", "", "", objects}
+            .Open();
+    const Picture before = SavedFile(document).Show(Reader::Mu);
+    ASSERT_TRUE(document.Redact(800, 0, 1600, 400, qvRedactOptionAllObjects, IqvNoColor));
+    const SavedFile saved(document);
+    const Picture after = saved.Show(Reader::Mu);
+    EXPECT_EQ(after.Difference(before), (IqvRectangle{800, 0, 1600, 400}));
+    EXPECT_EQ(after.ColorAt(1200, 200), IqvColor(255, 255, 255));
+    if (objects.size() > 1) {
+      EXPECT_THAT(AllThatIsIn(saved), HasSubstr("\xEE\xEE\xFF\xFF\xEE"));
+    }
+  }
+}
+
+TEST(Redact, TakesWhatItsOptionsSay) {
+  const SamplePage sample{
+      .content = "1 0 0 rg 20 70 9 9 re f 0 1 0 rg 40 70 150 9 re f 0 g" +
+                 SampleText(20, 50, "(inside) Tj 48 0 Td (half outside) Tj"),
+      .page_keys = "/Annots[10 0 R]",
+      .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+      .objects = {"<</Subtype/Widget/FT/Tx/T(name)/V(value)/DA(/F 10 Tf)/F 4/Rect[20 20 80 35]>>"}};
+  struct Case {
+    IqvRedactOptions options;
+    const char* text;
+    bool keeps_inner_path, keeps_crossing_path;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {qvRedactOptionAllObjects, "outside\n", false, true},
+           {qvRedactOptionIntersecting, "", false, false},
+           {qvRedactOptionDefault, "outside\n", true, true},
+           {qvRedactOptionJustText, "outside\nvalue\n", true, true},
+           {qvRedactOptionJustText | qvRedactOptionIntersecting, "value\n", true, true},
+           {qvRedactOptionJustFields, "inside half outside\n", true, true}}) {
+    SCOPED_TRACE(static_cast<int>(c.options));
+    IqvDocument document = sample.Open();
+    ASSERT_TRUE(document.Redact(200, 200, 1900, 1800, c.options, IqvNoColor));
+    EXPECT_EQ(document.GetPageText(1), c.text);
+    const Picture picture = SavedFile(document).Show(Reader::Poppler);
+    EXPECT_EQ(picture.ColorAt(500, 500) == IqvColor(255, 0, 0), c.keeps_inner_path);
+    EXPECT_EQ(picture.ColorAt(1500, 500) == IqvColor(0, 255, 0), c.keeps_crossing_path);
+  }
+}
+
+// The paint lies on top whatever the content leaves open, and a clip of text goes on clipping.
+TEST(Redact, PaintsItsRectangleAndNothingElse) {
+  for (const std::string& content : {std::string("Q q 2 0 0 2 0 0 cm 0 0 1 1 re W n /P BMC BT 1 2"),
+                                     SampleText(20, 50, "7 Tr (x) Tj") + "0 0 200 100 re f"}) {
+    IqvDocument document = SamplePage{content}.Open();
+    ASSERT_TRUE(
+        document.Redact(1000, 1100, 300, 800, qvRedactOptionAllObjects, IqvColor(0, 0, 255)));
+    IqvDocument blank = SamplePage{}.Open();
+    const Picture picture = SavedFile(document).Show(Reader::Mu);
+    EXPECT_EQ(picture.Difference(SavedFile(blank).Show(Reader::Mu)),
+              (IqvRectangle{300, 800, 1000, 1100}));
+    EXPECT_EQ(picture.ColorAt(600, 900), IqvColor(0, 0, 255));
+  }
+}
+
+TEST(Redact, ChangesNothingWhereItCannotBeDone) {
+  const std::string word = SampleText(10, 50, "(secret) Tj");
+  const std::string unknown = "/Filter/Unheard";
+  const SamplePage samples[] = {
+      {word, "", "/Contents[4 0 R 10 0 R]", "", {SampleStream(unknown, "x")}},
+      {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {SampleForm("x", unknown)}},
+      {word + "200 0 0 100 0 0 cm /Im Do",
+       "/XObject<</Im 10 0 R>>",
+       "",
+       "",
+       {SampleStream("/Subtype/Image/Width 99/Height 99/Filter/DCTDecode", "x")}}};
+  for (const SamplePage& sample : samples) {
+    IqvDocument document = sample.Open();
+    AddText(document.GetPage(1), "more", {0, 0, 2000, 400});
+    EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
+    EXPECT_EQ(document.GetPageText(1), "secret\nmore\n");
+    EXPECT_GT(document.UndoLevels(), 0);
+  }
+
+  IqvDocument document = SamplePage{word}.Open();
+  document.Encrypt("owner", "user", IqvPermissions::qvPermissionsAll);
+  std::stringstream locked;
+  ASSERT_TRUE(document.Save(locked) && document.Open(locked, "user"));
+  EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
+}
+
+TEST(Redact, IsACommandLikeFind) {
+  const TemporaryFolder folder;
+  const auto run = [&](const std::string& words) {
+    return RunCommand("cd " + ShellQuote(folder.Path()) + " && ASAN_OPTIONS=detect_leaks=0 " +
+                      ShellQuote(FOLVANE_PROGRAM) + " " + words);
+  };
+  SamplePage sample{.content = SampleText(10, 50, "(a secret) Tj"),
+                    .second_content = SampleText(10, 50, "(secret Secret) Tj")};
+  WriteFileBytes(folder / "in.pdf", sample.Bytes());
+  EXPECT_EQ(run("find in.pdf secret").output, "1 439 829 1161 1051\n2 199 829 921 1051\n");
+  EXPECT_EQ(run("find in.pdf nothing").status, 0);
+  ASSERT_EQ(run("redact in.pdf out.pdf secret").status, 0);
+  EXPECT_EQ(run("text out.pdf").output, "a\n\fSecret\n\f");
+
+  sample.page_keys = "/Contents[4 0 R 10 0 R]";
+  sample.objects = {SampleStream("/Filter/Unheard", "x")};
+  WriteFileBytes(folder / "in.pdf", sample.Bytes());
+  EXPECT_EQ(run("redact in.pdf none.pdf secret").status, 1);
+  EXPECT_FALSE(std::filesystem::exists(folder / "none.pdf"));
+}
+
+}  // namespace
