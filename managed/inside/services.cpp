@@ -1,5 +1,7 @@
 #include "managed/inside/services.h"
 
+#include "import/postscript/converter.h"
+
 namespace Varkel::Folvane::Inside {
 
 namespace {
@@ -15,6 +17,19 @@ class Services final : public IqvDocumentServices {
   // ---- RTF, text and HTML ----
 
   // ---- PostScript ----
+  PDFOpenResult OpenPostScript(qvReportDoc& document, ByteView file,
+                               std::string& failure) const override {
+    if (!qvPSToFolvane::IsPostScript(file)) return PDFOpenResult::NotPDF;
+    qvPSToFolvane converter(document, file);
+    const PDFOpenResult result = converter.Convert();
+    if (result == PDFOpenResult::Damaged) failure = converter.GetFailure();
+    return result;
+  }
+  HRESULT ConvertPostScript(qvReportDoc& document, ByteView file,
+                            qvRef<qvPDFImage>& form) const override {
+    if (qvPSToFolvane::IsPostScript(file)) form = qvPSToFolvane(document, file).ConvertToForm();
+    return form ? S_OK : E_FAIL;
+  }
 
   // ---- Printing ----
 };

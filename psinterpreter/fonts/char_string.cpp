@@ -22,7 +22,8 @@ Bytes DecryptCharString(ByteView program, int lead_bytes) {
     byte ^= static_cast<std::uint8_t>(key >> 8);
     key = static_cast<std::uint16_t>((cipher + key) * 52845u + 22719u);
   }
-  plain.erase(plain.begin(), plain.begin() + std::min<std::ptrdiff_t>(lead_bytes, std::ssize(plain)));
+  plain.erase(plain.begin(),
+              plain.begin() + std::min<std::ptrdiff_t>(lead_bytes, std::ssize(plain)));
   return plain;
 }
 
@@ -348,10 +349,12 @@ class Type2Machine : public CharStringMachine {
     const auto& s = stack_;
     std::size_t i = 0;
     const auto lines = [&](std::size_t spare) {
-      for (; i + 2 + spare <= count_; i += 2) LineBy(s[i], s[i + 1]);
+      for (; i + 2 + spare <= count_; i += 2)
+        LineBy(s[i], s[i + 1]);
     };
     const auto curves = [&] {
-      for (; i + 6 <= count_; i += 6) CurveBy(&s[i]);
+      for (; i + 6 <= count_; i += 6)
+        CurveBy(&s[i]);
     };
     switch (code) {
       case RLineTo:

@@ -31,7 +31,8 @@ void psCodeMap::Use(const psCodeMap& other) {
   for (const Part part : {CodeSpaces, Mappings, Undefined}) {
     std::vector<Range>& ranges = parts_[part];
     const std::ptrdiff_t own = std::ssize(ranges);
-    for (const Range& range : other.parts_[part]) Add(part, range);
+    for (const Range& range : other.parts_[part])
+      Add(part, range);
     std::ranges::rotate(ranges, ranges.begin() + own);
   }
   if (other.published_) published_ = other.published_;

@@ -48,7 +48,8 @@ class FontHash {
     if (!value) return;
     Add(*value);
     if (value->Is(psType::Array)) {
-      for (const psObject& element : value->AsArray()) Add(element);
+      for (const psObject& element : value->AsArray())
+        Add(element);
     } else if (value->Is(psType::Dict)) {
       for (const psDict::Entry& entry : value->AsDict().Places()) {
         Add(entry.key);
@@ -125,7 +126,8 @@ psFontProgram::Description psDescribeFont(const psDict& font, std::string_view n
 std::uint64_t psHashGlyphSupport(const psDict& font) {
   FontHash hash;
   hash.Add(psObject::Integer(static_cast<int>(psFontTypeCode(font))));
-  for (const char* key : {"sfnts", "WeightVector", "GlyphData"}) hash.AddKey(&font, key);
+  for (const char* key : {"sfnts", "WeightVector", "GlyphData"})
+    hash.AddKey(&font, key);
   for (const char* key : {"Subrs", "GlobalSubrs", "lenIV"})
     hash.AddKey(font.FindDict("Private"), key);
   return hash.Get();
@@ -133,6 +135,7 @@ std::uint64_t psHashGlyphSupport(const psDict& font) {
 
 std::uint64_t psHashGlyphs(const psDict& font) {
   FontHash hash;
-  for (const char* key : {"CharStrings", "GlyphDirectory", "CIDMap"}) hash.AddKey(&font, key);
+  for (const char* key : {"CharStrings", "GlyphDirectory", "CIDMap"})
+    hash.AddKey(&font, key);
   return hash.Get();
 }

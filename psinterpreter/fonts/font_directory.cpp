@@ -75,7 +75,8 @@ psDict& NewStandardFontDict(psInterpreter& ps, const psObject& name,
 std::shared_ptr<psFontLineage> psFonts::FindLineage(const psDict& font, std::string_view key) {
   const std::uint64_t support = psHashGlyphSupport(font);
   for (const psDict* holder : {&font, static_cast<const psDict*>(font.FindDict("Private"))}) {
-    const psFontState* const original = holder ? psFindFontState(*holder, "Implementation") : nullptr;
+    const psFontState* const original =
+        holder ? psFindFontState(*holder, "Implementation") : nullptr;
     if (original && original->lineage && original->lineage->support == support)
       return original->lineage;
   }
@@ -85,7 +86,8 @@ std::shared_ptr<psFontLineage> psFonts::FindLineage(const psDict& font, std::str
   charge.Add(bytes_of_a_font);
   lineage = std::make_shared<psFontLineage>();
   lineage->support = support;
-  if (ps_.Settings().use_system_fonts && !psFontIsCID(psFontTypeCode(font))) lineage->installed = psFindInstalledFont(about.name, false);
+  if (ps_.Settings().use_system_fonts && !psFontIsCID(psFontTypeCode(font)))
+    lineage->installed = psFindInstalledFont(about.name, false);
   lineage->own = std::make_shared<psFontProgram>(std::move(about));
   return lineage;
 }
@@ -118,7 +120,9 @@ void psFonts::Enter(const psObject& key, psDict& font) {
   Prepare(font, text);
   if (psFontGetName(font).empty()) {
     const std::string number = std::to_string(++nameless_fonts_);
-    font.Put("FontName", ps_.Name(text + std::string(3 - std::min<std::size_t>(number.size(), 3), '0') + number));
+    font.Put(
+        "FontName",
+        ps_.Name(text + std::string(3 - std::min<std::size_t>(number.size(), 3), '0') + number));
   }
   if (font.Access() == psAccess::Unlimited) font.SetAccess(psAccess::ReadOnly);
   if (psFontIsCID(psFontTypeCode(font))) return;
@@ -146,7 +150,8 @@ psDict& psFonts::MakeFont(psDict& font, const qvMatrix& matrix) {
   const auto scaled_by = font.Find("ScaleMatrix", psType::Array);
   psDict& copy = font.Copy();
   copy.Put("FontMatrix", psNewMatrix(memory, psFontGetMatrix(font).Then(matrix)));
-  copy.Put("ScaleMatrix", psNewMatrix(memory, scaled_by ? psToMatrix(*scaled_by).Then(matrix) : matrix));
+  copy.Put("ScaleMatrix",
+           psNewMatrix(memory, scaled_by ? psToMatrix(*scaled_by).Then(matrix) : matrix));
   if (!font.Find("OrigFont")) copy.Put("OrigFont", psObject::Dict(&font));
   copy.SetAccess(psAccess::ReadOnly);
   return copy;
@@ -156,7 +161,8 @@ psDict& psFonts::MakeFont(psDict& font, const qvMatrix& matrix) {
 
 psDict* psFonts::FindExistingFont(const psObject& key) {
   std::optional<psObject> font = psFindResource(ps_, "Font", key);
-  if (const psObject* listed = ps_.Dicts().font_directory->Find(key); !font && listed) font = *listed;
+  if (const psObject* listed = ps_.Dicts().font_directory->Find(key); !font && listed)
+    font = *listed;
   if (!font) font = psFindResource(ps_, "CIDFont", key);
   return font && font->Is(psType::Dict) ? &font->AsDict() : nullptr;
 }
@@ -214,9 +220,12 @@ bool psFonts::CanLoadResource(std::string_view category, const psObject& key) {
 
 void psInstallEncodings(psInterpreter& ps) {
   constexpr std::pair<std::string_view, std::string_view> encodings[] = {
-      {"StandardEncoding", "StandardEncoding"}, {"ISOLatin1Encoding", "ISOLatin1Encoding"},
-      {"CEEncoding", "CEEncoding"},             {"WindowsEncoding", "WinAnsiEncoding"},
-      {"SymbolEncoding", "Symbol"},             {"ZapfEncoding", "ZapfDingbats"}};
+      {"StandardEncoding", "StandardEncoding"},
+      {"ISOLatin1Encoding", "ISOLatin1Encoding"},
+      {"CEEncoding", "CEEncoding"},
+      {"WindowsEncoding", "WinAnsiEncoding"},
+      {"SymbolEncoding", "Symbol"},
+      {"ZapfEncoding", "ZapfDingbats"}};
   for (const auto& [name, table] : encodings) {
     std::vector<psObject> names;
     for (const std::string_view glyph : *qvFindEncoding(table))

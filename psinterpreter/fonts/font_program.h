@@ -16,14 +16,14 @@
 
 // Never changes once its program has it. Lengths are in the units of that program.
 struct psGlyph {
-  std::string name = {};     // empty in a font that goes by CIDs
+  std::string name = {};  // empty in a font that goes by CIDs
   std::uint32_t cid = 0;
   std::uint32_t number = 0;  // in a TrueType program or an installed face
   std::u16string text = {};  // empty when nothing tells
   qvPointF side_bearing = {};
   qvPointF width = {};
-  Bytes char_string = {};    // as the job has it, to see when that changes
-  qvPathRef outline = {};    // of the char string
+  Bytes char_string = {};  // as the job has it, to see when that changes
+  qvPathRef outline = {};  // of the char string
 };
 
 class psFontProgram {

@@ -35,11 +35,13 @@ Bytes ReadOfStrings(const psObject* strings, std::uint64_t offset, std::uint64_t
 
 std::uint32_t NumberOfBytes(ByteView bytes) {
   std::uint32_t number = 0;
-  for (const std::uint8_t byte : bytes) number = number << 8 | byte;
+  for (const std::uint8_t byte : bytes)
+    number = number << 8 | byte;
   return number;
 }
 
-std::uint32_t ReadNumberOfStrings(const psObject* strings, std::uint64_t offset, std::uint32_t size) {
+std::uint32_t ReadNumberOfStrings(const psObject* strings, std::uint64_t offset,
+                                  std::uint32_t size) {
   return NumberOfBytes(ReadOfStrings(strings, offset, size));
 }
 
@@ -51,8 +53,10 @@ std::uint32_t GetCount(const psDict& dictionary, std::string_view key, int other
 
 // Of an array or a dictionary; null when it has nothing there.
 psObject EntryOfNumber(const psObject& table, std::uint32_t number) {
-  if (table.Is(psType::Array)) return number < table.Length() ? table.AsArray()[number] : psObject();
-  const psObject* const entry = table.AsDict().Find(psObject::Integer(static_cast<std::int32_t>(number)));
+  if (table.Is(psType::Array))
+    return number < table.Length() ? table.AsArray()[number] : psObject();
+  const psObject* const entry =
+      table.AsDict().Find(psObject::Integer(static_cast<std::int32_t>(number)));
   return entry ? *entry : psObject();
 }
 
@@ -90,7 +94,8 @@ std::u16string TextInCollection(const psDict& font, std::uint32_t cid) {
   std::u16string text;
   for (const std::string known : {"Japan1", "GB1", "CNS1", "Korea1", "KR"}) {
     if (!ordering || !ordering->Spells(known)) continue;
-    if (const qvCMap::Ref map = qvCMap::Find("Adobe-" + known + "-UCS2")) map->AppendText(cid, text);
+    if (const qvCMap::Ref map = qvCMap::Find("Adobe-" + known + "-UCS2"))
+      map->AppendText(cid, text);
   }
   return text;
 }
@@ -146,7 +151,8 @@ psLoadedGlyph psGlyphLoader::Loaded(const psFontProgramRef& program, const psGly
 psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
   if (!char_strings_) psThrow(psErrorCode::InvalidFont);
   const psObject* entry = char_strings_->Find(name);
-  const std::string_view text = entry && !name->text.empty() ? std::string_view(name->text) : ".notdef";
+  const std::string_view text =
+      entry && !name->text.empty() ? std::string_view(name->text) : ".notdef";
   if (!entry) entry = char_strings_->Find(text);
   const bool is_number = entry && entry->Is(psType::Integer);
   const psFontProgramRef installed = state_.lineage->installed;
@@ -167,7 +173,8 @@ psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
   } else if (is_number && installed) {
     return Loaded(installed, take_installed(), 1000);
   } else {
-    const psGlyph& glyph = TakeOutline({.name = std::string(text)}, code, BytesOrNothing(entry), font_);
+    const psGlyph& glyph =
+        TakeOutline({.name = std::string(text)}, code, BytesOrNothing(entry), font_);
     loaded = Loaded(state_.lineage->own, glyph, state_.lineage->own->Describe().units_per_em);
   }
   // The job's widths stay, so that its lines do.
@@ -198,15 +205,19 @@ psLoadedGlyph psGlyphLoader::LoadCID(std::uint32_t cid) {
     const std::uint32_t begin = ReadNumberOfStrings(all, at + part_size, offset_size);
     const std::uint32_t end = ReadNumberOfStrings(all, at + row + part_size, offset_size);
     data = ReadOfStrings(all, at, part_size);
-    if (begin < end) std::ranges::copy(ReadOfStrings(all, begin, end - begin), std::back_inserter(data));
+    if (begin < end)
+      std::ranges::copy(ReadOfStrings(all, begin, end - begin), std::back_inserter(data));
   }
   if (data.size() <= part_size && cid != 0) return LoadCID(0);
   data.resize(std::max<std::size_t>(data.size(), std::min(part_size, 4u)));
   if (part_size > 4) RefuseFont();
-  const psObject part = EntryOfNumber(font_.Get("FDArray"), NumberOfBytes(ByteView(data).first(part_size)));
+  const psObject part =
+      EntryOfNumber(font_.Get("FDArray"), NumberOfBytes(ByteView(data).first(part_size)));
   if (!part.Is(psType::Dict)) RefuseFont();
-  const psGlyph& glyph = TakeOutline({.cid = cid}, cid, ByteView(data).subspan(part_size), part.AsDict());
-  psLoadedGlyph loaded = Loaded(state_.lineage->own, glyph, state_.lineage->own->Describe().units_per_em);
+  const psGlyph& glyph =
+      TakeOutline({.cid = cid}, cid, ByteView(data).subspan(part_size), part.AsDict());
+  psLoadedGlyph loaded =
+      Loaded(state_.lineage->own, glyph, state_.lineage->own->Describe().units_per_em);
   if (const auto matrix = part.AsDict().Find("FontMatrix", psType::Array))
     loaded.to_font = psToMatrix(*matrix);
   return loaded;
@@ -226,7 +237,8 @@ void psGlyphLoader::BeginAnotherProgram() {
 
 const psGlyph& psGlyphLoader::Keep(psGlyph glyph, std::uint32_t code) {
   const std::size_t points = glyph.outline ? glyph.outline->Points().size() : 0;
-  psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + glyph.name.size() + glyph.char_string.size() + 20 * points);
+  psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + glyph.name.size() + glyph.char_string.size() +
+                              20 * points);
   glyph.text = FindText(glyph, code);
   return state_.lineage->own->Add(std::move(glyph));
 }
@@ -235,8 +247,8 @@ std::u16string psGlyphLoader::FindText(const psGlyph& glyph, std::uint32_t code)
   if (glyph.name == ".notdef") return {};
   std::u16string text = TextOfDictionary(font_, glyph, code);
   // "a65" is a dingbat in that font only; elsewhere it is a glyph that was named after its code.
-  const bool is_numbered = glyph.name.size() > 1 && glyph.name[0] == 'a' &&
-                           glyph.name[1] >= '0' && glyph.name[1] <= '9' &&
+  const bool is_numbered = glyph.name.size() > 1 && glyph.name[0] == 'a' && glyph.name[1] >= '0' &&
+                           glyph.name[1] <= '9' &&
                            psFontGetName(font_).find("Dingbats") == std::string::npos;
   if (text.empty() && !is_numbered)
     text = glyph.name.empty() ? TextInCollection(font_, glyph.cid) : psTextOfGlyphName(glyph.name);
@@ -286,7 +298,9 @@ psCharStringFont psGlyphLoader::ReadCharStringFont(const psDict& part) {
   font.weights = psNumbers(part, "WeightVector");
   if (font.type == 2) font.lead_bytes = -1;
   if (char_strings_)
-    font.find_glyph = [this](std::string_view name) { return BytesOrNothing(char_strings_->Find(name)); };
+    font.find_glyph = [this](std::string_view name) {
+      return BytesOrNothing(char_strings_->Find(name));
+    };
   const psDict* const values = part.FindDict("Private");
   if (!values) return font;
   font.lead_bytes = values->GetInteger("lenIV", font.lead_bytes);
@@ -305,7 +319,8 @@ psCharStringFont psGlyphLoader::ReadCharStringFont(const psDict& part) {
 ByteView psGlyphLoader::ReadSubroutine(const psDict& private_values, std::size_t index) {
   const psObject* const all = font_.Find("GlyphData");
   const std::uint32_t size = GetCount(private_values, "SDBytes", 2);
-  const std::uint64_t at = GetCount(private_values, "SubrMapOffset", 0) + std::uint64_t{size} * index;
+  const std::uint64_t at =
+      GetCount(private_values, "SubrMapOffset", 0) + std::uint64_t{size} * index;
   const std::uint32_t begin = ReadNumberOfStrings(all, at, size);
   const std::uint32_t end = ReadNumberOfStrings(all, at + size, size);
   ps_.CheckTime();
@@ -319,7 +334,8 @@ const psSfnts& psGlyphLoader::Sfnts() {
   const auto strings = font_.Find("sfnts", psType::Array);
   if (!strings) RefuseFont();
   psSfnts sfnts;
-  for (const psObject& string : strings->AsArray()) sfnts.Append(BytesOrNothing(&string));
+  for (const psObject& string : strings->AsArray())
+    sfnts.Append(BytesOrNothing(&string));
   if (!sfnts.ReadDirectory()) RefuseFont();
   return sfnts_.emplace(std::move(sfnts));
 }
@@ -388,7 +404,8 @@ void psGlyphLoader::ApplyMetrics(const psObject& key, bool is_vertical, psLoaded
   const double unit = loaded.em / loaded.program->Describe().units_per_em;
   if (const psObject* const entry = metrics_ ? metrics_->Find(key) : nullptr) {
     const psPoint own = psPoint{loaded.glyph->side_bearing.x, loaded.glyph->side_bearing.y} * unit;
-    const std::vector<double> m = entry->IsNumber() ? std::vector{entry->AsNumber()} : psNumbers(*entry);
+    const std::vector<double> m =
+        entry->IsNumber() ? std::vector{entry->AsNumber()} : psNumbers(*entry);
     if (m.size() != 1 && m.size() != 2 && m.size() != 4) psThrow(psErrorCode::RangeCheck);
     loaded.width = m.size() == 4 ? psPoint{m[2], m[3]} : psPoint{m.back(), 0};
     if (m.size() > 1) loaded.shift = psPoint{m[0], m.size() == 4 ? m[1] : 0} - own;
@@ -406,11 +423,14 @@ void psGlyphLoader::ApplyMetrics(const psObject& key, bool is_vertical, psLoaded
     const qvPathRef outline = loaded.program->Outline(*loaded.glyph);
     const qvRectF box = outline ? outline->Bounds() : qvRectF();
     ps_.PushPoint(loaded.width);
-    for (const float edge : {box.left, box.top, box.right, box.bottom}) ps_.PushReal(edge * unit);
-    for (const double value : upright) ps_.PushReal(value);
+    for (const float edge : {box.left, box.top, box.right, box.bottom})
+      ps_.PushReal(edge * unit);
+    for (const double value : upright)
+      ps_.PushReal(value);
     ps_.Push(key);
     ps_.Call(change_metrics_->Executable());
-    for (std::size_t i = 4; i-- > 0;) upright[i] = ps_.PopNumber();
+    for (std::size_t i = 4; i-- > 0;)
+      upright[i] = ps_.PopNumber();
     ps_.Drop(4);
     loaded.width = ps_.PopPoint();
   }

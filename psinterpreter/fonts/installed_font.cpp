@@ -6,7 +6,8 @@
 #include "platform/text.h"
 
 std::string psNormalizeFontName(std::string_view name) {
-  const std::u16string wide = UTF8ToWide(name.substr(0, std::min<std::size_t>(name.find('*', 1), 100)));
+  const std::u16string wide =
+      UTF8ToWide(name.substr(0, std::min<std::size_t>(name.find('*', 1), 100)));
   return WideToUTF8(qvMakePSFontName(qvSkipSubsetPrefix(wide)));
 }
 

@@ -41,13 +41,15 @@ void BeginBlock(psInterpreter& ps) {
 std::uint32_t CodeOfOperand(const psObject& operand) {
   if (operand.IsNumber()) return static_cast<std::uint32_t>(operand.AsInteger());
   std::uint32_t code = 0;
-  for (const std::uint8_t byte : operand.AsBytes()) code = code << 8 | byte;
+  for (const std::uint8_t byte : operand.AsBytes())
+    code = code << 8 | byte;
   return code;
 }
 
 void AddMapping(psCodeMap& map, psCodeMap::Part part, psCodeMap::Range range, const psObject& to) {
   const bool is_name = to.Is(psType::Name);
-  range.first = {map.current_font, is_name ? 0 : CodeOfOperand(to), is_name ? to.AsName() : nullptr};
+  range.first = {map.current_font, is_name ? 0 : CodeOfOperand(to),
+                 is_name ? to.AsName() : nullptr};
   map.Add(part, range);
 }
 
@@ -111,7 +113,7 @@ void EndRearrangedFont(psInterpreter& ps) {
   psDict& cmap = ps.CurrentDict();
   const psObject fonts = cmap.Get("rearrangedfontArray");
   const psObject model = fonts.Interval(0, 1).AsArray()[0];
-  if (const auto parts = model.AsDict().Find("FDepVector"  , psType::Array))
+  if (const auto parts = model.AsDict().Find("FDepVector", psType::Array))
     fonts.Set(0, parts->Interval(0, 1).AsArray()[0]);
   ps.End();
   ps.Push(cmap.Get("rearrangedfontName"));
@@ -144,7 +146,8 @@ psObject ReadFontData(psInterpreter& ps, std::int64_t length, bool is_hexadecima
   psFile& file = ps.CurrentFile().AsFile();
   std::vector<psObject> strings;
   for (; length > 0; length -= longest) {
-    const auto bytes = strings.emplace_back(ps.Memory().NewString(std::min(length, longest))).AsBytes();
+    const auto bytes =
+        strings.emplace_back(ps.Memory().NewString(std::min(length, longest))).AsBytes();
     if (is_hexadecimal) {
       ReadHexadecimalData(file, bytes);
     } else if (file.Read(bytes) != bytes.size()) {
@@ -191,7 +194,8 @@ void RemoveBitmaps(const psDict& font, std::int32_t first, std::int32_t last) {
   for (psDict* const glyphs : {font.FindDict("T4Bitmaps"), font.FindDict("T4Metrics")}) {
     if (!glyphs) continue;
     for (const psDict::Entry& glyph : glyphs->Entries()) {
-      if (glyph.key.AsInteger() >= first && glyph.key.AsInteger() <= last) glyphs->Remove(glyph.key);
+      if (glyph.key.AsInteger() >= first && glyph.key.AsInteger() <= last)
+        glyphs->Remove(glyph.key);
     }
   }
 }

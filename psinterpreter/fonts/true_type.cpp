@@ -96,7 +96,8 @@ psTrueTypeBuilder::psTrueTypeBuilder(const psSfnts& source) {
 
 std::size_t psTrueTypeBuilder::SizeOfTables() const {
   std::size_t size = 0;
-  for (const auto& [tag, table] : shared_) size += table.size();
+  for (const auto& [tag, table] : shared_)
+    size += table.size();
   return size;
 }
 

@@ -72,7 +72,8 @@ class psTrueTypeBuilder {
 
   // In units of the em.
   qvPathRef Outline(std::uint32_t number) const;
-  // With all that other applications ask of a font. Empty when that is no program which can be read.
+  // With all that other applications ask of a font. Empty when that is no program which can be
+  // read.
   Bytes Write(const qvFontNames& names, const std::map<char32_t, std::uint32_t>& characters) const;
 
  private:

@@ -11,7 +11,8 @@ qvMatrix WithoutTranslation(const qvMatrix& m) {
   return {m.a, m.b, m.c, m.d, 0, 0};
 }
 
-void DrawBitmapGlyph(psInterpreter& ps, const psDict& font, std::uint32_t cid, psDrawnGlyph& glyph) {
+void DrawBitmapGlyph(psInterpreter& ps, const psDict& font, std::uint32_t cid,
+                     psDrawnGlyph& glyph) {
   const psObject key = psObject::Integer(static_cast<std::int32_t>(cid));
   const auto find = [&](std::string_view table) {
     return font.FindDict(table) ? font.FindDict(table)->Find(key) : nullptr;
@@ -96,7 +97,8 @@ class GlyphPlacer {
   }
   void operator()(psGlyphRecord record) {
     record.em_to_page = record.em_to_page.Then(WithoutTranslation(matrix_));
-    for (psGlyphRecord::Shown& shown : record.glyphs) shown.origin = matrix_.Apply(shown.origin);
+    for (psGlyphRecord::Shown& shown : record.glyphs)
+      shown.origin = matrix_.Apply(shown.origin);
     Emit(record, &record.color);
   }
 
@@ -113,7 +115,8 @@ class GlyphPlacer {
     if (!own) return ps_.GState().clip;
     if (own == last_own_) return last_placed_;
     std::vector<const psClip*> chain;
-    for (const psClip* clip = own.get(); clip; clip = clip->outer.get()) chain.push_back(clip);
+    for (const psClip* clip = own.get(); clip; clip = clip->outer.get())
+      chain.push_back(clip);
     const psGraphics::Scope scope(ps_.Graphics());
     for (const psClip* clip : chain | std::views::reverse)
       ps_.Graphics().Clip(clip->path->Transformed(matrix_), clip->rule);
@@ -178,14 +181,17 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
 
 void psReplayGlyph(psInterpreter& ps, const psDrawnGlyph& glyph, const qvMatrix& matrix) {
   GlyphPlacer placer(ps, psInverse(glyph.drawn_by).Then(matrix), glyph.is_stencil);
-  for (const psOutputRecord& record : glyph.records) std::visit(placer, record);
+  for (const psOutputRecord& record : glyph.records)
+    std::visit(placer, record);
 }
 
 void psAppendGlyphPaths(psPath& path, const psDrawnGlyph& glyph, const qvMatrix& matrix) {
   const qvMatrix to_place = psInverse(glyph.drawn_by).Then(matrix);
   for (const psOutputRecord& record : glyph.records) {
-    if (const auto* paint = std::get_if<psPaintRecord>(&record)) path.Append(*paint->path, to_place);
-    if (const auto* run = std::get_if<psGlyphRecord>(&record)) psAppendGlyphPaths(path, *run, to_place);
+    if (const auto* paint = std::get_if<psPaintRecord>(&record))
+      path.Append(*paint->path, to_place);
+    if (const auto* run = std::get_if<psGlyphRecord>(&record))
+      psAppendGlyphPaths(path, *run, to_place);
   }
 }
 

@@ -82,7 +82,10 @@ void GlyphShow(psInterpreter& ps) {
 class CharacterInTurn {
  public:
   CharacterInTurn(psInterpreter& ps, const psCharacter& character)
-      : ps_(ps), font_(ps.GState().font), root_(ps.GState().root_font), cid_(psFonts::Of(ps).cshow_cid) {
+      : ps_(ps),
+        font_(ps.GState().font),
+        root_(ps.GState().root_font),
+        cid_(psFonts::Of(ps).cshow_cid) {
     if (character.font == &font_.AsDict()) return;
     psFonts& fonts = psFonts::Of(ps);
     ps.GState().font = psObject::Dict(&fonts.MakeFont(*character.font, character.to_user));

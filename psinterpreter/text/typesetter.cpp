@@ -48,7 +48,9 @@ psPoint psTypesetter::SetOutline(const psLoadedGlyph& loaded, std::uint32_t code
   const psPoint width = psTransformDistance(to_user, loaded.width);
   if (use_ == Use::Measure) return width;
   const qvMatrix m = qvMatrix::Scale(loaded.em, loaded.em).Then(Place(to_user, loaded.shift));
-  if (!(std::fabs(m.a) + std::fabs(m.b) + std::fabs(m.c) + std::fabs(m.d) + std::fabs(m.e) + std::fabs(m.f) < 1e30))
+  if (!(std::fabs(m.a) + std::fabs(m.b) + std::fabs(m.c) + std::fabs(m.d) + std::fabs(m.e) +
+            std::fabs(m.f) <
+        1e30))
     psThrow(psErrorCode::LimitCheck);
   const qvMatrix em_to_page{m.a, m.b, m.c, m.d, 0, 0};
   if (loaded.program != run_.program || em_to_page != run_.em_to_page ||

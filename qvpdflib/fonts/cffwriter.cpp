@@ -81,7 +81,8 @@ Bytes TextBytes(std::string_view text) {
 // rounding never adds up because each is taken from the rounded point before.
 class CharString {
  public:
-  CharString(double stretch, const qvCFFFont& font) : stretch_(stretch), slant_(font.slant), keeps_fractions_(font.keeps_fractions) {}
+  CharString(double stretch, const qvCFFFont& font)
+      : stretch_(stretch), slant_(font.slant), keeps_fractions_(font.keeps_fractions) {}
 
   Bytes Make(double width, const qvPath& outline) {
     AddNumber(Round(width));
@@ -237,8 +238,8 @@ Bytes qvWriteCFF(const qvCFFFont& font, std::span<const qvCFFGlyph> glyphs) {
   std::vector<Bytes> charstrings;
   const qvPath blank;
   for (const qvCFFGlyph& glyph : glyphs) {
-    charstrings.push_back(CharString(glyph.stretch, font)
-                              .Make(glyph.width, glyph.outline ? *glyph.outline : blank));
+    charstrings.push_back(
+        CharString(glyph.stretch, font).Make(glyph.width, glyph.outline ? *glyph.outline : blank));
   }
 
   Dictionary details;

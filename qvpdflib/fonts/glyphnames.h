@@ -23,5 +23,6 @@ std::string qvNameOfCharacter(char32_t character);
 // A name for each code, empty where there is none.
 using qvEncodingNames = std::array<std::string_view, 256>;
 // "WinAnsiEncoding", "MacRomanEncoding", "MacExpertEncoding", "StandardEncoding", PostScript's
-// "ISOLatin1Encoding" and "CEEncoding", and the own encodings of "Symbol" and "ZapfDingbats"; null for other names.
+// "ISOLatin1Encoding" and "CEEncoding", and the own encodings of "Symbol" and "ZapfDingbats"; null
+// for other names.
 const qvEncodingNames* qvFindEncoding(std::string_view name);

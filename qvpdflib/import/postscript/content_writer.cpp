@@ -19,7 +19,8 @@ bool KeepsAngles(const qvMatrix& m) {
 }
 
 bool IsSameColor(const psColorRef& a, const psColorRef& b) {
-  return a == b || (a && b && a->space == b->space && a->values == b->values && a->pattern == b->pattern);
+  return a == b ||
+         (a && b && a->space == b->space && a->values == b->values && a->pattern == b->pattern);
 }
 
 bool IsSameShape(const qvMatrix& a, const qvMatrix& b) {
@@ -45,7 +46,8 @@ void qvPSContentWriter::Write(const psOutputRecord& record) {
 
 Bytes qvPSContentWriter::Finish(qvResourceMap& names) {
   EndText();
-  while (!levels_.empty()) CloseLevel();
+  while (!levels_.empty())
+    CloseLevel();
   out_.Flush();
   stream_.GetStream().Flush();
   names = std::move(names_);
@@ -59,7 +61,8 @@ qvPdfContent& qvPSContentWriter::Name(const qvRef<qvPDFResource>& resource) {
 // ---- Paths, images and shadings ----
 
 void qvPSContentWriter::AddPath(const qvPath& path, const qvMatrix& matrix) {
-  constexpr std::pair<std::size_t, std::string_view> operators[] = {{1, "m"}, {1, "l"}, {3, "c"}, {0, "h"}};
+  constexpr std::pair<std::size_t, std::string_view> operators[] = {
+      {1, "m"}, {1, "l"}, {3, "c"}, {0, "h"}};
   std::span<const qvPointF> points = path.Points();
   for (const qvPath::Verb verb : path.Verbs()) {
     const auto [count, name] = operators[static_cast<std::size_t>(verb)];
@@ -174,7 +177,8 @@ void qvPSContentWriter::SetColor(const psColorRef& wanted, bool of_stroke) {
     out_.Number(WritableNumber(value));
   if (color.pattern) out_.Name(pattern);
 
-  constexpr std::string_view names[][2] = {{"scn", "SCN"}, {"g", "G"}, {}, {"rg", "RG"}, {"k", "K"}};
+  constexpr std::string_view names[][2] = {
+      {"scn", "SCN"}, {"g", "G"}, {}, {"rg", "RG"}, {"k", "K"}};
   out_.Operator(names[is_device ? space->GetNumComponents() : 0][of_stroke]);
   in_force = wanted;
 }
@@ -187,7 +191,8 @@ void qvPSContentWriter::SetPen(const psPen& wanted, double scale) {
   if (wanted.dash) {
     for (const float length : wanted.dash->lengths)
       pen.dashes.push_back(WritableNumber(std::fabs(length) * scale));
-    if (std::ranges::all_of(pen.dashes, [](double length) { return length == 0; })) pen.dashes.clear();
+    if (std::ranges::all_of(pen.dashes, [](double length) { return length == 0; }))
+      pen.dashes.clear();
     if (!pen.dashes.empty()) pen.phase = WritableNumber(wanted.dash->phase * scale);
   }
   const std::optional<Pen>& old = now_.pen;
@@ -203,7 +208,8 @@ void qvPSContentWriter::SetPen(const psPen& wanted, double scale) {
   if (!old || old->dashes != pen.dashes || old->phase != pen.phase) {
     EndRun();
     out_.Bytes("[");
-    for (const double length : pen.dashes) out_.Number(length);
+    for (const double length : pen.dashes)
+      out_.Number(length);
     out_.Bytes("] ");
     out_.Number(pen.phase).Operator("d");
   }
@@ -227,7 +233,8 @@ void qvPSContentWriter::Draw(const psGlyphRecord& record) {
     // The fonts of printers have a blank for what they lack; a reader might find something else.
     if (is_installed && shown.glyph->number == 0) continue;
     const qvPSJobFonts::Code& code = resources_.fonts.Use(record.program, *shown.glyph, shown.code);
-    const bool is_like_run = run_ && code.font.get() == now_.font && IsSameShape(run_->em_to_page, record.em_to_page);
+    const bool is_like_run =
+        run_ && code.font.get() == now_.font && IsSameShape(run_->em_to_page, record.em_to_page);
     if (!is_like_run || !ContinueRun(shown.origin)) BeginRun(code, record.em_to_page, shown.origin);
     if (code.length == 2) run_->bytes += static_cast<char>(code.value >> 8);
     run_->bytes += static_cast<char>(code.value);
@@ -264,7 +271,8 @@ void qvPSContentWriter::BeginRun(const qvPSJobFonts::Code& code, const qvMatrix&
   const double size = std::clamp(std::round(height * 1000) / 1000, 0.001, 999.0);
   const std::string_view name = resources_.Enter(names_, code.font);
   if (!std::exchange(is_in_text_, true)) out_.Operator("BT");
-  if (now_.font != code.font.get() || now_.font_size != size) out_.Name(name).Number(size).Operator("Tf");
+  if (now_.font != code.font.get() || now_.font_size != size)
+    out_.Name(name).Number(size).Operator("Tf");
   now_.font = code.font.get();
   now_.font_size = size;
   for (const double value : {m.a / size, m.b / size, m.c / size, m.d / size, m.e, m.f})

@@ -50,7 +50,8 @@ class qvPSContentWriter {
   void Draw(const psImageRecord& record);
   void Draw(const psShadingRecord& record);
   void Draw(const psGlyphRecord& record);
-  void DrawResource(const qvRef<qvPDFResource>& resource, const qvMatrix& matrix, std::string_view name);
+  void DrawResource(const qvRef<qvPDFResource>& resource, const qvMatrix& matrix,
+                    std::string_view name);
   void AddPath(const qvPath& path, const qvMatrix& matrix = {});
   void AddArea(const qvPath& path);
 

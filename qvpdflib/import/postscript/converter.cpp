@@ -52,7 +52,8 @@ void qvPSToFolvane::Run(psMode mode) {
   resources_.emplace(instance_.interpreter->Memory());
   if (psiAddInput(instance_, input_.program) != 0 || psiRun(instance_) != 0) {
     const psFailure failure = instance_.failure.value_or(psFailure{"VMerror", "the job", ""});
-    failure_ = "PostScript error on page " + std::to_string(failure.page) + ": " + failure.Describe();
+    failure_ =
+        "PostScript error on page " + std::to_string(failure.page) + ": " + failure.Describe();
   }
   comments_ = instance_.interpreter->document_info;
   device_.rotation = comments_.Rotation();
@@ -60,7 +61,9 @@ void qvPSToFolvane::Run(psMode mode) {
   for (const std::string& font : resources_->fonts.Finish()) {
     if (failure_.empty()) failure_ = "PostScript error: invalidfont: " + font + " can't be read.";
   }
-  if (resources_->HasDeepImages()) document_.topDocument().Pdf().SetVersion(std::max<std::string>(document_.topDocument().Pdf().GetVersion(), "1.5"));
+  if (resources_->HasDeepImages())
+    document_.topDocument().Pdf().SetVersion(
+        std::max<std::string>(document_.topDocument().Pdf().GetVersion(), "1.5"));
 }
 
 void qvPSToFolvane::OnOutputRecord(const psOutputRecord& record) {
@@ -135,7 +138,8 @@ void qvPSToFolvane::AddPage(Page& made) {
   format.Rotation = made.device.rotation;
   // The format counts in twips.
   const qvVariant zero = qvVariant::Integer(0);
-  page->Set("MediaBox", qvVariant::Array({zero, zero, qvVariant::Real(area.Width()), qvVariant::Real(area.Height())}));
+  page->Set("MediaBox", qvVariant::Array({zero, zero, qvVariant::Real(area.Width()),
+                                          qvVariant::Real(area.Height())}));
   page->GetResourceMap() = std::move(made.names);
   page->SetContent(std::move(made.content));
   pdf.InsertPage(pdf.GetPageCount(), page);
@@ -145,9 +149,13 @@ PDFOpenResult qvPSToFolvane::Convert() {
   Run(input_.is_eps ? psMode::Picture : psMode::Document);
   if (!failure_.empty() && pages_.empty() && !input_.says_so) return PDFOpenResult::NotPDF;
   if (!failure_.empty())
-    ReportJobProblem(document_, instance_.failure ? static_cast<std::size_t>(instance_.failure->page - 1) : 0, {}, JobFailed, failure_);
+    ReportJobProblem(document_,
+                     instance_.failure ? static_cast<std::size_t>(instance_.failure->page - 1) : 0,
+                     {}, JobFailed, failure_);
   if (pages_.empty()) pages_.emplace_back().device = device_;
-  for (Page& page : pages_) AddPage(page);
+  document_.Pdf().SetPageCount(0);
+  for (Page& page : pages_)
+    AddPage(page);
   if (!metadata_.empty()) document_.SetAttribute(u"MetadataStream", qvString::FromUTF8(metadata_));
   return failure_.empty() ? PDFOpenResult::Opened : PDFOpenResult::Damaged;
 }
@@ -155,7 +163,9 @@ PDFOpenResult qvPSToFolvane::Convert() {
 qvRef<qvPDFImage> qvPSToFolvane::ConvertToForm() {
   Run(psMode::Picture);
   if (!failure_.empty()) {
-    if (input_.says_so) ReportJobProblem(document_, document_.topDocument().Pdf().GetCurrentPageIndex(), {}, JobFailed, failure_);
+    if (input_.says_so)
+      ReportJobProblem(document_, document_.topDocument().Pdf().GetCurrentPageIndex(), {},
+                       JobFailed, failure_);
     return nullptr;
   }
   if (pages_.empty()) pages_.emplace_back().device = device_;

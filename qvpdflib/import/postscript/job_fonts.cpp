@@ -31,7 +31,8 @@ std::string MakeSubsetTag(std::size_t place, const std::vector<const psGlyph*>& 
   for (const psGlyph* glyph : glyphs)
     hash = (hash + std::hash<std::string>()(glyph->name) + glyph->cid) * 1099511628211u;
   std::string tag;
-  for (int letter = 0; letter < 6; ++letter, hash /= 26) tag += static_cast<char>('A' + hash % 26);
+  for (int letter = 0; letter < 6; ++letter, hash /= 26)
+    tag += static_cast<char>('A' + hash % 26);
   return tag + '+';
 }
 
@@ -70,8 +71,8 @@ Bytes WriteTrueType(const psFontProgram& program, const std::vector<const psGlyp
     if (glyph->text.size() == 1 && glyph->number) characters.emplace(glyph->text[0], glyph->number);
   }
   const bool is_italic = about.italic_angle != 0;
-  const char* const style = about.is_bold ? (is_italic ? "Bold Italic" : "Bold")
-                                          : (is_italic ? "Italic" : "Regular");
+  const char* const style =
+      about.is_bold ? (is_italic ? "Bold Italic" : "Bold") : (is_italic ? "Italic" : "Regular");
   return program.true_type->Write({about.name, style}, characters);
 }
 
@@ -113,7 +114,8 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
     descriptor->Flags = Descriptor::Symbolic;
   }
   descriptor->FontName = std::string_view(name);
-  if (!about.face && !about.family.empty()) descriptor->FontFamily = qvString::FromUTF8(about.family);
+  if (!about.face && !about.family.empty())
+    descriptor->FontFamily = qvString::FromUTF8(about.family);
   descriptor->ItalicAngle = about.italic_angle;
   descriptor->FontWeight = about.is_bold ? 700 : 400;
   descriptor->StemV = about.is_bold ? 140 : 80;
@@ -132,7 +134,8 @@ void SetSimpleCodes(qvPDFFont& font, const psFontProgram& program, const GlyphsB
   for (const auto& [code, glyph] : glyphs) {
     if (code != next || font.Widths.IsEmpty()) encoding->Differences.Add(qvVariant::Integer(code));
     encoding->Differences.Add(qvVariant::Name(glyph->name));
-    for (; next < code; ++next) font.Widths.Add(qvVariant::Integer(0));
+    for (; next < code; ++next)
+      font.Widths.Add(qvVariant::Integer(0));
     font.Widths.Add(qvPDFWidth(WidthInEm(program, *glyph)));
     ++next;
   }
@@ -145,7 +148,8 @@ qvVariant MakeGlyphNumbers(const GlyphsByCode& glyphs) {
   if (std::ranges::all_of(glyphs, [](const auto& one) { return one.first == one.second->number; }))
     return qvVariant::Name("Identity");
   Bytes numbers(2 * (glyphs.rbegin()->first + 1));
-  for (const auto& [code, glyph] : glyphs) qvSet16(numbers, 2 * code, glyph->number);
+  for (const auto& [code, glyph] : glyphs)
+    qvSet16(numbers, 2 * code, glyph->number);
   auto stream = qvMakeRef<qvPDFCoreObject>();
   stream->GetBody().SetData(std::move(numbers));
   return qvVariant::Object(std::move(stream));
@@ -176,7 +180,8 @@ void SetCompositeCodes(qvPDFFont& font, const psFontProgram& program, const Glyp
 // Readers find a face by its own name, and all know the standard fonts. Which face has the metrics
 // of "AvantGarde-Book" they may not know.
 bool IsKnownOnlyHere(const psFontProgram::Description& about) {
-  constexpr std::string_view standard[] = {"Times", "Helvetica", "Courier", "Arial", "Symbol", "ZapfDingbats"};
+  constexpr std::string_view standard[] = {"Times", "Helvetica", "Courier",
+                                           "Arial", "Symbol",    "ZapfDingbats"};
   return about.face && !about.is_replacement && about.name != about.face->PostScriptName() &&
          std::ranges::none_of(standard, [&](auto name) { return about.name.starts_with(name); });
 }
@@ -206,7 +211,8 @@ const qvPSJobFonts::Code& qvPSJobFonts::Use(const std::shared_ptr<const psFontPr
   Font& font = fonts.back();
   std::uint32_t code = code_in_job;
   if (code >= count || font.glyphs.contains(code)) {
-    while (font.glyphs.contains(font.first_free)) ++font.first_free;
+    while (font.glyphs.contains(font.first_free))
+      ++font.first_free;
     code = font.first_free;
   }
   font.glyphs.emplace(code, &glyph);
@@ -218,7 +224,8 @@ std::vector<std::string> qvPSJobFonts::Finish() {
   for (const auto& [source, fonts] : programs_) {
     std::vector<const psGlyph*> glyphs;
     for (const Font& font : fonts) {
-      for (const auto& [code, glyph] : font.glyphs) glyphs.push_back(glyph);
+      for (const auto& [code, glyph] : font.glyphs)
+        glyphs.push_back(glyph);
     }
     std::string name = source->Describe().name;
     if (!source->Describe().face) name.insert(0, MakeSubsetTag(places_[source.get()], glyphs));

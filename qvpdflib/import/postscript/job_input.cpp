@@ -53,9 +53,9 @@ qvPSJobInput::qvPSJobInput(ByteView file) : program(file) {
 }
 
 bool qvPSJobInput::IsPostScript() const {
-  constexpr std::string_view words[] = {"newpath", "moveto",    "lineto",   "fill", "stroke",
-                                        "roll",    "exch",      "] de",     "image", "ostscript",
-                                        "PS-Adobe", "%!PS",     "Adobe_AGM"};
+  constexpr std::string_view words[] = {"newpath",  "moveto", "lineto",   "fill",  "stroke",
+                                        "roll",     "exch",   "] de",     "image", "ostscript",
+                                        "PS-Adobe", "%!PS",   "Adobe_AGM"};
   if (says_so) return true;
   for (std::string_view rest = TextOfJob(program); !rest.empty(); rest.remove_prefix(1)) {
     const auto stands_here = [&](std::string_view word) {

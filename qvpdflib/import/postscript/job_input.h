@@ -17,7 +17,7 @@ struct qvPSJobInput {
   std::optional<qvRectF> FindLastBox() const;
 
   ByteView program;
-  bool says_so = false;     // it begins as PostScript does
+  bool says_so = false;  // it begins as PostScript does
   bool is_eps = false;
   bool is_damaged = false;  // the binary header names bytes that the file doesn't have
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/flate.h"
+#include "core/filters.h"
 #include "import/postscript/content_writer.h"
 
 namespace {
@@ -16,7 +16,8 @@ constexpr int highest_pdf_index = 255;
 template <class To = double, class From>
 qvArray<To> ArrayOfNumbers(const std::vector<From>& numbers) {
   qvArray<To> array;
-  for (const From number : numbers) array.Add(number);
+  for (const From number : numbers)
+    array.Add(number);
   return array;
 }
 
@@ -27,8 +28,9 @@ qvArray<double> ArrayOfMatrix(const qvMatrix& m) {
 // The procedures of a space are left out. Nearly all of them bend the values as a screen does, and
 // where they come with no matrix of primaries, those of a screen are the best guess too.
 qvCalibration CalibrationOf(const psColorSpace& space) {
-  qvCalibration calibration{.gamma = {2.2, 2.2, 2.2},
-                            .matrix = {0.4124, 0.2126, 0.0193, 0.3576, 0.7152, 0.1192, 0.1805, 0.0722, 0.9505}};
+  qvCalibration calibration{
+      .gamma = {2.2, 2.2, 2.2},
+      .matrix = {0.4124, 0.2126, 0.0193, 0.3576, 0.7152, 0.1192, 0.1805, 0.0722, 0.9505}};
   const auto& m = space.MatrixABC;
   const auto& white = space.WhitePoint;
   const bool has_primaries = m[1] > 0 && m[4] > 0 && m[7] > 0;
@@ -51,7 +53,8 @@ ByteView ColorOfIndex(const psColorSpace& space, double index) {
 template <class Take>
 void ForEachSample(const psSamples& samples, const Take& take) {
   const auto bits = static_cast<std::size_t>(samples.bits);
-  const std::size_t row_bits = bits * static_cast<std::size_t>(samples.width) * static_cast<std::size_t>(samples.components);
+  const std::size_t row_bits =
+      bits * static_cast<std::size_t>(samples.width) * static_cast<std::size_t>(samples.components);
   const std::size_t row_bytes = (row_bits + 7) / 8;
   for (ByteView rest = samples.bytes; rest.size() >= row_bytes; rest = rest.subspan(row_bytes)) {
     for (std::size_t bit = 0; bit < row_bits; bit += bits) {
@@ -73,7 +76,8 @@ bool IsSameImage(const psImageRecord& a, const psImageRecord& b) {
 
 // The list of a content would take fonts for equal that are still empty, and compare each of
 // thousands of masks with all others.
-std::string_view qvPSJobResources::Enter(qvResourceMap& names, const qvRef<qvPDFResource>& resource) {
+std::string_view qvPSJobResources::Enter(qvResourceMap& names,
+                                         const qvRef<qvPDFResource>& resource) {
   if (resource->GetId().empty())
     resource->SetId(std::string(resource->GetKeyPrefix()) + std::to_string(++names_));
   if (!names.Knows(resource->GetId(), resource->GetResourceType())) {
@@ -159,7 +163,8 @@ qvRef<qvPDFFunction> qvPSJobResources::GetFunction(const psFunctionRef& function
                                        .Bounds = ArrayOfNumbers(f.Bounds),
                                        .Size = ArrayOfNumbers<std::int32_t>(f.Size),
                                        .data = f.data};
-  for (const psFunctionRef& part : f.Functions) description.Functions.push_back(GetFunction(part));
+  for (const psFunctionRef& part : f.Functions)
+    description.Functions.push_back(GetFunction(part));
   auto made = qvMakeRef<qvPDFFunction>();
   made->SetFromDescription(std::move(description));
   return functions_[function] = std::move(made);
@@ -194,7 +199,8 @@ qvRef<qvPDFShading> qvPSJobResources::GetShading(const psShadingRef& shading) {
   return shadings_[shading] = std::move(made);
 }
 
-qvRef<qvPDFPattern> qvPSJobResources::GetPattern(const psPatternRef& pattern, const psPattern* cell) {
+qvRef<qvPDFPattern> qvPSJobResources::GetPattern(const psPatternRef& pattern,
+                                                 const psPattern* cell) {
   const std::pair key(pattern, cell);
   if (const auto known = patterns_.find(key); known != patterns_.end()) return known->second;
   charge.Add(bytes_of_a_resource);
@@ -212,7 +218,8 @@ qvRef<qvPDFPattern> qvPSJobResources::GetPattern(const psPatternRef& pattern, co
   made->XStep = pattern->XStep;
   made->YStep = pattern->YStep;
   qvPSContentWriter writer(*this, pattern.get());
-  for (const psOutputRecord& record : pattern->cell) writer.Write(record);
+  for (const psOutputRecord& record : pattern->cell)
+    writer.Write(record);
   made->GetBody().SetData(writer.Finish(made->GetResources()));
   return patterns_[key] = std::move(made);
 }
@@ -260,7 +267,8 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
   psColorSpaceRef space = record.space;
   Bytes converted;
   psCharge work(memory_);
-  const auto count = static_cast<std::uint64_t>(samples.width) * static_cast<std::uint64_t>(samples.height);
+  const auto count =
+      static_cast<std::uint64_t>(samples.width) * static_cast<std::uint64_t>(samples.height);
   if (is_indexed && (samples.bits > 8 || HasLongTable(*space))) {
     // PDF has no such indices.
     space = space->base;
@@ -274,7 +282,8 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
     image->Decode = {};
   } else if (samples.bits == 12) {
     work.Set(2 * samples.bytes.size());
-    ForEachSample(samples, [&](std::uint32_t value) { qvPut16(converted, value << 4 | value >> 8); });
+    ForEachSample(samples,
+                  [&](std::uint32_t value) { qvPut16(converted, value << 4 | value >> 8); });
     image->BitsPerComponent = 16;
   } else {
     converted = samples.bytes;

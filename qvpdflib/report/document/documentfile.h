@@ -16,6 +16,8 @@ struct qvDocumentFile {
   std::string export_error;
   std::shared_ptr<qvPageRecognizer> recognizer;  // made on first use
   std::string id;
+  // Why a conversion ended early; what it had made by then stays.
+  std::string failure;
   std::filesystem::path path;  // empty for streams
   bool reads_design = false;
   bool saves_design = false;
