@@ -3,7 +3,11 @@
 #include "managed/document.h"
 
 #include "managed/inside/link.h"
+#include "managed/inside/panel_core.h"
+#include "managed/inside/window_link.h"
+#include "managed/report_view.h"
 #include "pdf/document/encryption.h"
+#include "view/window/report_view_wnd.h"
 
 namespace Varkel::Folvane {
 
@@ -31,6 +35,10 @@ qvReportDoc::Template& TemplateOf(const IqvDocument& handle) {
 IqvDocument::IqvDocument() : session_(std::make_shared<Session>()) {
   session_->SetOwner(this);
   IqvObject::operator=(Link::Handle(*session_, &session_->Document()));
+}
+
+IqvDocument::IqvDocument(IqvPanel& panel) : IqvDocument() {
+  PanelCore::Of(panel)->Join(*session_);
 }
 
 IqvDocument::~IqvDocument() {
@@ -162,7 +170,30 @@ bool IqvDocument::SetReportState(IqvReportState state) {
 
 bool IqvDocument::DoCommandTool(IqvCommandTool command) {
   return WithDocumentAtRest(
-      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.DoCommandTool(command)); });
+      *this, [&](qvReportDoc&, Session& session) { return session.DoCommandTool(command); });
+}
+
+IqvReportView* IqvDocument::GetView() const {
+  return WithDocument(*this, [](qvReportDoc&, Session& session) { return session.view; });
+}
+
+void IqvDocument::SetView(IqvReportView* view) {
+  WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    if (view && view->GetDocument() != this)
+      throw ArgumentException("IqvDocument::SetView: the view belongs to another document.");
+    document.DisactivateAllObjects();
+    session.view = view;
+    document.SetView(view ? view->link_->Find<qvReportViewWnd>() : nullptr);
+    if (qvReportView* const shown = document.ResolveView())
+      shown->Refresh(qvRefreshEventReasons::qvRefreshDocumentOpened);
+  });
+}
+
+IqvObjectType IqvDocument::ActiveTool() const {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    auto* const view = static_cast<qvReportViewWnd*>(document.ResolveView());
+    return view ? view->GetMouse().GetActiveTool() : qvObjectTypeUnknown;
+  });
 }
 
 IqvCommandToolStatus IqvDocument::UpdateCommandTool(IqvCommandTool command) const {

@@ -28,6 +28,8 @@ namespace Varkel::Folvane {
 namespace Inside {
 class Session;
 }
+class IqvPanel;
+class IqvReportView;
 
 // Why a document could not be opened. After WrongPassword it is worth asking for another one.
 enum class IqvOpenError {
@@ -60,10 +62,31 @@ struct IqvSurface {
   int width = 0;
 };
 
-class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
+// A surface with the scale at which is drawn on it: zoom_factor pixels for scale_factor twips.
+struct IqvWindowsDC {
+  IqvSurface surface;
+  int zoom_factor = 100;
+  int scale_factor = 2000;
+};
+
+class FOLVANE_API IqvUndo {
+ public:
+  // False when there is nothing to take back, or to do again.
+  virtual bool Undo() = 0;
+  virtual bool Redo() = 0;
+  virtual int UndoLevels() const = 0;
+  virtual int RedoLevels() const = 0;
+
+ protected:
+  ~IqvUndo() = default;
+};
+
+class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public IqvUndo {
  public:
   // A document without pages.
   IqvDocument();
+  // The panel's handlers are the first in its lists of events.
+  explicit IqvDocument(IqvPanel& panel);
   ~IqvDocument() override;
   // Handles and handlers go along; what is left behind is an empty handle.
   IqvDocument(IqvDocument&& other) noexcept;
@@ -166,8 +189,18 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
                              unsigned level);
 
   // -- DOCX
+  // Prose becomes paragraphs that flow, the rest stays at its place. Settings go by their keys, and
+  // flags are "t" and "f": {{"Special:UseLineBreaks", "f"}}. An unknown key is a failure.
+  using DocxSettings = std::vector<std::pair<std::string, std::string>>;
+  bool ExportToDOCX(const std::filesystem::path& file, int first_page = 1,
+                    int last_page = to_the_end, const DocxSettings& settings = {});
+  bool ExportToDOCX(IqvStream& stream, int first_page = 1, int last_page = to_the_end,
+                    const DocxSettings& settings = {});
 
   // -- XPS
+  bool ExportToXPS(const std::filesystem::path& file,
+                   IqvXPSExportOptions options = IqvXPSExportOptions::qvXPSExportOptionsNone,
+                   int first_page = 1, int last_page = to_the_end);
 
   // -- Excel
 
@@ -249,6 +282,8 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   // The pixel of the page that is scrolled to comes into the surface's corner.
   void DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y);
   void DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y, float scale);
+  // With edges that aren't smoothed: the current page, and only the rows of a table document.
+  void DrawAllObjects(const IqvWindowsDC& dc);
 
   // ---- Objects ----
   // In place of a page's number.
@@ -315,11 +350,10 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
 
   // ---- Undo ----
-  // False when there is nothing to take back, or to do again.
-  bool Undo();
-  bool Redo();
-  int UndoLevels() const;
-  int RedoLevels() const;
+  bool Undo() override;
+  bool Redo() override;
+  int UndoLevels() const override;
+  int RedoLevels() const override;
 
   // ---- Bookmarks, links, layers ----
   IqvBookmark RootBookmark() const;
@@ -355,7 +389,13 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender {
   IqvReportState ReportState() const;
   // Throws IqvException "Access denied" for a state that an encrypted file forbids.
   bool SetReportState(IqvReportState state);
-  // Commands that need a window are disabled, and answer false.
+  // The one that follows the document and carries out its commands; may be null. ArgumentException
+  // for the view of another document.
+  IqvReportView* GetView() const;
+  void SetView(IqvReportView* view);
+  IqvObjectType ActiveTool() const;  // Unknown while the mouse draws nothing
+  // The panel is asked first. Without a view, the commands that need one are disabled and answer
+  // false.
   bool DoCommandTool(IqvCommandTool command);
   IqvCommandToolStatus UpdateCommandTool(IqvCommandTool command) const;
   IqvActionCategoriesConstants AllowedActionCategories() const;

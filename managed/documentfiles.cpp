@@ -52,7 +52,7 @@ bool OpenWith(const IqvDocument& handle, Open open) {
         session.open_error == IqvOpenError::Damaged ? document.GetOpenFailure() : "";
     // The pages that a job made before its error stay.
     if (session.open_error != IqvOpenError::None && !is_template && session.open_failure.empty())
-      document.ClearContent();
+      document.ClearAllButErrors();
     return session.open_error == IqvOpenError::None;
   });
 }

@@ -4,9 +4,11 @@
 #include <ostream>
 
 #include "dc/canvaspng.h"
+#include "dc/windowsdc.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "report/document/rendering.h"
+#include "report/document/reportview.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
@@ -48,6 +50,18 @@ void DrawOn(const IqvDocument& handle, const IqvSurface& surface, Draw draw) {
   });
 }
 
+template <class Draw>
+void DrawWithDevice(const IqvDocument& handle, const IqvWindowsDC& dc, Draw draw) {
+  DrawOn(handle, dc.surface, [&](qvReportDoc& document, qvCanvas& canvas) {
+    if (dc.zoom_factor < 1 || dc.scale_factor < 1) return E_INVALIDARG;
+    const double scale = double(dc.zoom_factor) / dc.scale_factor;
+    canvas.SetMatrix(qvMatrix::Scale(scale, scale));
+    qvWindowsDC device(canvas);
+    draw(document, device);
+    return S_OK;
+  });
+}
+
 }  // namespace
 
 // ---- Walking ---------------------------------------------------------------------------
@@ -81,6 +95,8 @@ void IqvDocument::SetCurrentPageNumber(int page_number) {
   WithDocument(*this, [&](qvReportDoc& document, Session& session) {
     if (IndexOf(page_number) >= document.GetPageCount()) return;
     document.SetCurrentPage(IndexOf(page_number));
+    if (qvReportView* const view = document.ResolveView())
+      view->ScrollViewToReachPage(document.GetCurrentPageIndex());
     session.RefreshParent(qvRefreshEventReasons::qvRefreshCurrentPageChanged);
   });
 }
@@ -224,6 +240,11 @@ void IqvDocument::DrawCurrentPageEx(const IqvSurface& surface, int zoom) {
   DrawOn(*this, surface, [&](qvReportDoc& document, qvCanvas& canvas) {
     return document.DrawCurrentPage(canvas, true, zoom);
   });
+}
+
+void IqvDocument::DrawAllObjects(const IqvWindowsDC& dc) {
+  DrawWithDevice(*this, dc,
+                 [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
 }
 
 void IqvDocument::DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y) {

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -102,6 +103,9 @@ class IqvObjectAttributeChangedEventArgs : public EventArgs {
 
 // ---- Lists of handlers -------------------------------------------------------------------
 
+// From a handler that leaves the question to the others, and to the engine.
+inline constexpr int IqvNoAnswer = std::numeric_limits<int>::min();
+
 enum class IqvHandlerId : std::uint64_t {};
 
 template <class Handler>
@@ -127,7 +131,6 @@ struct IqvEvents {
   // The document wants to be shown anew; RefreshEventReason says why.
   IqvEvent<OnRefreshDelegate> Refresh;
   IqvEvent<OnRefreshLowerRulersDelegate> RefreshLowerRulers;
-  IqvEvent<OnRefreshDelegate> AdjustScrollBars;
   IqvEvent<OnFireSelectedObjectChange2Delegate> SelectedObjectChange;
   IqvEvent<OnFireObjectTextChangeDelegate> ObjectTextChange;
   // While the document's attribute "RaiseObjectAttributeChangeEvents" is on.
@@ -157,6 +160,7 @@ struct IqvEvents {
   IqvEvent<OnFireChooseFileDialogDelegate> ChooseFileDialog;
 
   // Of the window that shows the document.
+  IqvEvent<OnRefreshDelegate> AdjustScrollBars;  // has no answer, but the view waits for it
   IqvEvent<OnScrollWindowDelegate> ScrollWindow;
   IqvEvent<OnFireMouseDownDelegate> MouseDown;
   IqvEvent<OnFireMouseUpDelegate> MouseUp;

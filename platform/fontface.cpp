@@ -190,6 +190,10 @@ std::shared_ptr<const qvFontFace> qvFontFace::Emboldened() const {
   return face;
 }
 
+bool qvFontFace::IsEmboldened() const {
+  return state_->bold;
+}
+
 // ---- The face as a whole -------------------------------------------------------
 
 qvFontFace::Format qvFontFace::GetFormat() const {

@@ -34,6 +34,7 @@ class qvFontFace {
 
   // The same face with thicker strokes, for families that have no bold style. Widths stay.
   std::shared_ptr<const qvFontFace> Emboldened() const;
+  bool IsEmboldened() const;
 
   enum class Format { TrueType, CFF, Type1, Other };
   Format GetFormat() const;

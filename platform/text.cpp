@@ -500,6 +500,15 @@ void AppendUTF8(std::string& text, char32_t character) {
   }
 }
 
+std::u16string Reversed(std::u16string_view text) {
+  std::u16string reversed(text);
+  for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
+    NextCharacter(text, next);
+    text.copy(&reversed[text.size() - next], next - at, at);
+  }
+  return reversed;
+}
+
 void AppendWide(std::u16string& text, char32_t character) {
   if (character < 0x10000) {
     text += static_cast<char16_t>(character);

@@ -35,6 +35,8 @@ std::u16string DecodeText(std::string_view bytes, TextEncoding encoding);
 char32_t NextCharacter(std::u16string_view text, std::size_t& position);
 void AppendUTF8(std::string& text, char32_t character);
 void AppendWide(std::u16string& text, char32_t character);
+// From the last character to the first.
+std::u16string Reversed(std::u16string_view text);
 
 // ---- Letters -------------------------------------------------------------------
 

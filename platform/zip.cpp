@@ -121,6 +121,16 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   }
 }
 
+std::vector<std::uint8_t> qvZipArchive::ReadBeginning(std::string_view name,
+                                                      std::size_t count) const {
+  const std::unique_ptr<zip_file_t, CloseFile> file(
+      IsOpen() ? zip_fopen(state_->zip, std::string(name).c_str(), 0) : nullptr);
+  std::vector<std::uint8_t> bytes(count);
+  const zip_int64_t got = file ? zip_fread(file.get(), bytes.data(), count) : 0;
+  bytes.resize(static_cast<std::size_t>(std::max<zip_int64_t>(got, 0)));
+  return bytes;
+}
+
 // ---- Writing -------------------------------------------------------------------
 
 namespace {
@@ -152,10 +162,12 @@ std::span<const std::uint8_t> Bytes(std::string_view text) {
 }
 
 // Raw deflate data without a header; empty when it fails.
-std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content) {
+std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
+                                  qvZipOutput::Packing packing) {
+  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_BEST_SPEED, Z_NO_COMPRESSION};
   z_stream stream = {};
-  if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) !=
-      Z_OK) {
+  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
+                   Z_DEFAULT_STRATEGY) != Z_OK) {
     return {};
   }
   stream.next_in = const_cast<Bytef*>(content.data());
@@ -182,11 +194,12 @@ bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
   return !failed_;
 }
 
-bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content) {
+bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content,
+                      Packing packing) {
   constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
   const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
   std::vector<std::uint8_t> packed;
-  if (!failed_ && fits) packed = Deflate(content);
+  if (!failed_ && fits) packed = Deflate(content, packing);
   failed_ = packed.empty();
   if (failed_) return false;
   // The part that an entry's own header and its row in the directory share. The date is always

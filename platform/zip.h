@@ -33,6 +33,8 @@ class qvZipArchive {
   // Adds the content of the entry to the bytes, at most so many; on failure they keep what
   // they had.
   Result Read(std::string_view name, std::vector<std::uint8_t>& bytes, std::uint64_t at_most) const;
+  // The first bytes of the entry, unchecked; fewer where it ends or is damaged.
+  std::vector<std::uint8_t> ReadBeginning(std::string_view name, std::size_t count) const;
 
  private:
   struct State;
@@ -49,9 +51,11 @@ class qvZipOutput {
 
   explicit qvZipOutput(Sink sink) : sink_(std::move(sink)) {}
 
+  enum class Packing { Usual, Quick, None };  // the last for what is compressed already
   // One compressed entry; the name is UTF-8. Once something failed (the sink, or the format's
   // limits of 4 GB and 65,535 entries), every further call answers false.
-  bool Add(std::string_view name, std::span<const std::uint8_t> content);
+  bool Add(std::string_view name, std::span<const std::uint8_t> content,
+           Packing packing = Packing::Usual);
   // The archive is complete only after this.
   bool Finish();
 

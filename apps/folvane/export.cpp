@@ -24,8 +24,17 @@ struct ExportKind {
 // clang-format off
 const ExportKind export_kinds[] = {
     // DOCX
+    {"docx", {".docx"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       IqvDocument::DocxSettings settings;
+       for (const Arguments::Setting& setting : request.docx_settings)
+         settings.emplace_back(setting.name, setting.value);
+       return document.ExportToDOCX(request.target, 1, IqvDocument::to_the_end, settings);
+     }},
 
     // XPS
+    {"xps", {".xps"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToXPS(request.target);
+     }},
 
     // Excel
 

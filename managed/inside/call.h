@@ -27,4 +27,15 @@ class Call {
   std::exception_ptr failure_;
 };
 
+// Runs code of the host's. When that throws, the answer is the one that means "no".
+template <class Work>
+auto CallHost(Work work) {
+  try {
+    return work();
+  } catch (...) {
+    Call::Fail(std::current_exception());
+    return decltype(work())();
+  }
+}
+
 }  // namespace Varkel::Folvane::Inside

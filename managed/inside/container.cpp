@@ -33,7 +33,8 @@ int qvControlContainerManaged::Raise(const IqvEvent<Handler>& event, Arguments& 
     try {
       if constexpr (std::is_void_v<typename Handler::result_type>) {
         (*handler)(sender_, arguments);
-      } else if (const int given = (*handler)(sender_, arguments); answer == preset) {
+      } else if (const int given = (*handler)(sender_, arguments);
+                 answer == preset && given != IqvNoAnswer) {
         answer = given;
       }
     } catch (...) {
@@ -130,7 +131,7 @@ void qvControlContainerManaged::Refresh() {
 }
 
 void qvControlContainerManaged::AdjustScrollBars() {
-  Tell(events_.AdjustScrollBars, EventArgs());
+  Ask(events_.AdjustScrollBars, EventArgs());
 }
 
 void qvControlContainerManaged::Fire_SelectedObjectChange() {
@@ -159,8 +160,8 @@ bool qvControlContainerManaged::Fire_ActivateObject(qvPDFObject* object) {
   return !object || Ask(events_.ActivateObject, About(object)) == 1;
 }
 
-bool qvControlContainerManaged::Fire_NewObject(qvPDFObject* object) {
-  return !object || Ask(events_.NewObject, About(object)) != 0;
+int qvControlContainerManaged::Fire_NewObject(qvPDFObject* object) {
+  return object ? Ask(events_.NewObject, About(object)) : 1;
 }
 
 void qvControlContainerManaged::Fire_ObjectTextChange(qvPDFObject* object) {

@@ -53,7 +53,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   bool Fire_MouseRightButtonDown(qvPDFObject* object, int x, int y) override;
   bool Fire_ActivateObject(qvPDFObject* object) override;
   void Fire_ObjectTextChange(qvPDFObject* object) override;
-  bool Fire_NewObject(qvPDFObject* object) override;
+  int Fire_NewObject(qvPDFObject* object) override;
   bool Fire_EvaluateExpression(qvPDFObject* object, std::string& expression) override;
   bool Fire_ProcessingProgress(qvPDFObject* object, std::int64_t steps, std::int64_t done) override;
   bool Fire_KeyDown(int key, std::int64_t details) override;

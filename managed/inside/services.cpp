@@ -1,6 +1,9 @@
 #include "managed/inside/services.h"
 
+#include "export/docx/docx_export.h"
 #include "import/postscript/converter.h"
+#include "xps/export/metro_export.h"
+#include "xps/package/xps_package.h"
 
 namespace Varkel::Folvane::Inside {
 
@@ -9,8 +12,31 @@ namespace {
 class Services final : public IqvDocumentServices {
  public:
   // ---- DOCX ----
+  HRESULT ExportToDocx(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, file, request);
+  }
+  HRESULT ExportToDocx(qvReportDoc& document, qvIOBasic& stream,
+                       const qvDocxRequest& request) const override {
+    return zwDocxExport(document, stream, request);
+  }
 
   // ---- XPS ----
+  std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc& document) const override {
+    return xps::CreatePackageForImport(document);
+  }
+  HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& file,
+                        qvPageRange range) const override {
+    return xps::ExportToMetro(document, file, range);
+  }
+  HRESULT ExportToXaml(qvReportDoc& document, Bytes& package) const override {
+    return xps::ExportToXaml(document, package);
+  }
+  HRESULT RenderToXpsMarkup(qvReportDoc& document, qvPDFObject& object,
+                            std::string& markup) const override {
+    markup = xps::RenderToXpsMarkup(document, object);
+    return S_OK;
+  }
 
   // ---- Excel ----
 

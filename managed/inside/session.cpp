@@ -1,9 +1,11 @@
 #include "managed/inside/session.h"
 
 #include "managed/inside/classes.h"
+#include "managed/inside/panel_core.h"
 #include "managed/inside/services.h"
 #include "managed/library.h"
 #include "pdf/document/encryption.h"
+#include "report/document/enginestate.h"
 #include "report/document/reportview.h"
 #include "report/document/savejob.h"
 
@@ -13,12 +15,16 @@ Session::Session()
     : container_(*this), undo_(container_), document_(qvMakeRef<qvReportDoc>(qvEngineClasses())) {
   qvFolvaneLib::Initialize();
   document_->GetContainer().Set(&container_);
+  StoreSetting(u"ZoomFactor", int{qvEngineState().default_zoom});
   document_->SetServices(EngineServices());
 }
 
 // What holds objects of the document goes before the document does.
 Session::~Session() {
   document_->GetContainer().Set(nullptr);
+  document_->SetView(nullptr);
+  windows_.clear();
+  dropped_windows_.clear();
   save_jobs.clear();
   undo_.Clear();
   kept_objects.clear();
@@ -38,7 +44,10 @@ void Session::RunPlain(const std::function<void()>& work) {
   } catch (...) {
     Call::FailWithCaught();
   }
-  if (--calls_ == 0) container_.DeliverNews();
+  if (--calls_ == 0) {
+    dropped_windows_.clear();
+    container_.DeliverNews();
+  }
   call.ThrowFailure();
 }
 
@@ -64,8 +73,9 @@ void Session::StoreSetting(std::u16string_view name, AttributeValue value) {
 }
 
 bool Session::SetZoomFactor(int percent) {
-  constexpr int least = 10, most = 1000;
-  if (percent < least || percent > most) return false;
+  if (qvReportView* const shown = document_->ResolveView())
+    return SUCCEEDED(shown->SetZoomFactor(percent));
+  if (percent < qvReportView::least_zoom || percent > qvReportView::most_zoom) return false;
   StoreSetting(u"ZoomFactor", percent);
   return true;
 }
@@ -85,6 +95,27 @@ bool Session::ActivateObject(qvPDFObject& object) {
   const bool is_open = SUCCEEDED(object.Activate(true));
   RefreshParent();
   return is_open;
+}
+
+bool Session::DoCommandTool(IqvCommandTool command) {
+  if (panel && !command_result_) {
+    std::optional<bool> result;
+    command_result_ = &result;
+    const bool is_taken = panel->OfferCommand(command);
+    command_result_ = nullptr;
+    if (result || is_taken || Call::HasFailed()) return result.value_or(is_taken);
+  }
+  const bool is_done = SUCCEEDED(document_->DoCommandTool(command));
+  if (command_result_) *command_result_ = is_done;
+  return is_done;
+}
+
+void Session::DropWindow(qvWindow& window) {
+  const auto kept =
+      std::ranges::find_if(windows_, [&](const auto& one) { return one.get() == &window; });
+  dropped_windows_.push_back(std::move(*kept));
+  windows_.erase(kept);
+  window.DestroyWindow();
 }
 
 }  // namespace Varkel::Folvane::Inside

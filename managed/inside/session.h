@@ -16,7 +16,11 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 
+class qvWindow;
+
 namespace Varkel::Folvane::Inside {
+
+class PanelCore;
 
 class Session : public std::enable_shared_from_this<Session> {
  public:
@@ -55,6 +59,16 @@ class Session : public std::enable_shared_from_this<Session> {
   void CheckState(IqvReportState state) const;
   bool ActivateObject(qvPDFObject& object);
 
+  bool DoCommandTool(IqvCommandTool command);
+
+  // ---- Windows ----
+  std::shared_ptr<PanelCore> panel;  // may be null
+  IqvReportView* view = nullptr;
+  // They live as long as the document, or else until the call ends in which they were dropped: the
+  // engine may be at work in one when a handler disposes of it.
+  void KeepWindow(std::shared_ptr<qvWindow> window) { windows_.push_back(std::move(window)); }
+  void DropWindow(qvWindow& window);
+
   // Objects that would go without their handles, such as entries of lists that are made on request.
   using KeptObjects = std::list<qvRef<qvObject>>;
   KeptObjects kept_objects;
@@ -85,6 +99,10 @@ class Session : public std::enable_shared_from_this<Session> {
   qvControlContainerManaged container_;
   qvUndoManager undo_;
   qvRef<qvReportDoc> document_;
+  std::vector<std::shared_ptr<qvWindow>> windows_;
+  std::vector<std::shared_ptr<qvWindow>> dropped_windows_;
+  // While the panel has its turn: what came of the command, if it had the engine carry that out.
+  std::optional<bool>* command_result_ = nullptr;
 };
 
 }  // namespace Varkel::Folvane::Inside

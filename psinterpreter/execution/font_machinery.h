@@ -12,9 +12,6 @@ class psFontMachinery {
   virtual ~psFontMachinery() = default;
   // Names the objects that are kept from one operator to the next.
   virtual void Trace(psTracer&) const {}
-  // Hands glyphs that wait for more to psOutput::EmitWaitingText. Called before every other
-  // record, around a capture, and at the end of a run.
-  virtual void FlushText() {}
   // `defineresource` is about to store an instance; answers what is to be stored in its place.
   virtual psObject OnDefineResource(std::string_view /*category*/, const psObject& /*key*/,
                                     const psObject& instance) {

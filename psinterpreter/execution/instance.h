@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/geometry.h"
 #include "psinterpreter/execution/settings.h"
@@ -28,6 +29,7 @@ struct psFailure {
   std::string message;
   int page = 1;  // that was being made
 
+  static psFailure Of(const psError& error);
   // "typecheck in add: PostScript object of wrong type."
   std::string Describe() const;
 };
@@ -41,7 +43,8 @@ struct psInstance {
   psSettings settings = psReadInterpreterSettings();
 
   std::unique_ptr<psInterpreter> interpreter;  // from psiCreate to psiDestroy
-  std::optional<psFailure> failure;            // why the last call that ran something failed
+  std::vector<std::uint8_t> input;
+  std::optional<psFailure> failure;  // why the last call that ran something failed
 };
 
 int psiCreate(psInstance& instance);
@@ -58,6 +61,6 @@ std::optional<psObject> psiPopValue(psInstance& instance);
 // The CTM; `relative`: its inverse, then that of the default matrix. -1 for the identity.
 int psiGetMatrix(psInstance& instance, qvMatrix& matrix, bool relative = false);
 int psiSetMatrix(psInstance& instance, const qvMatrix& matrix);
-// Makes it ready for another job.
+// Makes it ready for another job, which finds nothing of the last one.
 int psiReset(psInstance& instance);
 int psiDestroy(psInstance& instance);

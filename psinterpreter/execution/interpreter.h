@@ -15,6 +15,7 @@
 #include "psinterpreter/graphics/graphics_state.h"
 #include "psinterpreter/objects/dictionary.h"
 #include "psinterpreter/objects/memory.h"
+#include "psinterpreter/output/mark_namespaces.h"
 #include "psinterpreter/output/output.h"
 
 struct psFrame;
@@ -107,6 +108,10 @@ class psInterpreter {
   }
   // Throws unmatchedmark when there is none.
   std::size_t CountToMark() const;
+  // Throws stackoverflow unless as many more fit.
+  void Reserve(std::size_t count) const {
+    if (count > max_operands - Count()) psThrow(psErrorCode::StackOverflow);
+  }
 
   // ---- Dictionaries
   struct StandardDicts {
@@ -114,7 +119,7 @@ class psInterpreter {
     psDict *errordict, *error_state;  // the latter is $error
     psDict *font_directory, *global_font_directory;
     psDict *system_parameters, *user_parameters, *page_device_parameters;
-    psDict *categories, *local_resources, *global_resources;
+    psDict *local_resources, *global_resources;
   };
   const StandardDicts& Dicts() const { return dicts_; }
   // The rows must be constant data. In calculator mode only those with that flag count.
@@ -125,6 +130,8 @@ class psInterpreter {
   psDict& CurrentDict() const { return *dict_stack_.back(); }
   void Begin(psDict& dictionary);
   void End();
+  // Down to that many, but never below the three permanent ones.
+  void EndAllAbove(std::size_t count);
   // Both search the dictionary stack, and answer null when the key is missing.
   psDict* Where(const psObject& key) const;
   const psObject* Lookup(const psName* name) const {
@@ -175,10 +182,17 @@ class psInterpreter {
   [[noreturn]] void Finish();
   // What the default entries of errordict do.
   void RecordError(psErrorCode code, const psObject& command);
+  // Whether $error holds an error that the program hasn't dealt with.
+  bool HasNewError() const;
+  // Throws the error with this object as its command, in place of the operator.
+  [[noreturn]] void Blame(psErrorCode code, const psObject& offender);
 
   // Runs the object as a whole job of that many bytes, which decide its time.
   std::optional<psFailure> RunJob(const psObject& object, std::size_t size);
+  // Only for operators that hold no object which isn't on a stack.
   void Collect();
+  // The same, when it is due or that many bytes wouldn't fit.
+  void MakeRoom(std::int64_t bytes);
   // Keeps the object for the life of the interpreter.
   void Keep(const psObject& object) { kept_.push_back(object); }
 
@@ -187,15 +201,16 @@ class psInterpreter {
   psDSCInfo document_info;
   struct Registers {
     bool packing = false;
-    bool collects = true;  // `vmreclaim` can switch that off while memory is plenty
+    bool collects = true;  // by itself; `vmreclaim` switches it
     std::int32_t random_seed = 1;
     std::int32_t object_format = 0;
-    std::int64_t created = 0;  // ticks
-    bool wrote_output_file = false;
-    psObject mark_namespaces;    // of pdfmark
+    std::int64_t created = 0;    // ticks
+    psObject output_file;        // "ps_stdout.txt", once it is open
+    psCharge written;            // to files
     psObject job;                // the file of the running job
     int embedded_documents = 0;  // open "%%BeginDocument" comments
   } registers;
+  psMarkNamespaces marks;
 
  private:
   struct FreeBlock {
@@ -212,7 +227,7 @@ class psInterpreter {
   void ForgetLookups(const psDict& dictionary);
   const psObject* SearchEverywhere(const psName* name);
 
-  bool CallUnder(const psFrameKind& kind, const psObject& object);
+  bool CallUnder(const psFrameKind& kind, const psObject& object, std::size_t spared);
   void Run(const psFrame* base);
   void Dispatch(const psFrame* base);
   void Execute(const psObject& object);
@@ -221,11 +236,13 @@ class psInterpreter {
   void Pause();
   void HandleError(const psError& error);
   void DropFrames(const psFrame* first);
-  psFailure FailureOf(psErrorCode code, const psObject& command) const;
+  psObject Offender();
+  psFailure FailureOf(const psError& error);
   std::optional<psFailure> RecordedFailure() const;
   static void ResumeText(psInterpreter& ps, psFrame& frame);
-  static const psFrameKind file_frame;
-  static const psFrameKind string_frame;
+  static void ResumeObject(psInterpreter& ps, psFrame& frame);
+  static const psFrameKind text_frame;
+  static const psFrameKind object_frame;
 
   psMode mode_;
   psSettings settings_;
@@ -248,9 +265,9 @@ class psInterpreter {
 
   // For the error that the present step may meet.
   const psOperatorEntry* operator_ = nullptr;
-  psObject offender_;               // when no operator is running
+  psObject offender_;               // in place of the operator
   psObject* top_before_ = nullptr;  // null once the operands can't be put back
-  const char* error_detail_ = nullptr;
+  psError last_error_ = {psErrorCode::Unregistered};
 
   int steps_to_pause_ = 0;
   std::size_t spared_ = 0;  // storage that operators in a Call may hold

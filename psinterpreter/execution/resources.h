@@ -1,10 +1,12 @@
 // Named resources: for each category one dictionary of instances in local memory, which `restore`
-// takes back, and one in global memory. An unknown category is the error `undefined`.
+// takes back, and one in global memory. The categories themselves are the instances of
+// the category Category.
 #pragma once
 
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "psinterpreter/objects/object.h"
 
@@ -18,6 +20,9 @@ void psDefineResource(psInterpreter& ps, std::string_view category, const psObje
 void psUndefineResource(psInterpreter& ps, std::string_view category, const psObject& key);
 std::optional<psObject> psFindResource(psInterpreter& ps, std::string_view category,
                                        const psObject& key);
+
+// The dictionaries that psFindResource searches, in that order.
+std::vector<const psDict*> psVisibleInstances(psInterpreter& ps, std::string_view category);
 
 // Defines each operator under a prefixed name, and under its own a procedure that runs it.
 void psFillProcSet(psInterpreter& ps, psDict& dictionary, std::span<const psOperatorEntry> rows);

@@ -11,13 +11,15 @@
 class psFile : public psStorage {
  public:
   static constexpr int end_of_file = -1;
+  static constexpr std::size_t plenty = 32768;  // bytes to ask for when all are wanted
 
   int Peek() { return next_ != end_ || Extend(1) ? *next_ : end_of_file; }
   int Read() { return next_ != end_ || Extend(1) ? *next_++ : end_of_file; }
   // Fewer bytes than there is room for only at the end.
   std::size_t Read(std::span<std::uint8_t> bytes);
-  // All up to the end, counted by the charge.
-  Bytes ReadAll(psCharge& charge);
+  // All up to the end, or that many; counted by the charge.
+  Bytes ReadAll(psCharge& charge, std::uint64_t most = UINT64_MAX);
+  void SkipToEnd();
 
   // The unread bytes at hand, without asking for more. Good until the next call that reads.
   ByteView Window() const { return {next_, end_}; }
@@ -30,11 +32,14 @@ class psFile : public psStorage {
   ByteView Gather(std::size_t count);
   // Of the window.
   void Consume(std::size_t count) { next_ += count; }
+  // To behind the next such text of the window; nowhere when it holds none.
+  void SkipPast(std::string_view text);
   // A reader has all that it wants: filters whose data ends here take their end marks, so that
   // the program goes on behind them.
   virtual void Settle() {}
 
-  virtual bool IsOutput() const { return false; }
+  virtual bool CanRead() const { return true; }
+  virtual bool CanWrite() const { return false; }
   virtual void Write(ByteView bytes);
   virtual void Close();
   bool IsClosed() const { return closed_; }
@@ -42,10 +47,10 @@ class psFile : public psStorage {
   // Nothing, and ioerror, for files that can't be read again.
   virtual std::optional<std::int64_t> Position() const { return std::nullopt; }
   virtual void SetPosition(std::int64_t position);
+  // The JPEG file that it decodes to a picture of this size; else empty.
+  virtual ByteView JpegOf(int /*width*/, int /*height*/, int /*components*/) const { return {}; }
   // How many filters lie below it.
   virtual int Depth() const { return 0; }
-  // Whether asking for more bytes may run a procedure.
-  virtual bool RunsProgram() const { return false; }
 
  protected:
   // Adds at least one byte to the window; false at the end.
@@ -60,6 +65,9 @@ class psFile : public psStorage {
   const std::uint8_t* end_ = nullptr;
   bool closed_ = false;
 };
+
+// Counts the room by which the bytes grow.
+void psAppendCharged(Bytes& bytes, ByteView more, psCharge& charge);
 
 inline psObject psObject::File(psFile* file) {
   return Holding(psType::File, file);

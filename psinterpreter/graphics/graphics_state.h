@@ -20,7 +20,6 @@ struct psRendering {
   // Both for red, green, blue and gray; a null procedure is the empty one.
   std::array<psObject, 4> transfer;
   std::array<Screen, 4> screens;
-  psObject halftone;  // when it was set as a dictionary
   psObject black_generation;
   psObject undercolor_removal;
   psObject color_rendering;
@@ -39,6 +38,7 @@ struct psGState {
   void Trace(psTracer& tracer) const;
 
   qvMatrix ctm;
+  qvMatrix to_page;  // from device space, which inside a pattern's cell is the pattern's
   psPath path;
   psClipRef clip;
   struct SavedClip;
@@ -47,9 +47,9 @@ struct psGState {
   psColorRef color;  // as records get it; null in a Pattern space without a pattern
   // The colour as the program sees it.
   psColorSpaceRef color_space;
+  psColorRef given_color;      // in a Pattern space that of an uncoloured pattern, or null
   psObject color_space_array;  // null for a device space that was never named
-  std::vector<float> color_values;
-  psObject pattern;
+  psObject pattern;            // the dictionary
   // Inside an uncoloured pattern or a cached glyph: colour operators change nothing.
   bool color_is_fixed = false;
 
@@ -70,10 +70,11 @@ struct psGState::SavedClip {
   psClipRef clip;
   std::shared_ptr<const SavedClip> below;
   int depth;
+  psCharge charge;
 };
 
 // The storage of a gstate object.
-struct psGStateStorage final : psStorage {
+struct psGStateStorage : psStorage {
   explicit psGStateStorage(psGState initial) : state(std::move(initial)) {}
   void Trace(psTracer& tracer) const override { state.Trace(tracer); }
   psGState state;
@@ -88,6 +89,8 @@ class psGraphics {
   psGState& State() { return state_; }
   // What `initgraphics` does.
   void InitGraphics();
+  // Puts the matrix in front of the CTM; undefinedresult when that overflows.
+  void Concat(const qvMatrix& matrix);
   // Narrows the clip; the path is in points.
   void Clip(qvPathRef path, FillRule rule);
   // For 1, 3 or 4 components.

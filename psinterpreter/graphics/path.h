@@ -14,6 +14,7 @@ struct psPoint {
   double x = 0;
   double y = 0;
 
+  qvPointF Narrowed() const { return {static_cast<float>(x), static_cast<float>(y)}; }
   friend psPoint operator+(psPoint a, psPoint b) { return {a.x + b.x, a.y + b.y}; }
   friend psPoint operator-(psPoint a, psPoint b) { return {a.x - b.x, a.y - b.y}; }
   friend psPoint operator*(psPoint a, double factor) { return {a.x * factor, a.y * factor}; }
@@ -27,6 +28,10 @@ inline psPoint psTransformPoint(const qvMatrix& m, psPoint p) {
   return psTransformDistance(m, p) + psPoint{m.e, m.f};
 }
 
+constexpr int psPointCount(qvPath::Verb verb) {
+  return verb == qvPath::Verb::CurveTo ? 3 : verb == qvPath::Verb::Close ? 0 : 1;
+}
+
 // Points that aren't finite are a limitcheck; drawing without a current point is nocurrentpoint.
 class psPath {
  public:
@@ -37,6 +42,8 @@ class psPath {
   void LineTo(psPoint point);
   void CurveTo(psPoint control1, psPoint control2, psPoint end);
   void Close();
+  // Corners in user space.
+  void AddRectangle(psPoint corner, psPoint opposite, const qvMatrix& ctm);
   void Append(const qvPath& path, const qvMatrix& matrix = {});
   void Clear();
 
@@ -68,3 +75,6 @@ class psPath {
   psMemory* memory_;
   std::shared_ptr<Segments> segments_;
 };
+
+// About the bytes that it holds.
+std::uint64_t psSizeOfPath(const qvPath& path);

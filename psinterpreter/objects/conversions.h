@@ -30,3 +30,6 @@ qvRectF psToBox(const psObject& array);
 std::string psFormatReal(double value);
 // What `cvs` gives.
 std::string psObjectToText(const psObject& object);
+
+// As `text.find(wanted)`, but in linear time whatever the two hold.
+std::size_t psFindText(std::string_view text, std::string_view wanted);

@@ -75,7 +75,7 @@ class psDict final : public psStorage {
   std::vector<Entry> entries_;
   std::vector<std::uint32_t> index_;  // places, by linear probing; twice the room of `entries_`
   std::uint32_t length_ = 0;
-  std::uint32_t capacity_;
+  std::uint32_t capacity_;  // as the program has asked for
   psAccess access_ = psAccess::Unlimited;
 };
 

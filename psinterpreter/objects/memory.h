@@ -41,10 +41,11 @@ class psCharge {
   psCharge() = default;
   explicit psCharge(psMemory& memory, std::uint64_t bytes = 0);
   psCharge(const psCharge& other);
-  psCharge& operator=(psCharge other);
+  psCharge(psCharge&& other) noexcept;
+  psCharge& operator=(psCharge other) noexcept;
   ~psCharge();
 
-  // Both throw VMerror.
+  // Both throw VMerror. A charge that was made without a memory counts nothing.
   void Set(std::uint64_t bytes);
   void Add(std::uint64_t bytes) { Set(bytes_ + bytes); }
 
@@ -118,6 +119,7 @@ class psMemory {
 
   // ---- Collecting
   bool WantsCollection() const { return account_->held > next_collection_; }
+  void AskForCollection() { next_collection_ = 0; }
   // The tracer has marked the roots. The oldest `spared` pieces of storage are roots too.
   void Collect(psTracer& tracer, std::size_t spared);
   std::size_t StorageCount() const { return storage_.size(); }
@@ -156,7 +158,7 @@ class psMemory {
   std::uint64_t next_collection_;
   bool global_ = false;
 
-  std::vector<Change> changes_;
+  std::deque<Change> changes_;
   std::vector<Level> levels_;
   std::uint32_t last_save_ = 0;
   std::uint32_t innermost_save_ = 0;  // 0 outside of all

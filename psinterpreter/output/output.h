@@ -9,10 +9,8 @@ class psOutput {
  public:
   psOutput(psInterpreter& interpreter, psClient& client) : ps_(interpreter), client_(client) {}
 
-  // Delivers text that waits first. Nothing comes out under the null device.
+  // Nothing comes out under the null device.
   void Emit(psOutputRecord record);
-  // For the waiting text itself, which was shown under another state than the present one.
-  void EmitWaitingText(psOutputRecord record);
   void EmitPage(bool is_end);
   psClient& Client() { return client_; }
 
@@ -23,8 +21,7 @@ class psOutput {
     ~Capture();
     Capture(const Capture&) = delete;
     Capture& operator=(const Capture&) = delete;
-    // Text that waits belongs to the records too.
-    std::vector<psOutputRecord> Finish();
+    std::vector<psOutputRecord> Finish() { return std::move(records_); }
     // What the records hold; who keeps them keeps this.
     psCharge charge;
 

@@ -30,6 +30,7 @@ struct psSamples {
   int bits = 8;  // 1, 2, 4, 8, 12 or 16
   int components = 1;
   Bytes bytes;
+  Bytes jpeg;  // the JPEG file that gave exactly these samples, if one did
   psCharge charge;
 };
 

@@ -40,17 +40,17 @@ ContentTypeLookup::ContentTypeLookup(std::span<const std::uint8_t> xml) {
     const std::optional<ContentType> type =
         kContentTypes.FindByName(element.GetAttribute("ContentType").value_or(""));
     if (element.Name() == "Default") {
-      defaults_[MetroString(element.GetAttribute("Extension").value_or(""))] = type;
+      defaults_[FoldPartName(element.GetAttribute("Extension").value_or(""))] = type;
     } else if (element.Name() == "Override" && type) {
-      overrides_[MetroString(element.GetAttribute("PartName").value_or(""))] = *type;
+      overrides_[FoldPartName(element.GetAttribute("PartName").value_or(""))] = *type;
     }
   });
 }
 
 std::optional<ContentType> ContentTypeLookup::Lookup(const PartName& name) const {
-  const auto by_name = overrides_.find(name.GetValue());
+  const auto by_name = overrides_.find(FoldPartName(name.GetValue()));
   if (by_name != overrides_.end()) return by_name->second;
-  const auto by_extension = defaults_.find(MetroString(name.GetExtension()));
+  const auto by_extension = defaults_.find(FoldPartName(name.GetExtension()));
   return by_extension == defaults_.end() ? std::nullopt : by_extension->second;
 }
 

@@ -71,7 +71,7 @@ constexpr Key kKeys[] = {
     {"Special:UseColumnBreaks", "t", Read<&zwDocxOptions::UseColumnBreaks>},
     {"Special:UseLineBreaks", "t", Read<&zwDocxOptions::UseLineBreaks>},
     {"Special:OCRFromPDFRenderingMode", "1", Read<&zwDocxOptions::OCRFromPDFRenderingMode>},
-    {"Special:UseFramesForShapeGroups", "t", Read<&zwDocxOptions::UseFramesForShapeGroups>},
+    {"Special:UseFramesForShapeGroups", "f", Read<&zwDocxOptions::UseFramesForShapeGroups>},
     {"Special:LimitBBoxToPageSize", "f", Read<&zwDocxOptions::LimitBBoxToPageSize>},
     {"Special:EnableNumbering", "t", Read<&zwDocxOptions::EnableNumbering>},
     {"Special:EnableCharacterBullets", "t", Read<&zwDocxOptions::EnableCharacterBullets>},

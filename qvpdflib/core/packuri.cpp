@@ -1,5 +1,8 @@
 #include "core/packuri.h"
 
+#include <charconv>
+#include <cstdint>
+
 namespace opc {
 
 namespace {
@@ -107,6 +110,22 @@ PackURI PackURI::Resolve(const PackURI& reference) const {
 PackURI PackURI::GetRelationshipsPartName() const {
   const MetroString folder = GetBaseURI().value_;
   return PackURI(folder + "_rels/" + value_.substr(folder.size()) + ".rels");
+}
+
+MetroString FoldPartName(std::string_view name) {
+  MetroString folded;
+  for (std::size_t at = 0; at < name.size(); ++at) {
+    auto byte = static_cast<std::uint8_t>(name[at]);
+    if (std::uint8_t escaped = 0; byte == '%' && at + 2 < name.size()) {
+      const char* const end = name.data() + at + 3;
+      if (std::from_chars(end - 2, end, escaped, 16).ptr == end) {
+        byte = escaped;
+        at += 2;
+      }
+    }
+    folded += static_cast<char>(byte >= 'A' && byte <= 'Z' ? byte - 'A' + 'a' : byte);
+  }
+  return folded;
 }
 
 MetroString MetroMakePieceName(std::string_view name, int index, bool last) {

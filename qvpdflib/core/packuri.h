@@ -46,6 +46,9 @@ class PackURI {
 // A reference that names a part: absolute, but for "[Content_Types].xml".
 using PartName = PackURI;
 
+// One spelling for all that name the same part: small letters, and characters in place of "%20".
+MetroString FoldPartName(std::string_view name);
+
 // The name of one piece of a part that an archive holds in several.
 MetroString MetroMakePieceName(std::string_view name, int index, bool last);
 

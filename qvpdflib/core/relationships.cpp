@@ -10,6 +10,11 @@
 namespace opc {
 
 std::optional<RelationshipType> FindRelationshipType(std::string_view uri) {
+  constexpr std::string_view kOpenXps = "http://schemas.openxps.org/oxps/v1.0";
+  if (uri.starts_with(kOpenXps)) {
+    return kRelationshipTypes.FindByName("http://schemas.microsoft.com/xps/2005/06" +
+                                         MetroString(uri.substr(kOpenXps.size())));
+  }
   // The types of the container format got another address when it became a standard.
   constexpr std::string_view kStandard = "http://schemas.openxmlformats.org/package/2006/";
   if (!uri.starts_with(kStandard)) return kRelationshipTypes.FindByName(uri);

@@ -40,7 +40,7 @@ ZipReader::ZipReader(qvIOBasic& stream, const Limits::Settings& limits)
   CheckArchive();
 }
 
-void ZipReader::CheckArchive() const {
+void ZipReader::CheckArchive() {
   if (!archive_.IsOpen()) {
     throw MetroException("Not a package: " + archive_.ErrorText(), ErrorType::ReadError);
   }
@@ -48,13 +48,19 @@ void ZipReader::CheckArchive() const {
     if (LeadsOutside(name)) {
       throw MetroException("A name leads out of the package: " + name, ErrorType::ReadError);
     }
+    spellings_.emplace(FoldPartName(name), name);
   }
+}
+
+const MetroString& ZipReader::Spelled(const MetroString& name) const {
+  const auto other = archive_.Has(name) ? spellings_.end() : spellings_.find(FoldPartName(name));
+  return other == spellings_.end() ? name : other->second;
 }
 
 bool ZipReader::ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes) {
   const std::size_t before = bytes.size();
   const std::uint64_t at_most = std::min(limits_.single - before, limits_.memory - unpacked_);
-  switch (archive_.Read(name, bytes, at_most)) {
+  switch (archive_.Read(Spelled(name), bytes, at_most)) {
     case qvZipArchive::Result::Done:
       unpacked_ += bytes.size() - before;
       return true;
@@ -79,13 +85,19 @@ MetroData ZipReader::ReadPart(const PartName& name) {
   return MetroData(std::move(bytes));
 }
 
+MetroData ZipReader::ReadBeginning(const PartName& name, std::size_t count) const {
+  MetroString entry(EntryName(name.GetValue()));
+  if (!archive_.Has(Spelled(entry))) entry = MetroMakePieceName(entry, 0, false);
+  return MetroData(archive_.ReadBeginning(Spelled(entry), count));
+}
+
 bool ZipReader::PartExists(const PartName& name) const {
   const MetroString entry(EntryName(name.GetValue()));
-  if (archive_.Has(entry)) return true;
+  if (archive_.Has(Spelled(entry))) return true;
   int piece = 0;
-  while (archive_.Has(MetroMakePieceName(entry, piece, false)))
+  while (archive_.Has(Spelled(MetroMakePieceName(entry, piece, false))))
     ++piece;
-  return archive_.Has(MetroMakePieceName(entry, piece, true));
+  return archive_.Has(Spelled(MetroMakePieceName(entry, piece, true)));
 }
 
 // ---- Writing -------------------------------------------------------------------
@@ -106,18 +118,20 @@ ZipWriter::ZipWriter(qvIOBasic& stream)
         return true;
       }) {}
 
-bool ZipWriter::WritePart(const PartName& name, const MetroData& data) {
+bool ZipWriter::WritePart(const PartName& name, const MetroData& data,
+                          qvZipOutput::Packing packing) {
   if (LeadsOutside(name.GetValue())) {
     throw MetroException("A name leads out of the package: " + name.GetValue(),
                          ErrorType::IllegalArguments);
   }
   const std::string_view entry = EntryName(name.GetValue());
-  return written_.emplace(entry).second && output_.Add(entry, data.Bytes());
+  return written_.emplace(entry).second && output_.Add(entry, data.Bytes(), packing);
 }
 
 bool ZipWriter::Close() {
   if (!output_.Finish()) return false;
   if (file_) return file_->Commit() == 0;
+  if (!stream_) return true;
   stream_->Write(archive_.data(), archive_.size());
   return stream_->Flush();
 }

@@ -6,7 +6,8 @@
 #include "dc/glyphoutlines.h"
 #include "dc/textline.h"
 
-qvWindowsDC::qvWindowsDC(qvCanvas& canvas) : canvas_(canvas), page_matrix_(canvas.GetMatrix()) {
+qvWindowsDC::qvWindowsDC(qvCanvas& canvas)
+    : canvas_(canvas), found_matrix_(canvas.GetMatrix()), page_matrix_(found_matrix_) {
   bases_.emplace_back().clip = canvas.GetClip();
 }
 
@@ -14,7 +15,7 @@ qvWindowsDC::~qvWindowsDC() {
   while (bases_.size() > 1) {
     EndGroup();
   }
-  canvas_.SetMatrix(page_matrix_);
+  canvas_.SetMatrix(found_matrix_);
   canvas_.SetClip(bases_.front().clip);
   if (limits_work_) canvas_.SetWorkLeft(qvCanvas::endless_work);
 }
@@ -211,10 +212,14 @@ void qvWindowsDC::ApplyTextClip() {
 
 qvPoint qvWindowsDC::SetViewportOrigin(qvPoint origin) {
   const qvPoint old = qvDC::SetViewportOrigin(origin);
-  if (old == origin) return old;
-  canvas_.SetMatrix(qvMatrix::Translation(-origin.x, -origin.y).Then(page_matrix_));
-  ForgetKnown();
+  if (old != origin) SetPageMatrix(page_matrix_);
   return old;
+}
+
+void qvWindowsDC::SetPageMatrix(const qvMatrix& matrix) {
+  page_matrix_ = matrix;
+  canvas_.SetMatrix(qvMatrix::Translation(-origin_.x, -origin_.y).Then(page_matrix_));
+  ForgetKnown();
 }
 
 void qvWindowsDC::SetClipPath(const qvClipRef& clip) {

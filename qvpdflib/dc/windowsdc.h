@@ -64,6 +64,10 @@ class qvWindowsDC : public qvDC {
   bool IsExhausted() const override { return canvas_.GetWorkLeft() <= 0; }
 
  protected:
+  // From twips to pixels, in place of the canvas's own matrix until the device is gone.
+  void SetPageMatrix(const qvMatrix& matrix);
+  const qvMatrix& GetFoundMatrix() const { return found_matrix_; }
+
   int smoothing_ = 0;
   int interpolation_ = 0;
 
@@ -108,6 +112,7 @@ class qvWindowsDC : public qvDC {
                  const qvRectF& box) const;
 
   qvCanvas& canvas_;
+  qvMatrix found_matrix_;
   qvMatrix page_matrix_;  // without the viewport's origin
   std::vector<Base> bases_;
   std::vector<SavedClip> saved_clips_;  // one for each saved state

@@ -22,26 +22,37 @@ void qvFontWriter::AddOtherGlyph(std::uint32_t number, std::shared_ptr<const qvF
   others_[number] = {std::move(face), glyph};
 }
 
+void qvFontWriter::AddStretchedGlyph(std::uint32_t number, std::uint32_t glyph, double width) {
+  AddOtherGlyph(number, face_, glyph);
+  others_[number].width = width;
+}
+
 void qvFontWriter::AddCharacter(char32_t character, std::uint32_t glyph) {
-  AddGlyph(glyph);
+  if (!others_.contains(glyph)) AddGlyph(glyph);
   characters_.try_emplace(character, glyph);
 }
 
-Bytes qvFontWriter::DrawCFF(const std::string& name, bool fill_gaps) const {
+std::vector<qvCFFGlyph> qvFontWriter::DrawGlyphs(bool fill_gaps) const {
   std::vector<qvCFFGlyph> glyphs;
-  for (const std::uint32_t glyph : glyphs_) {
-    while (fill_gaps && glyphs.size() < glyph) {
+  const auto add = [&](std::uint32_t number, qvPathRef outline, double width) {
+    while (fill_gaps && glyphs.size() < number)
       glyphs.push_back({.cid = static_cast<std::uint32_t>(glyphs.size())});
-    }
-    glyphs.push_back(
-        {.cid = glyph, .outline = face_->Outline(glyph), .width = face_->Advance(glyph)});
-  }
+    glyphs.push_back({.cid = number, .outline = std::move(outline), .width = width});
+  };
+  for (const std::uint32_t glyph : glyphs_)
+    add(glyph, face_->Outline(glyph), face_->Advance(glyph));
   const int em = face_->UnitsPerEm();
   for (const auto& [number, other] : others_) {
-    glyphs.push_back({.cid = number,
-                      .outline = qvOutlineAtEm(*other.face, other.glyph, em),
-                      .width = other.face->Advance(other.glyph) * em / other.face->UnitsPerEm()});
+    qvPathRef outline = qvOutlineAtEm(*other.face, other.glyph, em);
+    const double own = other.face->Advance(other.glyph) * em / other.face->UnitsPerEm();
+    const double width = other.width ? std::round(*other.width * em) : own;
+    if (width != own && own > 0) outline = outline->Transformed(qvMatrix::Scale(width / own, 1));
+    add(number, std::move(outline), width);
   }
+  return glyphs;
+}
+
+Bytes qvFontWriter::WriteCFF(const std::string& name, const std::vector<qvCFFGlyph>& glyphs) const {
   return qvWriteCFF({.name = name,
                      .units_per_em = face_->UnitsPerEm(),
                      .box = face_->BoundingBox(),
@@ -50,23 +61,22 @@ Bytes qvFontWriter::DrawCFF(const std::string& name, bool fill_gaps) const {
 }
 
 Bytes qvFontWriter::WriteForPDF(const std::string& name) const {
-  if (!is_truetype_) return DrawCFF(name, false);
+  if (!is_truetype_) return WriteCFF(name, DrawGlyphs(false));
   qvFontTables tables;
   if (!qvCopyTrueTypeTables(*face_, glyphs_, tables)) return {};
   return qvWriteFontFile(std::move(tables), true);
 }
 
 // Measures for all glyphs of a program that was drawn anew.
-static void AddMeasures(const qvFontFace& face, const std::set<std::uint32_t>& glyphs,
+static void AddMeasures(const qvFontFace& face, const std::vector<qvCFFGlyph>& glyphs,
                         qvFontTables& tables) {
-  const std::uint32_t count = *glyphs.rbegin() + 1;
+  const std::int64_t count = std::ssize(glyphs);
   Bytes hmtx;
   std::int64_t widest = 0;
-  for (std::uint32_t glyph = 0; glyph < count; ++glyph) {
-    const bool is_there = glyphs.contains(glyph);
-    const std::int64_t width = is_there ? std::lround(face.Advance(glyph)) : 0;
+  for (const qvCFFGlyph& glyph : glyphs) {
+    const std::int64_t width = std::lround(glyph.width);
     qvPut16(hmtx, width);
-    qvPut16(hmtx, is_there ? std::lround(face.Outline(glyph)->Bounds().left) : 0);
+    qvPut16(hmtx, glyph.outline ? std::lround(glyph.outline->Bounds().left) : 0);
     widest = std::max(widest, width);
   }
   const qvRect box = face.BoundingBox();
@@ -104,8 +114,9 @@ Bytes qvFontWriter::WriteOpenType(const std::string& family, const std::string& 
   if (is_truetype_) {
     if (!qvCopyTrueTypeTables(*face_, glyphs_, tables)) return {};
   } else {
-    tables["CFF "] = DrawCFF(family, true);
-    AddMeasures(*face_, glyphs_, tables);
+    const std::vector<qvCFFGlyph> glyphs = DrawGlyphs(true);
+    tables["CFF "] = WriteCFF(family, glyphs);
+    AddMeasures(*face_, glyphs, tables);
   }
   qvAddDescribingTables(*face_, {family, style}, characters_, tables);
   return qvWriteFontFile(std::move(tables), is_truetype_);

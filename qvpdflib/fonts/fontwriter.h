@@ -8,10 +8,12 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 
 #include "core/coder.h"
+#include "fonts/cffwriter.h"
 #include "platform/fontface.h"
 
 // The outline as it would stand in a face with so many units to the em.
@@ -28,6 +30,8 @@ class qvFontWriter {
   // then.
   void AddOtherGlyph(std::uint32_t number, std::shared_ptr<const qvFontFace> face,
                      std::uint32_t glyph);
+  // The same with a glyph of this face, stretched to a width (em).
+  void AddStretchedGlyph(std::uint32_t number, std::uint32_t glyph, double width);
   // For programs that other applications use by characters.
   void AddCharacter(char32_t character, std::uint32_t glyph);
 
@@ -39,7 +43,8 @@ class qvFontWriter {
 
  private:
   // OpenType readers count the glyphs in the program: those between are blanks then.
-  Bytes DrawCFF(const std::string& name, bool fill_gaps) const;
+  std::vector<qvCFFGlyph> DrawGlyphs(bool fill_gaps) const;
+  Bytes WriteCFF(const std::string& name, const std::vector<qvCFFGlyph>& glyphs) const;
 
   std::shared_ptr<const qvFontFace> face_;
   bool is_truetype_;
@@ -48,6 +53,7 @@ class qvFontWriter {
   struct Other {
     std::shared_ptr<const qvFontFace> face;
     std::uint32_t glyph;
+    std::optional<double> width = {};
   };
   std::map<std::uint32_t, Other> others_;
   std::map<char32_t, std::uint32_t> characters_;

@@ -136,17 +136,18 @@ TEST(Mouse, RectanglesTurnWithTheirPage) {
   EXPECT_EQ(turned(180), (qvRect{11940, 15440, 12140, 15640}));
 }
 
-struct View : qvReportView, IqvControlContainer {
-  explicit View(qvReportDoc& shown) : document(shown) {}
-  qvReportDoc* GetDocument() override { return &document; }
-  IqvControlContainer* GetContainer() override { return this; }
-  void InvalidatePageRect(const qvRect& rect, int) override { dirty.push_back(rect); }
-  void Refresh(Reason) override {}
-  void ScrollIntoView(const qvRect&) override {}
+struct View : qvReportView {
+  using qvReportView::qvReportView;
+  void InvalidatePageRect(const qvRect& rect, std::size_t) override { dirty.push_back(rect); }
+  void InvalidatePage(std::optional<std::size_t>) override {}
+  qvPoint GetClientSize() const override { return {}; }
+
+  std::vector<qvRect> dirty;
+};
+
+struct HostOfView : IqvControlContainer {
   void NotifyStateChange(Reason reason, qvPDFObject*, int) override { told.push_back(reason); }
 
-  qvReportDoc& document;
-  std::vector<qvRect> dirty;
   std::vector<Reason> told;
 };
 
@@ -154,6 +155,8 @@ TEST(Moving, TellsViewAndHost) {
   const auto document = MakeTestDocument();
   View view(*document);
   document->SetView(&view);
+  HostOfView host;
+  document->GetContainer().Set(&host);
   document->SetNotifyContainer(true);
   const auto line = qvMakeRef<qvLine>();
   line->SetBoundRect(qvRect{100, 100, 200, 200});
@@ -165,9 +168,10 @@ TEST(Moving, TellsViewAndHost) {
               testing::ElementsAre(qvRect{30, 30, 270, 270}, qvRect{1030, 30, 1270, 270}));
   line->SetSelected(true);
   EXPECT_EQ(document->GetPrimarySelectedObject(), line.get());
-  EXPECT_THAT(view.told, testing::ElementsAre(Reason::qvRefreshObjectMoved,
+  EXPECT_THAT(host.told, testing::ElementsAre(Reason::qvRefreshObjectMoved,
                                               Reason::qvRefreshSelectedObjectChange));
   document->SetView(nullptr);
+  document->GetContainer().Set(nullptr);
 }
 
 TEST(Annotations, StandWhereTurnedPagesShowThem) {

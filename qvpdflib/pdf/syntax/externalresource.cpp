@@ -108,3 +108,14 @@ int zwExternalDataResource::SaveToFile(const std::filesystem::path& path) const 
   if (!file.File().Append(data.data(), data.size())) return qvFileError(errno);
   return file.Commit();
 }
+
+std::string_view zwExternalImageResource::GetExtension() const {
+  constexpr std::string_view extensions[] = {"jpeg", "png", "tiff", "wdp"};
+  return extensions[static_cast<int>(format_) - 1];
+}
+
+bool zwExternalImageResource::IsSameName(const zwExternalResource& other) const {
+  const auto* const image = dynamic_cast<const zwExternalImageResource*>(&other);
+  return image && image->format_ == format_ && image->width_ == width_ &&
+         image->height_ == height_ && zwExternalDataResource::IsSameName(other);
+}

@@ -52,3 +52,21 @@ class zwExternalDataResource : public zwExternalResource {
  private:
   std::shared_ptr<const Bytes> data_;
 };
+
+// The file of a picture.
+class zwExternalImageResource : public zwExternalDataResource {
+ public:
+  enum class Format { Jpeg = 1, Png = 2, Tiff = 3, JpegXr = 4 };
+  // The size is in pixels.
+  zwExternalImageResource(std::u16string_view name, Format format, int width, int height)
+      : zwExternalDataResource(name), format_(format), width_(width), height_(height) {}
+
+  std::string_view GetExtension() const;
+  // As above, and the same format and size.
+  bool IsSameName(const zwExternalResource& other) const override;
+
+ private:
+  Format format_;
+  int width_;
+  int height_;
+};

@@ -158,7 +158,7 @@ bool GoTo(qvReportDoc& document, qvPDFDestination* destination) {
   const qvPointF place = document.GetPageMatrix(static_cast<std::int32_t>(index)).Apply(corner);
   const auto x = static_cast<std::int32_t>(std::clamp(place.x, 0.0f, 1e9f));
   const auto y = static_cast<std::int32_t>(std::clamp(place.y, 0.0f, 1e9f));
-  view->ScrollIntoView({x, y, x, y});
+  view->ScrollIntoView({x, y, x, y}, qvReportView::Reach::Top);
   return true;
 }
 

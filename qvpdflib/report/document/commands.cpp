@@ -1,8 +1,9 @@
 // The commands of menus and tool bars that a document can carry out without a view.
 #include <algorithm>
 
-#include "pdf/document/encryption.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/document/rights.h"
 #include "report/document/undomanager.h"
 
 using Varkel::Folvane::IqvCommandTool;
@@ -23,24 +24,16 @@ HRESULT ToResult(bool is_done) {
 bool Always(Document&) {
   return true;
 }
-bool MayModify(Document& document) {
-  return document.Pdf().Permits(PDFPermission::Modify) &&
-         !document.GetSetting(u"ReadOnly").ToInteger();
-}
-bool MayAnnotate(Document& document) {
-  return document.Pdf().Permits(PDFPermission::Annotate) &&
-         !document.GetSetting(u"ReadOnly").ToInteger();
-}
 template <std::size_t Least>
 bool HasPages(Document& document) {
-  return document.GetPageCount() >= Least && MayModify(document);
+  return document.GetPageCount() >= Least && qvMayModify(document);
 }
 template <std::size_t Least>
 bool HasSelected(Document& document) {
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
   const bool only_annotations = std::ranges::all_of(selected, &qvPDFObject::IsAnnotation);
   return selected.size() >= Least &&
-         (MayModify(document) || (only_annotations && MayAnnotate(document)));
+         (qvMayModify(document) || (only_annotations && qvMayAnnotate(document)));
 }
 bool HasPageBefore(Document& document) {
   return document.GetCurrentPageIndex() > 0;
@@ -109,8 +102,8 @@ constexpr Command commands[] = {
     {qvCommandToolBringForward, HasSelected<1>, [](Document& d) { d.BringSelectionToFront(); return S_OK; }},
     {qvCommandToolBringBackward, HasSelected<1>, [](Document& d) { d.SendSelectionToBack(); return S_OK; }},
 
-    {qvCommandToolInsertPage, MayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
-    {qvCommandToolAppendPage, MayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
+    {qvCommandToolInsertPage, qvMayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
+    {qvCommandToolAppendPage, qvMayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
     {qvCommandToolDuplicatePage, HasPages<1>, [](Document& d) { return d.DuplicatePage(d.GetCurrentPageIndex()); }},
     {qvCommandToolDeletePage, HasPages<2>, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
     {qvCommandToolRotateLeft, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},
@@ -122,8 +115,8 @@ constexpr Command commands[] = {
     {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetPageCount() - 1); }},
 
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
-    {qvCommandToolDesignMode, MayModify, Enter<State::qvReportStateDesign>},
-    {qvCommandToolAnnotationMode, MayAnnotate, Enter<State::qvReportStateAnnotate>},
+    {qvCommandToolDesignMode, qvMayModify, Enter<State::qvReportStateDesign>},
+    {qvCommandToolAnnotationMode, qvMayAnnotate, Enter<State::qvReportStateAnnotate>},
 
     {qvCommandToolAlignLeft, HasSelected<1>, AlignText<1>},
     {qvCommandToolAlignCenter, HasSelected<1>, AlignText<2>},
@@ -155,15 +148,18 @@ bool IsPressed(IqvCommandTool id, State state) {
 }  // namespace
 
 HRESULT qvReportDoc::DoCommandTool(IqvCommandTool id) {
+  const qvRef<qvReportDoc> alive(this);
+  if (const std::optional<HRESULT> result = view_ ? view_->DoCommand(id) : std::nullopt)
+    return *result;
   const Command* const command = FindCommand(id);
   if (!command) return E_NOTIMPL;
   if (!command->is_possible(*this)) return E_FAIL;
-  const qvRef<qvReportDoc> alive(this);
   return command->run ? command->run(*this) : Arrange(*this, command->arrange);
 }
 
 IqvCommandToolStatus qvReportDoc::GetCommandStatus(IqvCommandTool id) {
   using enum IqvCommandToolStatus;
+  if (const auto status = view_ ? view_->GetCommandStatus(id) : std::nullopt) return *status;
   const Command* const command = FindCommand(id);
   if (!command || !command->is_possible(*this)) return qvCommandToolStatusDisabled;
   const int pressed = IsPressed(id, state_) ? static_cast<int>(qvCommandToolStatusPressed) : 0;

@@ -53,7 +53,8 @@ class IqvControlContainer {
   }
   virtual bool Fire_ActivateObject(qvPDFObject* /*object*/) { return true; }
   virtual void Fire_ObjectTextChange(qvPDFObject* /*object*/) {}
-  virtual bool Fire_NewObject(qvPDFObject* /*object*/) { return true; }
+  // 0: the object goes again. Other answers than 1: it stays, and the view does no more with it.
+  virtual int Fire_NewObject(qvPDFObject* /*object*/) { return 1; }
   // Gives the value in place of the expression, and false; or leaves it to the engine.
   virtual bool Fire_EvaluateExpression(qvPDFObject* /*object*/, std::string& /*expression*/) {
     return true;

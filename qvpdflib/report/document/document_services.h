@@ -3,14 +3,20 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "core/coder.h"
 #include "pdf/document/openresult.h"
 #include "platform/base.h"
+#include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
+class IqvExternalDocument;
 class qvIOBasic;
 class qvPDFImage;
+class qvPDFObject;
 class qvReportDoc;
 
 // Has no state. In the base each operation answers E_NOTIMPL.
@@ -19,8 +25,26 @@ class IqvDocumentServices {
   virtual ~IqvDocumentServices() = default;
 
   // ---- DOCX ----
+  virtual HRESULT ExportToDocx(qvReportDoc&, const std::filesystem::path&,
+                               const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToDocx(qvReportDoc&, qvIOBasic&, const qvDocxRequest&) const {
+    return E_NOTIMPL;
+  }
 
   // ---- XPS ----
+  // Not yet opened; null in the base.
+  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
+  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
+    return E_NOTIMPL;
+  }
 
   // ---- Excel ----
 

@@ -7,6 +7,7 @@
 #include "pdf/document/docinfo.h"
 #include "platform/settings.h"
 #include "report/document/attachment.h"
+#include "report/document/document_services.h"
 #include "report/document/enginestate.h"
 #include "report/document/fileattributes.h"
 #include "report/document/layers.h"
@@ -417,6 +418,14 @@ const AttributeValue* qvReportDoc::FindSetting(std::u16string_view name) const {
 
 void qvReportDoc::KeepSetting(std::u16string_view name, AttributeValue value) {
   settings_[FindAttribute(name)->Id] = std::move(value);
+}
+
+HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
+  if (attribute.Id != AttributeId::XAML) return S_OK;
+  AttributeValue::Data package;
+  const HRESULT result = GetServices().ExportToXaml(*this, package);
+  if (SUCCEEDED(result)) KeepSetting(attribute.Name, std::move(package));
+  return result;
 }
 
 HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "dc/canvaspng.h"
-#include "dc/windowsdc.h"
+#include "dc/direct_dc.h"
 #include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/pagenumbers.h"
@@ -107,13 +107,7 @@ class ActualTexts {
 // The device is as it was when the drawing ends.
 class PageDrawing {
  public:
-  struct Parts {
-    bool annotations = true;
-    bool page_number = true;
-    bool marks = true;
-  };
-
-  PageDrawing(qvReportDoc& document, qvDC& dc, Parts parts)
+  PageDrawing(qvReportDoc& document, qvDC& dc, qvPageParts parts)
       : dc_(dc),
         parts_(parts),
         hides_annotations_(HidesAnnotations(document)),
@@ -152,13 +146,14 @@ class PageDrawing {
   void DrawPage(const qvRef<qvReportPage>& page) {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
-    const auto group =
-        dc_.GetKind() == DCKind::Screen ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    const bool has_pixels = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
+    const auto group = has_pixels && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
     dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
-    if (!page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
-    DrawObjects(document, *page, false);
+    page->ConvertExternalSource();
+    if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
+    if (parts_.content) DrawObjects(document, *page, false);
     RenewWork(*page);
     if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
@@ -199,7 +194,7 @@ class PageDrawing {
   }
 
   qvDC& dc_;
-  Parts parts_;
+  qvPageParts parts_;
   bool hides_annotations_;
   Mixing former_mixing_;
   qvReportPage::Objects selected_;
@@ -269,21 +264,29 @@ HRESULT DrawOnSurface(qvReportDoc& document, qvCanvas& canvas, const qvMatrix& m
 // ---- On devices ----
 
 void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page) {
-  if (page < GetPageCount()) PageDrawing(*this, dc, {}).Draw(*this, page);
+  DrawPageObjects(dc, page, {});
+}
+
+void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts) {
+  if (page < GetPageCount()) PageDrawing(*this, dc, parts).Draw(*this, page);
 }
 
 void qvReportDoc::DrawAllObjects(qvDC& dc) {
   DrawPageObjects(dc, Pdf().GetCurrentPageIndex());
 }
 
-void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
+bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
   const auto prints = [&] {
     return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
                                   SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
   };
   const bool is_shown = dc.output ? prints() : !IsHiddenOnScreen(object, *this);
   const bool is_excluded = dc.exporting && object.IsHidden();
-  if (!is_shown || is_excluded || !IsLayerShown(object.GetLayer(), dc)) return;
+  return is_shown && !is_excluded && IsLayerShown(object.GetLayer(), dc);
+}
+
+void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
+  if (!IsShown(dc, object)) return;
   object.Draw(dc);
   object.DrawBorder(dc);
 }
@@ -294,8 +297,15 @@ HRESULT qvReportDoc::DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom) {
 }
 
 HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll) {
-  const qvMatrix to_corner = qvMatrix::Translation(-double(scroll.x), -double(scroll.y));
-  return DrawOnSurface(*this, canvas, MatrixOfZoom(ZoomOf(*this, -1) * scale).Then(to_corner));
+  const qvMatrix zoom = MatrixOfZoom(ZoomOf(*this, -1) * scale);
+  if (!GetCurrentPage()) return E_FAIL;
+  if (!zoom.Inverse()) return E_INVALIDARG;
+  qvDXDC dc(canvas);
+  dc.SetDeviceOffset({-scroll.x, -scroll.y});
+  dc.SetScale(zoom.a, zoom.d);
+  dc.visible = VisibleAreaOf(canvas);
+  DrawAllObjects(dc);
+  return S_OK;
 }
 
 std::string qvReportDoc::GetPageText(std::size_t page) {

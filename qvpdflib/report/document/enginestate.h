@@ -30,6 +30,7 @@ struct EngineState {
   qvSharedSetting<bool> keep_original_colors =
       true;  // write unchanged objects with the colours of their file
   qvSharedSetting<bool> allow_javascript = true;
+  qvSharedSetting<int> default_zoom = 140;  // of the next document; views set it
 
   // ---- Text ----
   float line_spacing = 5;                       // percent of a line's height, added to it

@@ -7,8 +7,11 @@
 #include "pdf/document/copybytes.h"
 #include "report/document/document_services.h"
 #include "report/document/documentfile.h"
+#include "report/document/external_document.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
 #include "report/document/webaddress.h"
 #include "report/fields/form.h"
@@ -20,7 +23,8 @@ namespace {
 
 // Attributes that say something about one file, and don't hold for the next.
 constexpr std::u16string_view attributes_of_file[] = {
-    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata", u"Log", u"PageSequence"};
+    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata",
+    u"Log",           u"PageSequence", u"XAML"};
 
 // Null when the stream can't be read to its end.
 std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
@@ -76,6 +80,8 @@ void qvReportDoc::ForgetStrands() {
 
 // All but the PDF part.
 void qvReportDoc::ForgetContent() {
+  if (IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr)
+    editor->ClearDocument();
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     page->ForgetObjects();
@@ -100,6 +106,12 @@ void qvReportDoc::ClearContent() {
   SetModified(false);
 }
 
+void qvReportDoc::ClearAllButErrors() {
+  AttributeValue::Objects errors = GetErrors();
+  ClearContent();
+  File().errors = std::move(errors);
+}
+
 void qvReportDoc::InitBlank() {
   qvReportDoc& target = GetLoadTarget();
   // A host may have set the size before there was a page.
@@ -109,6 +121,10 @@ void qvReportDoc::InitBlank() {
   target.Pdf().SetPageCount(1);
   FollowTemplate();
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+}
+
+std::filesystem::path qvReportDoc::GetFilePath() const {
+  return file_ ? file_->path : std::filesystem::path();
 }
 
 // ---- Opening ----
@@ -153,6 +169,8 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
   }
   if (GetSetting(u"OpenOtherThanPDF").ToInteger() && qvIsPictureFile(*stream))
     return OpenImageFileAsDocument(*this, *stream);
+  if (const auto package = qvIsPackage(*stream) ? GetServices().CreateXpsPackage(*this) : nullptr)
+    return qvOpenExternalDocument(*this, package, *stream);
   const PDFOpenResult result = Pdf().Open(stream, password);
   // PostScript has no sure sign, so it is asked for last.
   if (GetSetting(u"OpenOtherThanPDF").ToInteger() && MayBePostScript(result, *stream))

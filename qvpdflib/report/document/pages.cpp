@@ -103,6 +103,7 @@ void qvReportDoc::RemovePage(std::size_t index) {
 }
 
 void qvReportDoc::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {
+  page.ConvertExternalSource();
   const qvMatrix to_paper = qvPageToTwips(*page.Pdf()).Inverse().value_or(qvMatrix());
   page.Pdf()->GetPageFormat() = format;
   const qvMatrix change = to_paper.Then(qvPageToTwips(*page.Pdf()));

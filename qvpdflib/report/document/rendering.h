@@ -5,6 +5,14 @@
 #include "dc/pen.h"
 #include "platform/canvas.h"
 
+// Of a page, from below.
+struct qvPageParts {
+  bool content = true;  // all that is no annotation
+  bool annotations = true;
+  bool page_number = true;
+  bool marks = true;  // the handles of selected objects
+};
+
 struct qvRendering {
   qvRectF area = {};  // twips; empty = all of the page, or of the objects
   double dots_per_inch = 72;

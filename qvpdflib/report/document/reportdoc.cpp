@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/appearancefonts.h"
+#include "platform/rounding.h"
 #include "report/document/document_services.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
@@ -127,8 +128,9 @@ void qvReportDoc::RecordUndo(qvPDFObject& object) {
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 
-void qvReportDoc::ObjectChanged(qvObject&) {
+void qvReportDoc::ObjectChanged(qvObject& object) {
   ++changes_;
+  if (!GetParentDocument()) InvalidatePageCache(object);
   SetModified(true);
   // What lies in a form or a pattern changes the page on which that stands.
   if (qvReportDoc* const parent = GetParentDocument()) parent->ObjectChanged(*this);
@@ -137,15 +139,22 @@ void qvReportDoc::ObjectChanged(qvObject&) {
 void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   qvReportView* const view = ResolveView();
   if (!view) return;
-  const auto current = static_cast<std::int32_t>(Pdf().GetCurrentPageIndex());
-  if (page != no_page && page != current) return;
+  // Only the top document counts pages and places as the view does.
+  if (GetParentDocument()) return view->InvalidatePage(std::nullopt);
   constexpr float margin = 70;  // for handles and frames
   const qvRectF all = area.Normalized().Inflated(margin, margin);
-  view->InvalidatePageRect({static_cast<std::int32_t>(std::floor(all.left)),
-                            static_cast<std::int32_t>(std::floor(all.top)),
-                            static_cast<std::int32_t>(std::ceil(all.right)),
-                            static_cast<std::int32_t>(std::ceil(all.bottom))},
-                           current);
+  view->InvalidatePageRect(
+      {qvRounded(std::floor(all.left)), qvRounded(std::floor(all.top)),
+       qvRounded(std::ceil(all.right)), qvRounded(std::ceil(all.bottom))},
+      page == no_page ? GetCurrentPageIndex() : static_cast<std::size_t>(page));
+}
+
+void qvReportDoc::InvalidatePageCache(const qvObject& object) const {
+  qvReportView* const view = ResolveView();
+  if (!view) return;
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
+  const bool is_on_page = drawn && drawn->GetPage() != no_page && !GetParentDocument();
+  view->InvalidatePage(is_on_page ? std::optional<std::size_t>(drawn->GetPage()) : std::nullopt);
 }
 
 void qvReportDoc::SelectionChanged(qvPDFObject& object, bool selected) {

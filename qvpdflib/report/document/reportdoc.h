@@ -47,8 +47,11 @@ class qvReportPage;
 class qvSaveJob;
 class qvTextSearch;
 class qvUndoManager;
+class zwDocxSettings;
 struct qvDocumentFile;
+struct qvDocxRequest;
 
+struct qvPageParts;
 struct qvRendering;
 
 // What a document is there for. Numbers as files know them.
@@ -133,6 +136,8 @@ class qvReportDoc : public qvPDFObject {
   void InitBlank();
   // No page at all. Whoever still holds an object finds it on none.
   void ClearContent();
+  // The same after a failed Open, whose errors say why.
+  void ClearAllButErrors();
   // For documents that arrive piece by piece: the text of one object, and the end of a page.
   bool DataReceived(ByteView data);
   bool PageReceived();
@@ -141,6 +146,7 @@ class qvReportDoc : public qvPDFObject {
   void CancelLoading();
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
+  std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
 
   // ---- Joining (joining.cpp) ----
   // The other document stays as it is. False when it can't be read.
@@ -168,6 +174,11 @@ class qvReportDoc : public qvPDFObject {
   // Why the last one failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
+  HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
+  HRESULT ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request);
+  zwDocxSettings& GetDocxSettings();
+  // Product, version, revision and edition, as exported files name them.
+  static std::string GetVersionText();
   // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
   // qvJPegDC.
   HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
@@ -264,6 +275,7 @@ class qvReportDoc : public qvPDFObject {
   // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
   // host doesn't want it there.
   HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
+  void ApplyDefaultAttributes(qvObject& object);
   // Of all pages; with Interpret also those whose content nobody has read yet.
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
@@ -301,7 +313,7 @@ class qvReportDoc : public qvPDFObject {
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
 
   // ---- Commands (commands.cpp) ----
-  // Those that need a view answer E_NOTIMPL and are disabled.
+  // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
   virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
   virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
       Varkel::Folvane::IqvCommandTool command);
@@ -404,8 +416,10 @@ class qvReportDoc : public qvPDFObject {
   // number, the marks of the selection. What lies outside of the device's visible area is passed
   // over, and content that nobody has asked for stays without objects.
   void DrawPageObjects(qvDC& dc, std::size_t page);
+  void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
   void DrawAllObjects(qvDC& dc);  // the current page
   // As the state of the document wants it.
+  bool IsShown(const qvDC& dc, const qvPDFObject& object);
   void DrawObject(qvDC& dc, qvPDFObject& object);
   // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
   // zoom for one below 0; otherwise its matrix counts as it is.
@@ -481,6 +495,8 @@ class qvReportDoc : public qvPDFObject {
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
+  // The same for all of the object's page; for all pages when it lies on none.
+  void InvalidatePageCache(const qvObject& object) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -535,6 +551,7 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
@@ -603,7 +620,6 @@ class qvReportDoc : public qvPDFObject {
   qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
   qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
   qvObject* FindOnPage(std::size_t page, std::u16string_view path);
-  void ApplyDefaultAttributes(qvObject& object);
   std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
 

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
 #include "report/pages/reportpage.h"
 
@@ -138,6 +140,8 @@ qvPDFObject* qvReportDoc::GetActiveObject() {
 
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
   if (!topDocument().may_have_active_) return;
+  IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr;
+  if (editor && editor->GetEditedObject() != but) editor->EndEdit();
   if (!but && !GetParentDocument()) may_have_active_ = false;
   const auto is_wanted = [&](const auto& object) { return object->IsActive() && object != but; };
   for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))

@@ -205,6 +205,9 @@ qvRef<qvPDFResource> qvFieldWidget::ChooseAppearance() {
     stand_in_revision_ = field_->revision_;
     return stand_in_;
   }
+  if (const std::optional<PDFAppearance> kind = GetMouseAppearance()) {
+    if (qvRef<qvPDFResource> form = keys_->FindAppearanceByState(*kind)) return form;
+  }
   const auto* const button = dynamic_cast<qvButtonField*>(field_.get());
   if (!button || !keys_->AS.IsEmpty()) return keys_->FindAppearanceByState();
   const std::string state(button->IsOn(*keys_) ? button->GetOnState(*keys_) : button->off);

@@ -230,7 +230,9 @@ bool qvAnnotation::CopyFrom(qvObject& source) {
 
 void qvAnnotation::DrawContent(qvDC& dc) {
   if (DrawForms(dc)) return;
-  const auto& forms = forms_.of_kind.front();
+  const std::optional<PDFAppearance> kind = GetMouseAppearance();
+  const auto& with_mouse = forms_.of_kind[!kind ? 0 : kind == PDFAppearance::Rollover ? 1 : 2];
+  const auto& forms = with_mouse.empty() ? forms_.of_kind.front() : with_mouse;
   const auto shown = std::ranges::find_if(forms, [this](const qvRef<qvFormXObject>& form) {
     return state_.IsEmpty() || form->GetName().IsEmpty() || state_.IsEqual(form->GetName(), false);
   });

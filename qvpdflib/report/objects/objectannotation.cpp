@@ -341,8 +341,12 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   if (blends) dc.BeginGroup(blending);
   if (forms.empty()) {
     qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
-  } else if (const qvRef<qvPDFResource> form = ChooseForm(forms, keys.Get("AS").Bytes())) {
-    qvDrawAppearance(*this, *form, keys.GetRect(), to_page, dc);
+  } else {
+    const std::optional<PDFAppearance> kind = GetMouseAppearance();
+    qvRef<qvPDFResource> form =
+        kind ? ChooseForm(annotation.GetAppearances(*kind), keys.Get("AS").Bytes()) : nullptr;
+    if (!form) form = ChooseForm(forms, keys.Get("AS").Bytes());
+    if (form) qvDrawAppearance(*this, *form, keys.GetRect(), to_page, dc);
   }
   if (blends) dc.EndGroup();
   return true;

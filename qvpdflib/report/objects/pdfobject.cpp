@@ -7,6 +7,7 @@
 #include "pdf/document/annotex.h"
 #include "pdf/document/hyperlink.h"
 #include "platform/rounding.h"
+#include "report/document/document_services.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
@@ -73,6 +74,7 @@ struct qvPDFObject::Details {
   qvTextStyle text;
   qvObjectBorder border;
   qvString hyperlink;
+  qvString markup;
   int opacity = 100;
   std::vector<qvPoint> quad_points;
   std::shared_ptr<qvAnnotationSource> annotation;
@@ -283,9 +285,19 @@ bool qvPDFObject::IsEdge(const Attribute& attribute) {
          (id <= AttributeId::LeftF && id >= AttributeId::BottomF);
 }
 
-// Neither objects nor documents have markup without an exporter.
+// There is no markup without an exporter.
 HRESULT qvPDFObject::OnGetAttribute(const Attribute& attribute) {
-  return attribute.Id == AttributeId::XAML ? E_NOTIMPL : S_OK;
+  if (attribute.Id != AttributeId::XAML) return S_OK;
+  qvReportDoc* const document = GetDocument();
+  if (!document) return E_NOTIMPL;
+  std::string markup;
+  const HRESULT result = document->GetServices().RenderToXpsMarkup(*document, *this, markup);
+  if (SUCCEEDED(result)) NeedDetails().markup = qvString::FromUTF8(markup);
+  return result;
+}
+
+const qvString& qvPDFObject::GetLastMarkup() const {
+  return GetDetails().markup;
 }
 
 HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
@@ -359,6 +371,11 @@ void qvPDFObject::DrawContent(qvDC& dc) {
 
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
   return !dc.output && !dc.exporting && GetDocument() && GetDocument()->IsEditing();
+}
+
+std::optional<PDFAppearance> qvPDFObject::GetMouseAppearance() const {
+  const qvReportView* const view = GetView();
+  return view ? view->GetMouseAppearance(*this) : std::nullopt;
 }
 
 void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
@@ -598,7 +615,7 @@ const qvString& qvPDFObject::NeedName() {
 void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
   if (!flags_.notifies) return;
   qvReportView* const view = GetView();
-  if (!view || !view->GetDocument() || !view->GetDocument()->GetNotifyContainer()) return;
+  if (!view || !view->GetDocument().GetNotifyContainer()) return;
   if (IqvControlContainer* const container = view->GetContainer()) {
     container->NotifyStateChange(reason, this, 0);
   }
@@ -625,7 +642,7 @@ void qvPDFObject::EnsureVisible() {
   if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
-  if (turns) view->Refresh(qvRefreshPageScrolledIntoView);
+  if (turns) document->SetRefreshEventReason(qvRefreshPageScrolledIntoView, true);
   view->ScrollIntoView(Rounded(GetCoveredRect()));
 }
 
@@ -654,6 +671,7 @@ void qvPDFObject::SetActive(bool active) {
   const qvRef<qvPDFObject> alive(this);
   flags_.active = active;
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
+  if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvRefreshObjectActiveStateChange);
   Invalidate(qvRefreshObjectActiveStateChange);
 

@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -33,6 +34,7 @@ struct qvEditableText;
 class qvReportView;
 struct qvTextFont;
 struct qvTextLayout;
+enum class PDFAppearance;
 
 // How the text of an object stands in its rectangle.
 struct qvTextStyle {
@@ -143,7 +145,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetBorder(const qvObjectBorder& border);
   const qvString& GetHyperLink() const;
   void SetHyperLink(const qvString& link);
-  int GetOpacity() const;  // percent
+  const qvString& GetLastMarkup() const;  // as "XAML" was when it was last read
+  int GetOpacity() const;                 // percent
   void SetOpacity(int percent);
   // Four points for each piece of the area, where it isn't the rectangle.
   const std::vector<qvPoint>& GetQuadPoints() const;
@@ -333,6 +336,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void DrawHandle(qvDC& dc, qvPoint point) const;
   // Whether the device shows marks for those who edit.
   bool ShowsMarks(const qvDC& dc) const;
+  // The picture that it shows in a window because of the mouse, if it has such a one.
+  std::optional<PDFAppearance> GetMouseAppearance() const;
 
   // "Line"; empty for classes that are no annotation of their own.
   virtual std::string_view GetAnnotationSubtype() const { return {}; }

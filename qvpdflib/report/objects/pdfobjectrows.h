@@ -217,14 +217,15 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
           [](const qvPDFObject& object) { return object.GetLayer(); },
           [](qvPDFObject& object, AttributeValue&& value) { object.SetLayer(value.ToString()); })};
   // Markup is an exporter's work: see qvPDFObject::OnGetAttribute.
-  static constexpr Attribute XAML{
-      .Id = AttributeId::XAML,
-      .Category = 'A',
-      .Name = u"XAML",
-      .Type = AttributeType::QVString,
-      .Options = AttributeIsHidden | AttributeIsNotSaved,
-      .HelpString = u"XAML Representation",
-      .Access = qvAccess<qvPDFObject>([](const qvPDFObject&) { return qvString(); })};
+  static constexpr Attribute XAML{.Id = AttributeId::XAML,
+                                  .Category = 'A',
+                                  .Name = u"XAML",
+                                  .Type = AttributeType::QVString,
+                                  .Options = AttributeIsHidden | AttributeIsNotSaved,
+                                  .HelpString = u"XAML Representation",
+                                  .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) {
+                                    return object.GetLastMarkup();
+                                  })};
   static constexpr Attribute StartOffset{
       .Id = AttributeId::StartOffset,
       .Name = u"StartOffset",

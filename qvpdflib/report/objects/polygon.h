@@ -47,6 +47,8 @@ class qvPolygon : public qvShape {
   void DrawHandles(qvDC& dc) override;
   // On a point of the figure, that point is what Move moves.
   int HitTestHandle(qvPoint point) const override;
+  std::int32_t GetSizingPoint() const { return sizing_point_; }  // -1 = none
+  void SetSizingPoint(std::int32_t index) { sizing_point_ = index; }
   using qvShape::Move;
   void Move(const qvRectF& rect) override;
   void Transform(const qvMatrix& matrix) override;

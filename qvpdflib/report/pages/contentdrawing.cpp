@@ -62,6 +62,12 @@ bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
     if (!drawn.rows) return false;
     drawn.mask = image.OpenMask(&resources);
   }
+  if (!kept && dc.CanPassThroughImage(qvEncodedPicture::Code::JpegMedium)) {
+    if (std::optional<Bytes> file = image.GetPlainJpeg(&resources)) {
+      drawn.encoded.code = qvEncodedPicture::Code::JpegMedium;
+      drawn.encoded.data = std::make_shared<const Bytes>(std::move(*file));
+    }
+  }
   drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
   drawn.stencil = image.IsStencil();
   drawn.interpolate = image.Interpolate;
@@ -98,6 +104,11 @@ class PatternedGlyphs : public IqvGlyphTarget {
 
 void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const qvFill& fill,
                 const qvPen& pen) {
+  if (dc.GetKind() == DCKind::Export) {  // who takes the characters asks how they are painted
+    dc.SetTextRenderMode(mode);
+    dc.SetTextColor(fill.color);
+    if (qvStrokesText(mode)) dc.SelectPen(pen);
+  }
   if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
   mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
@@ -110,11 +121,12 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
     if (!outlines.IsEmpty()) dc.DrawPath(outlines.TakePath(), FillRule::Winding);
     mode = TextRenderMode::Invisible;
   }
-  if (mode == TextRenderMode::Invisible && !keeps_text) return;
-  if (fill.brush && !keeps_text && !text.font.GetFace()) {
+  if (fill.brush && mode != TextRenderMode::Invisible && !keeps_text && !text.font.GetFace()) {
     PatternedGlyphs glyphs(dc, fill);
-    return text.font.LayoutGlyphRun(glyphs, text.em_to_page, text.codes, text.places);
+    text.font.LayoutGlyphRun(glyphs, text.em_to_page, text.codes, text.places);
+    mode = TextRenderMode::Invisible;
   }
+  if (mode == TextRenderMode::Invisible && !keeps_text && dc.GetKind() != DCKind::Export) return;
   if (keeps_text) dc.SelectBrush(fill);
   dc.SetTextRenderMode(mode);
   dc.SetTextColor(fill.color);

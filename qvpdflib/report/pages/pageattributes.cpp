@@ -18,7 +18,7 @@ HRESULT SetFormat(qvReportPage& page, const qvPageFormat& format) {
 qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t length) {
   qvPageFormat format = FormatOf(page);
   const bool is_empty = page.PeekObjects().empty() && page.Pdf() && !page.Pdf()->GetSource() &&
-                        page.Pdf()->Get("Contents").IsEmpty();
+                        page.Pdf()->Get("Contents").IsEmpty() && !page.WaitsForConversion();
   const double left = is_empty ? 0 : format.Origin.x;
   const double top = is_empty ? length : format.Origin.y + format.Length;
   format.CropBox.reset();

@@ -29,6 +29,7 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
 
 bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
+  ConvertExternalSource();
   pdf_->DropPreparedContent();
   drawn_.clear();
   Objects objects = objects_.All();
@@ -76,6 +77,7 @@ void qvReportPage::ForgetContentObjects() {
 }
 
 void qvReportPage::RemoveContent() {
+  package_ = nullptr;
   pdf_->SetContent({});
   pdf_->GetResourceMap().RemoveAll();
   pdf_->DropPreparedContent();
@@ -113,6 +115,7 @@ static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) 
 
 void qvReportPage::TransformContents(const qvMatrix& matrix) {
   if (!pdf_) return;
+  ConvertExternalSource();
   const qvMatrix to_page = qvPageToTwips(*pdf_.get());
   const qvMatrix in_file = to_page.Then(matrix).Then(to_page.Inverse().value_or(qvMatrix()));
   const std::string before = qvExactConcatenation(in_file);

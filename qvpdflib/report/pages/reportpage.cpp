@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "report/document/external_document.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/fields/field.h"
@@ -31,11 +32,20 @@ qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage
 
 qvReportPage::~qvReportPage() = default;
 
+void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> package,
+                                     std::size_t index) {
+  package_ = std::move(package);
+  index_in_package_ = index;
+  interpreted_ = false;
+}
+
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
-  Objects content = ReadContent(GetPage());
+  const auto package = std::move(package_);
+  Objects content =
+      package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
   Objects& all = objects_.All();
   all.insert(all.begin(), std::make_move_iterator(content.begin()),
              std::make_move_iterator(content.end()));
@@ -79,6 +89,7 @@ void qvReportPage::ForgetObjects() {
     object->SetPage(no_page);
   }
   content_ = nullptr;
+  package_ = nullptr;
   designed_.clear();
   if (pdf_) pdf_->DropPreparedContent();
   interpreted_ = false;

@@ -16,6 +16,7 @@
 #include "report/pages/actualtexts.h"
 #include "report/pages/objectlist.h"
 
+class IqvExternalDocument;
 class qvEditableContent;
 struct qvContentMark;
 class qvReportPage;
@@ -57,6 +58,13 @@ class qvReportPage : public qvPDFObject {
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
+  // Its objects are those of that page of a package. It has no content that could be drawn, written
+  // or moved in their place: who is about to do so has them made first.
+  void SetExternalSource(std::shared_ptr<IqvExternalDocument> package, std::size_t index);
+  bool WaitsForConversion() const { return package_ != nullptr; }
+  void ConvertExternalSource() {
+    if (package_) Interpret();
+  }
 
   // Not all that can be drawn lies on a page.
   static bool CanHold(const qvObject* object);
@@ -109,9 +117,6 @@ class qvReportPage : public qvPDFObject {
   // For Open and Close.
   qvSharedReference& GetPageAction(qvPageEvent event);
 
-  // Where the view has put the page.
-  qvPoint layout_position;
-
  protected:
   ~qvReportPage() override;
   void DrawContent(qvDC& dc) override;
@@ -158,6 +163,8 @@ class qvReportPage : public qvPDFObject {
   qvWeak<qvReportPdfPage> pdf_;
   qvObjectList objects_;
   bool interpreted_ = false;
+  std::shared_ptr<IqvExternalDocument> package_;  // until the page is converted
+  std::size_t index_in_package_ = 0;
   // The list of the PDF part when the objects last agreed with it.
   std::vector<qvRef<qvPDFAnnot>> listed_;
   std::size_t listed_count_ = 0;  // with entries that are no annotations

@@ -48,6 +48,13 @@ void qvText::SetRun(const qvContentContextRef& context, const qvContentText& tex
   SetBoundRect(glyphs_->GetBox());
 }
 
+void qvText::MarkRightToLeft() {
+  Settings& settings = NeedSettings();
+  settings.right_to_left = true;
+  SetRichTextFromText(qvString::FromWide(Reversed(glyphs_->GetText().ToWide())));
+  settings.text.CopyFloatArrayFrom({});
+}
+
 qvText::Settings& qvText::NeedSettings() const {
   if (settings_) return *settings_;
   settings_ = std::make_unique<Settings>();

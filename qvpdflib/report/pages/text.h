@@ -23,6 +23,8 @@ class qvText : public qvPDFObject {
 
   // For a new object, after its fill. The rectangle becomes that of the line.
   void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode);
+  // After SetRun, for glyphs that are read from the last to the first.
+  void MarkRightToLeft();
   // Characters then stand as their widths and the spacing say.
   void ClearGlyphPositions();
   // In place of the text, with its own formats. It is modified then, but nobody is told.

@@ -21,17 +21,6 @@ Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
   return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
 }
 
-// The combining form; 0 for other characters.
-char16_t MarkOfAccent(char16_t character) {
-  constexpr std::u16string_view accents =
-      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
-  constexpr std::u16string_view marks =
-      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
-  if (character < 0x80 && character != u'`') return 0;
-  const std::size_t index = accents.find(character);
-  return index == accents.npos ? 0 : marks[index];
-}
-
 bool EndsRightToLeft(char16_t c) {
   const bool is_digit =
       (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
@@ -63,6 +52,16 @@ std::u16string InReadingOrder(const std::u16string& text,
 }
 
 }  // namespace
+
+char16_t qvTextTarget::MarkOfAccent(char16_t character) {
+  constexpr std::u16string_view accents =
+      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
+  constexpr std::u16string_view marks =
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
+  if (character < 0x80 && character != u'`') return 0;
+  const std::size_t index = accents.find(character);
+  return index == accents.npos ? 0 : marks[index];
+}
 
 float qvTextTarget::DrawText(const qvTextRun& run) {
   const qvPDFFont* const font = State().font.get();

@@ -20,6 +20,8 @@ class qvTextTarget : public qvDC {
 
   // UTF-8; every line ends with a line end.
   std::string Finish();
+  // The combining form of an accent; 0 for other characters.
+  static char16_t MarkOfAccent(char16_t character);
 
  protected:
   using Place = qvGlyphPlace;
@@ -30,7 +32,8 @@ class qvTextTarget : public qvDC {
   virtual void OnStoodFor(const Place& /*place*/) {}
 
  private:
-  void Add(std::u16string_view text, const Place& place);
+  // What a glyph stands for. Exporters that place the text themselves take it here.
+  virtual void Add(std::u16string_view text, const Place& place);
   bool JoinAccent(std::u16string_view text, const Place& place);
   bool Overprints(std::u16string_view text, const Place& place) const;
   void Separate(const Place& place);

@@ -59,7 +59,7 @@ TEST(Objects, NamesAreUniqueAmongThoseInTheDocument) {
 
 TEST(Objects, NewOnesGetDefaultsCopiesTheirSourceAndTheHostMayRefuse) {
   struct Refusing : Three {
-    bool Fire_NewObject(qvPDFObject* object) override {
+    int Fire_NewObject(qvPDFObject* object) override {
       return object->GetType() != qvObjectTypeArrow;
     }
   } three;

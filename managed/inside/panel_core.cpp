@@ -1,0 +1,139 @@
+#include "managed/inside/panel_core.h"
+
+namespace Varkel::Folvane::Inside {
+
+// ---- Documents -------------------------------------------------------------------------
+
+void PanelCore::Serve(Session& session) {
+  std::erase_if(sessions_, [&](const std::weak_ptr<Session>& known) {
+    return known.expired() || known.lock().get() == &session;
+  });
+  sessions_.push_back(session.weak_from_this());
+}
+
+template <class Handler, class Result, class Arguments>
+void PanelCore::Join(IqvEvent<Handler>& event,
+                     Result (IqvPanel::*handler)(IqvEventSender*, Arguments&)) {
+  using Answer = typename Handler::result_type;
+  event.Add([core = shared_from_this(), handler](IqvEventSender* sender, Arguments& arguments) {
+    if constexpr (std::is_void_v<Result>) {
+      if (core->host_) (core->host_->*handler)(sender, arguments);
+      return Answer();
+    } else {
+      return core->host_ ? (core->host_->*handler)(sender, arguments) : IqvNoAnswer;
+    }
+  });
+}
+
+void PanelCore::Join(IqvEvent<OnRefreshDelegate>& event, void (IqvPanel::*handler)()) {
+  event.Add([core = shared_from_this(), handler](IqvEventSender*, EventArgs&) {
+    if (core->host_) (core->host_->*handler)();
+  });
+}
+
+void PanelCore::Join(Session& session) {
+  session.panel = shared_from_this();
+  Serve(session);
+  IqvEvents& events = session.Container().Events();
+  Join(events.Refresh, &IqvPanel::Refresh);
+  Join(events.RefreshLowerRulers, &IqvPanel::RefreshLowerRulers);
+  Join(events.AdjustScrollBars, &IqvPanel::AdjustScrollBars);
+  events.ScrollWindow.Add([core = shared_from_this()](IqvEventSender*, IqvEventArgs& by) {
+    return core->host_ ? core->host_->ScrollWindow(by.x, by.y) : IqvNoAnswer;
+  });
+  Join(events.Refresh, &IqvPanel::FireRefreshHandler);
+  Join(events.SelectedObjectChange, &IqvPanel::FireSelectedObjectChange2Handler);
+  Join(events.ObjectTextChange, &IqvPanel::FireObjectTextChangeHandler);
+  Join(events.ObjectAttributeChanged, &IqvPanel::FireObjectAttributeChangedHandler);
+  Join(events.JSConsolePrintLn, &IqvPanel::FireJSConsolePrintLnHandler);
+  Join(events.LoadPage, &IqvPanel::FireLoadPageHandler);
+  Join(events.SavePage, &IqvPanel::FireSavePageHandler);
+  Join(events.PrintPage, &IqvPanel::FirePrintPageHandler);
+  Join(events.ProcessingProgress, &IqvPanel::FireProcessingProgressHandler);
+  Join(events.BeforeDelete, &IqvPanel::FireBeforeDeleteHandler);
+  Join(events.NewObject, &IqvPanel::FireNewObjectHandler);
+  Join(events.ActivateObject, &IqvPanel::FireActivateObjectHandler);
+  Join(events.PDFAction, &IqvPanel::FirePDFActionHandler);
+  Join(events.ClickHyperlink, &IqvPanel::FireClickHyperlinkHandler);
+  Join(events.EvaluateExpression, &IqvPanel::FireEvaluateExpressionHandler);
+  Join(events.Alert, &IqvPanel::FireAlertHandler);
+  Join(events.SendEmail, &IqvPanel::FireSendEmailHandler);
+  Join(events.ChooseFileDialog, &IqvPanel::FireChooseFileDialogHandler);
+  Join(events.MouseDown, &IqvPanel::FireMouseDownHandler);
+  Join(events.MouseUp, &IqvPanel::FireMouseUpHandler);
+  Join(events.MouseMove, &IqvPanel::FireMouseMoveHandler);
+  Join(events.MouseRightButtonDown, &IqvPanel::FireMouseRightButtonDownHandler);
+  Join(events.ContextSensitiveMenu, &IqvPanel::FireContextSensitiveMenuHandler);
+  Join(events.ContextSensitiveMenu2, &IqvPanel::FireContextSensitiveMenu2Handler);
+  Join(events.KeyDown, &IqvPanel::FireKeyDownHandler);
+  Join(events.KeyUp, &IqvPanel::FireKeyUpHandler);
+}
+
+void PanelCore::RunIn(std::span<const std::shared_ptr<Session>> sessions,
+                      const std::function<void()>& work) {
+  if (!sessions.empty()) return sessions.front()->Run([&] { RunIn(sessions.subspan(1), work); });
+  work();
+}
+
+void PanelCore::RunPlain(const std::function<void()>& work) {
+  const std::shared_ptr<PanelCore> alive = shared_from_this();
+  std::vector<std::shared_ptr<Session>> sessions;
+  for (const std::weak_ptr<Session>& known : sessions_) {
+    if (std::shared_ptr<Session> session = known.lock()) sessions.push_back(std::move(session));
+  }
+  if (!sessions.empty()) return RunIn(sessions, work);
+  const Call call;
+  try {
+    work();
+  } catch (...) {
+    Call::FailWithCaught();
+  }
+  call.ThrowFailure();
+}
+
+// ---- Hooks -----------------------------------------------------------------------------
+
+template <class Result, class Host, class... Parameters, class... Arguments>
+Result PanelCore::Ask(Result (Host::*hook)(Parameters...), Arguments&&... arguments) {
+  return host_ ? CallHost([&] { return (host_->*hook)(arguments...); }) : Result();
+}
+
+bool PanelCore::OfferCommand(IqvCommandTool command) {
+  return Ask(&IqvPanel::DoCommandTool, command) != 0;
+}
+
+void PanelCore::RequestPaint() {
+  Ask(&IqvWindowHooks::RequestPaint);
+}
+void PanelCore::ShowCursor(IqvCursor cursor) {
+  Ask(&IqvWindowHooks::ShowCursor, cursor);
+}
+void PanelCore::ShowToolTip(const std::string& text) {
+  Ask(&IqvWindowHooks::ShowToolTip, text);
+}
+void PanelCore::Beep() {
+  Ask(&IqvWindowHooks::Beep);
+}
+int PanelCore::ShowMenu(const std::vector<IqvMenuItem>& items, int x, int y) {
+  return Ask(&IqvWindowHooks::ShowMenu, items, x, y);
+}
+void PanelCore::ShowMessage(const std::string& text, const std::string& caption) {
+  Ask(&IqvWindowHooks::ShowMessage, text, caption);
+}
+bool PanelCore::ChooseFont(IqvFontChoice& font) {
+  return Ask(&IqvWindowHooks::ChooseFont, font);
+}
+bool PanelCore::ChooseFile(IqvFileChoice& file) {
+  return Ask(&IqvWindowHooks::ChooseFile, file);
+}
+bool PanelCore::ShowFindDialog(bool with_replace) {
+  return Ask(&IqvWindowHooks::ShowFindDialog, with_replace);
+}
+void PanelCore::WriteClipboard(const IqvClipboardData& data) {
+  Ask(&IqvWindowHooks::WriteClipboard, data);
+}
+std::optional<std::string> PanelCore::ReadClipboard(const std::string& format) {
+  return Ask(&IqvWindowHooks::ReadClipboard, format);
+}
+
+}  // namespace Varkel::Folvane::Inside

@@ -1,0 +1,203 @@
+#include "export/docx/device/docx_dc.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dc/textline.h"
+#include "export/docx/device/graphics.h"
+#include "export/docx/device/invisible_content_filter.h"
+#include "export/docx/device/page_links.h"
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/package/part_store.h"
+#include "export/docx/structure/links.h"
+#include "export/docx/text/text_reader.h"
+#include "pdf/document/page.h"
+#include "report/document/reportdoc.h"
+#include "report/export/export_driver.h"
+
+namespace {
+
+// All that the glyphs of ordinary fonts can paint.
+qvRectF ReachOfText(const qvContentText& text) {
+  const float em = text.font.GetApparentEm();
+  const qvRectF glyph =
+      text.em_to_page.BoundsOf({-0.3f * em, -0.5f * em, 1.3f * em, 1.2f * em})
+          .Offset(static_cast<float>(-text.em_to_page.e), static_cast<float>(-text.em_to_page.f));
+  qvRectF reach;
+  for (const qvPointF& place : text.places)
+    reach = reach.United(glyph.Offset(place.x, place.y));
+  return reach;
+}
+
+// Blanks paint nothing, and neither do glyphs that the machine lacks; that says nothing of the
+// text.
+bool HasGlyphsToJudge(const qvContentText& text) {
+  const auto& face = text.font.GetFace();
+  if (!face) return text.font.GetKind() == FontKind::Type3;
+  return std::ranges::any_of(text.codes, [&](const IqvLineFont::Code& code) {
+    const std::uint32_t glyph = text.font.GetGlyphIndex(code.code);
+    return glyph != 0 && !face->Outline(glyph)->IsEmpty();
+  });
+}
+
+}  // namespace
+
+zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
+                   std::vector<std::size_t> pages, std::unique_ptr<DocxPartStore> parts)
+    : document_(document),
+      pages_(std::move(pages)),
+      package_(std::make_unique<DocxPackage>(*this, document, settings, std::move(parts))),
+      graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)) {
+  output = exporting = true;
+  package_->Links().SetExportedPages(pages_);
+  if (settings.Options().RemoveInvisibleObjects)
+    filter_ = std::make_unique<zwInvisibleContentFilter>();
+}
+
+zwDocxDC::~zwDocxDC() = default;
+
+// ---- Pages ----
+
+void zwDocxDC::StartPage(int, int) {
+  const std::size_t index = pages_.at(static_cast<std::size_t>(package_->GetPageCount()));
+  // In the twips of what is drawn, however large they are on paper.
+  const qvRect area = zwDocxToTwips(qvDescribeExportPage(document_, index).area);
+  const bool is_turned = document_.Pdf().GetPagePtr(index)->GetPageFormat().IsQuarterTurn();
+  package_->BeginPage(area.Width(), area.Height(), area.Height() < area.Width() || is_turned);
+  const zwDocxPageLayout& page = package_->Layout();
+  page_box_ = {0, 0, static_cast<float>(page.PageWidth()), static_cast<float>(page.PageHeight())};
+  link_ = nullptr;
+  groups_.clear();
+  if (filter_) filter_->SetPageSize(page.PageWidth(), page.PageHeight());
+  if (!package_->Options().GenerateHyperlinks) return;
+  zwDocxLinks& links = package_->Links();
+  for (const DocxLinkArea& link : zwDocxReadPageLinks(document_, index))
+    links.AddLinkArea(links.AddHyperlink(link.target), zwDocxToTwips(link.area));
+}
+
+void zwDocxDC::EndPage() {
+  graphics_->FlushGroup();
+  if (filter_) filter_->EndPage();
+  package_->EndPage();
+  qvDC::EndPage();
+}
+
+bool zwDocxDC::EndDocument() {
+  return package_->EndDocument();
+}
+
+// ---- What holds for all that is drawn ----
+
+void zwDocxDC::SetCurrentObject(std::string_view link) {
+  link_ = link.empty() ? nullptr
+                       : package_->Links().AddHyperlink(zwDocxResolveObjectLink(document_, link));
+}
+
+zwDocxSurroundings zwDocxDC::GetSurroundings() {
+  zwDocxSurroundings now{State().clip, State().transparency, origin_};
+  if (groups_.empty()) return now;
+  OpenGroup& group = groups_.back();
+  const zwDocxSurroundings& outside = group.outside;
+  if (outside.origin != origin_) {
+    const auto shift =
+        qvMatrix::Translation(origin_.x - outside.origin.x, origin_.y - outside.origin.y);
+    now.clip = qvClip::Joined(qvClip::Moved(outside.clip, shift), now.clip);
+  } else {
+    if (group.inner_clip != now.clip) group.joined_clip = qvClip::Joined(outside.clip, now.clip);
+    group.inner_clip = std::exchange(now.clip, group.joined_clip);
+  }
+  qvTransparency& own = now.transparency;
+  own.fill_alpha *= outside.transparency.fill_alpha;
+  own.stroke_alpha *= outside.transparency.fill_alpha;
+  if (own.blend_mode == BlendMode::Normal) own.blend_mode = outside.transparency.blend_mode;
+  if (!own.soft_mask) own.soft_mask = outside.transparency.soft_mask;
+  return now;
+}
+
+bool zwDocxDC::BeginGroup(const Group& group) {
+  SaveState();
+  State().transparency = group.transparency;
+  groups_.push_back({GetSurroundings()});
+  State().transparency = {};
+  State().clip = nullptr;
+  return true;
+}
+
+void zwDocxDC::EndGroup() {
+  if (groups_.empty()) return;
+  groups_.pop_back();
+  RestoreState();
+}
+
+// ---- Paths and pictures ----
+
+void zwDocxDC::DrawPath(const qvPathRef& path, FillRule rule) {
+  if (!path || path->IsEmpty() || !(State().pen.IsVisible() || State().fill.IsVisible())) return;
+  Add({GetSurroundings(), State().pen, State().fill, path, rule, nullptr});
+}
+
+bool zwDocxDC::NeedsImage(const qvRectF& box) {
+  return !zwDocxSurroundings{nullptr, {}, origin_}.ToPage(box).Intersected(page_box_).IsEmpty();
+}
+
+void zwDocxDC::DrawImage(const qvDrawnImage& image) {
+  if (!image.rows) return;
+  Add({GetSurroundings(), qvPen::None(), State().fill, nullptr, FillRule::Winding,
+       std::make_shared<const qvDrawnImage>(image)});
+}
+
+void zwDocxDC::Add(zwDocxDrawing drawing) {
+  const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
+  if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
+    package_->Links().AddLinkArea(link_, zwDocxToTwips(drawing.Box()));
+    return;
+  }
+  graphics_->Add(std::move(drawing), link_);
+}
+
+// ---- Text ----
+
+float zwDocxDC::DrawText(const qvTextRun& run) {
+  const qvPDFFont* const font = State().font.get();
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
+            line.EmToPage()});
+  return run.x + line.Width();
+}
+
+bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) {
+  const auto mode = static_cast<TextRenderMode>(static_cast<int>(State().text_render_mode) & 3);
+  // Text that is meant to be invisible is there to be read all the same; a setting decides on it.
+  if (!filter_ || mode == TextRenderMode::Invisible || State().text_color == qvNoColor ||
+      !HasGlyphsToJudge(text))
+    return false;
+  return filter_->IsInvisible(reach, *this, [&](qvDC& dc) {
+    GetSurroundings().ApplyTo(dc);
+    dc.SetTextRenderMode(mode);
+    dc.SetTextColor(State().text_color);
+    dc.SelectPen(State().pen);
+    dc.DrawCodes(text);
+  });
+}
+
+bool zwDocxDC::TakeText(const qvContentText& text) {
+  if (text.codes.empty()) return true;
+  const qvRectF reach = zwDocxSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text));
+  if (IsInvisibleText(text, reach)) {
+    package_->Links().AddLinkArea(link_, zwDocxToTwips(reach));
+    return true;
+  }
+  graphics_->FlushGroup();
+  package_->Layout().Text().Take(text, State(), link_, origin_);
+  return true;
+}
+
+void zwDocxDC::BeginActualText(std::u16string_view text) {
+  package_->Layout().Text().BeginActualText(text);
+}
+
+void zwDocxDC::EndActualText() {
+  package_->Layout().Text().EndActualText();
+}

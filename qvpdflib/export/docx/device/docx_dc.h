@@ -1,0 +1,68 @@
+// The device of the DOCX export. It writes nothing itself: what can be seen of each drawing call
+// becomes a run, a shape or a picture of the page's layout, and the package does the rest. One
+// device makes one file.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "dc/qvdc.h"
+#include "export/docx/device/drawing.h"
+
+class DocxPackage;
+class DocxPartStore;
+class qvReportDoc;
+class zwDocxGraphics;
+class zwDocxHyperlinkWriter;
+class zwDocxSettings;
+class zwInvisibleContentFilter;
+
+class zwDocxDC : public qvDC {
+ public:
+  // The pages, from 0, are those that are going to be drawn, in their order.
+  zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings, std::vector<std::size_t> pages,
+           std::unique_ptr<DocxPartStore> parts);
+  ~zwDocxDC() override;
+
+  void StartPage(int width, int height) override;
+  void EndPage() override;
+  bool EndDocument() override;
+
+  void SetCurrentObject(std::string_view link) override;
+  void DrawPath(const qvPathRef& path, FillRule rule) override;
+  bool NeedsImage(const qvRectF& box) override;
+  bool CanPassThroughImage(qvEncodedPicture::Code code) const override { return qvIsJpeg(code); }
+  void DrawImage(const qvDrawnImage& image) override;
+  float DrawText(const qvTextRun& run) override;
+  bool TakeText(const qvContentText& text) override;
+  void BeginActualText(std::u16string_view text) override;
+  void EndActualText() override;
+  bool BeginGroup(const Group& group) override;
+  void EndGroup() override;
+
+  zwDocxGraphics& Graphics() { return *graphics_; }
+
+ private:
+  zwDocxSurroundings GetSurroundings();
+  void Add(zwDocxDrawing drawing);
+  bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);
+
+  qvReportDoc& document_;
+  std::vector<std::size_t> pages_;
+  std::unique_ptr<DocxPackage> package_;
+  std::unique_ptr<zwDocxGraphics> graphics_;
+  std::unique_ptr<zwInvisibleContentFilter> filter_;  // null when nothing is to be removed
+
+  qvRectF page_box_;
+  const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn
+  struct OpenGroup {
+    zwDocxSurroundings outside;
+    // The last clip within it, and that together with the one outside.
+    std::optional<qvClipRef> inner_clip = {};
+    qvClipRef joined_clip = {};
+  };
+  std::vector<OpenGroup> groups_;
+};

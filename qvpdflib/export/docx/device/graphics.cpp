@@ -1,0 +1,134 @@
+#include "export/docx/device/graphics.h"
+
+#include <cmath>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+
+namespace {
+
+constexpr float kClipTolerance = 10;
+
+// What lies beside the page is cut anyway.
+bool IsClipped(const zwDocxDrawing& drawing, const qvRectF& page) {
+  const qvRectF box = drawing.Box().Inflated(1, 1).Intersected(page);
+  for (const qvClip* part = drawing.clip.get(); part; part = part->GetParent().get()) {
+    const qvRectF area = drawing.ToPage(part->GetRectangle().Normalized());
+    if (part->GetKind() == qvClip::Kind::Hole) {
+      if (!area.Intersected(box).IsEmpty()) return true;
+    } else if ((part->GetPath() && !part->GetPath()->AsRectangle()) ||
+               area.Inflated(kClipTolerance, kClipTolerance).Intersected(box) != box) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// A plain rectangle under rectangles is a smaller one. False when nothing is left of it.
+bool CutRectangle(zwDocxDrawing& drawing, const qvRectF& page) {
+  std::optional<qvRectF> rectangle = drawing.path ? drawing.path->AsRectangle() : std::nullopt;
+  if (!rectangle || drawing.pen.IsVisible() || drawing.fill.style != FillStyle::Solid) return true;
+  const qvRectF whole = rectangle->Normalized();
+  if (whole.IsEmpty()) return true;
+  qvRectF cut = whole.Intersected(
+      page.Offset(static_cast<float>(drawing.origin.x), static_cast<float>(drawing.origin.y)));
+  for (const qvClip* part = drawing.clip.get(); part; part = part->GetParent().get()) {
+    if (part->GetKind() != qvClip::Kind::Rectangle) return true;
+    cut = cut.Intersected(part->GetRectangle().Normalized());
+  }
+  drawing.clip = nullptr;
+  if (cut != whole) {
+    qvPathBuilder path;
+    path.AddRectangle(cut);
+    drawing.path = path.Finish();
+  }
+  return !cut.IsEmpty();
+}
+
+bool IsUpright(const qvMatrix& placement) {
+  return placement.a > 0 && placement.d > 0 && std::fabs(placement.b) < 1 &&
+         std::fabs(placement.c) < 1;
+}
+
+}  // namespace
+
+zwDocxGraphics::zwDocxGraphics(DocxPackage& package, const qvDC& device)
+    : package_(package), device_(device), media_(package.Parts()) {}
+
+qvRectF zwDocxGraphics::PageBox() const {
+  const zwDocxPageLayout& page = package_.Layout();
+  return {0, 0, static_cast<float>(page.PageWidth()), static_cast<float>(page.PageHeight())};
+}
+
+bool zwDocxGraphics::NeedsRendering(const zwDocxDrawing& drawing) const {
+  const qvTransparency& transparency = drawing.transparency;
+  if (drawing.image && (!IsUpright(drawing.image->placement) || transparency.fill_alpha < 1))
+    return true;
+  if (!package_.Options().RenderAsImageShapesWithClipping) return false;
+  const bool is_patterned =
+      drawing.path && drawing.fill.brush && !drawing.fill.brush->GetGradient();
+  return is_patterned || transparency.soft_mask || transparency.transfer ||
+         transparency.blend_mode != BlendMode::Normal || IsClipped(drawing, PageBox());
+}
+
+void zwDocxGraphics::Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* link) {
+  if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !CutRectangle(drawing, PageBox())) return;
+  const auto kept = std::make_shared<const zwDocxDrawing>(std::move(drawing));
+  if (NeedsRendering(*kept)) return AddToGroup(kept, link);
+  FlushGroup();
+  if (AddShape(kept, link)) return;
+  // The canvas shows as much of a damaged picture as there is.
+  AddToGroup(kept, link);
+}
+
+bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
+                              const zwDocxHyperlinkWriter* link) {
+  std::unique_ptr<zwDocxShapeWriter> shape;
+  if (drawing->path) {
+    shape = std::make_unique<zwDocxShapeWriter>(drawing);
+    if (shape->points.empty() || shape->PaintColor() == qvNoColor) return true;
+  } else {
+    auto part = media_.WriteBitmapMedia(*drawing->image, drawing->fill.color);
+    if (!part) return false;
+    shape = std::make_unique<zwDocxShapeWriter>(drawing->Box(), std::move(*part));
+  }
+  shape->hyperlink = link;
+  package_.Layout().AddShape(std::move(shape));
+  return true;
+}
+
+void zwDocxGraphics::AddToGroup(std::shared_ptr<const zwDocxDrawing> drawing,
+                                const zwDocxHyperlinkWriter* link) {
+  const qvRectF page = PageBox();
+  const qvRectF box = drawing->Reach().Intersected(page);
+  const qvRectF both = group_box_.United(box);
+  const bool is_far = box.Intersected(group_box_).IsEmpty() &&
+                      (both.Width() - group_box_.Width() >= page.Width() / 3 ||
+                       both.Height() - group_box_.Height() >= page.Height() / 3);
+  if (is_far || link != group_link_) FlushGroup();
+  group_.push_back(std::move(drawing));
+  group_box_ = group_box_.United(box);
+  group_link_ = link;
+}
+
+void zwDocxGraphics::FlushGroup() {
+  if (group_.empty()) return;
+  const Drawings drawings = std::exchange(group_, {});
+  if (auto picture = Render(drawings, std::exchange(group_box_, {}))) {
+    picture->hyperlink = group_link_;
+    package_.Layout().AddShape(std::move(picture));
+    return;
+  }
+  for (const auto& drawing : drawings)
+    AddShape(drawing, group_link_);
+}
+
+std::unique_ptr<zwDocxShapeWriter> zwDocxGraphics::Render(const Drawings& drawings,
+                                                          const qvRectF& area) {
+  auto part = media_.WriteRendered(drawings, area, package_.Options().RenderAsImageDPI, device_);
+  if (!part) return nullptr;
+  auto picture = std::make_unique<zwDocxShapeWriter>(area, std::move(*part));
+  picture->rendered_count = static_cast<int>(drawings.size());
+  return picture;
+}

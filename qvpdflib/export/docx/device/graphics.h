@@ -1,0 +1,41 @@
+// Decides what becomes of each path and picture of a page: a shape, a picture with a part of its
+// own, or, when no shape can show it, one of a group that is rendered into a picture.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "export/docx/device/media.h"
+
+class DocxPackage;
+class zwDocxHyperlinkWriter;
+class zwDocxShapeWriter;
+
+class zwDocxGraphics {
+ public:
+  using Drawings = std::vector<std::shared_ptr<const zwDocxDrawing>>;
+
+  zwDocxGraphics(DocxPackage& package, const qvDC& device);
+
+  // To the page that is open.
+  void Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* link);
+  // Before anything else goes onto the page, and at its end.
+  void FlushGroup();
+  // One picture of them, which is on no page. Null when that fails.
+  std::unique_ptr<zwDocxShapeWriter> Render(const Drawings& drawings, const qvRectF& area);
+
+ private:
+  qvRectF PageBox() const;
+  bool NeedsRendering(const zwDocxDrawing& drawing) const;
+  void AddToGroup(std::shared_ptr<const zwDocxDrawing> drawing, const zwDocxHyperlinkWriter* link);
+  bool AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
+                const zwDocxHyperlinkWriter* link);
+
+  DocxPackage& package_;
+  const qvDC& device_;
+  zwDocxMedia media_;
+  Drawings group_;
+  qvRectF group_box_;
+  const zwDocxHyperlinkWriter* group_link_ = nullptr;
+};

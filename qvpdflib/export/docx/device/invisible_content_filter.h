@@ -1,0 +1,30 @@
+// Tells what changes nothing that can be seen: white on white, what is drawn twice, what is clipped
+// away. It keeps a picture of the page so far and draws everything into that. What it can't judge
+// counts as visible.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "dc/windowsdc.h"
+
+class zwInvisibleContentFilter {
+ public:
+  // Begins a page; twips.
+  void SetPageSize(int width, int height);
+  // The area holds all that the drawing can touch. The device is the one that it came through.
+  bool IsInvisible(const qvRectF& area, const qvDC& source, const std::function<void(qvDC&)>& draw);
+  void EndPage() { dc_.reset(); }
+
+ private:
+  qvRect PixelsOf(const qvRectF& area) const;
+
+  std::unique_ptr<qvCanvas> canvas_;
+  std::optional<qvGdiplusDC> dc_;  // none on pages that aren't judged
+  qvRect painted_;
+  std::int64_t pixels_left_ = 0;
+  std::vector<std::uint32_t> before_;
+};

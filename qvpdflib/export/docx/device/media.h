@@ -1,0 +1,36 @@
+// Turns pictures, and drawings that no shape can show, into media parts. What is equal is stored
+// once.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_map>
+
+#include "dc/exportservices.h"
+#include "export/docx/device/drawing.h"
+#include "export/docx/package/docx_writer.h"
+
+class DocxPartStore;
+
+class zwDocxMedia {
+ public:
+  explicit zwDocxMedia(DocxPartStore& parts) : parts_(parts) {}
+
+  // A stencil is painted with the ink. Nothing when the picture can't be read.
+  std::optional<DocxRelationship> WriteBitmapMedia(const qvDrawnImage& image, COLORREF ink);
+  // The area of the page with only these drawings on it; nothing when that can't be rendered. The
+  // device is the one that they came through.
+  std::optional<DocxRelationship> WriteRendered(
+      std::span<const std::shared_ptr<const zwDocxDrawing>> drawings, const qvRectF& area,
+      int dots_per_inch, const qvDC& source);
+
+ private:
+  DocxRelationship WriteResourceMedia(std::shared_ptr<zwExternalImageResource> resource);
+  const DocxRelationship& Add(std::span<const std::uint8_t> bytes, std::string_view extension);
+
+  DocxPartStore& parts_;
+  qvExportServices services_;
+  std::unordered_map<std::string, DocxRelationship> by_id_;
+};

@@ -1,0 +1,71 @@
+#include "export/docx/docx_export.h"
+
+#include <fstream>
+#include <iterator>
+
+#include "core/docxsettings.h"
+#include "export/docx/device/docx_dc.h"
+#include "export/docx/package/part_store.h"
+#include "platform/settings.h"
+#include "report/document/reportdoc.h"
+#include "report/export/export_driver.h"
+
+namespace {
+
+// Those of the document, or of the user's file when there is one; then those of the request.
+zwDocxSettings ChooseSettings(qvReportDoc& document, const qvDocxRequest& request) {
+  zwDocxSettings settings = document.GetDocxSettings();
+  if (const auto path = qvGetSetting("Default", "default_docxsettings_xmlfile")) {
+    std::ifstream file(*path, std::ios::binary);
+    settings.Load(Bytes(std::istreambuf_iterator<char>(file), {}));
+  }
+  for (const auto& [key, value] : request.settings) {
+    if (!settings.SetText(key, value)) throw qvExportError("there is no setting " + key);
+  }
+  return settings;
+}
+
+void ReportDocxProblem(qvReportDoc& document, std::string_view text) {
+  document.AddError(0, qvString::FromUTF8("Export"), {}, E_FAIL, qvString::FromUTF8(text), 0);
+}
+
+// One that is lost must not cost the others.
+std::vector<std::size_t> ChooseReadablePages(qvReportDoc& document, qvPageRange range) {
+  std::vector<std::size_t> pages = qvChooseExportPages(document, range);
+  std::erase_if(pages, [&](std::size_t index) {
+    if (document.Pdf().GetPagePtr(index)) return false;
+    ReportDocxProblem(document, "page " + std::to_string(index + 1) + " cannot be read");
+    return true;
+  });
+  if (pages.empty()) throw qvExportError("no page of the range can be read");
+  return pages;
+}
+
+template <class Target>
+HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest& request) {
+  return qvRunExport(document, [&] {
+    const zwDocxSettings settings = ChooseSettings(document, request);
+    const std::vector<std::size_t> pages = ChooseReadablePages(document, request.range);
+    try {
+      zwDocxDC dc(document, settings, pages, std::make_unique<DocxPartStore>(target));
+      qvDrawExport(document, dc, pages);
+    } catch (const qvExportError&) {  // it says all there is to say
+      throw;
+    } catch (const std::exception&) {
+      ReportDocxProblem(document,
+                        "Error exporting to DOCX, check if DOCX parsing dll is available");
+      throw;
+    }
+  });
+}
+
+}  // namespace
+
+HRESULT zwDocxExport(qvReportDoc& document, const std::filesystem::path& file,
+                     const qvDocxRequest& request) {
+  return ExportPackage(document, file, request);
+}
+
+HRESULT zwDocxExport(qvReportDoc& document, qvIOBasic& stream, const qvDocxRequest& request) {
+  return ExportPackage(document, stream, request);
+}

@@ -1,0 +1,140 @@
+#include "export/docx/groups/text_wrap_writer.h"
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/text/run_output.h"
+
+namespace {
+
+using Side = zwDocxTextWrapWriter::Side;
+
+struct WrapDecision {
+  DocxWrapType type = DocxWrapType::Behind;
+  zwDocxParagraph* paragraph = nullptr;
+  zwDocxTextLine* line = nullptr;
+};
+
+bool StandsInLine(const DocxBox& shape, const zwDocxTextLine& line, int bottom_above) {
+  const bool is_clear = std::ranges::none_of(line.runs, [&](const zwDocxTextWriter* run) {
+    return run->bounds.HorizontalOverlap(shape) > 30;
+  });
+  if (!is_clear) return false;
+  if (zwDocxIsNear(line.baseline, shape.bottom, 20))
+    return line.bounds.bottom - bottom_above > shape.Height() - line.Height();
+  return line.bounds.top <= shape.top + 20 && line.bounds.bottom >= shape.bottom - 20;
+}
+
+DocxWrapType DecideBySides(const zwDocxShapesGroupWriter& group) {
+  const zwDocxPageLayout& page = *group.layout;
+  const DocxBox& box = group.bounds;
+  const bool has_text_at_left =
+      page.runs.Any({0, box.top, box.left, box.bottom},
+                    [&](const zwDocxTextWriter& run) { return run.bounds.right < box.left; });
+  return has_text_at_left ? DocxWrapType::Square : DocxWrapType::Behind;
+}
+
+WrapDecision DecideWrapType(const zwDocxShapesGroupWriter& group,
+                            const std::vector<zwDocxParagraph*>& touching) {
+  const DocxWrapType mark = group.GetWrapType();
+  if (mark == DocxWrapType::UnderText || group.behindText) return {};
+  const DocxBox& box = group.bounds;
+  const bool is_within_text =
+      mark == DocxWrapType::BetweenLines || mark == DocxWrapType::BetweenRunsAndLines;
+  const bool may_be_inline =
+      is_within_text && group.shapes.size() == 1 && !group.shapes[0]->IsRule();
+  WrapDecision below{DocxWrapType::TopAndBottom};
+  bool is_beside_line = false;
+  for (zwDocxParagraph* paragraph : touching) {
+    int bottom_above = zwDocxPageLayout::default_margin;
+    for (zwDocxTextLine& line : paragraph->lines) {
+      if (may_be_inline && !paragraph->tocEntry && StandsInLine(box, line, bottom_above))
+        return {DocxWrapType::Inline, paragraph, &line};
+      const DocxBox core = line.bounds.Inflated(-30);
+      if (core.Meets(box)) {
+        const bool covers_text = group.layout->runs
+                                     .Collect(
+                                         box.Inflated(-30), [](auto&) { return true; }, 2)
+                                     .size() > 1;
+        return {covers_text ? DocxWrapType::Behind : DecideBySides(group)};
+      }
+      is_beside_line = is_beside_line || core.MeetsVertically(box);
+      bottom_above = line.bounds.bottom;
+      if (!below.line && core.top > box.bottom && &line != &paragraph->lines.front())
+        below = {DocxWrapType::TopAndBottom, paragraph, &line};
+    }
+  }
+  if (!is_beside_line && below.line && is_within_text) return below;
+  return {DecideBySides(group)};
+}
+
+// False when the run at its place has a shape already.
+bool PutIntoLine(zwDocxShapesGroupWriter& group, zwDocxParagraph& paragraph, zwDocxTextLine& line) {
+  const auto after = std::ranges::find_if(line.runs, [&](const zwDocxTextWriter* run) {
+    return run->bounds.CenterX() > group.bounds.CenterX();
+  });
+  zwDocxTextWriter& run = after == line.runs.end() ? *line.runs.back() : **after;
+  if (run.GetWrapType() == DocxWrapType::Inline) return false;
+  group.wrap->side = after == line.runs.end()     ? Side::Right
+                     : after == line.runs.begin() ? Side::Left
+                                                  : Side::Between;
+  group.wrap->shapes = group.shapes;
+  run.wrap = group.wrap;
+  const int overhang = line.baseline - group.bounds.top - paragraph.linePitch * 4 / 5;
+  const int extent = std::max({line.wrap ? line.wrap->extent : 0, overhang, 0});
+  line.wrap = &group.layout->MakeWrapWriter(DocxWrapType::Inline);
+  line.wrap->extent = extent;
+  if (&line == &paragraph.lines.front() && group.wrap->side == Side::Left) {
+    paragraph.firstLineIndent = std::max(group.bounds.left - paragraph.bounds.left, 0);
+  }
+  paragraph.ExtendForWrap(group);
+  return true;
+}
+
+void AssignWrap(zwDocxShapesGroupWriter& group) {
+  zwDocxPageLayout& page = *group.layout;
+  const std::vector<zwDocxParagraph*> touching =
+      page.paragraphs.Collect(group.bounds, [](const auto& any) { return any.IsFlowTag(); });
+  const WrapDecision decision = DecideWrapType(group, touching);
+  group.SetWrapWriterAll(&page.MakeWrapWriter(decision.type));
+  zwDocxTextWrapWriter& wrap = *group.wrap;
+  if (wrap.type == DocxWrapType::Inline) {
+    if (!PutIntoLine(group, *decision.paragraph, *decision.line)) wrap.type = DocxWrapType::Behind;
+  } else if (wrap.type == DocxWrapType::TopAndBottom) {
+    decision.line->wrap = &page.MakeWrapWriter(DocxWrapType::TopAndBottom);
+    decision.line->wrap->extent = std::max(decision.line->pitch - decision.paragraph->linePitch, 0);
+  } else if (wrap.type == DocxWrapType::Square) {
+    // Between two groups a reader would find no room for the text.
+    if (page.groups.Any(DocxBox::Band(group.bounds.top, group.bounds.bottom),
+                        [&](const auto& other) { return &other != &group; })) {
+      wrap.type = DocxWrapType::Behind;
+      return;
+    }
+    for (zwDocxParagraph* paragraph : touching) {
+      if (paragraph->bounds.right <= group.bounds.left) wrap.side = Side::Left;
+      if (paragraph->bounds.left >= group.bounds.right) wrap.side = Side::Right;
+      paragraph->wrap = &wrap;
+    }
+  }
+}
+
+}  // namespace
+
+void zwDocxTextWrapWriter::AssignTextWrap(zwDocxPageLayout& layout) {
+  for (zwDocxShapesGroupWriter* group : layout.groups) {
+    if (group->IsFlowTag()) AssignWrap(*group);
+  }
+}
+
+void zwDocxTextWrapWriter::WriteInlineShapes(zwDocxWriter& out, zwDocxRunOutput& runs,
+                                             const zwDocxTextWriter* before,
+                                             const zwDocxTextWriter* after) const {
+  // One blank stands between the two runs already.
+  if (before) {
+    const int written = after ? before->metrics.blank : 0;
+    runs.WriteFiller(*before, shapes.front()->bounds.left - before->bounds.right - written);
+  }
+  runs.EndRun();
+  for (const zwDocxShapeWriter* shape : shapes)
+    shape->WriteAnchored(out, false, {});
+  if (after) runs.WriteFiller(*after, after->bounds.left - shapes.back()->bounds.right);
+}

@@ -1,0 +1,98 @@
+// Makes a page's runs and shapes fit for paragraphs.
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/decorations.h"
+#include "export/docx/structure/links.h"
+
+namespace {
+
+bool AreRunsSingleCharacters(const zwDocxElementList<zwDocxTextWriter>& runs) {
+  const auto end =
+      runs.begin() + static_cast<std::ptrdiff_t>(std::min<std::size_t>(runs.size(), 20));
+  return std::all_of(runs.begin(), end, [](auto* run) { return run->text.size() <= 1; });
+}
+
+void JoinCharacterRuns(zwDocxElementList<zwDocxTextWriter>& runs) {
+  zwDocxTextWriter* word = nullptr;
+  for (zwDocxTextWriter* run : runs) {
+    const int gap = word ? run->bounds.left - word->bounds.right : 0;
+    const int blank = run->metrics.blank;
+    run->detached = word && word->runStyle == run->runStyle && word->IsSameBaseline(*run) &&
+                    gap > -blank && gap < 2 * blank && word->rotation == 0 && run->rotation == 0 &&
+                    word->script == run->script && word->hyperlink == run->hyperlink &&
+                    !word->HasMarker();
+    if (run->detached) {
+      word->Append(*run, gap > blank / 2 || word->trailingBlankWidth != 0);
+    } else {
+      word = run;
+    }
+  }
+  runs.RemoveDetached();
+}
+
+void RemoveOverprints(zwDocxElementList<zwDocxTextWriter>& runs) {
+  zwDocxTextWriter* kept = nullptr;
+  for (zwDocxTextWriter* run : runs) {
+    if (kept && run->IsDuplicateOf(*kept)) {
+      // A shadow lies below its text and has another colour; bold type has the same.
+      if (run->drawOrder > kept->drawOrder && run->textColor != kept->textColor) {
+        std::exchange(kept, run)->detached = true;
+        continue;
+      }
+      kept->bold = kept->bold || run->textColor == kept->textColor;
+      kept->RegisterRunStyle();
+      run->detached = true;
+    } else if (kept && kept->text == run->text && kept->OverlapKind(*run)) {
+      (kept->baseline < run->baseline ? run : kept)->detached = true;
+    }
+    if (!run->detached) kept = run;
+  }
+  runs.RemoveDetached();
+}
+
+void DetectDropCapital(zwDocxTextWriter& letter, zwDocxTextWriter& next) {
+  if (letter.text.size() != 1 || letter.text[0] < u'A' || letter.text[0] > u'Z') return;
+  if (letter.fontSize <= 2 * next.fontSize || letter.rotation != 0 || next.rotation != 0) return;
+  const int gap = next.bounds.left - letter.bounds.right;
+  if (!letter.bounds.MeetsVertically(next.bounds) || letter.baseline <= next.bounds.bottom ||
+      gap >= 2 * next.metrics.blank || gap < -letter.Width() / 2)
+    return;
+  letter.dropCapital = true;
+  letter.dropCapPartner = &next;
+  next.dropCapPartner = &letter;
+}
+
+}  // namespace
+
+void zwDocxPageLayout::CleanUpRunsAndShapes() {
+  if (!runs.empty()) {
+    for (zwDocxTextWriter* run : runs) {
+      if (run->rotation == 0) run->ClampToPage();
+    }
+    if (AreRunsSingleCharacters(runs)) JoinCharacterRuns(runs);
+    if (options.MergeShapeLines) {
+      zwDocxShapesGroupWriter::MergeRules(*this, false);
+      zwDocxShapesGroupWriter::MergeRules(*this, true);
+    }
+    runs.Sort(zwDocxRowOrder());
+    RemoveOverprints(runs);
+    for (std::size_t i = 1; i < runs.size(); ++i)
+      DetectDropCapital(*runs[i - 1], *runs[i]);
+    zwDocxGenerateTextDecorations(*this);
+    for (zwDocxShapeWriter* shape : shapes)
+      shape->detached =
+          shape->IsSmallRectangle(0, 0) && shape->IsPlainBox() && runs.Any(shape->bounds);
+    shapes.RemoveDetached();
+  }
+  if (options.GenerateHyperlinks) package.Links().ApplyLinkAreas(*this);
+  runs.Refresh();
+}
+
+void zwDocxPageLayout::DetectRuling() {
+  const int half = PageWidth() / 2;
+  const auto is_long_rule = [&](const zwDocxShapeWriter* shape) {
+    return shape->IsHorizontalRule(half + 1) || shape->IsVerticalRule(half + 1);
+  };
+  isRuled = !runs.empty() && std::ranges::count_if(shapes, is_long_rule) >= 6;
+}

@@ -1,0 +1,210 @@
+// Finds the gutters of a page, and puts what flows into columns and those into sections.
+#include <array>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/paragraph_setting.h"
+
+namespace {
+
+// No page has more columns next to each other; on a map the search must end somewhere.
+constexpr std::size_t columns_in_reach = 64;
+
+struct GutterCandidate {
+  std::vector<int> gutters;
+  int text_hits = 0;
+  int shape_hits = 0;
+  int Hits() const { return text_hits + shape_hits; }
+};
+
+GutterCandidate CountHits(const zwDocxPageLayout& page, int left, int right, int column_count) {
+  GutterCandidate candidate;
+  for (int i = 1; i < column_count; ++i) {
+    const int x = left + i * ((right - left) / column_count);
+    const auto hits = [x](const zwDocxElementWriter* element) {
+      return element->bounds.left <= x + 30 && element->bounds.right >= x - 30;
+    };
+    candidate.gutters.push_back(x);
+    candidate.text_hits += static_cast<int>(std::ranges::count_if(page.runs, hits));
+    candidate.shape_hits += static_cast<int>(std::ranges::count_if(page.shapes, hits));
+  }
+  return candidate;
+}
+
+// Of two to five equal columns between the edges, those whose gutters are clearly the emptiest.
+std::vector<int> FindGutters(const zwDocxPageLayout& page, int left, int right) {
+  if (right <= left) return {};
+  std::array<GutterCandidate, 4> candidates;
+  for (int i = 0; i < 4; ++i)
+    candidates[i] = CountHits(page, left, right, i + 2);
+  std::ranges::stable_sort(candidates, {}, &GutterCandidate::Hits);
+  const GutterCandidate& best = candidates[0];
+  if (best.Hits() == 0) return best.gutters;
+  int similar = 0, sum = best.text_hits;
+  for (std::size_t i = 1; i < candidates.size(); ++i) {
+    const int before = candidates[i - 1].text_hits, hits = candidates[i].text_hits;
+    similar += zwDocxIsNear(before, hits, zwDocxPercentOf(std::max(before, hits), 50));
+    sum += hits;
+  }
+  const int average = sum / 4;
+  const bool stands_out = similar != 3 && average >= 20 && best.text_hits * 100 / average < 21 &&
+                          best.shape_hits * 100 / average < 11;
+  return stands_out ? best.gutters : std::vector<int>();
+}
+
+// Between which gutters it lies; -1 when it crosses one.
+int GetLane(const zwDocxElementWriter& element) {
+  if (element.CrossesSeparator()) return -1;
+  return static_cast<int>(std::ranges::count_if(element.layout->separators,
+                                                [&](int x) { return x <= element.bounds.left; }));
+}
+
+class ColumnBuilder {
+ public:
+  explicit ColumnBuilder(zwDocxPageLayout& page) : page_(page) {}
+
+  void Add(zwDocxElementWriter& element) {
+    // Text across the gutters ends the columns above it, and they end such text.
+    const bool spans = element.CrossesSeparator();
+    if (element.AsParagraph() && spans != std::exchange(is_spanning_, spans))
+      first_open_ = page_.columns.size();
+    if (zwDocxSectionColumn* const column = FindColumn(element)) return column->AddElement(element);
+    if (!element.AsParagraph()) return pending_.push_back(&element);
+    zwDocxSectionColumn& column = page_.Make<zwDocxSectionColumn>();
+    column.drawOrder = element.drawOrder;
+    page_.columns.push_back(&column);
+    column.AddElement(element);
+    if (pending_.size() > columns_in_reach) return;
+    std::erase_if(pending_, [&](zwDocxElementWriter* shapes) {
+      const bool lies_within = shapes->bounds.left >= element.bounds.left &&
+                               shapes->bounds.right <= element.bounds.right &&
+                               !page_.HasSeparators();
+      if (lies_within) column.AddElement(*shapes);
+      return lies_within;
+    });
+  }
+
+  // Between gutters, shapes that fit no column stay where they are.
+  void Finish() {
+    if (page_.columns.empty() || page_.HasSeparators()) return;
+    for (zwDocxElementWriter* shapes : pending_)
+      page_.columns.back()->AddElement(*shapes);
+  }
+
+ private:
+  zwDocxSectionColumn* FindColumn(const zwDocxElementWriter& element) const {
+    const std::vector<zwDocxSectionColumn*>& columns = page_.columns;
+    const std::size_t first =
+        std::max(first_open_, columns.size() - std::min(columns.size(), columns_in_reach));
+    for (std::size_t i = columns.size(); i-- > first;) {
+      zwDocxSectionColumn* const column = columns[i];
+      if (GetLane(*column) != GetLane(element)) continue;
+      const auto answer = column->AcceptsElement(element, i > 0 ? columns[i - 1] : nullptr);
+      if (answer == zwDocxSectionColumn::Answer::TryEarlier) continue;
+      const auto is_in_the_way = [&](const zwDocxSectionColumn* other) {
+        return other != column && other->bounds.MeetsHorizontally(element.bounds) &&
+               other->bounds.MeetsVertically(column->bounds);
+      };
+      const bool joins = answer == zwDocxSectionColumn::Answer::Joins &&
+                         std::none_of(columns.begin() + static_cast<std::ptrdiff_t>(first),
+                                      columns.end(), is_in_the_way);
+      return joins ? column : nullptr;
+    }
+    return nullptr;
+  }
+
+  zwDocxPageLayout& page_;
+  std::vector<zwDocxElementWriter*> pending_;
+  std::size_t first_open_ = 0;
+  bool is_spanning_ = false;
+};
+
+// Two tall, narrow columns beside each other for more than four lines.
+bool DetectSideBySideColumns(const zwDocxPageLayout& page) {
+  std::vector<const zwDocxSectionColumn*> tall;
+  for (const zwDocxSectionColumn* column : page.columns) {
+    if (column->Width() <= page.PageWidth() / 2 && column->Height() >= 500) tall.push_back(column);
+    if (tall.size() == 4 * columns_in_reach) break;
+  }
+  for (const zwDocxSectionColumn* column : tall) {
+    for (const zwDocxSectionColumn* other : tall) {
+      if (GetLane(*column) == GetLane(*other) || column->bounds.MeetsHorizontally(other->bounds))
+        continue;
+      const int pitch = other->elements[0]->AsParagraph()->linePitch;
+      if (column->bounds.VerticalOverlap(other->bounds) > 4 * pitch) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+void zwDocxPageLayout::DetectGutters() {
+  const DocxBox& content = pageSection.bounds;
+  if (runs.size() + shapes.size() < 20 || content.IsEmpty()) return;
+  separators = FindGutters(*this, content.left, PageWidth() - content.left);
+  // Books have a wider margin on one side.
+  if (separators.empty()) separators = FindGutters(*this, content.left, content.right);
+}
+
+void zwDocxPageLayout::BuildColumnsAndSections() {
+  elements.Sort(zwDocxRowOrder());
+  ColumnBuilder builder(*this);
+  for (zwDocxElementWriter* element : elements) {
+    if (element->MayFlow()) builder.Add(*element);
+  }
+  builder.Finish();
+  isMultiColumn = HasSeparators() && DetectSideBySideColumns(*this);
+  BuildSections();
+}
+
+// The columns are in the order of their tops.
+void zwDocxPageLayout::BuildSections() {
+  for (zwDocxSectionColumn* column : columns) {
+    zwDocxSectionWriter* section = sections.empty() ? nullptr : sections.back();
+    zwDocxSectionColumn* above = section ? section->columns[0] : nullptr;
+    if (section && isMultiColumn) {
+      const auto same_lane = std::ranges::find(section->columns, GetLane(*column),
+                                               [](auto* own) { return GetLane(*own); });
+      above = same_lane == section->columns.end() ? nullptr : *same_lane;
+      if (!above && !section->CanAdoptColumn(*column)) {
+        if (column->bounds.top + 40 < section->bounds.bottom) {
+          column->SetGroupTagAll(DocxGroupTag::Absolute);
+          continue;
+        }
+        section = nullptr;
+      }
+    }
+    if (!section) section = sections.emplace_back(&Make<zwDocxSectionWriter>());
+    section->AddColumn(*column, above);
+  }
+}
+
+void zwDocxPageLayout::ComputeBodyBox() {
+  DocxBox body = GetDefaultBodyBox();
+  if (!sections.empty()) {
+    // Room for what ends a page, and for the small differences between readers.
+    constexpr int spare = 120;
+    DocxBox flow;
+    for (const zwDocxElementWriter* element : elements) {
+      if (!element->IsFlowTag()) continue;
+      const zwDocxParagraph* const paragraph = element->AsParagraph();
+      if (!paragraph) continue;
+      flow = flow.United(paragraph->bounds);
+      flow.top = std::min(flow.top, zwDocxParagraphSetting::GetTop(*paragraph));
+      flow.bottom =
+          std::max(flow.bottom, paragraph->lines.back().baseline + paragraph->linePitch / 5);
+      if (paragraph->IsMarkerEnabled())
+        flow.left = std::min(flow.left, paragraph->marker->box.left);
+    }
+    body.left = std::clamp(flow.left, 0, PageWidth() / 2);
+    body.right = std::max(flow.right, std::min(pageSection.rightmostParagraph, PageWidth()));
+    body.right = std::min(std::max(body.right, body.left + PageWidth() / 4), PageWidth());
+    body.top = std::max(std::min(header.extent, flow.top), 0);
+    body.bottom =
+        footer.IsGenerated() ? std::max(footer.extent - 10, flow.bottom + spare) : PageHeight();
+    body.bottom = std::min(body.bottom, PageHeight());
+  }
+  pageSection.contentBox = body;
+}

@@ -1,0 +1,198 @@
+#include "export/docx/layout/page_layout.h"
+
+#include "export/docx/layout/page_output.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/links.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/text_reader.h"
+
+zwDocxPageLayout::zwDocxPageLayout(DocxPackage& package, int page_index, int width, int height,
+                                   bool landscape)
+    : package(package),
+      options(package.Options()),
+      pageIndex(page_index),
+      pageSection(*this),
+      text_reader_(std::make_unique<zwDocxTextReader>(*this)) {
+  pageSection.SetPageSize(width, height, landscape);
+  pageSection.contentBox = GetDefaultBodyBox();
+  footer.extent = PageHeight();
+  runs.SetPageSize(PageWidth(), PageHeight());
+  shapes.SetPageSize(PageWidth(), PageHeight());
+  paragraphs.SetPageSize(PageWidth(), PageHeight());
+  groups.SetPageSize(PageWidth(), PageHeight());
+  elements.SetPageSize(PageWidth(), PageHeight());
+}
+
+zwDocxPageLayout::~zwDocxPageLayout() = default;
+
+DocxBox zwDocxPageLayout::GetDefaultBodyBox() const {
+  const int across = std::min(default_margin, PageWidth() / 4);
+  const int down = std::min(default_margin, PageHeight() / 4);
+  return {across, down, PageWidth() - across, PageHeight() - down};
+}
+
+// ---- What is on it ---------------------------------------------------------------------
+
+bool zwDocxPageLayout::Admit(zwDocxElementWriter& element) {
+  element.layout = this;
+  element.drawOrder = ++draw_count_;
+  if (element.Width() < 10 && element.Height() < 10) return false;
+  return element.bounds.Meets({0, 0, PageWidth(), PageHeight()});
+}
+
+zwDocxShapeWriter* zwDocxPageLayout::AddShape(std::unique_ptr<zwDocxShapeWriter> shape) {
+  if (!Admit(*shape)) return nullptr;
+  shapes.Add(&Keep(std::move(shape)));
+  return shapes.back();
+}
+
+zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run) {
+  if (!Admit(*run)) return nullptr;
+  runs.Add(&Keep(std::move(run)));
+  return runs.back();
+}
+
+zwDocxTextWrapWriter& zwDocxPageLayout::MakeWrapWriter(DocxWrapType type) {
+  wrap_writers_.emplace_back().type = type;
+  return wrap_writers_.back();
+}
+
+// In the run's paragraph it stands directly before (0) or after (1) the run.
+zwDocxTextWriter* zwDocxPageLayout::AddPiece(std::unique_ptr<zwDocxTextWriter> piece,
+                                             const zwDocxTextWriter& run, int side) {
+  zwDocxTextWriter* const added = &Keep(std::move(piece));
+  runs.Add(added);
+  if (!run.paragraph) return added;
+  const auto insert_into = [&](std::vector<zwDocxTextWriter*>& list) {
+    const auto place = std::ranges::find(list, &run);
+    if (place != list.end()) list.insert(place + side, added);
+  };
+  insert_into(run.paragraph->runs);
+  for (zwDocxTextLine& line : run.paragraph->lines)
+    insert_into(line.runs);
+  return added;
+}
+
+zwDocxTextWriter* zwDocxPageLayout::SplitRun(zwDocxTextWriter& run, std::size_t index) {
+  std::unique_ptr<zwDocxTextWriter> front = run.SplitOffFront(index);
+  return front ? AddPiece(std::move(front), run, 0) : nullptr;
+}
+
+bool zwDocxPageLayout::CutRun(zwDocxTextWriter& run, int left, int right) {
+  if (run.rotation != 0) return left <= run.bounds.CenterX() && right >= run.bounds.CenterX();
+  const std::size_t first = run.text.find_first_not_of(u' ', run.CountCharactersBefore(left));
+  const std::size_t end = run.CountCharactersBefore(right);
+  if (first >= end) return false;
+  if (std::unique_ptr<zwDocxTextWriter> piece = run.SplitOffFront(end)) {
+    // The caller's run is to stay the middle part.
+    std::swap(*piece, run);
+    if (run.dropCapPartner) run.dropCapPartner->dropCapPartner = &run;
+    AddPiece(std::move(piece), run, 1);
+  }
+  SplitRun(run, first);
+  return true;
+}
+
+bool zwDocxPageLayout::CrossesSeparatorRange(int left, int right) const {
+  return std::ranges::any_of(separators, [&](int x) { return left < x && x < right; });
+}
+
+bool zwDocxPageLayout::HasTextOrShapeOverlapping(const DocxBox& box) const {
+  const auto overlaps = [&](const zwDocxElementWriter& element) {
+    return element.bounds.Overlaps(box) && !element.IsFullPage();
+  };
+  return runs.Any(box, overlaps) || shapes.Any(box, overlaps);
+}
+
+int zwDocxPageLayout::GetMeanLinePitch() const {
+  return line_pitch_count_ > 0 ? static_cast<int>(line_pitch_sum_ / line_pitch_count_) : 240;
+}
+
+bool zwDocxPageLayout::HasLinePitchNear(int pitch) const {
+  const auto near = line_pitches_.lower_bound(pitch - 20);
+  return near != line_pitches_.end() && near->first <= pitch + 20;
+}
+
+void zwDocxPageLayout::CountLinePitch(int pitch, int change) {
+  if ((line_pitches_[pitch] += change) == 0) line_pitches_.erase(pitch);
+  line_pitch_sum_ += std::int64_t{pitch} * change;
+  line_pitch_count_ += change;
+}
+
+// ---- The analysis ----------------------------------------------------------------------
+
+void zwDocxPageLayout::AnalyzePage() {
+  text_reader_->Finish();
+  CleanUpRunsAndShapes();
+  ComputeContentBounds();
+  DetectGutters();
+  DetectRuling();
+  allAbsolute = !options.UseOnlyRelativePositioning &&
+                (options.UseOnlyAbsolutePositioning || DoShapesDominate());
+  BuildParagraphs();
+  if (paragraphs.empty()) allAbsolute = true;
+  zwDocxShapesGroupWriter::GroupShapes(*this);
+  if (options.GenerateHyperlinks) package.Links().DetectWebAddressRuns(*this);
+  BuildElementList();
+  package.Zones().DetectZones(*this);
+  const bool is_told_absolute =
+      options.UseOnlyAbsolutePositioning && !options.UseOnlyRelativePositioning;
+  if (!is_told_absolute && PromoteParagraphsToFlow()) allAbsolute = false;
+}
+
+void zwDocxPageLayout::ComputeContentBounds() {
+  const auto take = [&](const zwDocxElementWriter* element) {
+    if (element->bounds.top >= default_margin &&
+        element->bounds.bottom <= PageHeight() - default_margin)
+      pageSection.ExtendBounds(*element, zwDocxElementWriter::Extend::WithinPage);
+  };
+  std::ranges::for_each(runs, take);
+  std::ranges::for_each(shapes, take);
+  pageSection.contentBox = pageSection.bounds;
+}
+
+void zwDocxPageLayout::BuildElementList() {
+  paragraphs.Refresh();
+  std::vector<zwDocxElementWriter*>& all = elements.Edit();
+  all.assign(paragraphs.begin(), paragraphs.end());
+  all.insert(all.end(), groups.begin(), groups.end());
+  elements.Sort(zwDocxRowOrder());
+}
+
+// ---- The writing pass ------------------------------------------------------------------
+
+void zwDocxPageLayout::WritePage(zwDocxWriter& out) {
+  DetectFooterBand();
+  DecideAbsoluteParagraphs();
+  if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())
+    allAbsolute = true;
+  if (allAbsolute) {
+    MakeElementsAbsolute();
+  } else {
+    BuildColumnsAndSections();
+  }
+  ResolveOverlaps();
+  FinalizePlacements();
+  package.Contents().PlaceField(*this);
+  if (options.GenerateHyperlinks) package.Links().ResolveTargetsOnPage(*this);
+
+  // Frames stand on the sheet of their anchor, so a page of frames alone never shares one.
+  starts_sheet_ = options.UsePageBreaks || sections.empty() || package.last_page_ends_sheet;
+  package.last_page_ends_sheet = sections.empty();
+  ComputeBodyBox();
+  zwDocxPageOutput output(*this, out);
+  starts_sheet_ = output.WriteBody(starts_sheet_);
+}
+
+void zwDocxPageLayout::WriteAbsoluteElements(zwDocxWriter& out, DocxGroupTag tag) {
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    if (paragraph->groupTag == tag && paragraph->marker)
+      package.Lists().DissolveParagraphLabel(*paragraph);
+  }
+  zwDocxPageOutput(*this, out).WriteAbsoluteElements(tag);
+}
+
+void zwDocxPageLayout::WriteSectionBreak(zwDocxWriter& out, bool is_last) {
+  zwDocxPageOutput(*this, out).WriteLastSection(starts_sheet_, is_last);
+}

@@ -1,0 +1,145 @@
+// One page on its way from things at places to text that flows. The device fills it; AnalyzePage
+// makes paragraphs and groups; WritePage decides what can flow and writes it, with the rest as
+// frames and anchored shapes. Between the two the package may hold it back to compare headers.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "export/docx/groups/shapes_group_writer.h"
+#include "export/docx/groups/text_wrap_writer.h"
+#include "export/docx/layout/section_column.h"
+#include "export/docx/layout/section_writer.h"
+#include "export/docx/model/element_list.h"
+#include "export/docx/structure/header_footer.h"
+#include "export/docx/text/paragraph.h"
+
+class DocxPackage;
+class zwDocxShapeWriter;
+class zwDocxTextReader;
+class zwDocxWriter;
+
+class zwDocxPageLayout {
+ public:
+  static constexpr int default_margin = 1440;
+
+  zwDocxPageLayout(DocxPackage& package, int page_index, int width, int height, bool landscape);
+  ~zwDocxPageLayout();
+
+  DocxPackage& package;
+  const zwDocxOptions& options;
+  const int pageIndex;  // among the exported pages, from 0
+  zwDocxSectionWriter pageSection;
+  int PageWidth() const { return pageSection.pageWidth; }
+  int PageHeight() const { return pageSection.pageHeight; }
+
+  // ---- While the page is drawn ----
+  zwDocxTextReader& Text() { return *text_reader_; }
+  // Null when it is too small to be seen or lies beside the page.
+  zwDocxShapeWriter* AddShape(std::unique_ptr<zwDocxShapeWriter> shape);
+  zwDocxTextWriter* AddRun(std::unique_ptr<zwDocxTextWriter> run);
+
+  // ---- The passes, each once and in this order ----
+  void AnalyzePage();
+  void WritePage(zwDocxWriter& out);
+  void WriteSectionBreak(zwDocxWriter& out, bool is_last);
+  // The elements of one placement as frames and anchored shapes; for header and footer parts.
+  void WriteAbsoluteElements(zwDocxWriter& out, DocxGroupTag tag);
+
+  // ---- What is on it ----
+  zwDocxElementList<zwDocxTextWriter> runs;
+  zwDocxElementList<zwDocxShapeWriter> shapes;
+  zwDocxElementList<zwDocxParagraph> paragraphs;
+  zwDocxElementList<zwDocxShapesGroupWriter> groups;
+  zwDocxElementList<zwDocxElementWriter> elements;  // paragraphs and groups
+  std::vector<zwDocxSectionColumn*> columns;
+  std::vector<zwDocxSectionWriter*> sections;
+  std::vector<int> separators;  // the x of the gutters between its columns
+
+  // Keeps a new element until the page ends.
+  template <class Writer>
+  Writer& Keep(std::unique_ptr<Writer> writer) {
+    Writer& kept = *writer;
+    owned_.push_back(std::move(writer));
+    return kept;
+  }
+  template <class Writer>
+  Writer& Make() {
+    return Keep(std::make_unique<Writer>(*this));
+  }
+  zwDocxTextWrapWriter& MakeWrapWriter(DocxWrapType type);
+  // Cuts the characters before the index off a run; they become a run of the page, and of its
+  // paragraph. Null when there is nothing to cut.
+  zwDocxTextWriter* SplitRun(zwDocxTextWriter& run, std::size_t index);
+  // Cuts a run at two places, by the middle of each character. It keeps what lies between them;
+  // false, and nothing changes, when that is nothing.
+  bool CutRun(zwDocxTextWriter& run, int left, int right);
+
+  // The body lies between their extents.
+  zwDocxHFWriter header;
+  zwDocxHFWriter footer;
+
+  // ---- What the analysis found ----
+  bool allAbsolute = false;
+  bool isRuled = false;  // many long rules: a form or a table
+  bool isMultiColumn = false;
+  bool hasInvisibleText = false;
+  float dominantFontSize = 0;  // 0 without text
+
+  bool HasSeparators() const { return !separators.empty(); }
+  bool CrossesSeparatorRange(int left, int right) const;
+  bool HasTextOrShapeOverlapping(const DocxBox& box) const;
+  // How the first paragraph of several lines between these margins is aligned; null without one.
+  struct MarginClass {
+    int left = 0;
+    int right = 0;
+    DocxAlignment alignment = DocxAlignment::None;
+  };
+  const MarginClass* FindMarginClass(const DocxBox& box) const;
+  // Over the paragraphs as they were last measured.
+  int GetMeanLinePitch() const;
+  bool HasLinePitchNear(int pitch) const;
+  void CountLinePitch(int pitch, int change);
+
+ private:
+  bool Admit(zwDocxElementWriter& element);
+  zwDocxTextWriter* AddPiece(std::unique_ptr<zwDocxTextWriter> piece, const zwDocxTextWriter& run,
+                             int side);
+  DocxBox GetDefaultBodyBox() const;
+  void ComputeContentBounds();
+  void BuildElementList();
+  // clean_up.cpp
+  void CleanUpRunsAndShapes();
+  void DetectRuling();
+  // paragraph_building.cpp
+  void BuildParagraphs();
+  void ClassifyParagraphMargins();
+  // columns.cpp
+  void DetectGutters();
+  void BuildColumnsAndSections();
+  void BuildSections();
+  void ComputeBodyBox();
+  // placement.cpp
+  bool DoShapesDominate() const;
+  bool PromoteParagraphsToFlow();
+  void DetectFooterBand();
+  void DecideAbsoluteParagraphs();
+  void PlaceShapeGroups(bool force);
+  bool MakeAllElementsAbsoluteIfNecessary();
+  bool ReconsiderPlacements();
+  void MakeElementsAbsolute();
+  void ResolveOverlaps();
+  void FinalizePlacements();
+
+  std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
+  std::deque<zwDocxTextWrapWriter> wrap_writers_;
+  std::unique_ptr<zwDocxTextReader> text_reader_;
+  int draw_count_ = 0;
+  std::map<int, int> line_pitches_;  // how many paragraphs have each
+  std::int64_t line_pitch_sum_ = 0;
+  int line_pitch_count_ = 0;
+  std::vector<MarginClass> margin_classes_;
+  bool starts_sheet_ = true;  // the section that is being written
+};

@@ -1,0 +1,269 @@
+#include "export/docx/layout/page_output.h"
+
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+
+namespace {
+
+int GetFlowTop(const zwDocxElementWriter& element) {
+  const zwDocxParagraph* const paragraph = element.AsParagraph();
+  return paragraph ? zwDocxParagraphSetting::GetTop(*paragraph) : element.bounds.top;
+}
+
+// What is written by itself: shapes in a line and drop capitals go with their text.
+std::vector<zwDocxElementWriter*> GetFlowMembers(const zwDocxSectionColumn& column) {
+  std::vector<zwDocxElementWriter*> members;
+  for (zwDocxElementWriter* element : column.elements) {
+    const zwDocxParagraph* const paragraph = element->AsParagraph();
+    const bool goes_with_text = paragraph ? paragraph->IsDropCapLetterParagraph()
+                                          : element->GetWrapType() == DocxWrapType::Inline;
+    if (element->IsFlowTag() && !goes_with_text) members.push_back(element);
+  }
+  zwDocxSort(members, zwDocxRowOrder());
+  // Text wraps only around what is anchored before it.
+  for (std::size_t i = 1; i < members.size(); ++i) {
+    if (members[i]->AsGroup() && members[i - 1]->AsParagraph() &&
+        members[i]->bounds.top < members[i - 1]->bounds.bottom)
+      std::swap(members[i - 1], members[i]);
+  }
+  return members;
+}
+
+int GetFlowTop(const zwDocxSectionWriter& section) {
+  int top = DocxBox::unset;
+  for (const zwDocxSectionColumn* column : section.columns) {
+    for (const zwDocxElementWriter* element : column->elements) {
+      if (element->IsFlowTag()) top = std::min(top, GetFlowTop(*element));
+    }
+  }
+  return top;
+}
+
+// Whether the next column goes on with the paragraph that ends this one.
+bool ContinuesAcross(const zwDocxSectionWriter& section, std::size_t index, int top) {
+  const auto before = GetFlowMembers(*section.columns[index]);
+  const auto after = GetFlowMembers(*section.columns[index + 1]);
+  if (before.empty() || after.size() < 2) return false;
+  const zwDocxParagraph *last = before.back()->AsParagraph(), *next = after[0]->AsParagraph();
+  if (!last || !next || last->paragraphStyle != next->paragraphStyle || last->tocEntry ||
+      next->tocEntry || next->HasMarker() || next->IsDropCapBody() || !next->tabStops.empty())
+    return false;
+  // It will have the indents and the pitch of its beginning, and start at the column's top.
+  const int step = section.GetColumnArea(index + 1).left - section.GetColumnArea(index).left;
+  const int tolerance = 2 * last->averageSpaceWidth;
+  if (!zwDocxIsNear(last->bounds.left + step, next->bounds.left, tolerance) ||
+      next->bounds.right > last->bounds.right + step + tolerance || next->firstLineIndent != 0 ||
+      (next->GetLineCount() > 1 && !zwDocxIsNear(last->linePitch, next->linePitch, 5)) ||
+      GetFlowTop(*next) > top + 40)
+    return false;
+  return !last->EndsSentence() || !next->FirstRun().StartsSentence();
+}
+
+}  // namespace
+
+zwDocxPageOutput::zwDocxPageOutput(zwDocxPageLayout& page, zwDocxWriter& out)
+    : page_(page), out_(out), paragraphs_(out, page.package) {}
+
+// ---- Sections --------------------------------------------------------------------------
+
+bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
+  starts_sheet_ = starts_sheet;
+  y_ = page_.pageSection.GetContentTop();
+  FindCoveredSpans();
+  const zwDocxSectionWriter* previous = nullptr;
+  for (const zwDocxSectionWriter* section : page_.sections) {
+    const bool has_columns = section->columns.size() > 1;
+    if (previous && previous->columns.size() > 1) EndSection(*std::exchange(previous, nullptr));
+    // The space above columns belongs to a section without any.
+    const int top = GetFlowTop(*section);
+    if (has_columns && top != DocxBox::unset && top - y_ >= 20) {
+      AdvanceTo(top);
+      if (!previous) previous = &page_.pageSection;
+    }
+    if (previous) EndSection(*previous);
+    WriteColumns(*section);
+    previous = section;
+  }
+  WriteAbsoluteElements(DocxGroupTag::HeaderBand);
+  WriteAbsoluteElements(DocxGroupTag::Absolute);
+  WriteAbsoluteElements(DocxGroupTag::FooterBand);
+  return starts_sheet_;
+}
+
+void zwDocxPageOutput::EndSection(const zwDocxSectionWriter& section) {
+  paragraphs_.OpenEmptyParagraph(1);
+  section.WriteSectionProperties(out_, std::exchange(starts_sheet_, false));
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  out_.CloseElement(DocxElement::Paragraph);
+}
+
+void zwDocxPageOutput::WriteLastSection(bool starts_sheet, bool ends_document) {
+  const zwDocxSectionWriter& last =
+      page_.sections.empty() ? page_.pageSection : *page_.sections.back();
+  // Frames need a paragraph after them that holds them on this page, as an empty page does.
+  paragraphs_.OpenEmptyParagraph(1);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  if (!ends_document && !page_.options.UsePageBreaks && !page_.sections.empty()) {
+    out_.OpenElement(DocxElement::Run);
+    out_.WriteEmptyElement("w:lastRenderedPageBreak");
+    out_.CloseElement(DocxElement::Run);
+  }
+  out_.CloseElement(DocxElement::Paragraph);
+  starts_sheet_ = starts_sheet;
+  if (ends_document) {
+    last.WriteSectionProperties(out_, starts_sheet);
+  } else {
+    EndSection(last);
+  }
+}
+
+void zwDocxPageOutput::WriteColumns(const zwDocxSectionWriter& section) {
+  const int top = y_;
+  int bottom = y_;
+  bool continues = false;
+  for (std::size_t i = 0; i < section.columns.size(); ++i) {
+    y_ = top;
+    WriteColumn(*section.columns[i], section.GetColumnArea(i), continues);
+    bottom = std::max(bottom, y_);
+    const bool is_last = i + 1 == section.columns.size();
+    continues = !is_last && ContinuesAcross(section, i, top);
+    if (!continues) paragraphs_.EndParagraph();
+    if (continues) paragraphs_.WriteBlankAtEnd();
+    if (!is_last && page_.options.UseColumnBreaks) WriteColumnBreak();
+  }
+  y_ = bottom;
+}
+
+void zwDocxPageOutput::WriteColumnBreak() {
+  const bool is_in_paragraph = out_.Top() == DocxElement::Paragraph;
+  if (!is_in_paragraph) {
+    paragraphs_.OpenEmptyParagraph(1);
+    out_.CloseElement(DocxElement::ParagraphProperties);
+  }
+  out_.OpenElement(DocxElement::Run);
+  out_.WriteEmptyElement("w:br", {{"w:type", "column"}});
+  out_.CloseElement(DocxElement::Run);
+  if (!is_in_paragraph) out_.CloseElement(DocxElement::Paragraph);
+}
+
+// ---- The flow --------------------------------------------------------------------------
+
+void zwDocxPageOutput::WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area,
+                                   bool continues) {
+  for (zwDocxElementWriter* element : GetFlowMembers(column)) {
+    if (std::exchange(continues, false)) {
+      const zwDocxParagraphSetting setting(*element->AsParagraph());
+      paragraphs_.WriteContinuation(setting);
+      y_ += setting.GetHeight();
+    } else if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
+      WriteFlowParagraph(*paragraph, area);
+    } else {
+      WriteFlowGroup(*element->AsGroup(), area);
+    }
+  }
+}
+
+void zwDocxPageOutput::WriteFlowParagraph(zwDocxParagraph& paragraph, const DocxBox& area) {
+  zwDocxParagraphSetting setting(paragraph);
+  int top = setting.GetTop();
+  if (paragraph.lines[0].wrap) top -= paragraph.lines[0].wrap->extent;
+  // Near the end of the page, a point too high is better than a page more.
+  if (top > page_.PageHeight() - page_.PageHeight() / 5 && top - y_ > 20) top -= 20;
+  const int space_before = AdvanceTo(top);
+  // Lines that stand closer than their height would push each other down the page.
+  if (y_ > top && setting.line_count == 1)
+    setting.line_pitch -= std::min((y_ - top) * 5 / 4, setting.line_pitch / 4);
+  if (paragraph.IsDropCapBody())
+    paragraphs_.WriteDropCap(*paragraph.FirstRun().dropCapPartner->paragraph, paragraph);
+  paragraphs_.WriteFlowing(setting, area, space_before);
+  y_ += space_before + setting.GetHeight();
+  line_height_ = std::max(paragraph.linePitch, 120);
+}
+
+void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
+  paragraphs_.EndParagraph();
+  paragraphs_.OpenEmptyParagraph(1);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  for (const zwDocxShapeWriter* shape : group.shapes)
+    shape->WriteAnchored(out_, false, {shape->bounds.left - area.left, shape->bounds.top - y_});
+  out_.CloseElement(DocxElement::Paragraph);
+  ++y_;
+}
+
+int zwDocxPageOutput::AdvanceTo(int y) {
+  for (; next_covered_ < covered_.size() && covered_[next_covered_].top < y; ++next_covered_) {
+    const Span& frame = covered_[next_covered_];
+    // The next line doesn't fit into the little that is left, and goes below the frame.
+    paragraphs_.WriteVerticalSpace(frame.top - y_ - 20, line_height_);
+    y_ = std::max(y_, frame.bottom);
+  }
+  const int gap = std::max(y - y_, 0);
+  if (gap < 20) return gap;
+  y_ += paragraphs_.WriteVerticalSpace(gap, line_height_);
+  return 0;
+}
+
+// ---- What stays at its place -----------------------------------------------------------
+
+bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter&) const {
+  return false;
+}
+
+void zwDocxPageOutput::FindCoveredSpans() {}
+
+void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
+  for (zwDocxElementWriter* element : page_.elements) {
+    if (element->groupTag != tag) continue;
+    if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
+      out_.CloseElement(DocxElement::Paragraph);
+      paragraphs_.WriteFrame(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
+    } else {
+      WriteAbsoluteGroup(*element->AsGroup());
+    }
+  }
+  out_.CloseElement(DocxElement::Paragraph);
+}
+
+bool zwDocxPageOutput::IsFramed(const zwDocxShapesGroupWriter& group) const {
+  const bool fits = group.Width() <= page_.PageWidth() && group.Height() <= page_.PageHeight();
+  return page_.options.UseFramesForShapeGroups &&
+         (fits || group.shapes.size() == 1 || group.shapes[0]->IsPicture());
+}
+
+void zwDocxPageOutput::WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group) {
+  const zwDocxOptions& options = page_.options;
+  // The scan behind recognised text.
+  if (options.OCRFromPDFRenderingMode == 2 && page_.hasInvisibleText && group.IsFullPage()) return;
+  const bool is_drawing_ml =
+      options.UseDrawingMLForImages && group.shapes.size() == 1 && group.shapes[0]->IsPicture();
+  const bool is_framed = !is_drawing_ml && IsFramed(group);
+  if (is_framed) out_.CloseElement(DocxElement::Paragraph);
+  if (out_.Top() != DocxElement::Paragraph) {
+    out_.OpenElement(DocxElement::Paragraph);
+    out_.OpenElement(DocxElement::ParagraphProperties);
+    if (is_framed) {
+      // A link in a frame of its size couldn't be clicked on.
+      const int height = std::min(group.Height(), page_.PageHeight() - 1);
+      out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(group.bounds.left, 1)},
+                                           {"w:y", std::max(group.bounds.top, 1)},
+                                           {"w:w", group.hyperlink ? 1 : group.Width()},
+                                           {"w:h", group.hyperlink ? 1 : height},
+                                           {"w:hRule", "exact"},
+                                           {"w:hAnchor", "page"},
+                                           {"w:vAnchor", "page"},
+                                           {"w:wrap", DisplacesText(group) ? "notBeside" : "none"},
+                                           {"w:anchorLock", 1}});
+    }
+    out_.WriteComment("Spacing and indentation for shape...");
+    paragraphs_.WriteSpacing(1);
+    out_.CloseElement(DocxElement::ParagraphProperties);
+  }
+  for (const zwDocxShapeWriter* shape : group.shapes) {
+    if (is_drawing_ml) {
+      shape->WriteDrawingMLAnchor(out_);
+    } else {
+      shape->WriteAnchored(out_, true, {shape->bounds.left, shape->bounds.top});
+    }
+  }
+  if (is_framed) out_.CloseElement(DocxElement::Paragraph);
+}

@@ -1,0 +1,49 @@
+// Writes a page whose placements are settled: the sections with their columns, empty paragraphs for
+// the white space between what flows, and the rest as frames and anchored shapes. It keeps count of
+// how far down a reader has come, so that small errors don't add up.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/text/paragraph_output.h"
+
+class zwDocxPageOutput {
+ public:
+  zwDocxPageOutput(zwDocxPageLayout& page, zwDocxWriter& out);
+
+  // All but the properties of the last section. Answers whether that one starts the sheet.
+  bool WriteBody(bool starts_sheet);
+  void WriteLastSection(bool starts_sheet, bool ends_document);
+  void WriteAbsoluteElements(DocxGroupTag tag);
+
+ private:
+  struct Span {
+    int top = 0;
+    int bottom = 0;
+  };
+
+  void FindCoveredSpans();
+  bool DisplacesText(const zwDocxElementWriter& element) const;
+  // Answers what is left over for a paragraph's space before.
+  int AdvanceTo(int y);
+  void EndSection(const zwDocxSectionWriter& section);
+  void WriteColumns(const zwDocxSectionWriter& section);
+  void WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area, bool continues);
+  void WriteFlowParagraph(zwDocxParagraph& paragraph, const DocxBox& area);
+  void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area);
+  void WriteColumnBreak();
+  // Leaves the paragraph open when the next group may share it.
+  void WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group);
+  bool IsFramed(const zwDocxShapesGroupWriter& group) const;
+
+  zwDocxPageLayout& page_;
+  zwDocxWriter& out_;
+  zwDocxParagraphOutput paragraphs_;
+  bool starts_sheet_ = false;
+  int y_ = 0;
+  int line_height_ = 240;      // of empty paragraphs
+  std::vector<Span> covered_;  // by frames that the text goes around, from the top
+  std::size_t next_covered_ = 0;
+};

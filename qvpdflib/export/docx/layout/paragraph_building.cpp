@@ -1,0 +1,99 @@
+// Gathers the runs of a page into paragraphs, line by line from the top.
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
+
+namespace {
+
+using enum zwDocxTextWriter::Continuation;
+
+class ParagraphBuilder {
+ public:
+  explicit ParagraphBuilder(zwDocxPageLayout& page) : page_(page) {}
+
+  void AttachRunToParagraph(zwDocxTextWriter& run) {
+    MarkShapeUnder(run);
+    zwDocxParagraph* const found = FindParagraph(run);
+    zwDocxParagraph& paragraph = found ? *found : StartParagraph(run);
+    paragraph.AddRun(run);
+    page_.package.Lists().ConfirmParagraphLabel(paragraph);
+    page_.paragraphs.Refresh(paragraph.indexInPage);
+    std::erase(open_, &paragraph);
+    if (open_.size() == most_open) open_.erase(open_.begin());
+    open_.push_back(&paragraph);
+  }
+
+ private:
+  // No page has more paragraphs side by side; on a map the search must end somewhere.
+  static constexpr std::size_t most_open = 24;
+
+  void MarkShapeUnder(zwDocxTextWriter& run) const {
+    zwDocxShapeWriter* const under = page_.shapes.FindFirst(run.bounds, [&](const auto& shape) {
+      return shape.bounds.Overlaps(run.bounds) && !shape.IsFullPage();
+    });
+    if (!under) return;
+    under->SetWrapType(DocxWrapType::UnderText);
+    run.SetWrapType(DocxWrapType::UnderText);
+  }
+
+  zwDocxParagraph* FindParagraph(zwDocxTextWriter& run) const {
+    for (auto candidate = open_.rbegin(); candidate != open_.rend(); ++candidate) {
+      zwDocxParagraph& paragraph = **candidate;
+      paragraph.Measure();
+      if (paragraph.TryAttachRun(run)) return &paragraph;
+      const zwDocxTextWriter::Continuation answer = run.ContinuesParagraph(paragraph);
+      if (answer == Joins) return &paragraph;
+      if (answer == StartsParagraph) break;
+      if (candidate != open_.rbegin() && paragraph.IsInLineWith(run)) break;
+    }
+    return nullptr;
+  }
+
+  zwDocxParagraph& StartParagraph(const zwDocxTextWriter& run) {
+    zwDocxParagraph& paragraph = page_.Make<zwDocxParagraph>();
+    paragraph.drawOrder = run.drawOrder;
+    paragraph.indexInPage = page_.paragraphs.size();
+    if (!page_.paragraphs.empty() && !page_.HasSeparators())
+      paragraph.baselineDistance = run.baseline - page_.paragraphs.back()->LastRun().baseline;
+    page_.paragraphs.Add(&paragraph);
+    return paragraph;
+  }
+
+  zwDocxPageLayout& page_;
+  std::vector<zwDocxParagraph*> open_;  // the one that grew last is the last
+};
+
+}  // namespace
+
+void zwDocxPageLayout::BuildParagraphs() {
+  runs.Sort(zwDocxLineOrder());
+  ParagraphBuilder builder(*this);
+  for (zwDocxTextWriter* run : runs)
+    builder.AttachRunToParagraph(*run);
+  paragraphs.Sort(zwDocxRowOrder());
+  ClassifyParagraphMargins();
+
+  const std::size_t count = paragraphs.size();
+  for (std::size_t i = 0; i < count; ++i)
+    paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  paragraphs.Sort(zwDocxRowOrder());
+  package.Contents().FinishPage(*this);
+}
+
+void zwDocxPageLayout::ClassifyParagraphMargins() {
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    paragraph->Measure();
+    pageSection.ExtendBounds(*paragraph, zwDocxElementWriter::Extend::WithinPage);
+    if (paragraph->GetLineCount() > 2 && !FindMarginClass(paragraph->bounds))
+      margin_classes_.push_back(
+          {paragraph->bounds.left, paragraph->bounds.right, paragraph->alignment});
+  }
+}
+
+const zwDocxPageLayout::MarginClass* zwDocxPageLayout::FindMarginClass(const DocxBox& box) const {
+  const auto found = std::ranges::find_if(margin_classes_, [&](const MarginClass& margins) {
+    return zwDocxIsNear(margins.left, box.left, 10) && zwDocxIsNear(margins.right, box.right, 10);
+  });
+  return found == margin_classes_.end() ? nullptr : &*found;
+}

@@ -1,0 +1,254 @@
+// Decides what flows and what stays at its place. Text flows where it stands in clear bands;
+// wherever it would run into drawings or other text, it is placed.
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
+
+namespace {
+
+// What stands in a header or footer part is out of reach.
+void MakeAbsolute(zwDocxElementWriter& element) {
+  if (element.groupTag != DocxGroupTag::Header && element.groupTag != DocxGroupTag::Footer)
+    element.SetGroupTag(DocxGroupTag::Absolute);
+}
+
+bool IsDropCapPart(const zwDocxParagraph& paragraph) {
+  return paragraph.FirstRun().dropCapPartner != nullptr;
+}
+
+bool IsLabelOfDrawing(const zwDocxParagraph& paragraph) {
+  if (paragraph.GetLineCount() != 1 || paragraph.Width() >= 10 * paragraph.characterWidth)
+    return false;
+  const DocxBox& box = paragraph.bounds;
+  const int across = paragraph.averageSpaceWidth, down = paragraph.linePitch / 3;
+  return paragraph.layout->groups.Any(box.Inflated(std::max(across, down)), [&](const auto& group) {
+    if (group.MayFlow() || group.IsFullHeight() || group.IsFullWidth()) return false;
+    const DocxBox& drawing = group.bounds;
+    if (box.MeetsHorizontally(drawing))
+      return box.VerticalGap(drawing) >= 1 && box.VerticalGap(drawing) < down;
+    const int gap = std::max(box.left - drawing.right, drawing.left - box.right);
+    return box.MeetsVertically(drawing) && gap < across;
+  });
+}
+
+// The page in horizontal bands of text and of shapes: do the shapes have four times the area?
+bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements) {
+  std::int64_t text_area = 0, shape_area = 0;
+  DocxBox band;
+  bool is_text = false;
+  const auto close_band = [&] {
+    (is_text ? text_area : shape_area) += band.IsEmpty() ? 0 : band.Area();
+  };
+  for (const zwDocxElementWriter* element : elements) {
+    if (!band.IsEmpty() && element->bounds.bottom <= band.bottom) continue;
+    if ((element->AsParagraph() != nullptr) != is_text) {
+      close_band();
+      band = {};
+      is_text = !is_text;
+    }
+    band = band.United(element->bounds);
+  }
+  close_band();
+  return shape_area > 4 * text_area;
+}
+
+}  // namespace
+
+void zwDocxPageLayout::MakeElementsAbsolute() {
+  for (zwDocxElementWriter* element : elements)
+    MakeAbsolute(*element);
+}
+
+bool zwDocxPageLayout::DoShapesDominate() const {
+  std::int64_t text_area = 0, shape_area = 0;
+  int long_rules = 0;
+  for (const zwDocxTextWriter* run : runs)
+    text_area += run->bounds.Area();
+  for (const zwDocxShapeWriter* shape : shapes) {
+    if (shape->IsFullPage()) return true;
+    long_rules += shape->IsHorizontalRule(PageWidth() / 2 + 1);
+    shape_area += shape->bounds.Area();
+  }
+  return shape_area > 4 * text_area || long_rules > 10;
+}
+
+bool zwDocxPageLayout::PromoteParagraphsToFlow() {
+  if (HasSeparators()) return false;
+  const auto is_area_free = [&](const DocxBox& area) {
+    return area.left > area.right || !elements.Any(area, [](const zwDocxElementWriter& element) {
+      return element.groupTag != DocxGroupTag::Header && element.groupTag != DocxGroupTag::Footer;
+    });
+  };
+  bool has_promoted = false;
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    const DocxBox& box = paragraph->bounds;
+    if (paragraph->IsFlowTag() || paragraph->IsMarginTag() || paragraph->rotation != 0 ||
+        !paragraph->tabStops.empty() || paragraph->IsInHeaderZone() || paragraph->IsInFooterZone())
+      continue;
+    if (!is_area_free({pageSection.GetContentLeft() + 1, box.top, box.left - 1, box.bottom}) ||
+        !is_area_free({box.right + 1, box.top, pageSection.GetContentRight() - 1, box.bottom}))
+      continue;
+    paragraph->groupTag = DocxGroupTag::Flow;
+    has_promoted = true;
+  }
+  return has_promoted;
+}
+
+void zwDocxPageLayout::DetectFooterBand() {
+  zwDocxStyleVote styles;
+  for (const zwDocxParagraph* paragraph : paragraphs)
+    styles.Add(paragraph->paragraphStyle, paragraph->characterCount);
+  if (const zwDocxStylesWriter* const style = styles.Winner())
+    dominantFontSize = style->Format().size;
+
+  int band_top = PageHeight();
+  for (const zwDocxElementWriter* element : elements) {
+    if (element->groupTag == DocxGroupTag::FooterBand)
+      band_top = std::min(band_top, element->bounds.top);
+  }
+  for (zwDocxElementWriter* element : elements) {
+    if (!element->MayFlow()) continue;
+    zwDocxParagraph* const paragraph = element->AsParagraph();
+    // A last line that leaves no room for the end of the page would begin another.
+    const bool ends_page =
+        paragraph && element->bounds.bottom + paragraph->linePitch / 5 + 40 > PageHeight();
+    if (element->bounds.top >= band_top || ends_page) {
+      element->SetGroupTag(DocxGroupTag::FooterBand);
+    } else if (paragraph && paragraph->Width() < PageWidth() / 2) {
+      paragraph->sideBySide = paragraph->HasParagraphAtSameTop() && paragraph->HasFreeSpaceAbove();
+    }
+  }
+}
+
+void zwDocxPageLayout::DecideAbsoluteParagraphs() {
+  elements.Sort(zwDocxRowOrder());
+  zwDocxParagraph* last_row = nullptr;
+  for (std::size_t i = 0; i < elements.size(); ++i) {
+    zwDocxParagraph* const paragraph = elements[i]->AsParagraph();
+    if (!paragraph || !paragraph->MayFlow() || paragraph->tocEntry) continue;
+    zwDocxParagraph* const neighbours[] = {
+        last_row, i > 0 ? elements[i - 1]->AsParagraph() : nullptr,
+        i + 1 < elements.size() ? elements[i + 1]->AsParagraph() : nullptr};
+    const auto row = std::ranges::find_if(
+        neighbours, [&](auto* other) { return other && paragraph->SharesTabStop(*other); });
+    if (!HasSeparators() && row != std::end(neighbours)) {
+      MakeAbsolute(**row);
+      MakeAbsolute(*paragraph);
+      last_row = paragraph;
+      continue;
+    }
+    if (paragraph->enclosingShape) MakeAbsolute(*paragraph->enclosingShape);
+    if (paragraph->enclosingShape || paragraph->rotation != 0 ||
+        (paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3) ||
+        paragraph->IsIsolated() ||
+        (!HasSeparators() && !IsDropCapPart(*paragraph) && paragraph->HasParagraphBeside()))
+      MakeAbsolute(*paragraph);
+  }
+  PlaceShapeGroups(false);
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    if (paragraph->MayFlow() && IsLabelOfDrawing(*paragraph)) MakeAbsolute(*paragraph);
+  }
+}
+
+void zwDocxPageLayout::PlaceShapeGroups(bool force) {
+  int reach = 0;
+  for (const zwDocxParagraph* paragraph : paragraphs)
+    reach = std::max({reach, 3 * paragraph->characterWidth, paragraph->linePitch / 2});
+  for (zwDocxShapesGroupWriter* group : groups) {
+    if (group->groupTag != DocxGroupTag::Undecided && !(force && group->IsFlowTag())) continue;
+    const auto holds_it = [&](const zwDocxParagraph& paragraph) {
+      return paragraph.groupTag == DocxGroupTag::Absolute && !group->IsSeparated(paragraph);
+    };
+    if ((isRuled && !HasSeparators()) || group->IsFullHeight() ||
+        paragraphs.Any(group->bounds.Inflated(reach), holds_it))
+      MakeAbsolute(*group);
+  }
+}
+
+bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
+  if (HasSeparators()) return false;
+  if (DoShapeBandsDominate(elements)) return true;
+  const auto may_flow = std::ranges::count_if(elements, &zwDocxElementWriter::MayFlow);
+  if (may_flow < (std::ssize(elements) - may_flow) / 3 && !ReconsiderPlacements() &&
+      !PromoteParagraphsToFlow())
+    return true;
+  std::int64_t placed_area = 0, flowing_area = 0;
+  for (const zwDocxElementWriter* element : elements) {
+    if (!element->IsFullPage())
+      (element->MayFlow() ? flowing_area : placed_area) += element->bounds.Area();
+  }
+  return placed_area > 2 * flowing_area;
+}
+
+// With little left that flows, each element is asked once more by itself.
+bool zwDocxPageLayout::ReconsiderPlacements() {
+  bool has_flow = false;
+  for (zwDocxElementWriter* element : elements) {
+    if (element->IsMarginTag()) continue;
+    const zwDocxParagraph* const paragraph = element->AsParagraph();
+    const bool flows = paragraph && paragraph->rotation == 0 && !paragraph->IsInHeaderZone() &&
+                       !paragraph->IsInFooterZone() &&
+                       !paragraph->OverlapsShapesGroup(DocxGroupTag::Undecided) &&
+                       !paragraph->HasParagraphBeside() &&
+                       (paragraph->GetLineCount() > 1 || paragraph->tabStops.empty());
+    element->SetGroupTag(flows ? DocxGroupTag::Flow : DocxGroupTag::Absolute);
+    has_flow = has_flow || flows;
+  }
+  return has_flow;
+}
+
+void zwDocxPageLayout::ResolveOverlaps() {
+  const auto takes_part = [](const zwDocxParagraph& paragraph) {
+    return !paragraph.IsMarginTag() && !paragraph.IsDropCapLetterParagraph();
+  };
+  bool has_overlaps = false;
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    if (!takes_part(*paragraph)) continue;
+    // Columns stand beside each other, but within one there is room for one paragraph at a time.
+    const auto collides = [&](const zwDocxParagraph& other) {
+      return &other != paragraph && takes_part(other) &&
+             paragraph->bounds.OverlapsVerticallyBy(other.bounds, 41) &&
+             (!isMultiColumn || other.parent == paragraph->parent);
+    };
+    if (!paragraphs.Any(DocxBox::Band(paragraph->bounds.top, paragraph->bounds.bottom), collides))
+      continue;
+    MakeAbsolute(*paragraph);
+    has_overlaps = true;
+  }
+  if (has_overlaps) PlaceShapeGroups(true);
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    if (!paragraph->IsFlowTag() || !paragraph->parent || !paragraph->parent->section ||
+        paragraph->parent->section->columns.size() != 1)
+      continue;
+    if (paragraph->OverlapsShapesGroup(DocxGroupTag::Absolute) || paragraph->IsNextToShapesGroup())
+      MakeAbsolute(*paragraph);
+  }
+}
+
+void zwDocxPageLayout::FinalizePlacements() {
+  for (zwDocxParagraph* paragraph : paragraphs) {
+    zwDocxTextWriter* const text =
+        paragraph->IsDropCapLetterParagraph() ? paragraph->FirstRun().dropCapPartner : nullptr;
+    if (!text || !text->paragraph) continue;
+    if (paragraph->IsFlowTag() && text->paragraph->IsFlowTag() &&
+        text == &text->paragraph->FirstRun())
+      continue;
+    // A capital drops into its text only while both flow.
+    if (!paragraph->IsMarginTag()) MakeAbsolute(*paragraph);
+    paragraph->FirstRun().dropCapital = false;
+    paragraph->FirstRun().dropCapPartner = text->dropCapPartner = nullptr;
+    text->paragraph->RebuildLayout();
+    text->paragraph->Analyze();
+  }
+  const bool has_flow = std::ranges::any_of(paragraphs, [](const zwDocxParagraph* paragraph) {
+    return paragraph->IsFlowTag() && paragraph->parent;
+  });
+  if (!has_flow) sections.clear();
+  for (zwDocxElementWriter* element : elements) {
+    if (element->MayFlow() && !(has_flow && element->IsFlowTag() && element->parent))
+      MakeAbsolute(*element);
+  }
+  if (!isMultiColumn) zwDocxTextWrapWriter::AssignTextWrap(*this);
+  package.Lists().RegisterLists(*this);
+}

@@ -1,0 +1,90 @@
+#include "export/docx/layout/section_writer.h"
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+
+void zwDocxSectionWriter::SetPageSize(int width, int height, bool is_landscape) {
+  constexpr int shortest = 144, longest = 31680;
+  if (width <= 0 || height <= 0) return;
+  pageWidth = std::clamp(width, shortest, longest);
+  pageHeight = std::clamp(height, shortest, longest);
+  landscape = is_landscape;
+}
+
+bool zwDocxSectionWriter::IsLevelWithContent(const DocxBox& box) const {
+  return box.top >= GetContentTop() && box.bottom <= GetContentBottom() && box.right < pageWidth;
+}
+
+// ---- Columns ---------------------------------------------------------------------------
+
+bool zwDocxSectionWriter::CanAdoptColumn(const zwDocxSectionColumn& column) const {
+  return !column.CrossesSeparator() && column.bounds.bottom > bounds.top &&
+         std::ranges::none_of(columns, [](auto* own) { return own->CrossesSeparator(); });
+}
+
+void zwDocxSectionWriter::AddColumn(zwDocxSectionColumn& column, zwDocxSectionColumn* above) {
+  ExtendBounds(column, Extend::WithinPage);
+  column.SetGroupTagAll(DocxGroupTag::Flow);
+  if (above) {
+    for (zwDocxElementWriter* element : column.elements)
+      above->AddElement(*element);
+    return;
+  }
+  column.section = this;
+  const auto left_edge = [](const zwDocxSectionColumn* any) { return any->bounds.left; };
+  columns.insert(std::ranges::upper_bound(columns, column.bounds.left, {}, left_edge), &column);
+}
+
+int zwDocxSectionWriter::GetColumnSpacing() const {
+  if (columns.size() < 2) return 0;
+  const zwDocxSectionWriter& page = layout->pageSection;
+  int spacing = (page.GetContentRight() - page.GetContentLeft()) / (2 * std::ssize(columns));
+  for (std::size_t i = 1; i < columns.size(); ++i)
+    spacing = std::min(spacing, columns[i]->bounds.left - columns[i - 1]->bounds.right);
+  return std::max(spacing, 0);
+}
+
+DocxBox zwDocxSectionWriter::GetColumnArea(std::size_t index) const {
+  const zwDocxSectionWriter& page = layout->pageSection;
+  const int spacing = GetColumnSpacing();
+  const int step = (page.GetContentRight() - page.GetContentLeft() + spacing) /
+                   std::max(static_cast<int>(columns.size()), 1);
+  const int left = page.GetContentLeft() + static_cast<int>(index) * step;
+  return {left, 0, left + step - spacing, 0};
+}
+
+// ---- Markup ----------------------------------------------------------------------------
+
+void zwDocxSectionWriter::WriteSectionProperties(zwDocxWriter& out, bool starts_page) const {
+  const zwDocxSectionWriter& page = layout->pageSection;
+  out.OpenElement(DocxElement::SectionProperties);
+  layout->package.Zones().WriteReferences(out);
+  out.WriteValue("w:type", starts_page ? "nextPage" : "continuous");
+  out.WriteEmptyElement("w:pgSz", {{"w:w", page.pageWidth},
+                                   {"w:h", page.pageHeight},
+                                   {"w:orient", page.landscape ? "landscape" : "portrait"}});
+  page.WritePageMargins(out);
+  if (columns.size() < 2) {
+    out.WriteEmptyElement("w:cols", {{"w:space", 0}, {"w:num", 1}});
+  } else {
+    out.WriteEmptyElement("w:cols", {{"w:equalWidth", 1},
+                                     {"w:num", static_cast<int>(columns.size())},
+                                     {"w:space", GetColumnSpacing()}});
+  }
+  layout->package.Zones().WriteTitlePage(out);
+  out.CloseElement(DocxElement::SectionProperties);
+}
+
+void zwDocxSectionWriter::WritePageMargins(zwDocxWriter& out) const {
+  // A header that doesn't fit between its distance and the margin would push the text down.
+  constexpr int zone_height = 120;
+  const int top = GetContentTop(), bottom = pageHeight - GetContentBottom();
+  const auto distance = [](int margin) { return std::clamp(margin - zone_height, 0, margin / 2); };
+  out.WriteEmptyElement("w:pgMar", {{"w:top", top},
+                                    {"w:bottom", bottom},
+                                    {"w:left", GetContentLeft()},
+                                    {"w:right", std::max(pageWidth - GetContentRight(), 0)},
+                                    {"w:header", distance(top)},
+                                    {"w:footer", distance(bottom)},
+                                    {"w:gutter", 0}});
+}

@@ -1,0 +1,19 @@
+// A gradient as VML can say it: two colours, a list of those between them, and an angle.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "dc/fill.h"
+
+struct zwDocxGradientBrush {
+  COLORREF first_color = qvNoColor;
+  COLORREF second_color = qvNoColor;
+  float angle = 0;  // degrees
+  std::string colors;
+
+  // Null for a brush that is no gradient, or has no colours.
+  static std::shared_ptr<const zwDocxGradientBrush> CreateDocxBrush(const IqvFill& brush);
+
+  friend bool operator==(const zwDocxGradientBrush&, const zwDocxGradientBrush&) = default;
+};

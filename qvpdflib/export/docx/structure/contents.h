@@ -1,0 +1,83 @@
+// Tables of contents. A page whose paragraphs mostly end in a leader and a number becomes a field,
+// and each of its entries leads to a bookmark at the heading, on whichever page that turns up.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+class DocxPackage;
+class zwDocxPageLayout;
+class zwDocxParagraph;
+class zwDocxTextWriter;
+class zwDocxWriter;
+
+// What a run is to its entry.
+enum class DocxTocPart : std::uint8_t {
+  None,
+  Section,
+  SectionContinued,
+  Title,
+  TitleContinued,
+  Leader,
+  LeaderContinued,
+  PageNumber,
+  PageNumberContinued,
+  Heading,  // of the table itself
+};
+
+// One entry; its paragraph owns it, and calls these in their order while it is written.
+class zwDocxTOCParagraphWriter {
+ public:
+  explicit zwDocxTOCParagraphWriter(zwDocxParagraph& paragraph) : paragraph_(paragraph) {}
+
+  // Before the w:p: the first entry that is written begins the field.
+  void WriteBefore(zwDocxWriter& out) const;
+  // In the w:pPr; the origin is the x from which tab stops count.
+  void WriteTabs(zwDocxWriter& out, int origin) const;
+  // After the w:pPr: all runs of the paragraph, with tabs, link and page reference.
+  void WriteRuns(zwDocxWriter& out) const;
+  // After the w:p: the last entry ends the field.
+  void WriteAfter(zwDocxWriter& out) const;
+
+ private:
+  friend class zwDocxContents;
+  zwDocxTextWriter* FindRunByRole(DocxTocPart part) const;
+
+  zwDocxParagraph& paragraph_;
+  std::string bookmark_;  // empty for the heading of the table
+  bool begins_table_ = false;
+  bool begins_field_ = false;  // the heading stands before the field, so an update keeps it
+  bool ends_table_ = false;
+};
+
+class zwDocxContents {
+ public:
+  explicit zwDocxContents(DocxPackage& package) : package_(package) {}
+
+  // Does the paragraph, as far as it is built, look like an entry? Changes nothing.
+  bool IsEntry(const zwDocxParagraph& paragraph) const;
+  // When the page's paragraphs are analysed: if it is a table of contents, they get their entries.
+  // Headings that earlier entries lead to get their bookmarks.
+  void FinishPage(zwDocxPageLayout& page);
+  // When the places are settled, before anything of the page is written.
+  void PlaceField(zwDocxPageLayout& page);
+
+ private:
+  struct Target {
+    std::string bookmark;
+    std::u16string title;
+  };
+  bool BuildEntries(zwDocxPageLayout& page);
+  zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
+  void AlignPageNumbers(zwDocxPageLayout& page);
+  void AddTarget(int number, Target target);
+  void ResolveTargetsOnPage(zwDocxPageLayout& page);
+
+  DocxPackage& package_;
+  // By the numbers that pages have in print.
+  std::multimap<int, Target> targets_;  // that weren't found yet
+  std::map<int, int> pages_by_number_;
+  int bookmark_count_ = 0;
+  int last_printed_number_ = 0;
+};

@@ -1,0 +1,143 @@
+#include "export/docx/structure/contents_entry.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/structure/page_numbers.h"
+#include "export/docx/text/characters.h"
+
+namespace {
+
+// A character of a line.
+struct LinePlace {
+  zwDocxTextWriter* run = nullptr;
+  std::size_t index = 0;
+};
+
+struct EntryEnd {
+  LinePlace leader;  // without a run when there is a gap instead
+  LinePlace number;
+  zwDocxTextWriter* last = nullptr;
+};
+
+bool IsLeaderChar(char16_t character) {
+  return character == u'.' || zwDocxIsDashChar(character);
+}
+
+// Reads a line from its end, over the edges of its runs.
+class BackwardReader {
+ public:
+  explicit BackwardReader(const zwDocxTextLine& line)
+      : runs_(line.runs), run_(runs_.size() - 1), index_(runs_.back()->text.size()) {}
+
+  // The character before the place; 0 at the beginning of the line.
+  char16_t Peek() const {
+    if (index_ > 0) return runs_[run_]->text[index_ - 1];
+    return run_ == 0 || runs_[run_ - 1]->text.empty() ? 0 : runs_[run_ - 1]->text.back();
+  }
+  void Step() {
+    if (index_ == 0) index_ = runs_[--run_]->text.size();
+    --index_;
+  }
+  // Between this run and the one before it, in parts of that one's size; 0 within a run.
+  float GapBefore() const {
+    if (index_ > 0 || run_ == 0) return 0;
+    const zwDocxTextWriter& before = *runs_[run_ - 1];
+    return static_cast<float>(runs_[run_]->bounds.left - before.bounds.right) /
+           std::max(20 * before.fontSize, 1.0f);
+  }
+  LinePlace Place() const { return {runs_[run_], index_}; }
+
+ private:
+  const std::vector<zwDocxTextWriter*>& runs_;
+  std::size_t run_;
+  std::size_t index_;
+};
+
+std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
+  constexpr int farthest_from_margin = 1000;
+  constexpr int shortest_leader = 2;
+  constexpr float gap_for_leader = 2;
+  if (line.runs.back()->bounds.right <
+      line.layout->pageSection.GetContentRight() - farthest_from_margin)
+    return std::nullopt;
+
+  BackwardReader reader(line);
+  std::u16string number;
+  while (reader.Peek() != 0 && reader.Peek() != u' ' && !IsLeaderChar(reader.Peek()) &&
+         reader.GapBefore() < 0.2f && number.size() <= 4) {
+    number.insert(number.begin(), reader.Peek());
+    reader.Step();
+  }
+  if (!zwDocxIsPageNumberToken(number) || reader.Peek() == 0) return std::nullopt;
+  EntryEnd end{{}, reader.Place(), line.runs.back()};
+  const bool has_gap = reader.GapBefore() > gap_for_leader;
+
+  char16_t leader = 0;
+  int count = 0;
+  while (reader.Peek() == u' ' ||
+         (leader ? reader.Peek() == leader : IsLeaderChar(reader.Peek()))) {
+    const char16_t character = reader.Peek();
+    reader.Step();
+    if (character == u' ') continue;
+    leader = character;
+    ++count;
+    end.leader = reader.Place();
+  }
+  if (count < shortest_leader) end.leader = {};
+  const bool has_title = reader.Peek() != 0 || &line != &line.runs.back()->paragraph->lines.front();
+  return has_title && (has_gap || end.leader.run) ? std::optional(end) : std::nullopt;
+}
+
+std::optional<EntryEnd> FindEntryEnd(const zwDocxParagraph& paragraph) {
+  const auto end = ReadEntryEnd(paragraph.lines.back());
+  return end || paragraph.GetLineCount() == 1 ? end : ReadEntryEnd(paragraph.lines.front());
+}
+
+void SplitSectionNumber(zwDocxParagraph& paragraph) {
+  zwDocxTextWriter& first = paragraph.FirstRun();
+  const std::u16string_view word = std::u16string_view(first.text).substr(0, first.text.find(u' '));
+  if (first.tocPart != DocxTocPart::Title || !zwDocxIsSectionNumberToken(word)) return;
+  if (zwDocxTextWriter* const number = paragraph.layout->SplitRun(first, word.size())) {
+    number->tocPart = DocxTocPart::Section;
+  } else if (paragraph.runs.size() > 1 &&
+             paragraph.runs[1]->tocPart == DocxTocPart::TitleContinued) {
+    first.tocPart = DocxTocPart::Section;
+    paragraph.runs[1]->tocPart = DocxTocPart::Title;
+  }
+}
+
+}  // namespace
+
+bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph) {
+  if (paragraph.lines.empty() || paragraph.rotation != 0 || paragraph.layout->HasSeparators() ||
+      paragraph.IsInTopMargin() || paragraph.IsInBottomMargin())
+    return false;
+  // The row of a table has more columns; dots that stand far apart are none.
+  const auto starts_column = [](const zwDocxTextWriter* run) {
+    return run->tabStopX != 0 && !IsLeaderChar(run->text.front());
+  };
+  return FindEntryEnd(paragraph) && (paragraph.GetLineCount() > 1 ||
+                                     std::ranges::count_if(paragraph.runs, starts_column) <= 2);
+}
+
+void zwDocxSplitEntry(zwDocxParagraph& paragraph) {
+  using enum DocxTocPart;
+  std::optional<EntryEnd> end = FindEntryEnd(paragraph);
+  if (!end) return;
+  zwDocxPageLayout& page = *paragraph.layout;
+  // A run that is cut keeps what follows the cut.
+  zwDocxTextWriter* const before_number = page.SplitRun(*end->number.run, end->number.index);
+  if (end->leader.run == end->number.run) end->leader.run = before_number;
+  if (end->leader.run) page.SplitRun(*end->leader.run, end->leader.index);
+
+  DocxTocPart next = Title;
+  for (zwDocxTextWriter* const run : paragraph.runs) {
+    run->tocPart = run == end->number.run ? PageNumber : run == end->leader.run ? Leader : next;
+    next = run == end->last || run->tocPart <= TitleContinued ? TitleContinued
+           : run->tocPart <= LeaderContinued                  ? LeaderContinued
+                                                              : PageNumberContinued;
+  }
+  SplitSectionNumber(paragraph);
+}

@@ -1,0 +1,102 @@
+#include "export/docx/structure/decorations.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
+
+namespace {
+
+enum class Decoration { None, Underline, Strike, Highlight };
+
+constexpr int kHighestHighlight = 500;
+constexpr int kLeastCoverage = 80;  // percent of the shape's width
+
+Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run) {
+  const zwDocxOptions& options = run.GetSettings();
+  const int from_middle = std::abs(rule.bounds.CenterY() - run.bounds.CenterY());
+  if (std::abs(rule.bounds.CenterY() - run.bounds.bottom) < from_middle)
+    return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline
+                                                            : Decoration::None;
+  const bool strikes =
+      options.GenerateStrikeThroughText && !run.strike && from_middle < run.Height() / 4;
+  return strikes ? Decoration::Strike : Decoration::None;
+}
+
+Decoration DecorationByBox(const zwDocxShapeWriter& box, const zwDocxTextWriter& run) {
+  const int middle = run.bounds.CenterY();
+  const bool is_plain = box.fill_style == FillStyle::Solid &&
+                        (box.line_color == qvNoColor || box.line_color == box.fill_color);
+  const bool highlights = run.GetSettings().GenerateHighLightedText && !run.highlight && is_plain &&
+                          box.Height() <= run.Height() * 3 / 2 && middle > box.bounds.top &&
+                          middle < box.bounds.bottom &&
+                          !zwDocxHighlightName(box.fill_color).empty() &&
+                          !zwDocxIsNearColor(box.fill_color, run.textColor);
+  return highlights ? Decoration::Highlight : Decoration::None;
+}
+
+void Decorate(zwDocxTextWriter& run, Decoration decoration, const zwDocxShapeWriter& shape) {
+  if (decoration == Decoration::Underline) {
+    const float pen = shape.line_color == qvNoColor ? 0 : shape.pen.GetWidth();
+    run.underline = std::max(shape.Height(), zwDocxRoundToTwips(pen));
+    run.underlineColor = shape.PaintColor() & 0xFFFFFF;
+  } else if (decoration == Decoration::Strike) {
+    run.strike = true;
+  } else {
+    run.highlight = true;
+    run.highlightColor = shape.fill_color & 0xFFFFFF;
+  }
+  run.RegisterRunStyle();
+}
+
+// To whichever side is nearer.
+void zwDocxMoveShapeOffRun(zwDocxShapeWriter& shape, const zwDocxTextWriter& run) {
+  if (!shape.bounds.MeetsVertically(run.bounds)) return;
+  const int up = shape.bounds.bottom - run.bounds.top + 1;
+  const int down = run.bounds.bottom - shape.bounds.top + 1;
+  shape.bounds = shape.bounds.Moved(0, up < down ? -up : down);
+}
+
+// True when the shape has become a property of the runs.
+bool TurnIntoDecoration(zwDocxShapeWriter& shape, bool is_rule, zwDocxPageLayout& page) {
+  std::vector<std::pair<zwDocxTextWriter*, Decoration>> found;
+  std::int64_t covered = 0;
+  for (zwDocxTextWriter* const run : page.runs.Collect(shape.bounds)) {
+    const int shared = run->bounds.HorizontalOverlap(shape.bounds);
+    if (run->rotation != 0 || shared <= 0) continue;
+    const Decoration decoration =
+        is_rule ? DecorationByRule(shape, *run) : DecorationByBox(shape, *run);
+    if (decoration == Decoration::None) continue;
+    found.emplace_back(run, decoration);
+    covered += shared;
+  }
+
+  if (100 * covered / shape.Width() <= kLeastCoverage) {
+    for (const auto& [run, decoration] : found) {
+      if (decoration == Decoration::Highlight)
+        shape.behind_text = true;
+      else
+        zwDocxMoveShapeOffRun(shape, *run);
+    }
+    return false;
+  }
+  bool is_used = false;
+  for (const auto& [run, decoration] : found) {
+    if (!run->marker && !page.CutRun(*run, shape.bounds.left, shape.bounds.right)) continue;
+    Decorate(*run, decoration, shape);
+    is_used = true;
+  }
+  return is_used;
+}
+
+}  // namespace
+
+void zwDocxGenerateTextDecorations(zwDocxPageLayout& page) {
+  for (zwDocxShapeWriter* const shape : page.shapes) {
+    const bool is_rule = shape->IsHorizontalRule(10);
+    if (is_rule || shape->IsSmallRectangle(0, kHighestHighlight))
+      shape->detached = TurnIntoDecoration(*shape, is_rule, page);
+  }
+  page.shapes.RemoveDetached();
+}

@@ -1,0 +1,78 @@
+// Running heads and feet. Each page has a zone at its top and one at its bottom. The first pages
+// are compared to see whether the document has any; from then on a zone leaves the body for a part,
+// which pages with the same zone share.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "export/docx/package/docx_writer.h"
+
+class DocxPackage;
+class zwDocxPageLayout;
+class DocxZoneContent;
+
+enum class DocxZone : std::uint8_t { Header, Footer };
+
+// One zone of one page; the page layout has two.
+struct zwDocxHFWriter {
+  // The header lies above it, the footer below. 0 and the page's height until the page is analysed.
+  int extent = 0;
+  int first_boundary = 0;
+  std::shared_ptr<const DocxZoneContent> content;  // null when it is empty, or was dropped
+  int part = 0;                                    // the number of the part that shows it; 0 = none
+
+  bool IsGenerated() const { return part != 0; }
+};
+
+class zwDocxZones {
+ public:
+  explicit zwDocxZones(DocxPackage& package);
+
+  // Asked for, and not found to be missing from the document.
+  bool IsActive(DocxZone zone) const;
+  bool IsHeaderFooterGenerationActive() const {
+    return IsActive(DocxZone::Header) || IsActive(DocxZone::Footer);
+  }
+  bool IsCancelled(DocxZone zone) const { return Of(zone).is_cancelled; }
+  bool HasEvenAndOddHeaders() const { return alternates_; }
+
+  // When the page has its list of elements: sets the extents, and tags what lies in the zones.
+  void DetectZones(zwDocxPageLayout& page);
+  // Decides for the whole document, by its first pages.
+  void AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPageLayout>> pages);
+  // Before the page is written: its zones go into parts, or back into the body.
+  void SettleZones(zwDocxPageLayout& page);
+
+  // In every w:sectPr of the page that was settled last: at its beginning, and after w:cols.
+  void WriteReferences(zwDocxWriter& out);
+  void WriteTitlePage(zwDocxWriter& out);
+  void WriteParts();
+
+ private:
+  struct Part {
+    std::shared_ptr<const DocxZoneContent> content;  // null for the empty one
+    zwDocxWriter markup;
+  };
+  struct Zone {
+    bool is_wanted = false;
+    bool is_cancelled = false;
+    std::vector<Part> parts;
+    // By the type of reference: the parts that the last section had, and those that the next needs.
+    std::array<int, 3> named{};
+    std::array<int, 3> needed{};
+  };
+  Zone& Of(DocxZone zone) { return zones_[static_cast<std::size_t>(zone)]; }
+  const Zone& Of(DocxZone zone) const { return zones_[static_cast<std::size_t>(zone)]; }
+  void DropZone(zwDocxPageLayout& page, DocxZone zone) const;
+  int FindOrRegister(zwDocxPageLayout& page, DocxZone zone);
+
+  DocxPackage& package_;
+  std::array<Zone, 2> zones_;
+  bool alternates_ = false;
+  int first_alternating_page_ = 0;
+  bool is_title_page_ = false;
+};

@@ -1,0 +1,263 @@
+#include "export/docx/structure/lists.h"
+
+#include <algorithm>
+
+#include "export/docx/device/docx_dc.h"
+#include "export/docx/device/graphics.h"
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/vml.h"
+#include "export/docx/structure/list_label.h"
+#include "platform/text.h"
+
+namespace {
+
+// In the order of DocxListKind.
+constexpr std::string_view kNumberFormats[] = {
+    "", "decimal", "upperLetter", "lowerLetter", "upperRoman", "lowerRoman", "bullet", "bullet"};
+
+bool IsNumbered(DocxListKind kind) {
+  return kind != DocxListKind::Bullet && kind != DocxListKind::Picture;
+}
+
+qvRect RectOfBox(const DocxBox& box) {
+  return {box.left, box.top, box.right, box.bottom};
+}
+
+bool ContinuesLine(const zwDocxTextWriter& run, const zwDocxTextWriter* previous) {
+  return previous && previous != &run && run.IsSameBaseline(*previous) &&
+         run.bounds.left - previous->bounds.right < 2 * run.metrics.blank;
+}
+
+bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter& bullet) {
+  const int blank = paragraph.averageSpaceWidth;
+  const int gap = paragraph.bounds.left - bullet.bounds.right;
+  if (paragraph.HasMarker() || paragraph.tocEntry || paragraph.rotation != 0 || gap <= blank ||
+      gap >= 5 * blank || bullet.Width() >= 4 * blank || bullet.Height() >= paragraph.linePitch ||
+      !bullet.bounds.MeetsVertically(paragraph.FirstRun().bounds))
+    return false;
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const zwDocxTextWriter& first = paragraph.FirstRun();
+  const auto shares_line = [&](const zwDocxParagraph& other) {
+    return &other != &paragraph && other.FirstRun().IsSameBaseline(first);
+  };
+  if (!page.HasSeparators() &&
+      page.paragraphs.Any(DocxBox::Band(first.bounds.top, first.bounds.bottom), shares_line))
+    return false;
+  return paragraph.runs.size() > 1 || first.text.size() >= 4 ||
+         &paragraph == page.paragraphs.back();
+}
+
+// Null when the shapes can't be drawn again.
+std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWriter& group) {
+  if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
+    return std::make_shared<DocxShapeLook>(*group.shapes[0]);
+  zwDocxGraphics::Drawings drawings;
+  qvRectF area;
+  for (const zwDocxShapeWriter* const shape : group.shapes) {
+    if (!shape->drawing) return nullptr;
+    drawings.push_back(shape->drawing);
+    area = area.United(shape->drawing->Reach());
+  }
+  const auto picture = group.layout->package.Device().Graphics().Render(drawings, area);
+  if (!picture) return nullptr;
+  auto look = std::make_shared<DocxShapeLook>(*picture);
+  // By these, equal bullets know each other, wherever they lie between the pixels.
+  look->points = group.shapes[0]->points;
+  look->fill_color = group.shapes[0]->fill_color;
+  look->line_color = group.shapes[0]->line_color;
+  return look;
+}
+
+bool IsSameBulletPicture(const DocxShapeLook& a, const DocxShapeLook& b) {
+  return a.IsSameGeometry(b, 15) && a.points == b.points &&
+         (!a.points.empty() || a.image.id == b.image.id);
+}
+
+}  // namespace
+
+bool zwDocxBulletWriter::IsEnabled(const zwDocxOptions& options) const {
+  return kind == DocxListKind::Bullet    ? options.EnableCharacterBullets
+         : kind == DocxListKind::Picture ? options.EnablePictureBullets
+                                         : options.EnableNumbering;
+}
+
+void zwDocxBulletWriter::WriteNumPr(zwDocxWriter& out) const {
+  out.OpenElement(DocxElement::NumberProperties);
+  out.WriteValue("w:ilvl", 0);
+  out.WriteValue("w:numId", list_id);
+  out.CloseElement(DocxElement::NumberProperties);
+}
+
+// ---- Finding labels ----
+
+std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter& run,
+                                                               const zwDocxTextWriter* previous) {
+  if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous))
+    return nullptr;
+  std::optional<zwDocxBulletWriter> marker = zwDocxReadListLabel(run.text, last_kind_, last_value_);
+  if (run.fontWriter->HasOnlySigns()) {
+    if (run.text.size() != 1) return nullptr;
+    marker.emplace().kind = DocxListKind::Bullet;
+    marker->label = run.text;
+  }
+  if (!marker) return nullptr;
+  if (IsNumbered(marker->kind) && !marker->prefix.ends_with(u'.')) {
+    int& expected = next_values_[static_cast<std::size_t>(marker->kind)];
+    if (marker->value != 1 && marker->value != expected) return nullptr;
+    expected = marker->value + 1;
+  }
+
+  const std::size_t length = marker->prefix.size() + marker->label.size() + marker->suffix.size();
+  std::unique_ptr<zwDocxTextWriter> cut;
+  if (length < run.text.size() && !(cut = run.SplitOffFront(length))) return nullptr;
+  zwDocxTextWriter& label = cut ? *cut : run;
+  last_kind_ = marker->kind;
+  last_value_ = marker->value;
+  marker->run = &label;
+  marker->box = RectOfBox(label.bounds);
+  label.marker = std::make_shared<zwDocxBulletWriter>(std::move(*marker));
+  return cut;
+}
+
+void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
+  if (paragraph.runs.size() != 2 || paragraph.marker || !paragraph.FirstRun().marker) return;
+  zwDocxTextWriter& label = paragraph.FirstRun();
+  const zwDocxTextWriter& text = paragraph.LastRun();
+  const DocxBox gap{label.bounds.right + 1, std::max(label.bounds.top, text.bounds.top),
+                    text.bounds.left - 1, std::max(label.bounds.bottom, text.bounds.bottom)};
+  // What lies behind the whole line is not between them.
+  const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
+    return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
+  };
+  if (paragraph.GetLineCount() != 1 || !text.StartsSentence() ||
+      paragraph.layout->shapes.Any(gap, is_in_gap)) {
+    label.marker = nullptr;
+    return;
+  }
+  zwDocxBulletWriter& marker = *label.marker;
+  marker.run = &label;
+  marker.box = RectOfBox(label.bounds);
+  marker.indent = text.bounds.left - label.bounds.left;
+  if (marker.IsEnabled(package_.Options())) {
+    paragraph.marker = std::move(label.marker);
+    paragraph.runs.erase(paragraph.runs.begin());
+  } else if (zwDocxIsNear(label.baseline, text.baseline, 5)) {
+    // A large bullet would make its line higher than the others.
+    label.bounds.top = text.bounds.top;
+    label.bounds.bottom = text.bounds.bottom;
+  }
+  paragraph.RebuildLayout();
+}
+
+bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
+  constexpr int widest_gap = 2000;
+  const DocxBox beside{group.bounds.right, group.bounds.top, group.bounds.right + widest_gap,
+                       group.bounds.bottom};
+  zwDocxParagraph* const item = group.layout->paragraphs.FindFirst(
+      beside, [&](const zwDocxParagraph& paragraph) { return CanBeItemOf(paragraph, group); });
+  auto picture = item ? MakeBulletPicture(group) : nullptr;
+  if (!picture) return false;
+  item->marker = std::make_shared<zwDocxBulletWriter>();
+  item->marker->kind = DocxListKind::Picture;
+  item->marker->picture = std::move(picture);
+  item->marker->shapes = &group;
+  item->marker->box = RectOfBox(group.bounds);
+  item->marker->indent = item->bounds.left - group.bounds.left;
+  return true;
+}
+
+void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
+  const std::shared_ptr<zwDocxBulletWriter> marker = std::move(paragraph.marker);
+  if (!marker) return;
+  if (marker->run) paragraph.runs.insert(paragraph.runs.begin(), marker->run);
+  if (marker->shapes) {
+    marker->shapes->SetGroupTag(paragraph.IsMarginTag() ? paragraph.groupTag
+                                                        : DocxGroupTag::Absolute);
+    paragraph.layout->groups.Add(marker->shapes);
+    paragraph.layout->elements.Add(marker->shapes);
+  }
+  paragraph.RebuildLayout();
+}
+
+// ---- Lists ----
+
+zwDocxLists::List* zwDocxLists::FindMatchingList(const zwDocxBulletWriter& marker) {
+  const auto matches = [&](const List& list) {
+    const zwDocxBulletWriter& first = list.first;
+    if (first.kind != marker.kind || !zwDocxIsNear(first.indent, marker.indent, 10)) return false;
+    if (marker.picture) return IsSameBulletPicture(*first.picture, *marker.picture);
+    if (list.style != marker.run->runStyle) return false;
+    if (!IsNumbered(marker.kind)) return first.label == marker.label;
+    return first.prefix == marker.prefix && first.suffix == marker.suffix &&
+           marker.value == list.last_value + 1;
+  };
+  const auto found = std::find_if(lists_.rbegin(), lists_.rend(), matches);
+  return found == lists_.rend() ? nullptr : &*found;
+}
+
+void zwDocxLists::Register(zwDocxBulletWriter& marker) {
+  List* list = FindMatchingList(marker);
+  if (!list) {
+    list = &lists_.emplace_back();
+    list->first = marker;
+    list->first.run = nullptr;
+    list->first.shapes = nullptr;
+    list->first.list_id = static_cast<int>(lists_.size());
+    if (marker.run) {
+      list->style = marker.run->runStyle;
+      list->extras = marker.run->GetExtras();
+    }
+  }
+  list->last_value = marker.value;
+  marker.list_id = list->first.list_id;
+}
+
+void zwDocxLists::RegisterLists(zwDocxPageLayout& page) {
+  // Readers count the items in the order in which they are written.
+  for (const zwDocxSectionWriter* const section : page.sections) {
+    for (const zwDocxSectionColumn* const column : section->columns) {
+      for (const zwDocxElementWriter* const element : column->elements) {
+        if (element->IsFlowTag() && element->IsMarkerEnabled()) Register(*element->marker);
+      }
+    }
+  }
+  for (zwDocxParagraph* const paragraph : page.paragraphs) {
+    if (paragraph->marker && paragraph->marker->list_id == 0) DissolveParagraphLabel(*paragraph);
+  }
+}
+
+void zwDocxLists::WriteNumberingPart(zwDocxWriter& out) const {
+  out.WriteDeclaration();
+  out.OpenRoot(DocxElement::Numbering, DocxPartKind::Story);
+  for (const List& list : lists_) {
+    if (!list.first.picture) continue;
+    out.OpenElement(DocxElement::PictureBullet, {{"w:numPicBulletId", list.first.list_id}});
+    zwDocxWriteVmlBullet(out, *list.first.picture);
+    out.CloseElement(DocxElement::PictureBullet);
+  }
+  for (const List& list : lists_) {
+    const zwDocxBulletWriter& first = list.first;
+    out.OpenElement(DocxElement::AbstractNumber, {{"w:abstractNumId", first.list_id}});
+    out.WriteValue("w:multiLevelType", "hybridMultilevel");
+    out.OpenElement(DocxElement::Level, {{"w:ilvl", 0}});
+    out.WriteValue("w:start", first.value);
+    out.WriteValue("w:numFmt", kNumberFormats[static_cast<std::size_t>(first.kind)]);
+    out.WriteValue("w:suff", first.indent > 0 ? "tab" : "space");
+    out.WriteValue("w:lvlText",
+                   WideToUTF8(IsNumbered(first.kind) ? first.prefix + u"%1" + first.suffix
+                              : first.picture        ? u"."
+                                                     : first.label));
+    if (first.picture) out.WriteValue("w:lvlPicBulletId", first.list_id);
+    out.WriteValue("w:lvlJc", "left");
+    if (list.style) list.style->WriteRunProperties(out, list.extras);
+    out.CloseElement(DocxElement::Level);
+    out.CloseElement(DocxElement::AbstractNumber);
+  }
+  for (const List& list : lists_) {
+    out.OpenElement(DocxElement::Number, {{"w:numId", list.first.list_id}});
+    out.WriteValue("w:abstractNumId", list.first.list_id);
+    out.CloseElement(DocxElement::Number);
+  }
+  out.CloseElement(DocxElement::Numbering);
+}

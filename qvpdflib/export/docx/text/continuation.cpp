@@ -1,0 +1,392 @@
+// Whether a run goes on with a paragraph, on its last line or on a new one. The tests come in a
+// fixed order, and the first that has an answer decides.
+#include <cmath>
+#include <optional>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
+
+namespace {
+
+class DocxContinuationContext {
+ public:
+  using Answer = zwDocxTextWriter::Continuation;
+  using enum zwDocxTextWriter::Continuation;
+
+  DocxContinuationContext(zwDocxTextWriter& run, zwDocxParagraph& paragraph)
+      : run_(run), paragraph_(paragraph), page_(*run.layout) {}
+
+  Answer Decide() {
+    if (const auto answer = CheckShapesAround()) return *answer;
+    if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
+    if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
+    if (const auto answer = CheckNewLineStructure()) return *answer;
+    if (const auto answer = CheckLineSpacing()) return *answer;
+    return IsFormatContinued() ? Joins : TryAnother;
+  }
+
+  void MarkShapes() {
+    const auto mark = [&](const Shapes& shapes, DocxWrapType type) {
+      if (shapes.empty()) return;
+      if (run_.GetWrapType() == DocxWrapType::None) run_.SetWrapType(type);
+      for (zwDocxShapeWriter* shape : shapes) {
+        if (shape->GetWrapType() == DocxWrapType::None) shape->SetWrapType(type);
+      }
+    };
+    mark(recorded_, DocxWrapType::BetweenLines);
+    mark(between_, DocxWrapType::BetweenRuns);
+  }
+
+ private:
+  using Shapes = std::vector<zwDocxShapeWriter*>;
+  using Verdict = std::optional<Answer>;
+  enum class Spacing { Narrower, Expected, Wider };
+
+  static Answer JoinsIf(bool condition) { return condition ? Joins : TryAnother; }
+  static DocxBox BoxAround(const Shapes& shapes) {
+    DocxBox box;
+    for (const zwDocxShapeWriter* shape : shapes)
+      box = box.United(shape->bounds);
+    return box;
+  }
+  static bool AreAllRules(const Shapes& shapes) {
+    return zwDocxAreAllHorizontalRules(shapes) || zwDocxAreAllVerticalRules(shapes);
+  }
+
+  bool IsAcrossSeparator() const {
+    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left);
+  }
+  bool IsContentsEntry() const { return page_.package.Contents().IsEntry(paragraph_); }
+  bool IsSentenceBreak() const { return run_.StartsSentence() && paragraph_.EndsSentence(); }
+  bool HasSizeOf(float size) const { return std::fabs(run_.fontSize - size) <= 0.9f; }
+  bool IsCloseGap(int gap) const { return gap >= 1 && gap < 10 * blank_; }
+  bool IsFreeAfterLabel() const {
+    return !page_.HasTextOrShapeOverlapping(
+        {last_.bounds.right + 1, box_.top, box_.left - 1, box_.bottom});
+  }
+  int SizeDifferenceToLast() const {
+    return zwDocxStylesWriter::FormatSizeDifference(last_.runStyle->Format(),
+                                                    run_.runStyle->Format());
+  }
+
+  Verdict CheckShapesAround() const {
+    if ((run_.rotation == 0) != (paragraph_.rotation == 0))
+      return run_.rotation != 0 ? StartsParagraph : TryAnother;
+    if ((run_.script > 0 || last_.script > 0) && gap_right_ < last_.metrics.wide &&
+        gap_left_ == 0 && (run_.IsBaselineInside(last_) || last_.IsBaselineInside(run_)) &&
+        !IsAcrossSeparator())
+      return Joins;
+    if (run_.dropCapital) return StartsParagraph;
+    if (paragraph_.IsDropCapLetterParagraph()) return TryAnother;
+    const auto is_in_the_way = [&](const zwDocxParagraph& other) {
+      return &other != &paragraph_ && !other.IsDropCapLetterParagraph();
+    };
+    if (page_.paragraphs.Any(box_.United(paragraph_.bounds).Inflated(-40), is_in_the_way))
+      return TryAnother;
+    if (first_.HasMarker() && paragraph_.runs.size() == 1 && gap_right_ < 2 * spacing_limit_ &&
+        gap_left_ == 0 && IsFreeAfterLabel() &&
+        (run_.IsSameBaseline(last_) ||
+         (first_.marker->kind == DocxListKind::Bullet && run_.IsBaselineInside(first_))))
+      return Joins;
+    if (run_.rotation == 0) return std::nullopt;
+    const bool goes_on = run_.rotation == 90 && paragraph_.rotation == 90 &&
+                         zwDocxIsNear(paragraph_.bounds.left, box_.left, 20) &&
+                         box_.VerticalGap(paragraph_.bounds) < 5 * blank_;
+    return goes_on ? Joins : StartsParagraph;
+  }
+
+  // Its baseline lies within the last run, but not on that run's.
+  bool JoinsOffBaseline() {
+    if (IsAcrossSeparator()) return false;
+    if (gap_right_ < spacing_limit_ && gap_left_ < spacing_limit_) {
+      if (SizeDifferenceToLast() > 20) return true;
+      if (std::abs(baseline_delta_) < line_limit_ / 10) {
+        run_.baseline = last_.baseline;
+        return true;
+      }
+    }
+    if (gap_right_ <= 20 || gap_right_ >= 1440 || !last_.HasMarker() || paragraph_.runs.size() != 1)
+      return false;
+    paragraph_.lines.back().baseline = last_.baseline = run_.baseline;
+    return true;
+  }
+
+  // ---- On a new line ----
+
+  Verdict CheckNewLineStructure() const {
+    if (line_count_ == 1 && zwDocxIsNear(box_.right, last_.bounds.right, 10) &&
+        zwDocxIsNumeric(run_.text) && zwDocxIsNumeric(last_.text))
+      return StartsParagraph;
+    if (IsContentsEntry()) return StartsParagraph;
+    if (paragraph_.LooksLikeCode() && !zwDocxIsNear(paragraph_.bounds.left, box_.left, 5))
+      return TryAnother;
+    if (run_.text.starts_with(u'#')) return StartsParagraph;
+    if (const zwDocxElementWriter* const around = paragraph_.enclosingShape) {
+      if (paragraph_.FindEnclosingShape(pitch_) || !around->bounds.Contains(box_))
+        return TryAnother;
+    }
+    const zwDocxElementWriter* const around_run = run_.FindEnclosingShape();
+    if (around_run && !around_run->bounds.Contains(paragraph_.bounds)) return TryAnother;
+    if (line_count_ == 1 && zwDocxIsDashLine(last_.text)) return TryAnother;
+    return run_.HasMarker() ? Verdict(StartsParagraph) : std::nullopt;
+  }
+
+  Verdict CheckLineSpacing() {
+    const DocxBox& above = paragraph_.bounds;
+    if (box_.left > above.right) return TryAnother;
+    if (line_count_ == 1 && paragraph_.CountRunsWithTabStop() > 4) return TryAnother;
+    // It is indented like the first line, so it is a first line.
+    if (line_count_ > 1 && !paragraph_.HasMarker() && paragraph_.firstLineIndent != 0 &&
+        std::abs(paragraph_.firstLineIndent) > 20 && !paragraph_.IsDropCapBody() &&
+        zwDocxIsNear(first_.bounds.left, box_.left, 20))
+      return TryAnother;
+    if (first_.HasMarker() && !first_.IsMarkerEnabled() && std::abs(line_left_delta_) <= 20 &&
+        gap_below_ <= line_limit_)
+      return Joins;
+    if (!page_.HasSeparators() && IsBelowBoxedText()) return TryAnother;
+    if (above.left > box_.left &&
+        page_.shapes.Any({box_.left + 1, above.top + 1, above.left - 1, above.bottom - 1}))
+      return TryAnother;
+
+    recorded_ = zwDocxShapesGroupWriter::FindShapesBelow(run_, paragraph_);
+    if (!recorded_.empty()) return CheckShapesBelow();
+    between_ = zwDocxShapesGroupWriter::FindShapesBetween(run_, paragraph_);
+    if (!between_.empty() && zwDocxIsNear(between_.back()->bounds.bottom, run_.baseline, 20)) {
+      recorded_ = between_;
+      return JoinsIf(!IsSentenceBreak() && box_.left >= above.left - 20);
+    }
+    return CheckDistance();
+  }
+
+  bool IsBelowBoxedText() const {
+    const zwDocxSectionWriter& section = page_.pageSection;
+    const int top = paragraph_.bounds.bottom + 1, bottom = box_.top - 1;
+    if (top > bottom) return false;
+    return page_.runs.Any(DocxBox::Band(std::max(top, bottom - line_limit_), bottom),
+                          [&](const zwDocxTextWriter& other) {
+                            return other.baseline >= top && other.baseline <= bottom &&
+                                   other.bounds.left >= section.GetContentLeft() &&
+                                   other.bounds.right <= section.GetContentRight() &&
+                                   other.paragraph && other.paragraph != &paragraph_ &&
+                                   other.paragraph->enclosingShape;
+                          });
+  }
+
+  Answer CheckShapesBelow() {
+    zwDocxShapeWriter& shape = *recorded_.front();
+    const DocxBox &figure = shape.bounds, &above = paragraph_.bounds;
+    if (shape.IsRule()) {
+      shape.SetWrapType(DocxWrapType::SeparatingRule);
+      return TryAnother;
+    }
+    const DocxBox all = BoxAround(recorded_);
+    if (all.top - above.bottom > pitch_ || box_.top - all.bottom > pitch_ || AreAllRules(recorded_))
+      return TryAnother;
+    if (!run_.StartsSentence()) {
+      const int to_shape = figure.left - box_.right;
+      if (IsCloseGap(box_.left - figure.right) || IsCloseGap(to_shape)) {
+        if (zwDocxIsNear(figure.bottom, run_.baseline, 20)) between_ = recorded_;
+        return Joins;
+      }
+      if (run_.GetWrapType() != DocxWrapType::UnderText) return JoinsIf(to_shape >= 1);
+      return JoinsIf(above.Meets(figure));
+    }
+    if (!HasSizeOf(paragraph_.fontSize) || !zwDocxIsNear(box_.left, above.left, 5) ||
+        (figure.top > above.bottom && figure.bottom < box_.top))
+      return TryAnother;
+    return JoinsIf(!paragraph_.EndsSentence() &&
+                   (line_count_ > 1 || paragraph_.Width() / blank_ >= 3));
+  }
+
+  Verdict CheckDistance() {
+    const int expected = line_count_ > 1                    ? pitch_
+                         : paragraph_.baselineDistance >= 1 ? paragraph_.baselineDistance
+                                                            : page_.GetMeanLinePitch();
+    if (!zwDocxIsNear(baseline_delta_, expected, pitch_ / 2))
+      spacing_ = baseline_delta_ < expected ? Spacing::Narrower : Spacing::Wider;
+    if (spacing_ == Spacing::Expected && zwDocxIsNear(baseline_delta_, pitch_, 5) &&
+        std::abs(line_left_delta_) <= 5 && !(IsSentenceBreak() && end_gap_ > 2 * blank_))
+      return Joins;
+    const bool is_indented = box_.left - paragraph_.bounds.left > 20;
+    if (spacing_ == Spacing::Wider) {
+      if (page_.options.UseOnlyAbsolutePositioning && !page_.options.UseOnlyRelativePositioning)
+        return StartsParagraph;
+      const int height = paragraph_.textHeight;
+      if (!zwDocxIsNear(run_.textHeight, height, zwDocxPercentOf(height, 20)) || line_count_ != 1 ||
+          (is_indented && !paragraph_.HasMarker()))
+        return TryAnother;
+    }
+    if (gap_below_ > line_limit_) return TryAnother;
+    if (paragraph_.HasMarker() && is_indented)
+      return JoinsIf(!paragraph_.EndsSentence() && spacing_ != Spacing::Wider);
+    return run_.FindEnclosingShape() ? Verdict(StartsParagraph) : std::nullopt;
+  }
+
+  bool IsFormatContinued() const {
+    const zwDocxTextWriter* const letter = first_.dropCapPartner;
+    if (letter && paragraph_.dropCapLines > line_count_ && run_.IsBaselineInside(*letter))
+      return true;
+    const bool is_sentence_break = IsSentenceBreak();
+    if (is_sentence_break &&
+        ((line_count_ >= 3 && line_left_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
+         end_gap_ > 2 * last_.metrics.blank))
+      return false;
+    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4) return false;
+    if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle)) return false;
+    if (run_.dropCapPartner) return false;
+    if (gap_right_ > spacing_limit_ || gap_left_ > spacing_limit_) {
+      if (!between_.empty()) {
+        return !is_sentence_break && !between_.front()->IsRule() &&
+               paragraph_.bounds.left <= between_.back()->bounds.right &&
+               HasSizeOf(paragraph_.fontSize) && HasSizeOf(last_.fontSize);
+      }
+      if (!paragraph_.HasMarker()) return false;
+    }
+    const int tolerance = zwDocxPercentOf(paragraph_.Width(), 5);
+    if (is_sentence_break &&
+        !(end_gap_ <= tolerance && zwDocxIsNear(paragraph_.bounds.left, box_.left, tolerance)))
+      return paragraph_.HasMarker() && spacing_ == Spacing::Expected && gap_below_ < pitch_;
+    return std::abs(SizeDifferenceToLast()) < 30 && !IsAcrossSeparator() && KeepsThePitch() &&
+           HasNothingBetween() && KeepsToTheLabel();
+  }
+
+  bool HasFormatOf(const zwDocxStylesWriter* style) const {
+    return style == run_.runStyle ||
+           (style && zwDocxStylesWriter::IsSameRunFormat(style->Format(), run_.runStyle->Format()));
+  }
+
+  bool KeepsThePitch() const {
+    const bool may_be_new = run_.StartsSentence() || paragraph_.EndsSentence();
+    if (paragraph_.HasMarker() && may_be_new && line_count_ > 1 &&
+        !zwDocxIsNear(baseline_delta_, pitch_, 20))
+      return false;
+    // Only a single line comes this far with a wider distance than expected.
+    if (spacing_ == Spacing::Wider && may_be_new && box_.left - paragraph_.bounds.left > 20 &&
+        !page_.HasLinePitchNear(baseline_delta_))
+      return false;
+    return line_count_ > 1 || paragraph_.baselineDistance <= 0 ||
+           baseline_delta_ <= paragraph_.baselineDistance + pitch_ / 3;
+  }
+
+  bool HasNothingBetween() const {
+    if (page_.HasSeparators()) return true;
+    const int top = paragraph_.bounds.bottom + 1, bottom = box_.top - 1;
+    const auto is_between = [&](const zwDocxTextWriter& other) {
+      return other.baseline >= top && other.baseline <= bottom;
+    };
+    if (top <= bottom && page_.runs.Any(DocxBox::Band(top, bottom), is_between)) return false;
+    return baseline_delta_ <= line_limit_ || !paragraph_.HasParagraphBeside();
+  }
+
+  bool KeepsToTheLabel() const {
+    if (!paragraph_.IsMarkerEnabled()) return true;
+    const int label = paragraph_.marker->box.left;
+    if (zwDocxIsNear(box_.left, label, 5) || zwDocxIsNear(box_.left, first_.bounds.left, 5))
+      return true;
+    return box_.left < label && box_.right < paragraph_.bounds.right + 5 * blank_;
+  }
+
+  // ---- On the same line ----
+
+  Answer CheckSameLine() {
+    if (line_gap_ < 2 * last_.metrics.blank) return Joins;
+    if (last_.HasMarker() && !paragraph_.marker && paragraph_.runs.size() == 1 &&
+        IsFreeAfterLabel())
+      return Joins;
+    if (!HasFittingSize()) return TryAnother;
+    between_ = zwDocxShapesGroupWriter::FindShapesBetween(run_, paragraph_);
+    if (AreAllRules(between_)) return TryAnother;
+    const bool follows_colon = last_.text.ends_with(u':');
+    if (line_gap_ < 3 * last_.metrics.blank && !follows_colon) return Joins;
+    if (run_.splitDone && (paragraph_.HasMarker() || IsContentsEntry())) return Joins;
+    const bool is_free = run_.HasNoObstacleTo(last_) && !last_.HasMarker();
+    if (follows_colon && line_gap_ > 4 * last_.metrics.blank && is_free) return JoinAtTabStop();
+    if (IsSentenceBreak() && gap_right_ < 2 * spacing_limit_) return Joins;
+    if (const auto answer = CheckShapesInLine()) return *answer;
+    const int wide_gap = (IsSentenceBreak() ? 5 : 4) * run_.metrics.blank;
+    if (line_gap_ > wide_gap && is_free) return JoinAtTabStop();
+    if (IsMarginLabel()) return Joins;
+    return JoinsIf(is_free && gap_right_ < wide_gap);
+  }
+
+  bool HasFittingSize() const {
+    const auto is_initial = [](const zwDocxTextWriter& letter, const zwDocxTextWriter& other) {
+      return letter.text.size() == 1 && zwDocxIsUpper(letter.text[0]) &&
+             letter.fontSize > other.fontSize;
+    };
+    const float tolerance = std::max(run_.fontSize, paragraph_.fontSize) / 2;
+    return std::fabs(run_.fontSize - paragraph_.fontSize) < tolerance || is_initial(last_, run_) ||
+           is_initial(run_, last_);
+  }
+
+  Answer JoinAtTabStop() {
+    run_.tabStopX = box_.left;
+    run_.tabGap = line_gap_;
+    return Joins;
+  }
+
+  Verdict CheckShapesInLine() {
+    if (between_.empty()) return std::nullopt;
+    const zwDocxShapeWriter& shape = *between_.back();
+    const DocxBox all = BoxAround(between_);
+    const int before = all.left - paragraph_.bounds.right, after = box_.left - all.right;
+    if ((before > 6 * blank_ && after > 6 * blank_) || shape.IsRule() ||
+        (page_.options.UseOnlyAbsolutePositioning && !page_.options.UseOnlyRelativePositioning))
+      return TryAnother;
+    const bool is_close = IsCloseGap(before) || IsCloseGap(after);
+    if (is_close && zwDocxIsNear(shape.bounds.bottom, run_.baseline, 20)) {
+      recorded_ = between_;
+      return Joins;
+    }
+    if (gap_right_ > 2 * spacing_limit_ && shape.wrap &&
+        shape.GetWrapType() < DocxWrapType::BetweenRuns)
+      return TryAnother;
+    if (before < 2 * blank_ || after < 2 * blank_) return TryAnother;
+    return is_close ? Verdict(Joins) : std::nullopt;
+  }
+
+  // The number of a line or a page, at the right of the text.
+  bool IsMarginLabel() const {
+    return !page_.HasSeparators() && run_.text.size() <= 4 && zwDocxIsNumberLabel(run_.text) &&
+           between_.empty() && gap_right_ > run_.metrics.mean && !run_.IsInTopMargin() &&
+           !run_.IsInBottomMargin() && !IsContentsEntry();
+  }
+
+  zwDocxTextWriter& run_;
+  zwDocxParagraph& paragraph_;
+  const zwDocxPageLayout& page_;
+  const zwDocxTextWriter& first_ = paragraph_.FirstRun();
+  zwDocxTextWriter& last_ = paragraph_.LastRun();
+  const DocxBox box_ = run_.bounds;
+  const int line_count_ = paragraph_.GetLineCount();
+  const int blank_ = paragraph_.averageSpaceWidth;
+  const int pitch_ = paragraph_.linePitch;
+  const int spacing_limit_ = (page_.isRuled ? 1 : 3) * blank_;
+  const int line_limit_ = (page_.isRuled ? 1 : 2) * pitch_;
+  const int gap_right_ = std::max(box_.left - paragraph_.bounds.right, 0);
+  const int gap_left_ = std::max(paragraph_.bounds.left - box_.right, 0);
+  const int gap_below_ = std::max(box_.top - paragraph_.bounds.bottom, 0);
+  const int line_gap_ = box_.left - last_.bounds.right;
+  const int line_left_delta_ = box_.left - paragraph_.lines.back().bounds.left;
+  const int end_gap_ = paragraph_.bounds.right - last_.bounds.right;
+  const int baseline_delta_ = run_.baseline - last_.baseline;
+  Spacing spacing_ = Spacing::Expected;
+  Shapes between_;   // on the run's line
+  Shapes recorded_;  // that the lines make room for
+};
+
+}  // namespace
+
+zwDocxTextWriter::Continuation zwDocxTextWriter::ContinuesParagraph(zwDocxParagraph& candidate) {
+  candidate.Measure();
+  DocxContinuationContext context(*this, candidate);
+  const Continuation answer = context.Decide();
+  if (answer != Continuation::Joins) return answer;
+  context.MarkShapes();
+  // Within a line, what looks like a label is none.
+  if (IsSameBaseline(candidate.LastRun())) marker.reset();
+  return answer;
+}

@@ -1,0 +1,129 @@
+#include "export/docx/text/drawn_string.h"
+
+#include <cmath>
+
+#include "export/docx/text/characters.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+#include "report/pages/texttarget.h"
+
+namespace {
+
+// Words with one of these in them couldn't be searched for or spelled.
+std::u16string_view LettersOfLigature(const char16_t& character) {
+  constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+  if (character < 0xFB00 || character > 0xFB06) return {&character, 1};
+  return letters[character - 0xFB00];
+}
+
+bool LiesOver(float middle, float start, float width) {
+  return std::fabs(middle - (start + width / 2)) < 0.3f * width;
+}
+
+}  // namespace
+
+void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float width) {
+  if (text.size() == 1) text = LettersOfLigature(text[0]);
+  if (text.size() == 1 && zwDocxIsMark(text[0]) && !IsEmpty()) {
+    characters_.push_back({text[0], characters_.back().End(), 0});
+    return;
+  }
+  const float share = width / static_cast<float>(text.size());
+  for (const char16_t unit : text) {
+    const bool is_blank = unit <= u' ' || unit == u'\u00A0' || unit >= 0xFFFE;
+    // A soft hyphen that was drawn is one that shows.
+    characters_.push_back({is_blank ? u' ' : unit == u'\u00AD' ? u'-' : unit, start, share});
+    start += share;
+  }
+}
+
+bool zwDocxDrawnString::StepsBack(float start) const {
+  const auto last = std::find_if(characters_.rbegin(), characters_.rend(), [](const Character& c) {
+    return c.unit != u' ' && !zwDocxIsMark(c.unit);
+  });
+  return last != characters_.rend() && start < last->start - 0.2f * em_;
+}
+
+char16_t zwDocxDrawnString::TakeAccentOver(float start, float width) {
+  if (IsEmpty()) return 0;
+  const Character accent = characters_.back();
+  const char16_t mark = qvTextTarget::MarkOfAccent(accent.unit);
+  if (mark == 0 || !LiesOver(accent.start + accent.width / 2, start, width)) return 0;
+  characters_.pop_back();
+  return mark;
+}
+
+bool zwDocxDrawnString::PutAccent(char16_t mark, float middle) {
+  if (IsEmpty()) return false;
+  const Character letter = characters_.back();
+  if (letter.unit == u' ' || qvTextTarget::MarkOfAccent(letter.unit) != 0 ||
+      !LiesOver(middle, letter.start, letter.width))
+    return false;
+  characters_.push_back({mark, letter.End(), 0});
+  return true;
+}
+
+// The room that nearly all letters have between them; it doesn't part words.
+float zwDocxDrawnString::MeasureLetterSpacing() const {
+  std::vector<float> gaps;
+  for (std::size_t i = 1; i < characters_.size(); ++i) {
+    const Character &before = characters_[i - 1], &letter = characters_[i];
+    if (zwDocxIsUpper(ToUpper(before.unit)) && zwDocxIsUpper(ToUpper(letter.unit)))
+      gaps.push_back(letter.start - before.End());
+  }
+  if (gaps.size() < 3) return 0;
+  const auto narrow = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 4);
+  std::ranges::nth_element(gaps, narrow);
+  return *narrow > 0.03f * em_ && *narrow < 0.4f * em_ ? *narrow : 0;
+}
+
+std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() const {
+  std::vector<std::unique_ptr<zwDocxTextWriter>> runs;
+  const float letter_spacing = MeasureLetterSpacing();
+  const int blank = model_.metrics.blank;
+  const Character* previous = nullptr;
+  for (const Character& character : characters_) {
+    if (character.unit == u' ') continue;
+    const int left = zwDocxRoundToTwips(character.start);
+    const int right = std::max(zwDocxRoundToTwips(character.End()), left);
+    const int blanks =
+        static_cast<int>(&character - (previous ? previous + 1 : characters_.data()));
+    const float gap = previous ? character.start - previous->End() - letter_spacing : 0;
+    const bool is_wide = gap > static_cast<float>(blanks > 0 ? 4 * blank : 2 * blank - 1);
+    if (!previous || is_wide) {
+      if (previous) runs.back()->splitDone = true;
+      zwDocxTextWriter& run = *runs.emplace_back(std::make_unique<zwDocxTextWriter>(model_));
+      run.bounds.left = run.bounds.right = left;
+      run.splitDone = previous != nullptr;
+      run.characterSpacing += zwDocxRoundToTwips(letter_spacing);
+      if (!previous && blanks > 0)
+        run.leadingBlankWidth = std::max(left - zwDocxRoundToTwips(characters_[0].start), 0);
+    } else if (zwDocxTextWriter& run = *runs.back(); qvIsBlankGap(gap, em_, blanks > 0)) {
+      const int count = std::max(blanks, 1), room = left - run.bounds.right;
+      for (int i = 0; i < count; ++i) {
+        run.text += u' ';
+        run.advances.push_back(room * (i + 1) / count - room * i / count);
+        run.naturalAdvances.push_back(blank);
+      }
+    } else {
+      run.advances.back() += left - run.bounds.right;
+    }
+    zwDocxTextWriter& run = *runs.back();
+    run.text += character.unit;
+    run.advances.push_back(right - left);
+    run.naturalAdvances.push_back(right - left);
+    run.bounds.right = right;
+    previous = &character;
+  }
+  if (previous && previous != &characters_.back()) {
+    runs.back()->trailingBlankWidth =
+        std::max(zwDocxRoundToTwips(characters_.back().End()) - runs.back()->bounds.right, 1);
+  }
+  for (const auto& run : runs) {
+    run->bounds.right = std::max(run->bounds.right, run->bounds.left);
+    run->firstBounds = run->bounds;
+    run->firstBounds.left -= run->leadingBlankWidth;
+    run->firstBounds.right += run->trailingBlankWidth;
+  }
+  return runs;
+}

@@ -1,0 +1,146 @@
+#include "export/docx/text/line_assembly.h"
+
+#include <cmath>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/geometry.h"
+#include "platform/text.h"
+
+namespace {
+
+// A comma or bracket from another font is not worth a run of its own.
+bool IsStrayPunctuation(const zwDocxTextWriter& run, const zwDocxTextWriter& before) {
+  const char16_t sign = run.text.front();
+  return run.text.size() == 1 && sign < 0x80 && !zwDocxIsDigit(sign) &&
+         !zwDocxIsUpper(ToUpper(sign)) && std::fabs(run.fontSize - before.fontSize) < 0.5f &&
+         run.bold == before.bold && run.italic == before.italic &&
+         zwDocxIsNearColor(run.textColor, before.textColor);
+}
+
+// From the space in which it is level to the page. Only quarter turns are written as such.
+void TurnToPage(zwDocxTextWriter& run) {
+  const qvMatrix to_page = qvMatrix::Rotation(-run.rotation);
+  const auto real = [](int twips) { return static_cast<float>(twips); };
+  const DocxBox level = run.bounds;
+  const DocxBox turned = DocxBox::Around(
+      to_page.BoundsOf({real(level.left), real(level.top), real(level.right), real(level.bottom)}));
+  run.bounds = run.IsQuarterTurn() ? turned
+                                   : level.Moved(turned.CenterX() - level.CenterX(),
+                                                 turned.CenterY() - level.CenterY());
+  run.firstBounds = run.bounds;
+  run.baseline = run.bounds.top + run.ascent;
+}
+
+}  // namespace
+
+void zwDocxLineAssembly::AttachToLine(std::unique_ptr<zwDocxTextWriter> run) {
+  if (newest_ && newest_->rotation == run->rotation) {
+    if (IsOverprint(*run)) {
+      newest_->bold = newest_->closed = true;
+      return;
+    }
+    if (TryMerge(*run)) return;
+    if (run->rotation == 0) {
+      AlignToPreviousLine(*run);
+      DetectScript(*run);
+      SnapToPreviousBaseline(*run);
+    }
+  }
+  CompleteNewest();
+  newest_ = std::move(run);
+}
+
+void zwDocxLineAssembly::Finish() {
+  CompleteNewest();
+}
+
+// The same string again, or the piece that was merged last.
+bool zwDocxLineAssembly::IsOverprint(const zwDocxTextWriter& run) const {
+  const int tolerance = std::min(run.Width() / 3, run.metrics.blank / 2);
+  return run.IsDuplicateOf(*newest_) ||
+         (newest_->text.ends_with(run.text) && run.IsSameBaseline(*newest_) &&
+          zwDocxIsNear(run.bounds.right, newest_->bounds.right, tolerance));
+}
+
+bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
+  zwDocxTextWriter& before = *newest_;
+  const int blank = run.metrics.blank;
+  const int gap = run.bounds.left - before.bounds.right;
+  if (before.closed || before.script != 0 || run.hyperlink != before.hyperlink) return false;
+  if (gap <= -blank || gap >= 5 * blank) return false;
+  if (!run.IsSameBaseline(before) && !run.IsBaselineInside(before)) return false;
+  if (!run.IsSameFormat(before) && !IsStrayPunctuation(run, before)) return false;
+  if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;
+  const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
+  const float em = run.fontSize * 20 * static_cast<float>(run.scale) / 100;
+  const int room = gap - std::max(run.characterSpacing, 0);
+  before.Append(run, qvIsBlankGap(static_cast<float>(room), em, holds_blank));
+  return true;
+}
+
+void zwDocxLineAssembly::AlignToPreviousLine(zwDocxTextWriter& run) const {
+  const zwDocxTextWriter& before = *newest_;
+  if (run.IsSameBaseline(before)) run.baseline = before.baseline;
+  const int tolerance = zwDocxPercentOf(before.Height(), 2);
+  const int to_top = before.bounds.top - run.bounds.top;
+  const int to_bottom = before.bounds.bottom - run.bounds.bottom;
+  if (to_top != 0 && std::abs(to_top) <= tolerance) {
+    run.Offset(0, to_top);
+  } else if (std::abs(to_bottom) <= tolerance) {
+    run.Offset(0, to_bottom);
+  }
+  const int to_left = before.bounds.left - run.bounds.left;
+  if (run.baseline > before.baseline + before.textHeight / 2 && std::abs(to_left) < 30)
+    run.Offset(to_left, 0);
+}
+
+void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
+  zwDocxTextWriter& before = *newest_;
+  const int gap = run.bounds.left - before.bounds.right;
+  if (!run.bounds.MeetsVertically(before.bounds) || run.bounds.left < before.bounds.left) return;
+  if (zwDocxIsNear(run.baseline, before.baseline, 5)) return;
+  if (before.script != 0 && zwDocxIsNear(run.baseline, before.baselineBeforeShift, 40) &&
+      run.textHeight < before.textHeight * 5 / 4 && gap <= 2 * before.metrics.wide) {
+    run.script = before.script;
+    run.baselineBeforeShift = before.baselineBeforeShift;
+    run.baseline = before.baseline;
+    run.fontSize = before.fontSize;
+    return;
+  }
+  if (run.fontSize > 24 || before.fontSize > 24) return;
+  zwDocxTextWriter& smaller = run.textHeight < before.textHeight ? run : before;
+  const zwDocxTextWriter& bigger = &smaller == &run ? before : run;
+  const int shortfall = (bigger.textHeight - smaller.textHeight) * 100 / bigger.textHeight;
+  if (shortfall < 20 || shortfall > 60 || gap > 2 * bigger.metrics.mean || smaller.script != 0)
+    return;
+  const int rise = bigger.baseline - smaller.baseline;
+  const int percent = std::abs(rise) * 100 / bigger.textHeight;
+  if (rise > 0 ? percent < 10 || percent > 60 : percent < 3 || percent > 40) return;
+  smaller.script = rise;
+  smaller.baselineBeforeShift = std::exchange(smaller.baseline, bigger.baseline);
+  smaller.fontSize = bigger.fontSize;
+}
+
+void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {
+  const zwDocxTextWriter& before = *newest_;
+  if (run.script == 0 && before.script == 0 && zwDocxIsNear(run.baseline, before.baseline, 40) &&
+      run.bounds.left - before.bounds.right < 2 * run.metrics.blank)
+    run.baseline = before.baseline;
+}
+
+// Labels are looked for only now: "1." may be the beginning of "1.5".
+void zwDocxLineAssembly::CompleteNewest() {
+  if (!newest_) return;
+  newest_->RegisterRunStyle();
+  if (newest_->rotation != 0) {
+    TurnToPage(*newest_);
+  } else if (newest_->script == 0) {
+    if (auto label = layout_.package.Lists().DetectListLabel(*newest_, completed_))
+      layout_.AddRun(std::move(label));
+  }
+  completed_ = layout_.AddRun(std::move(newest_));
+}

@@ -1,0 +1,130 @@
+// The runs that make one paragraph, in their lines, and what their places say of its format: line
+// pitch, indents, alignment and tab stops. It is built run by run, analysed once the page's
+// paragraphs are known, and written as flowing text or as a frame.
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "export/docx/text/text_line.h"
+#include "export/docx/text/text_writer.h"
+
+class zwDocxShapeWriter;
+class zwDocxTOCParagraphWriter;
+
+enum class DocxAlignment { None, Left, Right, Justified, Center };
+
+class zwDocxParagraph : public zwDocxElementWriter {
+ public:
+  explicit zwDocxParagraph(zwDocxPageLayout& layout)
+      : zwDocxElementWriter(DocxElementWriterKind::Paragraph, &layout) {}
+
+  std::vector<zwDocxTextWriter*> runs;  // never empty on a page
+  std::vector<zwDocxTextLine> lines;
+  std::shared_ptr<zwDocxTOCParagraphWriter> tocEntry;
+  bool keepsLabelAsText = false;  // it is a list item, but its label stays its first run
+
+  // ---- Measures, as of the last Measure or Analyze ----
+  DocxAlignment alignment = DocxAlignment::None;
+  int firstLineIndent = 0;  // below 0 it hangs
+  int linePitch = 240;
+  int minPitch = 0;
+  int verticalOffset = 0;  // the height of its box that its lines don't take
+  // Means over the runs.
+  float fontSize = 0;
+  int textHeight = 0;
+  int averageSpaceWidth = 1;
+  int characterWidth = 1;  // half the difference of "M" and a full stop
+  int characterCount = 0;
+  const zwDocxStylesWriter* paragraphStyle = nullptr;  // of most of its characters
+  std::vector<int> indentStops;                        // from its left edge
+  std::vector<int> tabStops;                           // from the page's, in order
+  zwDocxElementWriter* enclosingShape = nullptr;       // the smallest
+  int dropCapLines = 0;
+
+  // ---- Set by the page's layout ----
+  std::size_t indexInPage = 0;  // among its paragraphs, while they are built
+  int baselineDistance = 0;     // from the paragraph before it; 0 = unknown
+  bool sideBySide = false;
+  bool splitOff = false;
+
+  zwDocxTextWriter& FirstRun() const { return *runs.front(); }
+  zwDocxTextWriter& LastRun() const { return *runs.back(); }
+  int GetLineCount() const { return static_cast<int>(lines.size()); }
+  zwDocxBulletWriter* GetMarker() const override;
+
+  // ---- Building (paragraph.cpp) ----
+  void AddRun(zwDocxTextWriter& run);
+  // After `runs` was changed: sorts them, and makes box, lines and measures anew.
+  void RebuildLayout();
+  // Whether a run that lies within it joins it.
+  bool TryAttachRun(zwDocxTextWriter& run);
+  // Whether a run of its size begins within its width, at whatever height.
+  bool IsInLineWith(const zwDocxTextWriter& run) const;
+  void ExtendForWrap(const zwDocxElementWriter& shapes);
+
+  // ---- Analysis (paragraph_analysis.cpp) ----
+  // Brings the measures up to date with the runs that were added.
+  void Measure();
+  // Also finds tab stops. Where it may, it hands lines that don't belong to it to new paragraphs of
+  // the page, and then answers true.
+  bool Analyze(bool allow_split = false, const zwDocxParagraph* next = nullptr);
+  // The part right of a gap that goes through all its lines, as a new paragraph of the page; null
+  // when there is no such gap.
+  zwDocxParagraph* SplitColumns();
+
+  // ---- Queries (paragraph.cpp) ----
+  bool IsJustifiedMultiLine() const;  // or aligned at the right
+  bool IsDropCapLetterParagraph() const { return runs.size() == 1 && FirstRun().dropCapital; }
+  bool IsDropCapBody() const { return FirstRun().dropCapPartner && !FirstRun().dropCapital; }
+  bool EndsSentence() const;
+  bool HasColon() const { return sums_.has_colon; }
+  bool LooksLikeCode() const { return sums_.looks_like_code; }
+  int CountRunsWithTabStop() const { return sums_.tab_stops; }
+  bool SharesTabStop(const zwDocxParagraph& other) const;
+  bool HasParagraphBeside() const;
+  bool HasParagraphAtSameTop() const;
+  bool IsIsolated() const;
+  bool IsNextToShapesGroup() const;
+  // Undecided stands for groups of any placement.
+  bool OverlapsShapesGroup(DocxGroupTag tag) const;
+  // Letters are compared without regard to case. Null when it isn't there.
+  zwDocxTextWriter* FindRunContaining(std::u16string_view text) const;
+  zwDocxTextWriter* FindContentsTitleRun() const;
+
+ private:
+  // Kept up as runs are added, so that a long paragraph isn't read again for each of them.
+  struct Sums {
+    double font_size = 0;
+    std::int64_t text_height = 0;
+    std::int64_t blank = 0;
+    std::int64_t half_difference = 0;
+    std::int64_t inner_gaps = 0;
+    int tab_stops = 0;
+    bool has_colon = false;
+    bool looks_like_code = false;
+    int characters = 0;
+    zwDocxStyleVote styles;
+  };
+
+  void SetRuns(std::vector<zwDocxTextWriter*> ordered);
+  void AddToSums(const zwDocxTextWriter& run);
+  void SortRunsOfLines();
+  bool BeginsWithin(const zwDocxTextWriter& run) const;
+  void MeasureIndent();
+  void ComputeLinePitch();
+  DocxAlignment DetectAlignment() const;
+  bool IsSplitPoint(std::size_t line) const;
+  bool EndsShort(std::size_t line) const;
+  bool SplitByLines();
+  bool SplitLastLine(const zwDocxParagraph* next);
+  zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
+  void CollectIndentStops();
+  void CollectTabStops();
+  std::u16string GetJoinedText() const;
+
+  Sums sums_;
+  bool is_measured_ = false;
+  bool is_counted_ = false;  // its pitch, among those of the page
+};

@@ -1,0 +1,322 @@
+// What the places of a paragraph's lines say of its format, and where they say that it is two.
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/paragraph.h"
+
+namespace {
+
+using enum DocxWrapType;
+
+bool IsAnyOf(DocxWrapType type, std::initializer_list<DocxWrapType> types) {
+  return std::ranges::find(types, type) != types.end();
+}
+
+// Which edges the lines of a paragraph keep to.
+struct LineEdges {
+  struct Line {
+    bool left = false, right = false, centred = false;
+    bool IsFull() const { return left && right; }
+  };
+
+  explicit LineEdges(const zwDocxParagraph& paragraph) {
+    const int blank = paragraph.averageSpaceWidth;
+    const int hanging = std::max(-paragraph.firstLineIndent, 0);
+    const DocxBox &box = paragraph.bounds, &drawn = paragraph.firstBounds;
+    for (const zwDocxTextLine& line : paragraph.lines) {
+      const auto starts_at = [&](int indent) {
+        return zwDocxIsNear(line.firstBounds.left, drawn.left + indent, blank) ||
+               zwDocxIsNear(line.bounds.left, box.left + indent, blank);
+      };
+      Line& edges = lines.emplace_back();
+      edges.left = starts_at(0) || starts_at(hanging);
+      edges.right = zwDocxIsNear(line.firstBounds.right, drawn.right, blank) ||
+                    zwDocxIsNear(line.bounds.right, box.right, blank);
+      const int tolerance = edges.left || edges.right ? blank : 2 * blank;
+      edges.centred =
+          !paragraph.HasMarker() && zwDocxIsNear(line.bounds.CenterX(), box.CenterX(), tolerance);
+      left += edges.left;
+      right += edges.right;
+      full += edges.IsFull();
+      centred += edges.centred;
+    }
+  }
+
+  std::vector<Line> lines;
+  int left = 0, right = 0, full = 0, centred = 0;
+};
+
+// The widest gap of a line, and the run after it.
+std::pair<int, std::size_t> FindWidestGap(const zwDocxTextLine& line) {
+  std::pair<int, std::size_t> widest{0, 0};
+  for (std::size_t i = 1; i < line.runs.size(); ++i) {
+    const int gap = line.runs[i]->bounds.left - line.runs[i - 1]->bounds.right;
+    if (gap > widest.first) widest = {gap, i};
+  }
+  return widest;
+}
+
+}  // namespace
+
+// ---- Measures --------------------------------------------------------------------------
+
+void zwDocxParagraph::Measure() {
+  if (std::exchange(is_measured_, true)) return;
+  const auto mean = [&](std::int64_t sum) {
+    return std::max(static_cast<int>(sum / std::ssize(runs)), 1);
+  };
+  fontSize = static_cast<float>(sums_.font_size / static_cast<double>(runs.size()));
+  textHeight = mean(sums_.text_height);
+  averageSpaceWidth = mean(sums_.blank);
+  characterWidth = mean(sums_.half_difference);
+  characterCount = sums_.characters;
+  paragraphStyle = sums_.styles.Winner();
+  MeasureIndent();
+  ComputeLinePitch();
+  verticalOffset = Height() - GetLineCount() * linePitch;
+  alignment = DetectAlignment();
+  if (alignment == DocxAlignment::Center) firstLineIndent = 0;
+  enclosingShape = FindEnclosingShape();
+}
+
+void zwDocxParagraph::MeasureIndent() {
+  firstLineIndent = (IsMarkerEnabled() ? marker->box.left : lines[0].bounds.left) - bounds.left;
+  int hanging = 0;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    int offset = bounds.left - lines[i].bounds.left;
+    if (offset < 0 && i > 1 && lines[i].runs[0]->GetWrapType() == BetweenLines) offset = hanging;
+    if (i > 1 && !zwDocxIsNear(offset, hanging, 20)) {
+      if (!IsMarkerEnabled()) firstLineIndent = 0;
+      return;
+    }
+    hanging = offset;
+  }
+  if (hanging < 0 && !IsMarkerEnabled()) firstLineIndent = hanging;
+}
+
+void zwDocxParagraph::ComputeLinePitch() {
+  std::int64_t pitches = 0, heights = 0;
+  int counted = 0;
+  minPitch = layout->PageHeight();
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    zwDocxTextLine& line = lines[i];
+    line.pitch = i == 0 ? 0 : line.baseline - lines[i - 1].baseline;
+    heights += line.GetTextHeight();
+    if (line.pitch <= 0 || IsAnyOf(line.GetWrapType(), {Inline, TopAndBottom, BetweenRunsAndLines}))
+      continue;
+    pitches += line.pitch;
+    minPitch = std::min(minPitch, line.pitch);
+    ++counted;
+  }
+  const int pitch = static_cast<int>(counted > 0 ? pitches / counted : heights / GetLineCount());
+  if (std::exchange(is_counted_, true)) layout->CountLinePitch(linePitch, -1);
+  linePitch = std::max(pitch, 1);
+  layout->CountLinePitch(linePitch, 1);
+}
+
+DocxAlignment zwDocxParagraph::DetectAlignment() const {
+  const int count = GetLineCount();
+  if (count == 1 || IsMarkerEnabled()) return DocxAlignment::Left;
+  const LineEdges edges(*this);
+  const auto& first = edges.lines.front();
+  const auto& last = edges.lines.back();
+  // Lines of one length are centred, too, but that isn't how they were set.
+  const bool is_centred = edges.centred == count && edges.left < count;
+  if (count == 2 && !splitOff) return is_centred ? DocxAlignment::Center : DocxAlignment::Left;
+
+  const int indented = FirstRun().dropCapPartner ? std::max(dropCapLines, 1) : 1;
+  const auto has_full_inner_lines = [&] {
+    if (count == 3) return edges.full >= 2 || (first.right && edges.lines[1].IsFull());
+    for (int i = indented; i <= count - 2 - indented; ++i) {
+      if (!edges.lines[i].IsFull()) return false;
+    }
+    return true;
+  };
+  for (const int strays : {0, count / 3}) {
+    const bool starts_flush = edges.left >= count - indented - strays && last.left;
+    const bool ends_flush = edges.right >= count - 1 - strays && first.right;
+    const bool looks_justified =
+        edges.full >= count - 1 - indented - strays && starts_flush && ends_flush && fontSize < 20;
+    const bool is_stretched = sums_.inner_gaps > averageSpaceWidth && first.right && last.left;
+    if ((looks_justified || is_stretched) && has_full_inner_lines())
+      return DocxAlignment::Justified;
+    if (is_centred && !IsDropCapBody() && !tocEntry &&
+        !IsAnyOf(GetWrapType(), {Inline, Square, BetweenRuns, BetweenLines}))
+      return DocxAlignment::Center;
+    if (starts_flush && !(edges.full > count / 2 && count > 4 && sums_.inner_gaps > 0))
+      return DocxAlignment::Left;
+    if (ends_flush && (edges.full < count / 2 || count < 4)) return DocxAlignment::Right;
+  }
+  return DocxAlignment::Left;
+}
+
+// ---- The full analysis -----------------------------------------------------------------
+
+bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
+  SortRunsOfLines();
+  is_measured_ = false;
+  Measure();
+  bool has_split = allow_split && SplitByLines();
+  if (allow_split && SplitLastLine(next)) has_split = true;
+
+  // Two lines say little; longer paragraphs between the same margins say more.
+  if (lines.size() == 2 && !splitOff && !IsMarkerEnabled()) {
+    const auto* const model = layout->FindMarginClass(bounds);
+    if (model && (model->alignment != DocxAlignment::Justified ||
+                  zwDocxIsNear(lines[0].bounds.right, bounds.right, averageSpaceWidth)))
+      alignment = model->alignment;
+  }
+  if (lines.size() == 2 && firstLineIndent < 0 && !HasMarker()) {
+    alignment = DocxAlignment::Left;
+    firstLineIndent = 0;
+  }
+  CollectIndentStops();
+  CollectTabStops();
+  zwDocxSectionWriter& page = layout->pageSection;
+  if (page.IsLevelWithContent(bounds))
+    page.rightmostParagraph = std::max(page.rightmostParagraph, bounds.right);
+  if (lines.size() >= 2 && !IsMarkerEnabled()) {
+    for (zwDocxTextWriter* run : runs)
+      run->position = 0;
+  }
+  return has_split;
+}
+
+bool zwDocxParagraph::IsSplitPoint(std::size_t index) const {
+  const zwDocxTextLine &line = lines[index], &above = lines[index - 1];
+  if (above.pitch < 1 || zwDocxIsNear(line.pitch, above.pitch, linePitch / 2)) return false;
+  const auto makes_room = [](const zwDocxTextLine& any) {
+    return IsAnyOf(any.GetWrapType(),
+                   {Inline, TopAndBottom, BetweenRuns, BetweenLines, BetweenRunsAndLines});
+  };
+  return !makes_room(line) && !makes_room(above);
+}
+
+bool zwDocxParagraph::EndsShort(std::size_t index) const {
+  const zwDocxTextLine& line = lines[index];
+  return alignment == DocxAlignment::Justified && index + 1 < lines.size() &&
+         !zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) &&
+         !zwDocxIsNear(line.firstBounds.right, firstBounds.right, averageSpaceWidth);
+}
+
+zwDocxParagraph& zwDocxParagraph::MakeParagraphOfLines(std::size_t first, std::size_t end) {
+  zwDocxParagraph& part = layout->Make<zwDocxParagraph>();
+  part.groupTag = groupTag;
+  part.drawOrder = lines[first].runs[0]->drawOrder;
+  part.splitOff = true;
+  if (first == 0) {
+    part.marker = std::exchange(marker, nullptr);
+    part.keepsLabelAsText = std::exchange(keepsLabelAsText, false);
+  }
+  for (std::size_t i = first; i < end; ++i) {
+    for (zwDocxTextWriter* run : lines[i].runs)
+      part.AddRun(*run);
+  }
+  part.Analyze();
+  layout->paragraphs.Add(&part);
+  return part;
+}
+
+// A paragraph ends after a short line of justified text, and at the wider of two pitches.
+bool zwDocxParagraph::SplitByLines() {
+  std::size_t start = 0;
+  for (std::size_t i = 2; i < lines.size(); ++i) {
+    if (i < start + 2) continue;
+    std::size_t end = 0;
+    if (IsSplitPoint(i)) {
+      end = lines[i].pitch > lines[i - 1].pitch ? i : i - 1;
+    } else if (EndsShort(i - 1)) {
+      end = i;
+    }
+    if (end <= start) continue;
+    MakeParagraphOfLines(start, end);
+    start = end;
+  }
+  if (start == 0) return false;
+  SetRuns({std::ranges::find(runs, lines[start].runs[0]), runs.end()});
+  return true;
+}
+
+// What follows more closely than its lines do would be pushed down by a last line of full height.
+bool zwDocxParagraph::SplitLastLine(const zwDocxParagraph* next) {
+  if (lines.size() < 2 || layout->HasSeparators()) return false;
+  const int baseline = lines.back().baseline;
+  const int room = linePitch - 20;
+  const int next_distance = next ? next->FirstRun().baseline - baseline : 0;
+  const bool is_crowded =
+      next_distance > 0 && next_distance < room && GetWrapType() != BetweenLines;
+  const auto is_low_shape = [&](const zwDocxShapeWriter& shape) {
+    const int top = shape.bounds.top, height = layout->PageHeight();
+    return top > bounds.bottom && top - baseline < room &&
+           (top > height - height / 5 || top > height - zwDocxPageLayout::default_margin);
+  };
+  if (!is_crowded &&
+      !layout->shapes.Any(DocxBox::Band(bounds.bottom, baseline + room), is_low_shape))
+    return false;
+  MakeParagraphOfLines(lines.size() - 1, lines.size());
+  SetRuns({runs.begin(), std::ranges::find(runs, lines.back().runs[0])});
+  return true;
+}
+
+void zwDocxParagraph::CollectIndentStops() {
+  indentStops.clear();
+  for (zwDocxTextWriter* run : runs)
+    run->tabBefore = false;
+  if (layout->HasSeparators() || firstLineIndent != 0 || rotation != 0) return;
+  if (alignment == DocxAlignment::Center || alignment == DocxAlignment::Right) return;
+  for (std::size_t i = static_cast<std::size_t>(dropCapLines); i < lines.size(); ++i) {
+    const int indent = lines[i].bounds.left - bounds.left;
+    if (indent <= 20 || IsAnyOf(lines[i].GetWrapType(), {Inline, BetweenRuns, BetweenLines}))
+      continue;
+    lines[i].runs[0]->tabBefore = true;
+    if (std::ranges::none_of(indentStops, [&](int x) { return zwDocxIsNear(x, indent, 20); }))
+      indentStops.push_back(indent);
+  }
+}
+
+// The runs are in their order now, so each gap is seen as it is.
+void zwDocxParagraph::CollectTabStops() {
+  tabStops.clear();
+  for (const zwDocxTextLine& line : lines) {
+    const zwDocxTextWriter* previous = nullptr;
+    for (zwDocxTextWriter* run : line.runs) {
+      const int gap = previous && rotation == 0 ? run->bounds.left - previous->bounds.right : 0;
+      const int blanks = run->tabStopX != 0 ? 3 : 5;
+      const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
+      const bool is_tab = follows_label || gap > blanks * run->metrics.blank;
+      run->tabStopX = is_tab ? std::max(run->bounds.left, 1) : 0;
+      run->tabGap = is_tab ? gap : 0;
+      if (is_tab) tabStops.push_back(run->tabStopX);
+      previous = run;
+    }
+  }
+  std::ranges::sort(tabStops);
+  const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
+  tabStops.erase(std::unique(tabStops.begin(), tabStops.end(), is_same), tabStops.end());
+}
+
+zwDocxParagraph* zwDocxParagraph::SplitColumns() {
+  if (GetWrapType() != Square) return nullptr;
+  std::vector<zwDocxTextWriter*> left_part, right_part;
+  std::int64_t gaps = 0;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const auto [gap, after] = FindWidestGap(lines[i]);
+    if (gap <= 3 * averageSpaceWidth) return nullptr;
+    if (i > 0 && !zwDocxIsNear(gap, gaps / static_cast<std::int64_t>(i), 10 * averageSpaceWidth))
+      return nullptr;
+    gaps += gap;
+    const auto cut = lines[i].runs.begin() + static_cast<std::ptrdiff_t>(after);
+    left_part.insert(left_part.end(), lines[i].runs.begin(), cut);
+    right_part.insert(right_part.end(), cut, lines[i].runs.end());
+  }
+  zwDocxParagraph& right = layout->Make<zwDocxParagraph>();
+  right.groupTag = groupTag;
+  right.drawOrder = right_part[0]->drawOrder;
+  right.SetRuns(std::move(right_part));
+  SetRuns(std::move(left_part));
+  wrap = right.wrap = nullptr;
+  Analyze();
+  right.Analyze();
+  layout->paragraphs.Add(&right);
+  return &right;
+}

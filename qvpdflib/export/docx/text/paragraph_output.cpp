@@ -1,0 +1,228 @@
+#include "export/docx/text/paragraph_output.h"
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
+#include "export/docx/text/run_output.h"
+
+namespace {
+
+// A blank or tab in such a run would be seen, or be clicked on.
+bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
+  return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
+}
+
+std::optional<int> UnlessZero(int value) {
+  return value != 0 ? std::optional(value) : std::nullopt;
+}
+
+}  // namespace
+
+// ---- Properties ------------------------------------------------------------------------
+
+void zwDocxParagraphOutput::OpenProperties(const zwDocxParagraph& paragraph) {
+  EndParagraph();
+  if (paragraph.tocEntry) paragraph.tocEntry->WriteBefore(out_);
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  open_ = &paragraph;
+}
+
+void zwDocxParagraphOutput::EndParagraph() {
+  if (!open_) return;
+  out_.CloseElement(DocxElement::Paragraph);
+  if (open_->tocEntry) open_->tocEntry->WriteAfter(out_);
+  open_ = nullptr;
+}
+
+void zwDocxParagraphOutput::WriteSpacing(int line, int before, bool is_exact) {
+  out_.WriteEmptyElement("w:spacing", {{"w:line", std::max(line, 1)},
+                                       {"w:lineRule", is_exact ? "exact" : "atLeast"},
+                                       {"w:before", before},
+                                       {"w:after", 0}});
+}
+
+void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting, int origin) {
+  if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteTabs(out_, origin);
+  if (setting.tab_stops.empty()) return;
+  out_.OpenElement(DocxElement::Tabs);
+  for (const int stop : setting.tab_stops)
+    out_.WriteEmptyElement("w:tab", {{"w:val", "start"}, {"w:pos", stop - origin}});
+  out_.CloseElement(DocxElement::Tabs);
+}
+
+void zwDocxParagraphOutput::WriteIndents(const zwDocxParagraphSetting& setting,
+                                         const DocxBox& area) {
+  const int first = setting.first_line_indent;
+  out_.WriteEmptyElement("w:ind", {{"w:firstLine", UnlessZero(std::max(first, 0))},
+                                   {"w:hanging", UnlessZero(std::max(-first, 0))},
+                                   {"w:left", setting.left - area.left},
+                                   {"w:right", area.right - setting.right}});
+}
+
+void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment) {
+  constexpr std::string_view names[] = {"", "left", "right", "both", "center"};
+  out_.WriteValue("w:jc", names[static_cast<std::size_t>(alignment)]);
+}
+
+// ---- Kinds of paragraphs ---------------------------------------------------------------
+
+void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
+                                         const DocxBox& column, int space_before) {
+  const zwDocxParagraph& paragraph = setting.paragraph;
+  OpenProperties(paragraph);
+  if (paragraph.IsMarkerEnabled()) paragraph.marker->WriteNumPr(out_);
+  WriteTabs(setting, column.left);
+  if (setting.soft_hyphens == 0) out_.WriteEmptyElement("w:suppressAutoHyphens");
+  const bool holds_shapes = std::ranges::any_of(
+      paragraph.runs, [](auto* run) { return run->GetWrapType() == DocxWrapType::Inline; });
+  WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
+  WriteIndents(setting, column);
+  WriteJustification(paragraph.alignment);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  WriteRuns(setting);
+}
+
+void zwDocxParagraphOutput::WriteContinuation(const zwDocxParagraphSetting& setting) {
+  WriteRuns(setting);
+}
+
+void zwDocxParagraphOutput::WriteBlankAtEnd() {
+  if (open_->LastRun().text.ends_with(u'-')) return;
+  zwDocxRunOutput runs(out_, package_, false);
+  runs.WriteText(open_->LastRun(), u" ");
+  runs.EndRun();
+}
+
+void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body) {
+  zwDocxTextWriter& run = letter.FirstRun();
+  const bool has_descender = zwDocxHasDescender(run.text[0]);
+  const int pitch = std::max(body.linePitch, body.FirstRun().textHeight);
+  const int height = run.textHeight - (has_descender ? 0 : run.descent);
+  const int lines = std::clamp(height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0), 1, 10);
+  if (lines <= body.GetLineCount()) {
+    const int below = run.baseline - body.lines[static_cast<std::size_t>(lines - 1)].baseline;
+    run.position = has_descender ? -below : below;
+  }
+  OpenProperties(letter);
+  out_.WriteEmptyElement("w:framePr",
+                         {{"w:dropCap", "drop"},
+                          {"w:lines", lines},
+                          {"w:hSpace", std::max(body.FirstRun().bounds.left - run.bounds.right, 0)},
+                          {"w:wrap", "around"},
+                          {"w:hAnchor", "text"},
+                          {"w:vAnchor", "text"}});
+  WriteSpacing(lines * body.linePitch);
+  WriteJustification(letter.alignment);
+  out_.WriteValue("w:textAlignment", "baseline");
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  zwDocxRunOutput runs(out_, package_);
+  runs.Write(run);
+  runs.EndRun();
+  EndParagraph();
+}
+
+void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text) {
+  const zwDocxParagraph& paragraph = setting.paragraph;
+  if (paragraph.IsQuarterTurn()) return WriteTurned(setting);
+  const int left = std::max(setting.left + std::min(setting.first_line_indent, 0), 0);
+  OpenProperties(paragraph);
+  out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(left, 1)},
+                                       {"w:y", std::max(setting.GetTop(), 1)},
+                                       {"w:w", std::max(setting.right - left, 1)},
+                                       {"w:h", setting.GetHeight()},
+                                       {"w:hAnchor", "page"},
+                                       {"w:vAnchor", "page"},
+                                       {"w:hRule", "exact"},
+                                       {"w:wrap", displaces_text ? "notBeside" : "none"}});
+  WriteTabs(setting, left);
+  if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
+    out_.WriteEmptyElement("w:suppressAutoHyphens");
+  WriteSpacing(setting.line_pitch);
+  if (setting.first_line_indent != 0) WriteIndents(setting, {left, 0, setting.right, 0});
+  WriteJustification(paragraph.alignment);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  WriteRuns(setting);
+  EndParagraph();
+}
+
+// The box is anchored on the page: within a frame, readers put it wherever they like.
+void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
+  const zwDocxParagraph& paragraph = setting.paragraph;
+  const DocxBox& box = paragraph.bounds;
+  const bool runs_down = paragraph.rotation == -90 || paragraph.rotation == 270;
+  const int slack = 6 * paragraph.averageSpaceWidth + box.Height() / 20;
+  const int top = runs_down ? box.top : std::max(box.top - slack, 0);
+  const int bottom =
+      runs_down ? std::min(box.bottom + slack, paragraph.layout->PageHeight()) : box.bottom;
+  EndParagraph();
+  OpenEmptyParagraph(1);
+  out_.WriteComment("Starting a rotated paragraph");
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  out_.OpenElement(DocxElement::Run);
+  out_.OpenElement(DocxElement::Picture);
+  const std::string style =
+      "position:absolute;margin-left:" + zwDocxPoints(box.left) +
+      ";margin-top:" + zwDocxPoints(top) + ";width:" + zwDocxPoints(box.Width() + 10) +
+      ";height:" + zwDocxPoints(std::max(bottom - top, 20)) +
+      ";mso-position-horizontal-relative:page;mso-position-vertical-relative:page;z-index:1";
+  out_.WriteStartTag("v:rect", {{"style", style}, {"filled", "f"}, {"stroked", "f"}});
+  const std::string_view flow =
+      runs_down ? "layout-flow:vertical" : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top";
+  out_.WriteStartTag("v:textbox", {{"style", flow}, {"inset", "0,0,0,0"}});
+  out_.OpenElement(DocxElement::TextBoxContent);
+  OpenEmptyParagraph(setting.line_pitch);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  WriteRuns(setting);
+  out_.CloseElement(DocxElement::Paragraph);
+  out_.CloseElement(DocxElement::TextBoxContent);
+  out_.WriteEndTag("v:textbox");
+  out_.WriteEndTag("v:rect");
+  out_.CloseElement(DocxElement::Picture);
+  out_.CloseElement(DocxElement::Run);
+  out_.CloseElement(DocxElement::Paragraph);
+}
+
+void zwDocxParagraphOutput::OpenEmptyParagraph(int height) {
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  WriteSpacing(height);
+}
+
+int zwDocxParagraphOutput::WriteVerticalSpace(int height, int line_height) {
+  constexpr int least = 6;
+  if (height < least) return 0;
+  EndParagraph();
+  for (int rest = height; rest > 0; rest -= line_height) {
+    OpenEmptyParagraph(std::min(rest, line_height));
+    out_.CloseElement(DocxElement::ParagraphProperties);
+    out_.CloseElement(DocxElement::Paragraph);
+  }
+  return height;
+}
+
+// ---- Runs ------------------------------------------------------------------------------
+
+void zwDocxParagraphOutput::WriteRuns(const zwDocxParagraphSetting& setting) {
+  using Side = zwDocxTextWrapWriter::Side;
+  if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteRuns(out_);
+  package_.soft_hyphen_count += setting.soft_hyphens;
+  zwDocxRunOutput runs(out_, package_);
+  const zwDocxTextWriter* previous = nullptr;
+  for (const zwDocxParagraphSetting::Item& item : setting.items) {
+    const zwDocxTextWriter& run = *item.run;
+    const zwDocxTextWriter& plainer = !previous || ShowsWhiteSpace(*previous) ? run : *previous;
+    const Side side = run.GetWrapType() == DocxWrapType::Inline ? run.wrap->side : Side::None;
+    if (item.breaks_line) runs.WriteLineBreak(plainer);
+    if (item.has_blank) runs.WriteText(plainer, u" ");
+    for (int tab = 0; tab < item.tabs; ++tab)
+      runs.WriteTab(plainer);
+    if (side == Side::Left || side == Side::Between)
+      run.wrap->WriteInlineShapes(out_, runs, side == Side::Between ? previous : nullptr, &run);
+    runs.Write(run);
+    if (side == Side::Right) run.wrap->WriteInlineShapes(out_, runs, &run, nullptr);
+    previous = &run;
+  }
+  runs.EndRun();
+}

@@ -1,0 +1,42 @@
+// The markup of paragraphs: in the flow, as frames on the page, as turned text boxes, as drop
+// capitals, and the empty ones that stand for white space.
+#pragma once
+
+#include "export/docx/package/docx_writer.h"
+#include "export/docx/text/paragraph_setting.h"
+
+class DocxPackage;
+
+class zwDocxParagraphOutput {
+ public:
+  zwDocxParagraphOutput(zwDocxWriter& out, DocxPackage& package) : out_(out), package_(package) {}
+
+  // Indents and tab stops count from the edges of the column. The paragraph stays open until
+  // EndParagraph, so that the next column can go on with it.
+  void WriteFlowing(const zwDocxParagraphSetting& setting, const DocxBox& column, int space_before);
+  void WriteContinuation(const zwDocxParagraphSetting& setting);
+  // After the last word of a column.
+  void WriteBlankAtEnd();
+  void EndParagraph();
+  void WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body);
+  // A frame that doesn't displace text lies over the flow.
+  void WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text);
+
+  // In paragraphs of at most a line each. Answers the height that was written.
+  int WriteVerticalSpace(int height, int line_height);
+  // Opens a paragraph of this height and its properties, which the caller closes.
+  void OpenEmptyParagraph(int height);
+  void WriteSpacing(int line, int before = 0, bool is_exact = true);
+
+ private:
+  void OpenProperties(const zwDocxParagraph& paragraph);
+  void WriteTabs(const zwDocxParagraphSetting& setting, int origin);
+  void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);
+  void WriteJustification(DocxAlignment alignment);
+  void WriteTurned(const zwDocxParagraphSetting& setting);
+  void WriteRuns(const zwDocxParagraphSetting& setting);
+
+  zwDocxWriter& out_;
+  DocxPackage& package_;
+  const zwDocxParagraph* open_ = nullptr;
+};

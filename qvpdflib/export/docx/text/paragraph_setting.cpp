@@ -1,0 +1,292 @@
+#include "export/docx/text/paragraph_setting.h"
+
+#include <cmath>
+#include <unordered_map>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
+#include "fonts/glyph_gaps.h"
+#include "report/text/visualorder.h"
+
+namespace {
+
+// Readers put the baseline of a line of exact height at this part of it.
+int AscentOfPitch(int pitch) {
+  return pitch * 4 / 5;
+}
+
+// In the reader's face, before scale and spacing.
+float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  constexpr float script_size = 0.6f;
+  const float ems = run.fontWriter->ShownAdvance(character);
+  if (ems <= 0) return static_cast<float>(drawn) * 100 / static_cast<float>(run.scale);
+  return ems * std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+}
+
+float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  return ShownGlyphWidth(run, character, drawn) * static_cast<float>(run.scale) / 100 +
+         static_cast<float>(run.characterSpacing);
+}
+
+bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run) {
+  const int gap =
+      std::max(run.bounds.left - before.bounds.right, before.bounds.left - run.bounds.right);
+  const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
+  if (run.IsQuarterTurn()) return true;
+  const int room = gap - std::max(before.characterSpacing, 0);
+  return qvIsBlankGap(static_cast<float>(room), std::min(before.fontSize, run.fontSize) * 20,
+                      holds_blank);
+}
+
+bool HasTabGap(const zwDocxTextLine& line) {
+  return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
+}
+
+// Runs that are read from the right are typed from the right.
+std::vector<zwDocxTextWriter*> InTypedOrder(std::vector<zwDocxTextWriter*> runs) {
+  const auto is_right_to_left = [](auto* run) {
+    return std::ranges::any_of(run->text, qvIsRightToLeft);
+  };
+  for (auto first = runs.begin(); first != runs.end();) {
+    first = std::find_if(first, runs.end(), is_right_to_left);
+    if (first == runs.end()) break;
+    const auto end = std::find_if(first + 1, runs.end(),
+                                  [&](auto* run) { return !is_right_to_left(run) || run->tabGap; });
+    if ((*first)->tabGap == 0) std::reverse(first, end);
+    first = end;
+  }
+  return runs;
+}
+
+// Counts lines as a reader fills them, word by word.
+class LineFiller {
+ public:
+  LineFiller(int start, int left, int right)
+      : left_(static_cast<float>(left)),
+        right_(static_cast<float>(right)),
+        line_start_(static_cast<float>(start)),
+        x_(line_start_) {}
+
+  int GetLineCount() const { return lines_; }
+  void BreakLine() {
+    ++lines_;
+    x_ = line_start_ = left_;
+    word_ = 0;
+  }
+  void MoveTo(int stop) {
+    x_ = std::max(x_, static_cast<float>(stop));
+    word_ = 0;
+  }
+  void Add(char16_t character, float width) {
+    const bool is_ideograph = character >= 0x2E80 && character < 0xD800;
+    if (is_ideograph) word_ = 0;
+    if (character != u' ' && x_ + width > right_ && x_ > line_start_) {
+      const float carried = x_ - word_ > line_start_ + 1 ? word_ : 0;
+      BreakLine();
+      x_ += word_ = carried;
+    }
+    x_ += width;
+    const bool ends_word = character == u' ' || character == u'-' || character == u'\u2013' ||
+                           character == u'\u2014' || is_ideograph;
+    word_ = ends_word ? 0 : word_ + width;
+  }
+
+ private:
+  float left_, right_, line_start_, x_;
+  float word_ = 0;  // the width of what would go to the next line
+  int lines_ = 1;
+};
+
+}  // namespace
+
+zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
+    : paragraph(paragraph), line_pitch(paragraph.linePitch), line_count(paragraph.GetLineCount()) {
+  const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
+  first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
+  left = paragraph.bounds.left;
+  if (!paragraph.IsMarkerEnabled()) left += std::max(-first_line_indent, 0);
+  right = ComputeRightEdge();
+  CollectTabStops();
+  CollectItems();
+  MatchDrawnWidths();
+  if (paragraph.IsQuarterTurn() || paragraph.tocEntry) return;
+
+  // One line more can cost a page; a few percent of width are hardly seen.
+  constexpr int most_steps = 15;
+  for (int step = 0; (line_count = CountLines()) > paragraph.GetLineCount() && step < most_steps;
+       ++step) {
+    for (zwDocxTextWriter* run : paragraph.runs)
+      run->scale -= std::max(run->scale / 100, 1);
+  }
+}
+
+int zwDocxParagraphSetting::GetTop(const zwDocxParagraph& paragraph) {
+  return paragraph.lines[0].baseline - AscentOfPitch(paragraph.linePitch);
+}
+
+int zwDocxParagraphSetting::GetTop() const {
+  return paragraph.lines[0].baseline - AscentOfPitch(line_pitch);
+}
+
+int zwDocxParagraphSetting::GetHeight() const {
+  int height = line_count * line_pitch;
+  if (!paragraph.IsFlowTag()) return height;
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    if (line.wrap) height += line.wrap->extent;
+  }
+  return height;
+}
+
+// ---- Edges and stops -------------------------------------------------------------------
+
+int zwDocxParagraphSetting::ComputeRightEdge() {
+  const int blank = paragraph.averageSpaceWidth;
+  const int slack = paragraph.LastRun().boldDrawn ? paragraph.characterWidth
+                    : line_count == 1             ? 6 * blank
+                                                  : 2 * blank;
+  int edge = paragraph.bounds.right + slack;
+  // Lines that keep to the right or to the middle get their room where they don't move by it.
+  const int to_the_left = paragraph.alignment == DocxAlignment::Right    ? slack
+                          : paragraph.alignment == DocxAlignment::Center ? slack / 2
+                                                                         : 0;
+  left -= to_the_left;
+  edge -= to_the_left;
+  const zwDocxPageLayout& page = *paragraph.layout;
+  if (paragraph.alignment == DocxAlignment::Left && line_count <= 3 && !page.HasSeparators() &&
+      paragraph.rotation == 0) {
+    const int free = FindFreeRightEdge();
+    is_widened_ = free - paragraph.bounds.right > 10 * blank && edge < free;
+    if (is_widened_) edge = free;
+  }
+  return std::max(std::min(edge, page.PageWidth()), left + 1);
+}
+
+int zwDocxParagraphSetting::FindFreeRightEdge() const {
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const zwDocxSectionWriter& section = page.pageSection;
+  const DocxBox& box = paragraph.bounds;
+  bool is_free = true;
+  int nearest = DocxBox::unset;
+  // In growing steps, so that a crowded page is asked about the neighbourhood only.
+  for (int reach = 500; nearest == DocxBox::unset && reach < 8 * page.PageWidth(); reach *= 4) {
+    const int end = std::min(box.right + reach, section.GetContentRight());
+    page.elements.Any({box.right + 1, box.top, end, box.bottom}, [&](const auto& other) {
+      if (&other == &paragraph || other.IsFullPage()) return false;
+      is_free = false;
+      if (other.bounds.left > box.right) nearest = std::min(nearest, other.bounds.left);
+      return false;
+    });
+  }
+  if (is_free) return std::max(section.rightmostParagraph, section.rightmostShapes);
+  if (nearest != DocxBox::unset) return nearest - paragraph.averageSpaceWidth;
+  return paragraph.enclosingShape ? paragraph.enclosingShape->bounds.right - 20 : 0;
+}
+
+void zwDocxParagraphSetting::CollectTabStops() {
+  tab_stops = paragraph.tabStops;
+  for (const int indent : paragraph.indentStops)
+    tab_stops.push_back(paragraph.bounds.left + indent);
+  if (paragraph.IsMarkerEnabled()) tab_stops.push_back(paragraph.FirstRun().bounds.left);
+  // A hanging indent is a stop, whether it is named or not.
+  if (first_line_indent < 0 && !tab_stops.empty()) tab_stops.push_back(left);
+  std::ranges::sort(tab_stops);
+  const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
+  tab_stops.erase(std::unique(tab_stops.begin(), tab_stops.end(), is_same), tab_stops.end());
+}
+
+int zwDocxParagraphSetting::CountTabs(int from, int to) const {
+  const auto count =
+      std::ranges::upper_bound(tab_stops, to + 20) - std::ranges::upper_bound(tab_stops, from);
+  return std::max(static_cast<int>(count), 1);
+}
+
+// ---- Between the runs ------------------------------------------------------------------
+
+bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
+  if (!paragraph.GetSettings().UseLineBreaks) return false;
+  const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
+  const zwDocxTextWriter& previous = *above.runs.back();
+  // Tabs lead to their stops only on the line that they were made for.
+  if (!paragraph.IsFlowTag() || line.runs[0]->tabBefore || HasTabGap(line) ||
+      (HasTabGap(above) && !above.runs[0]->HasMarker()))
+    return true;
+  const int space_left = paragraph.bounds.right - previous.bounds.right;
+  if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
+  if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
+  if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
+  if (is_widened_ || zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
+  if (previous.EndsSentence() && space_left > 5 * line_pitch) return true;
+  return paragraph.HasColon() && paragraph.GetWrapType() != DocxWrapType::Square;
+}
+
+void zwDocxParagraphSetting::CollectItems() {
+  for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
+    const zwDocxTextWriter* previous = nullptr;
+    for (zwDocxTextWriter* run : InTypedOrder(paragraph.lines[index].runs)) {
+      Item item{run};
+      if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
+        item.tabs = CountTabs(previous->bounds.right, run->tabStopX);
+      } else if (previous) {
+        item.has_blank = HasBlankBetween(*previous, *run);
+      } else if (index > 0 && BreaksLineBefore(index)) {
+        item.breaks_line = true;
+        if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
+      } else if (index > 0) {
+        zwDocxTextWriter& line_end = *items.back().run;
+        const char16_t last = line_end.text.back();
+        item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
+        if (paragraph.alignment == DocxAlignment::Justified &&
+            zwDocxEndsInSoftHyphen(line_end.text)) {
+          line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
+          ++soft_hyphens;
+        }
+      }
+      items.push_back(item);
+      previous = run;
+    }
+  }
+}
+
+// ---- Widths ----------------------------------------------------------------------------
+
+// One scale for all runs of a style, so that the paragraph stays easy to edit.
+void zwDocxParagraphSetting::MatchDrawnWidths() {
+  struct Widths {
+    float drawn = 0, shown = 0;
+  };
+  std::unordered_map<const zwDocxStylesWriter*, Widths> styles;
+  const int widest_blank = paragraph.alignment == DocxAlignment::Justified ? 1 : 2;
+  for (const zwDocxTextWriter* run : paragraph.runs) {
+    Widths& widths = styles[run->runStyle];
+    for (std::size_t i = 0; i < run->text.size(); ++i) {
+      const int natural = run->naturalAdvances[i];
+      const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
+                                             : run->advances[i];
+      widths.drawn += static_cast<float>(drawn - run->characterSpacing);
+      widths.shown += ShownGlyphWidth(*run, run->text[i], natural);
+    }
+  }
+  for (zwDocxTextWriter* run : paragraph.runs) {
+    const Widths& widths = styles[run->runStyle];
+    if (!(widths.shown > 0 && widths.drawn > 0)) continue;
+    const float percent = std::clamp(100 * widths.drawn / widths.shown, 40.0f, 150.0f);
+    run->scale = std::fabs(percent - 100) < 2 ? 100 : static_cast<int>(percent);
+  }
+}
+
+int zwDocxParagraphSetting::CountLines() const {
+  const zwDocxTextWriter& first = paragraph.FirstRun();
+  const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
+  LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent, left, right - 5);
+  for (const Item& item : items) {
+    const zwDocxTextWriter& run = *item.run;
+    if (item.breaks_line) filler.BreakLine();
+    if (item.tabs > 0) filler.MoveTo(run.bounds.left);
+    if (item.has_blank) filler.Add(u' ', ShownWidth(run, u' ', run.metrics.blank));
+    const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
+    for (std::size_t i = 0; i < length; ++i)
+      filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
+  }
+  return filler.GetLineCount();
+}

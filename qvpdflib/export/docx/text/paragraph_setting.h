@@ -1,0 +1,49 @@
+// How a reader is going to set a paragraph: what stands between its runs, where its lines must
+// break, and how many there will be. Readers seldom have the page's fonts, so the runs are widened
+// or narrowed until the face that they take needs the same room.
+#pragma once
+
+#include <vector>
+
+#include "export/docx/text/paragraph.h"
+
+class zwDocxParagraphSetting {
+ public:
+  // Changes the scale of the paragraph's runs, and takes off the hyphens that only ended a line.
+  explicit zwDocxParagraphSetting(zwDocxParagraph& paragraph);
+
+  // A run, and what comes before it.
+  struct Item {
+    zwDocxTextWriter* run = nullptr;
+    bool breaks_line = false;
+    int tabs = 0;
+    bool has_blank = false;
+  };
+
+  zwDocxParagraph& paragraph;
+  std::vector<Item> items;
+  std::vector<int> tab_stops;  // places on the page, in order
+  int left = 0;                // of all lines but the first
+  int right = 0;
+  int first_line_indent = 0;
+  int line_pitch = 0;
+  int line_count = 0;
+  int soft_hyphens = 0;
+
+  // Where its first line begins when the baseline is to stay, and how far its lines reach.
+  int GetTop() const;
+  int GetHeight() const;
+  static int GetTop(const zwDocxParagraph& paragraph);
+
+ private:
+  int ComputeRightEdge();
+  int FindFreeRightEdge() const;
+  void CollectTabStops();
+  void CollectItems();
+  bool BreaksLineBefore(std::size_t line) const;
+  int CountTabs(int from, int to) const;
+  void MatchDrawnWidths();
+  int CountLines() const;
+
+  bool is_widened_ = false;
+};

@@ -1,0 +1,26 @@
+#include "export/docx/text/text_line.h"
+
+#include "export/docx/text/text_writer.h"
+
+void zwDocxTextLine::AddRun(zwDocxTextWriter& run) {
+  // Small raised or lowered runs don't say where the line is.
+  if (runs.empty() || (!run.dropCapital && run.textHeight > tallest_ * 5 / 4)) {
+    baseline = run.baseline;
+  } else if (!run.dropCapital && run.textHeight >= tallest_) {
+    baseline = std::max(baseline, run.baseline);
+  }
+  tallest_ = std::max(tallest_, run.textHeight);
+  ExtendBounds(run);
+  wrap = run.wrap;
+  runs.push_back(&run);
+}
+
+bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
+  const zwDocxTextWriter& last = *runs.back();
+  if (run.IsSameBaseline(last) ||
+      zwDocxIsNear(run.baseline, baseline, zwDocxPercentOf(run.textHeight, 5)))
+    return true;
+  if (!run.IsBaselineInside(*this) && !last.IsBaselineInside(run)) return false;
+  return last.HasMarker() || run.fontWriter != last.fontWriter ||
+         run.bounds.HorizontalOverlap(last.bounds) <= run.metrics.blank;
+}

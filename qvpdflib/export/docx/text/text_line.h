@@ -1,0 +1,25 @@
+// The runs of a paragraph that stand on one line. The paragraph holds its lines by value.
+#pragma once
+
+#include <vector>
+
+#include "export/docx/model/element_writer.h"
+
+class zwDocxTextWriter;
+
+class zwDocxTextLine : public zwDocxElementWriter {
+ public:
+  explicit zwDocxTextLine(zwDocxPageLayout& layout)
+      : zwDocxElementWriter(DocxElementWriterKind::TextLine, &layout) {}
+
+  std::vector<zwDocxTextWriter*> runs;  // never empty in a paragraph
+  int baseline = 0;
+  int pitch = 0;  // from the baseline above; 0 for the first line
+
+  void AddRun(zwDocxTextWriter& run);
+  bool IsOnSameLine(const zwDocxTextWriter& run) const;
+  int GetTextHeight() const { return tallest_; }
+
+ private:
+  int tallest_ = 0;
+};

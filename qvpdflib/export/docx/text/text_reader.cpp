@@ -1,0 +1,189 @@
+#include "export/docx/text/text_reader.h"
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/text/characters.h"
+#include "export/docx/text/drawn_string.h"
+#include "export/docx/text/line_assembly.h"
+#include "report/pages/texttarget.h"
+
+namespace {
+
+constexpr int least_text_height = 31;
+constexpr float largest_font_size = 1638;  // that readers take
+
+// Counter-clockwise, in whole degrees; what is less than one off a quarter turn is that turn.
+int RotationOf(qvPointF direction) {
+  const double degrees = std::atan2(-direction.y, direction.x) * 180 / std::numbers::pi;
+  const double quarter = std::round(degrees / 90) * 90;
+  return static_cast<int>(std::fabs(degrees - quarter) < 1 ? quarter : degrees);
+}
+
+bool KeepsInvisibleText(const zwDocxOptions& options) {
+  return options.OCRFromPDFRenderingMode == 2 || options.OCRFromPDFRenderingMode == 3;
+}
+
+}  // namespace
+
+// A string waits until the next one begins, which may bring the letter for its last accent.
+class zwDocxTextReader::Glyphs : public qvTextTarget {
+ public:
+  explicit Glyphs(zwDocxPageLayout& layout) : layout_(layout), lines_(layout) {}
+
+  void Take(const qvContentText& text, const GraphicsState& state,
+            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin) {
+    const TextRenderMode mode = state.text_render_mode;
+    if (!qvFillsText(mode) && !qvStrokesText(mode)) {
+      layout_.hasInvisibleText = true;
+      if (!KeepsInvisibleText(layout_.options)) return;
+    }
+    const qvMatrix& em = text.em_to_page;
+    const double stretch = std::hypot(em.a, em.b) / std::hypot(em.c, em.d);
+    const bool is_level = !text.font.IsUpright();
+    look_ = {.font = &layout_.package.Fonts().FindOrCreateFontWriter(text.font),
+             .hyperlink = hyperlink,
+             .origin = origin,
+             .color = mode == TextRenderMode::Stroke ? state.pen.GetColor() : state.text_color,
+             .stretch = is_level && stretch > 0.1 && stretch < 6 ? static_cast<float>(stretch) : 1,
+             .mode = mode,
+             .is_upright = !is_level,
+             .is_underlined = text.font.IsUnderlined(),
+             .is_struck_out = text.font.IsStruckOut()};
+    starts_string_ = true;
+    TakeText(text);
+  }
+
+  void FinishPage() {
+    EndActualText();
+    CompleteString();
+    lines_.Finish();
+  }
+
+ private:
+  struct Look {
+    zwDocxFontWriter* font = nullptr;
+    const zwDocxHyperlinkWriter* hyperlink = nullptr;
+    qvPoint origin;
+    COLORREF color = 0;
+    float stretch = 1;
+    TextRenderMode mode = TextRenderMode::Fill;
+    bool is_upright = false;
+    bool is_underlined = false;
+    bool is_struck_out = false;
+  };
+
+  void Add(std::u16string_view text, const Place& place) override {
+    const float size = std::min(place.size, largest_font_size * 20);
+    if (text.empty() ||
+        !(size * (look_.font->Ascent() + look_.font->Descent()) >= least_text_height))
+      return;
+    if (starts_string_) {
+      rotation_ = RotationOf(place.direction);
+      to_level_ = qvMatrix::Translation(-look_.origin.x, -look_.origin.y)
+                      .Then(qvMatrix::Rotation(rotation_));
+    }
+    const qvPointF start = to_level_.Apply(place.start);
+    if (!std::isfinite(start.x + start.y)) return;
+    const float width = MeasureGlyph(text, start, to_level_.Apply(place.end), size);
+    // Glyphs of a column hang on its line by their middle.
+    const int baseline = zwDocxRoundToTwips(start.y + (look_.is_upright ? 0.3f * size : 0));
+
+    char16_t mark = 0;
+    if (string_ && string_->Model().rotation == rotation_ &&
+        zwDocxIsNear(string_->Model().baseline, baseline, static_cast<int>(0.4f * size))) {
+      const char16_t own_mark = text.size() == 1 ? MarkOfAccent(text[0]) : 0;
+      if (own_mark != 0 && string_->PutAccent(own_mark, start.x + width / 2)) return;
+      if (own_mark == 0 && text[0] > u' ') mark = string_->TakeAccentOver(start.x, width);
+    }
+    if (std::exchange(starts_string_, false) || string_->StepsBack(start.x) ||
+        !zwDocxIsNear(string_->Model().baseline, baseline, static_cast<int>(size / 2))) {
+      CompleteString();
+      string_.emplace(MakeModel(size, baseline), size * look_.stretch);
+    }
+    // Beneath an accent, the dotless i of typesetters is an ordinary one.
+    string_->AddGlyph(mark != 0 && text == u"\u0131" ? u"i" : text, start.x, width);
+    if (mark != 0) string_->AddGlyph({&mark, 1}, start.x, 0);
+  }
+
+  // Fonts without widths, and actual texts that go over several lines, don't say it.
+  float MeasureGlyph(std::u16string_view text, qvPointF start, qvPointF end, float size) const {
+    const float width = end.x - start.x;
+    if (zwDocxIsMark(text[0]) && text.size() == 1) return 0;
+    if (width > 0 && width < 1e6f && std::fabs(end.y - start.y) < size) return width;
+    float ems = 0;
+    for (const char16_t character : text)
+      ems += look_.font->ShownAdvance(character);
+    return ems * size * look_.stretch;
+  }
+
+  zwDocxTextWriter MakeModel(float size, int baseline) const {
+    zwDocxFontWriter& font = *look_.font;
+    const bool fills = qvFillsText(look_.mode), strokes = qvStrokesText(look_.mode);
+    zwDocxTextWriter run(layout_);
+    run.fontWriter = &font;
+    run.hyperlink = look_.hyperlink;
+    run.rotation = rotation_;
+    run.fontSize = std::round(size * 5) / 100;
+    run.textColor = run.underlineColor = look_.color == qvNoColor ? 0 : look_.color & 0xFFFFFF;
+    run.outline = strokes && !fills;
+    run.boldDrawn = strokes && fills;
+    run.bold = run.boldDrawn || font.IsBold();
+    run.italic = font.IsItalic();
+    run.strike = look_.is_struck_out;
+    run.underline = look_.is_underlined ? 20 : 0;
+    run.characterSpacing = font.SpacingAdjust();
+    if (run.characterSpacing == 0 && font.Kind() == DocxFontKind::Type3) run.characterSpacing = -4;
+    run.position = font.PositionAdjust();
+    run.scale = static_cast<int>(std::lround(look_.stretch * 100));
+    run.metrics = font.ReferenceWidths(run.fontSize * look_.stretch);
+    run.baseline = baseline;
+    run.ascent = zwDocxRoundToTwips(size * font.Ascent());
+    run.descent = zwDocxRoundToTwips(size * font.Descent());
+    run.textHeight = run.ascent + run.descent;
+    run.bounds = {0, baseline - run.ascent, 0, baseline + run.descent};
+    return run;
+  }
+
+  void CompleteString() {
+    if (!string_) return;
+    for (auto& run : string_->MakeRuns()) {
+      run->fontWriter->MarkUsed();
+      lines_.AttachToLine(std::move(run));
+    }
+    string_.reset();
+  }
+
+  zwDocxPageLayout& layout_;
+  zwDocxLineAssembly lines_;
+  Look look_;
+  bool starts_string_ = true;
+  int rotation_ = 0;
+  qvMatrix to_level_;
+  std::optional<zwDocxDrawnString> string_;
+};
+
+zwDocxTextReader::zwDocxTextReader(zwDocxPageLayout& layout)
+    : glyphs_(std::make_unique<Glyphs>(layout)) {}
+
+zwDocxTextReader::~zwDocxTextReader() = default;
+
+void zwDocxTextReader::Take(const qvContentText& text, const GraphicsState& state,
+                            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin) {
+  glyphs_->Take(text, state, hyperlink, origin);
+}
+
+void zwDocxTextReader::BeginActualText(std::u16string_view text) {
+  glyphs_->BeginActualText(text);
+}
+
+void zwDocxTextReader::EndActualText() {
+  glyphs_->EndActualText();
+}
+
+void zwDocxTextReader::Finish() {
+  glyphs_->FinishPage();
+}

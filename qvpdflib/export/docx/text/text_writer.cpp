@@ -1,0 +1,174 @@
+#include "export/docx/text/text_writer.h"
+
+#include <cmath>
+#include <numeric>
+
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
+#include "export/docx/text/characters.h"
+
+namespace {
+
+// Dots and dashes that lead the eye are spaced at will.
+bool IsLeaderText(std::u16string_view text) {
+  return text.size() >= 3 && text.front() == text.back() &&
+         (text.front() == u'.' || zwDocxIsDashChar(text.front()));
+}
+
+bool ContinuesCharacter(char16_t unit) {
+  return zwDocxIsMark(unit) || (unit >= 0xDC00 && unit <= 0xDFFF);
+}
+
+}  // namespace
+
+void zwDocxTextWriter::RegisterRunStyle() {
+  runStyle = layout->package.Styles().FindOrAdd({.face_name = fontWriter->FaceName(text),
+                                                 .size = fontSize,
+                                                 .color = textColor,
+                                                 .italic = italic,
+                                                 .bold = bold,
+                                                 .strike = strike,
+                                                 .underline = underline,
+                                                 .underline_color = underlineColor,
+                                                 .highlighted = highlight,
+                                                 .highlight_color = highlightColor});
+}
+
+DocxRunExtras zwDocxTextWriter::GetExtras() const {
+  return {.spacing = characterSpacing,
+          .script = script,
+          .position = position,
+          .outline = outline,
+          .scale = scale,
+          .highlighted = highlight,
+          .highlight_color = highlightColor};
+}
+
+// ---- Editing ---------------------------------------------------------------------------
+
+int zwDocxTextWriter::RemoveChars(std::size_t start, std::size_t count) {
+  const auto first = advances.begin() + start;
+  const int width = std::accumulate(first, first + count, 0);
+  advances.erase(first, first + count);
+  naturalAdvances.erase(naturalAdvances.begin() + start, naturalAdvances.begin() + start + count);
+  text.erase(start, count);
+  return width;
+}
+
+void zwDocxTextWriter::TrimOuterBlanks() {
+  const std::size_t first = text.find_first_not_of(u' ');
+  if (first == text.npos) return;
+  const std::size_t end = text.find_last_not_of(u' ') + 1;
+  if (end < text.size()) {
+    const int width = RemoveChars(end, text.size() - end);
+    bounds.right -= width;
+    trailingBlankWidth += std::max(width, 1);
+  }
+  if (first > 0) {
+    const int width = RemoveChars(0, first);
+    bounds.left += width;
+    leadingBlankWidth += std::max(width, 1);
+  }
+}
+
+std::unique_ptr<zwDocxTextWriter> zwDocxTextWriter::SplitOffFront(std::size_t index) {
+  while (index < text.size() && ContinuesCharacter(text[index]))
+    ++index;
+  if (index == 0 || index >= text.size() || rotation != 0) return nullptr;
+  auto front = std::make_unique<zwDocxTextWriter>(*this);
+  front->RemoveChars(index, text.size() - index);
+  const int cut = std::min(bounds.left + RemoveChars(0, index), bounds.right);
+  front->bounds.right = bounds.left = cut;
+  front->trailingBlankWidth = leadingBlankWidth = front->innerGapWidth = 0;
+  front->TrimOuterBlanks();
+  TrimOuterBlanks();
+  front->firstBounds.right = front->bounds.right;
+  firstBounds.left = bounds.left;
+  // What marks the beginning goes with it.
+  names.clear();
+  marker.reset();
+  lineStart = tabBefore = false;
+  tabStopX = tabGap = 0;
+  if (dropCapPartner) std::exchange(dropCapPartner, nullptr)->dropCapPartner = front.get();
+  return front;
+}
+
+std::size_t zwDocxTextWriter::CountCharactersBefore(int x) const {
+  std::size_t count = 0;
+  for (int place = bounds.left; count < text.size(); place += advances[count++]) {
+    if (place + std::min(advances[count], naturalAdvances[count]) / 2 >= x) break;
+  }
+  return count;
+}
+
+void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
+  const int gap = next.bounds.left - bounds.right;
+  if (with_blank) {
+    text += u' ';
+    advances.push_back(gap);
+    naturalAdvances.push_back(metrics.blank);
+  } else {
+    advances.back() += gap;
+  }
+  text += next.text;
+  advances.insert(advances.end(), next.advances.begin(), next.advances.end());
+  naturalAdvances.insert(naturalAdvances.end(), next.naturalAdvances.begin(),
+                         next.naturalAdvances.end());
+  innerGapWidth += next.innerGapWidth + std::max(gap - 2 * metrics.blank, 0);
+  trailingBlankWidth = next.trailingBlankWidth;
+  bounds.right = next.bounds.right;
+  firstBounds.right = next.firstBounds.right;
+}
+
+void zwDocxTextWriter::Offset(int dx, int dy) {
+  bounds = bounds.Moved(dx, dy);
+  firstBounds = firstBounds.Moved(dx, dy);
+}
+
+// ---- Among its neighbours --------------------------------------------------------------
+
+bool zwDocxTextWriter::IsSameBaseline(const zwDocxTextWriter& other) const {
+  return zwDocxIsNear(baseline, other.baseline, zwDocxPercentOf(textHeight, 5));
+}
+
+bool zwDocxTextWriter::HasNoObstacleTo(const zwDocxTextWriter& other) const {
+  const DocxBox between{other.bounds.right + 10, other.baseline - 10, bounds.left - 10,
+                        other.baseline + 10};
+  return between.left > between.right || !layout->HasTextOrShapeOverlapping(between);
+}
+
+bool zwDocxTextWriter::IsDuplicateOf(const zwDocxTextWriter& other) const {
+  if (&other == this || other.text != text) return false;
+  const std::int64_t shared =
+      std::int64_t{bounds.HorizontalOverlap(other.bounds)} * bounds.VerticalOverlap(other.bounds);
+  return bounds.IsSameWithin(other.bounds, 10) || shared * 100 / bounds.Area() > 50;
+}
+
+bool zwDocxTextWriter::OverlapKind(const zwDocxTextWriter& other) const {
+  const DocxBox& box = other.bounds;
+  if (zwDocxIsNear(bounds.top, box.top, 20) && zwDocxIsNear(bounds.bottom, box.bottom, 20) &&
+      (zwDocxIsNear(bounds.left, box.left, 20) || zwDocxIsNear(bounds.right, box.right, 20)))
+    return true;
+  return bounds.HorizontalOverlap(box) > box.Width() / 4 &&
+         bounds.VerticalOverlap(box) > box.Height() / 4 && leadingBlankWidth == 0 &&
+         trailingBlankWidth == 0;
+}
+
+bool zwDocxTextWriter::IsSameFormat(const zwDocxTextWriter& other) const {
+  return bold == other.bold && italic == other.italic &&
+         fontWriter->FaceName(text) == other.fontWriter->FaceName(other.text) &&
+         std::fabs(fontSize - other.fontSize) <= 0.5f && strike == other.strike &&
+         underline == other.underline && highlight == other.highlight &&
+         zwDocxIsNearColor(textColor, other.textColor) &&
+         zwDocxIsNearColor(underlineColor, other.underlineColor) &&
+         zwDocxIsNearColor(highlightColor, other.highlightColor) &&
+         (zwDocxIsNear(characterSpacing, other.characterSpacing, 5) || IsLeaderText(text));
+}
+
+bool zwDocxTextWriter::StartsSentence() const {
+  return HasMarker() || dropCapital || text.empty() || !zwDocxIsLower(text.front());
+}
+
+bool zwDocxTextWriter::EndsSentence() const {
+  return zwDocxEndsSentence(text);
+}

@@ -1,0 +1,100 @@
+// A run: characters of one format that stand together on one baseline. It reaches from the place
+// of its first character to the end of its last, and its advances add up to that width. It has no
+// blanks at its ends; it remembers how wide they were.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "dc/pen.h"
+#include "export/docx/model/element_writer.h"
+#include "export/docx/package/font_writer.h"
+#include "export/docx/package/styles.h"
+#include "export/docx/structure/contents.h"
+
+class zwDocxTextWriter : public zwDocxElementWriter {
+ public:
+  explicit zwDocxTextWriter(zwDocxPageLayout& layout)
+      : zwDocxElementWriter(DocxElementWriterKind::TextRun, &layout) {}
+
+  // ---- Characters ----
+  std::u16string text;
+  std::vector<int> advances;         // from each character to the next, as drawn
+  std::vector<int> naturalAdvances;  // of the glyphs themselves
+  int leadingBlankWidth = 0;
+  int trailingBlankWidth = 0;
+  int innerGapWidth = 0;       // by how much its blanks are unusually wide
+  int removedHyphenWidth = 0;  // of a hyphen that only ended its line
+  bool splitDone = false;      // it was cut from a longer string at a wide gap
+
+  // ---- Format; RegisterRunStyle follows a change ----
+  zwDocxFontWriter* fontWriter = nullptr;
+  const zwDocxStylesWriter* runStyle = nullptr;
+  float fontSize = 0;  // points
+  COLORREF textColor = 0;
+  bool bold = false;
+  bool italic = false;
+  bool strike = false;
+  bool outline = false;
+  bool highlight = false;
+  int underline = 0;  // its thickness
+  COLORREF underlineColor = 0;
+  COLORREF highlightColor = 0;
+  int characterSpacing = 0;
+  int scale = 100;         // of the widths of its glyphs, in percent
+  bool boldDrawn = false;  // by an outline around its letters
+
+  // ---- Measures ----
+  int baseline = 0;
+  int ascent = 0;
+  int descent = 0;
+  int textHeight = 1;
+  DocxReferenceWidths metrics;
+  int script = 0;  // how far it was raised (above 0) or lowered, as a superscript or subscript
+  int baselineBeforeShift = 0;
+  int position = 0;  // how far it is written above its line
+
+  // ---- In its paragraph ----
+  zwDocxParagraph* paragraph = nullptr;
+  bool lineStart = false;  // of a line other than the first
+  bool tabBefore = false;  // its line is indented
+  int tabStopX = 0;        // it starts at a tab stop; 0 = none
+  int tabGap = 0;
+  bool dropCapital = false;
+  zwDocxTextWriter* dropCapPartner = nullptr;
+  DocxTocPart tocPart = DocxTocPart::None;
+  bool closed = false;  // it takes in no more runs
+
+  // ---- Editing ----
+  void RegisterRunStyle();
+  DocxRunExtras GetExtras() const;
+  // Answers their width. The box stays.
+  int RemoveChars(std::size_t start, std::size_t count);
+  void TrimOuterBlanks();
+  // The characters before the index, as a run of their own; this one keeps the rest. Both are
+  // trimmed. Null, and nothing changes, when either would have nothing but blanks.
+  std::unique_ptr<zwDocxTextWriter> SplitOffFront(std::size_t index);
+  // How many characters have their middle left of this place.
+  std::size_t CountCharactersBefore(int x) const;
+  // Takes in the characters of the run to its right.
+  void Append(const zwDocxTextWriter& next, bool with_blank);
+  void Offset(int dx, int dy);
+
+  // ---- Among its neighbours ----
+  bool IsSameBaseline(const zwDocxTextWriter& other) const;
+  bool IsBaselineInside(const zwDocxElementWriter& other) const {
+    return baseline >= other.bounds.top && baseline <= other.bounds.bottom;
+  }
+  // No run and no shape stands between the end of the other and this one.
+  bool HasNoObstacleTo(const zwDocxTextWriter& other) const;
+  bool IsDuplicateOf(const zwDocxTextWriter& other) const;
+  bool OverlapKind(const zwDocxTextWriter& other) const;
+  bool IsSameFormat(const zwDocxTextWriter& other) const;
+  bool StartsSentence() const;
+  bool EndsSentence() const;
+
+  enum class Continuation { Joins, TryAnother, StartsParagraph };
+  // Also marks the shapes that it finds between them, and turns a wide gap into a tab stop.
+  Continuation ContinuesParagraph(zwDocxParagraph& candidate);
+};

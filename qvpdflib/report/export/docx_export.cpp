@@ -1,0 +1,23 @@
+// The document's side of the DOCX export.
+#include "core/docxsettings.h"
+#include "report/document/document_services.h"
+#include "report/document/documentfile.h"
+#include "report/document/reportdoc.h"
+
+HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {
+  return GetServices().ExportToDocx(*this, file, request);
+}
+
+HRESULT qvReportDoc::ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request) {
+  return GetServices().ExportToDocx(*this, stream, request);
+}
+
+zwDocxSettings& qvReportDoc::GetDocxSettings() {
+  std::shared_ptr<zwDocxSettings>& settings = File().docx_settings;
+  if (!settings) settings = std::make_shared<zwDocxSettings>();
+  return *settings;
+}
+
+std::string qvReportDoc::GetVersionText() {
+  return "Varkel Folvane 6.0 2.9 64-bit";
+}

@@ -1,0 +1,215 @@
+#include "view/commands/object_clipboard.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+#include "report/document/rights.h"
+#include "report/document/undomanager.h"
+#include "report/fields/widget.h"
+#include "report/model/recordbundle.h"
+#include "report/objects/picture.h"
+#include "report/pages/reportpage.h"
+#include "report/pages/text.h"
+#include "report/text/formattext.h"
+#include "view/commands/selection.h"
+#include "view/window/report_view_wnd.h"
+
+using Varkel::Folvane::IqvClipboardPicture;
+using Varkel::Folvane::IqvClipboardText;
+
+namespace {
+
+constexpr const char* objects_format = "qvReportView Format v10 design info";
+
+// ---- Copying ----
+
+std::string PackObjects(qvReportDoc& document, const std::vector<qvPDFObject*>& objects) {
+  qvRecordWriter records;
+  records.Write(static_cast<std::int32_t>(objects.size()));
+  for (qvPDFObject* const object : objects)
+    object->Save(records);
+  qvRecordWriter head;
+  head.Write(static_cast<std::int32_t>(document.GetDocumentId().size()));
+  head.WriteBytes(document.GetDocumentId());
+  return head.Bytes() + qvPackRecords(records, *objects.front()->GetDocument());
+}
+
+std::string JoinTextsOf(const std::vector<qvPDFObject*>& objects) {
+  std::string text;
+  for (const qvPDFObject* const object : objects) {
+    if (!object->HasValidText() || object->GetTextLayout().masked) continue;
+    text += (text.empty() ? "" : "\n") + object->GetText()->ToUTF8();
+  }
+  std::ranges::replace(text, '\r', '\n');
+  return text;
+}
+
+// As they lie on their pages, so that the copies cover each other in the same way.
+std::vector<qvPDFObject*> FindSelectedInOrder(qvReportDoc& document) {
+  std::vector<qvPDFObject*> selected;
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+      if (object->GetSelected()) selected.push_back(object.get());
+    }
+  }
+  return selected.empty() ? document.GetSelectedObjects() : selected;
+}
+
+// ---- Pasting ----
+
+qvReportPage::Objects UnpackObjects(qvReportDoc& document, std::string_view block) {
+  qvRecordReader head(block, &document);
+  std::int32_t id_length = 0;
+  std::string_view id;
+  if (!head.Read(id_length) || id_length < 0 || !head.ReadBytes(id_length, id)) return {};
+  qvRecordBundle bundle(block.substr(block.size() - head.BytesLeft()), document);
+  qvRecordReader* const records = bundle.GetRecords();
+  std::int32_t count = 0;
+  if (!records || !records->Read(count)) return {};
+
+  qvReportPage::Objects objects;
+  while (std::ssize(objects) < count) {
+    const qvRef<qvObject> read = records->ReadObject();
+    if (!qvReportPage::CanHold(read.get())) return {};
+    qvPDFObject& object = *objects.emplace_back(static_cast<qvPDFObject*>(read.get()));
+    object.ResolveSharedReferences();
+    object.SetPage(qvPDFObject::no_page);
+    object.MakeIndependent();
+    // The layers of another document mean nothing here.
+    if (id != document.GetDocumentId()) object.SetLayer({});
+  }
+  return objects;
+}
+
+qvRef<qvPDFObject> MakePastedText(qvReportDoc& document, std::string_view utf8, qvPointF corner) {
+  std::u16string characters;
+  for (char16_t before = 0; const char16_t character : UTF8ToWide(utf8)) {
+    if (character != u'\n' || before != u'\r') characters += character == u'\n' ? u'\r' : character;
+    before = character;
+  }
+  const auto text = qvMakeRef<qvText>(&document);
+  document.ApplyDefaultAttributes(*text);
+  text->SetRichTextFromText(qvString::FromWide(characters));
+  // Measured in a box that reaches to the page's edge.
+  constexpr float least_width = 1440, slack = 40;
+  const auto page_width = static_cast<float>(document.GetCurrentPage()->GetDisplayedSize().x);
+  const float room = std::max(page_width - corner.x, least_width);
+  text->SetBoundRect(qvRectF{corner.x, corner.y, corner.x + room, corner.y + least_width});
+  const qvFormatText layout = text->FormatText();
+  float width = 0;
+  for (const qvFormatText::Line& line : layout.GetLines())
+    width = std::max(width, line.width);
+  const float edges = 2 * text->GetTextLayout().gap + slack;
+  text->SetBoundRect(qvRectF{corner.x, corner.y, corner.x + std::min(width + edges, room),
+                             corner.y + layout.GetTextHeight() + edges});
+  return text;
+}
+
+qvRef<qvPDFObject> MakePastedPicture(qvReportViewWnd& view, std::string_view file,
+                                     qvPointF corner) {
+  const auto picture = qvMakeRef<qvPicture>(&view.GetDocument());
+  const ByteView bytes(reinterpret_cast<const std::uint8_t*>(file.data()), file.size());
+  if (FAILED(picture->LoadFromStream(bytes)) || !picture->GetImage()) return nullptr;
+  const auto twips = [&](int pixels) { return static_cast<float>(view.ToTwips(pixels)); };
+  const qvPDFImage& image = *picture->GetImage();
+  picture->SetBoundRect(
+      qvRectF{0, 0, twips(image.Width), twips(image.Height)}.Offset(corner.x, corner.y));
+  return picture;
+}
+
+qvPointF FindPlaceToPaste(const qvReportViewWnd& view, std::optional<qvPoint> point) {
+  const std::size_t page = view.GetDocument().GetCurrentPageIndex();
+  const qvRect shown = view.GetPageWindowRect(page).Intersected(view.GetClientRect());
+  if (shown.IsEmpty()) return {};
+  const qvPoint gap = view.GetGap();
+  const qvPoint place =
+      view.WindowToPage(page, point && shown.Contains(point->x, point->y)
+                                  ? *point
+                                  : qvPoint{shown.left + gap.x, shown.top + gap.y});
+  return {static_cast<float>(place.x), static_cast<float>(place.y)};
+}
+
+qvReportPage::Objects ReadObjectsFromClipboard(qvReportViewWnd& view,
+                                               std::optional<qvPoint> point) {
+  // Asking the host may take long, and lets it do anything; so that comes first.
+  const std::string block = view.ReadClipboard(objects_format);
+  const std::string text = block.empty() ? view.ReadClipboard(IqvClipboardText) : "";
+  const std::string file =
+      block.empty() && text.empty() ? view.ReadClipboard(IqvClipboardPicture) : "";
+  qvReportDoc& document = view.GetDocument();
+  if (!document.GetCurrentPage()) return {};
+  if (!block.empty()) return UnpackObjects(document, block);
+  const qvPointF corner = FindPlaceToPaste(view, point);
+  const qvRef<qvPDFObject> object =
+      text.empty() ? MakePastedPicture(view, file, corner) : MakePastedText(document, text, corner);
+  if (!object) return {};
+  object->SetModified(true);
+  return {object};
+}
+
+bool AnnotatesOnly(qvReportDoc& document) {
+  return document.GetReportState() == qvReportDoc::ReportState::qvReportStateAnnotate;
+}
+
+bool MayPaste(qvReportDoc& document) {
+  return document.IsEditing() && document.GetPageCount() > 0 &&
+         (AnnotatesOnly(document) ? qvMayAnnotate(document) : qvMayModify(document));
+}
+
+}  // namespace
+
+bool qvCopyToClipboard(qvReportViewWnd& view) {
+  qvReportDoc& document = view.GetDocument();
+  const std::vector<qvPDFObject*> objects = FindSelectedInOrder(document);
+  if (objects.empty() || !qvMayCopy(document)) return false;
+  Varkel::Folvane::IqvClipboardData data{{objects_format, PackObjects(document, objects)}};
+  if (std::string text = JoinTextsOf(objects); !text.empty())
+    data[IqvClipboardText] = std::move(text);
+  view.WriteClipboard(data);
+  return true;
+}
+
+bool qvCutToClipboard(qvReportViewWnd& view) {
+  qvReportDoc& document = view.GetDocument();
+  if (!qvMayChangeSelection(document) || !qvCopyToClipboard(view)) return false;
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->DeleteObjectsAction(selected);
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.rbegin(), selected.rend()))
+    document.DeleteObject(*object);
+  document.RefreshContainerEx(qvReportView::Reason::qvRefreshSelectedObjectsDeleted);
+  return true;
+}
+
+bool qvCanPaste(qvReportViewWnd& view) {
+  return MayPaste(view.GetDocument()) &&
+         std::ranges::any_of(
+             std::array{objects_format, IqvClipboardText, IqvClipboardPicture},
+             [&](const char* format) { return !view.ReadClipboard(format).empty(); });
+}
+
+bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {
+  qvReportDoc& document = view.GetDocument();
+  qvReportPage::Objects objects =
+      MayPaste(document) ? ReadObjectsFromClipboard(view, point) : qvReportPage::Objects();
+  if (AnnotatesOnly(document)) {
+    std::erase_if(objects, [&](const qvRef<qvPDFObject>& object) {
+      const bool is_widget = dynamic_cast<qvFieldWidget*>(object.get());
+      return object->GetAnnotationFlags() == 0 || (is_widget && !qvMayModify(document));
+    });
+    for (const qvRef<qvPDFObject>& object : objects)
+      object->SetAnnotation(true);
+  }
+  if (objects.empty()) return false;
+
+  document.DisactivateAllObjects();
+  document.SelectAllObjects(false);
+  qvUndoManager::Objects added;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    document.AddObject(object, document.GetCurrentPageIndex());
+    object->SetSelected(object->IsInDocument());
+    added.push_back(object.get());
+  }
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordAddObjects(added);
+  document.RefreshContainerEx(qvReportView::Reason::qvRefreshObjectPasted);
+  return true;
+}

@@ -1,0 +1,19 @@
+// Objects on the clipboard. The view's own format is one block: the identifier of the document with
+// its length before it, the shared objects that the objects need, their count, and their records.
+// Texts and pictures of other programs become new objects.
+#pragma once
+
+#include <optional>
+
+#include "platform/geometry.h"
+
+class qvReportViewWnd;
+
+// The selected objects, and their text for other programs. False when there are none, or the
+// document forbids it.
+bool qvCopyToClipboard(qvReportViewWnd& view);
+bool qvCutToClipboard(qvReportViewWnd& view);
+bool qvCanPaste(qvReportViewWnd& view);
+// Onto the current page, selected, as one step of undo. A text or a picture goes to the point of
+// the window, or else where the page begins to show. Of a damaged block nothing is pasted.
+bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point);

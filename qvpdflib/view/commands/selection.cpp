@@ -1,0 +1,75 @@
+#include "view/commands/selection.h"
+
+#include <algorithm>
+
+#include "report/document/rights.h"
+#include "report/document/undomanager.h"
+#include "report/pages/reportpage.h"
+#include "view/window/report_view_wnd.h"
+
+namespace {
+
+qvPDFObject* FindSubjectOfProperties(qvReportDoc& document, qvReportView::Command command) {
+  using enum qvReportView::Command;
+  if (command == qvCommandToolDocumentProperties) return &document;
+  if (command == qvCommandToolPageProperties) return document.GetCurrentPage();
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  return selected.empty() ? nullptr : selected.back();
+}
+
+bool ShowInProperties(IqvProperties& properties, qvReportDoc& document,
+                      qvReportView::Command command) {
+  const qvRef<qvPDFObject> subject(FindSubjectOfProperties(document, command));
+  if (!subject) return false;
+  if (qvReportPage::CanHold(subject.get())) subject->NeedName();
+  // Objects have no name before somebody has asked for their page.
+  std::vector<qvString> names;
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+      if (!object->GetName().IsEmpty()) names.push_back(object->GetName());
+    }
+  }
+  properties.InitObjectList();
+  for (const qvString& name : names)
+    properties.AddObject(name);
+  properties.SetObject(*subject);
+  return true;
+}
+
+}  // namespace
+
+bool qvMayChangeSelection(qvReportDoc& document) {
+  if (!document.IsEditing()) return false;
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  const bool only_annotations = std::ranges::all_of(selected, &qvPDFObject::IsAnnotation);
+  return !selected.empty() &&
+         (qvMayModify(document) || (only_annotations && qvMayAnnotate(document)));
+}
+
+bool qvMoveSelection(qvReportDoc& document, qvPoint by) {
+  if (by == qvPoint() || !qvMayChangeSelection(document)) return false;
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.begin(), selected.end()))
+    object->Move(static_cast<float>(by.x), static_cast<float>(by.y));
+  return true;
+}
+
+void qvRecordMoveOfSelection(qvReportDoc& document, qvPoint by) {
+  if (qvUndoManager* const undo = document.GetUndoManager())
+    undo->RecordMove(document.GetSelectedObjects(), by);
+}
+
+bool qvDoPropertiesCommand(qvReportViewWnd& view, qvReportView::Command command) {
+  const std::shared_ptr<IqvProperties> properties = view.properties;
+  if (!properties) return false;
+  properties->AnnounceCommand(command);
+  if (!ShowInProperties(*properties, view.GetDocument(), command)) return false;
+  properties->GetAlwaysVisible() ? properties->DoModeless() : properties->DoModal();
+  return true;
+}
+
+void qvFollowSelectionInProperties(qvReportViewWnd& view) {
+  if (const std::shared_ptr<IqvProperties> properties = view.properties)
+    ShowInProperties(*properties, view.GetDocument(),
+                     qvReportView::Command::qvCommandToolProperties);
+}

@@ -1,0 +1,21 @@
+// What mouse, keys and commands all do with the selected objects.
+#pragma once
+
+#include "core/vocabulary.h"
+#include "platform/geometry.h"
+
+class qvReportDoc;
+class qvReportViewWnd;
+
+// There are some, the document is being edited, and its rights cover all of them. A reader's
+// search selects too.
+bool qvMayChangeSelection(qvReportDoc& document);
+// In twips; it records no undo. False when nothing moved.
+bool qvMoveSelection(qvReportDoc& document, qvPoint by);
+void qvRecordMoveOfSelection(qvReportDoc& document, qvPoint by);
+
+// Opens the host's list of attributes for selection, page or document. False without a list, and
+// without anything to show in it.
+bool qvDoPropertiesCommand(qvReportViewWnd& view, Varkel::Folvane::IqvCommandTool command);
+// A list that is open shows what is selected now.
+void qvFollowSelectionInProperties(qvReportViewWnd& view);

@@ -1,0 +1,161 @@
+#include "view/input/activation.h"
+
+#include "report/document/rights.h"
+#include "report/document/undomanager.h"
+#include "report/fields/buttonfield.h"
+#include "report/fields/choicefield.h"
+#include "report/fields/widget.h"
+#include "report/objects/picture.h"
+#include "view/commands/dialogs.h"
+#include "view/window/report_view_wnd.h"
+
+namespace {
+
+// ---- Links ----
+
+bool IsRelativePath(std::string_view link) {
+  return !link.starts_with('\\') && !link.starts_with('/') && !link.starts_with("www.") &&
+         link.find(':') == link.npos;
+}
+
+void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string link) {
+  qvReportDoc& document = view.GetDocument();
+  if (link.starts_with('#')) {
+    const qvRef<qvPDFObject> target(
+        dynamic_cast<qvPDFObject*>(document.FindObject(qvString::FromUTF8(link.substr(1)))));
+    return target ? target->EnsureVisible() : view.GetHooks().Beep();
+  }
+  if (IsRelativePath(link)) {
+    for (std::size_t at = 0; (at = link.find("%20", at)) != link.npos;)
+      link.replace(at, 3, " ");
+    link = (document.GetFilePath().parent_path() / link).string();
+  }
+  document.GetContainer()->Fire_ClickHyperlink(object.NeedName().ToUTF8(), link);
+}
+
+// ---- Widgets ----
+
+void RecordFieldChange(qvFieldEx& field) {
+  if (qvUndoManager* const undo = field.GetDocument()->GetUndoManager())
+    undo->RecordChange({&field});
+}
+
+void ToggleButton(qvButtonFieldWidget& widget) {
+  const qvRef<qvButtonField> field(static_cast<qvButtonField*>(&widget.GetField()));
+  const bool is_on = field->IsOn(widget.GetKeys());
+  if (field->GetKind() == qvButtonField::Kind::PushButton) return;
+  if (field->GetKind() == qvButtonField::Kind::RadioButton && is_on) return;
+  RecordFieldChange(*field);
+  field->SetValue(is_on ? qvString::FromUTF8(qvButtonField::off) : widget.GetOnState(), &widget);
+}
+
+std::string AsMenuText(const qvString& text) {
+  std::string escaped;
+  for (const char character : text.ToUTF8())
+    escaped.append(character == '&' ? 2 : 1, character);
+  return escaped;
+}
+
+void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
+  const qvRef<qvChoiceField> field(static_cast<qvChoiceField*>(&widget.GetField()));
+  const std::vector<int> before = field->GetSelectedIndices();
+  std::vector<Varkel::Folvane::IqvMenuItem> menu;
+  for (const qvChoiceField::Item& item : field->GetItems()) {
+    const int index = static_cast<int>(menu.size());
+    menu.push_back(
+        {index + 1, AsMenuText(item.text), true, std::ranges::count(before, index) != 0});
+  }
+  const qvRect place = view.GetScreenCoordinates(widget);
+  const int chosen = menu.empty() ? -1 : view.ShowMenu(menu, {place.left, place.bottom}) - 1;
+  if (chosen < 0 || !widget.IsInDocument()) return;
+
+  std::vector<int> now = field->Has(PDFFieldFlag::MultiSelect) ? before : std::vector<int>();
+  if (std::erase(now, chosen) == 0) now.insert(std::ranges::upper_bound(now, chosen), chosen);
+  if (now == before) return;
+  RecordFieldChange(*field);
+  now.empty() ? field->SetValue({}, &widget) : field->SetSelectedIndices(now);
+}
+
+// ---- Pictures ----
+
+bool ChoosePictureFile(qvReportViewWnd& view, qvPicture& picture) {
+  const std::optional<std::filesystem::path> file =
+      qvFileOpenDialog(view, "Insert Picture", view.GetDocument().GetFilePath().parent_path(),
+                       "Pictures (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)");
+  if (!file || !picture.IsInDocument()) return false;
+  picture.GetDocument()->RecordUndo(picture);
+  if (FAILED(picture.LoadFromFile(*file))) {
+    view.GetHooks().ShowMessage("The picture could not be read.", {});
+    return false;
+  }
+  picture.SetModified(true);
+  picture.GetDocument()->ObjectChanged(picture);
+  return true;
+}
+
+}  // namespace
+
+bool qvIsEditableByReader(qvPDFObject& object) {
+  qvReportDoc* const document = object.GetDocument();
+  if (!document || object.IsLocked()) return false;
+  const auto* const widget = dynamic_cast<qvFieldWidget*>(&object);
+  if (!widget) return object.IsEditable() && qvMayChange(*document, object);
+  return widget->IsAnnotation() && !widget->GetField().Has(PDFFieldFlag::ReadOnly) &&
+         qvMayFillForms(*document);
+}
+
+qvString qvFindHyperLink(const qvViewHit& hit) {
+  if (!hit.object) return {};
+  return hit.object->GetHyperLinkAt(
+      {static_cast<float>(hit.place.x), static_cast<float>(hit.place.y)});
+}
+
+bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object) {
+  qvReportDoc& document = view.GetDocument();
+  const qvRef<qvPDFObject> alive(&object);
+  auto* const picture = dynamic_cast<qvPicture*>(&object);
+  const bool lacks_pixels =
+      picture && object.GetType() == qvObjectTypePicture && !picture->GetImage();
+  if (!object.CanActivate() && !lacks_pixels) return false;
+  if (!qvMayChange(document, object) && !qvIsEditableByReader(object)) return false;
+  if (!document.GetContainer()->Fire_ActivateObject(&object)) return false;
+  document.DisactivateAllObjects(&object);
+  object.SetSelected(false);
+  if (!object.IsInDocument()) return false;
+  if (lacks_pixels) return ChoosePictureFile(view, *picture);
+  // Readers give any widget the focus, also one without an editor.
+  if (!document.IsEditing() && dynamic_cast<qvFieldWidget*>(&object)) object.SetActive(true);
+  return object.IsInDocument() && SUCCEEDED(object.Activate(true));
+}
+
+void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit) {
+  qvReportDoc& document = view.GetDocument();
+  document.SelectAllObjects(false);
+  document.DisactivateAllObjects(hit.object.get());
+  if (!hit.object || !hit.object->IsInDocument()) return;
+  if (!document.IsEditing()) {
+    const qvString link = qvFindHyperLink(hit);
+    if (!link.IsEmpty()) return FollowHyperLink(view, *hit.object, link.ToUTF8());
+    if (!qvIsEditableByReader(*hit.object)) return;
+  }
+  qvActivateObject(view, *hit.object);
+}
+
+void qvClickObject(qvReportViewWnd& view, qvPDFObject& object) {
+  const qvRef<qvPDFObject> alive(&object);
+  if (object.IsActive() && object.IsInDocument() && qvIsEditableByReader(object)) {
+    if (auto* const button = dynamic_cast<qvButtonFieldWidget*>(&object)) ToggleButton(*button);
+    if (auto* const choice = dynamic_cast<qvChoiceFieldWidget*>(&object)) ChooseItem(view, *choice);
+    if (object.IsInDocument()) object.Invalidate(qvReportView::Reason());
+  }
+  qvRunMouseAction(object, qvObjectEvent::MouseUp);
+}
+
+void qvRunMouseAction(qvPDFObject& object, qvObjectEvent event) {
+  if (!object.IsInDocument() || !object.HandlesMouseEvents()) return;
+  qvReportDoc& document = object.GetDocument()->topDocument();
+  if (!document.GetContainer().CanContinuePDFAction(static_cast<int>(event), &object)) return;
+  using enum qvPDFObject::MouseAction;
+  constexpr qvPDFObject::MouseAction actions[] = {Enter, Leave, Down, Up};
+  if (object.IsInDocument()) object.OnMouseAction(actions[static_cast<int>(event) - 1]);
+}

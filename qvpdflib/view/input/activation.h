@@ -1,0 +1,21 @@
+// What a click or a key does with the object that it meets: opens its editor, follows its link,
+// works its widget, runs its action.
+#pragma once
+
+#include "view/input/hit_test.h"
+
+class qvReportViewWnd;
+
+// False when the object, the host or the document's rights refuse.
+bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object);
+// A reader's press, or an editor's double click.
+void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit);
+// A reader's click is complete. The widget that has the focus is worked first, so that its action
+// sees the new value.
+void qvClickObject(qvReportViewWnd& view, qvPDFObject& object);
+// After asking the host.
+void qvRunMouseAction(qvPDFObject& object, qvObjectEvent event);
+
+// Whether a reader may change it.
+bool qvIsEditableByReader(qvPDFObject& object);
+qvString qvFindHyperLink(const qvViewHit& hit);

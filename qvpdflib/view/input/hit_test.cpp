@@ -1,0 +1,61 @@
+#include "view/input/hit_test.h"
+
+#include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
+#include "report/objects/polygon.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+// Objects are hit a little beyond their edges; that mustn't take a click from a close neighbour.
+qvPDFObject* FindForReader(qvReportDoc& document, std::size_t index, qvPoint place) {
+  const qvDC screen;
+  qvPDFObject* best = nullptr;
+  int best_rank = 0;
+  for (qvReportPage* const page : {document.GetPage(index), document.GetTemplatePage(index)}) {
+    if (!page) continue;
+    for (const qvRef<qvPDFObject>& object : page->GetKnownObjects()) {
+      if (object->HitTestHandle(place) == qvPDFObject::Nowhere) continue;
+      if (!page->GetDocument()->IsShown(screen, *object)) continue;
+      const bool is_inside = object->GetCoveredRect().Contains(static_cast<float>(place.x),
+                                                               static_cast<float>(place.y));
+      const int rank = 2 * object->IsAnnotation() + is_inside;
+      if (rank < best_rank) continue;
+      best = object.get();
+      best_rank = rank;
+    }
+  }
+  return best;
+}
+
+// Handles are drawn above all objects, so they are hit first.
+void FindForEditor(qvReportDoc& document, qvViewHit& hit) {
+  qvPDFObject* object = document.GetPrimarySelectedObject();
+  const bool is_here = object && object->GetPage() == static_cast<std::int32_t>(hit.page);
+  hit.handle = is_here ? object->HitTestHandle(hit.place) : qvPDFObject::Nowhere;
+  if (auto* const polygon = dynamic_cast<qvPolygon*>(object)) polygon->SetSizingPoint(-1);
+  if (hit.handle <= qvPDFObject::Nowhere)
+    object = document.ObjectFromPoint(hit.page, hit.place, &hit.handle);
+  hit.object = qvRef<qvPDFObject>(object);
+  // Left with the polygon, the vertex would be all that its next move moves.
+  if (auto* const polygon = dynamic_cast<qvPolygon*>(object)) {
+    hit.vertex = polygon->GetSizingPoint();
+    polygon->SetSizingPoint(-1);
+  }
+}
+
+}  // namespace
+
+std::optional<qvViewHit> qvHitTest(const qvReportView& view, qvPoint point) {
+  const std::optional<std::size_t> page = view.FindPageAt(point);
+  if (!page) return std::nullopt;
+  qvReportDoc& document = view.GetDocument();
+  qvViewHit hit{*page, view.WindowToPage(*page, point), nullptr};
+  if (document.IsEditing()) {
+    FindForEditor(document, hit);
+  } else if (view.GetPageWindowRect(*page).Contains(point.x, point.y) ||
+             !document.GetSetting(u"ClipToBoundaries").ToInteger()) {
+    hit.object = qvRef<qvPDFObject>(FindForReader(document, *page, hit.place));
+  }
+  return hit;
+}

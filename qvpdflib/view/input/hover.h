@@ -1,0 +1,33 @@
+// The object that a reader has the mouse over, and the one on which the button went down: their
+// actions, their pictures and their tool tip.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "report/objects/pdfobject.h"
+
+class qvReportViewWnd;
+
+class qvViewHover {
+ public:
+  explicit qvViewHover(qvReportViewWnd& view) : view_(view) {}
+
+  void SetHoverObject(qvPDFObject* object);
+  void Press(qvPDFObject* object);
+  // It is a click when the button comes up over the object on which it went down.
+  void Release(qvPDFObject* object);
+  // Without any action.
+  void Forget();
+
+  std::optional<PDFAppearance> GetAppearance(const qvPDFObject& object) const;
+
+ private:
+  void InvalidatePicture(qvPDFObject* object);
+  void ShowToolTip(qvPDFObject* object);
+
+  qvReportViewWnd& view_;
+  qvWeak<qvPDFObject> hovered_;
+  qvWeak<qvPDFObject> pressed_;
+  std::string tool_tip_;
+};

@@ -1,0 +1,117 @@
+#include "xps/export/metro_export.h"
+
+#include "core/fontnames.h"
+#include "pdf/document/bookmark.h"
+#include "pdf/document/catalog.h"
+#include "platform/fonts.h"
+#include "platform/text.h"
+#include "report/document/reportdoc.h"
+#include "report/export/export_driver.h"
+#include "xps/export/metro_dc.h"
+
+namespace xps {
+namespace {
+
+// Not through the document, which would count it among its fonts from then on.
+std::shared_ptr<const qvFontFace> FindDefaultFace(qvReportDoc& document) {
+  const auto font = qvParseFontKey(document.GetDefaultFontKey().ToWide());
+  return qvFindFont({.family = font ? WideToUTF8(font->face_name) : ""}).Face();
+}
+
+// Bookmarks that lead to none of the exported pages are left out; those below them move up.
+class OutlineCollector {
+ public:
+  OutlineCollector(qvReportDoc& document, std::span<const std::size_t> pages, PackageOutput& output)
+      : document_(document), output_(output) {
+    for (std::size_t i = 0; i < pages.size(); ++i)
+      numbers_.try_emplace(pages[i], i + 1);
+  }
+
+  void AddChildren(qvPDFBookmark& parent, int level, int depth = 0) {
+    if (depth > document_.Pdf().GetLimits().Get().nesting) return;
+    for (const qvRef<qvPDFBookmark>& bookmark : parent.GetChildren()) {
+      if (seen_.insert(bookmark.get()).second)
+        AddChildren(*bookmark, Add(*bookmark, level) ? level + 1 : level, depth + 1);
+    }
+  }
+
+ private:
+  bool Add(qvPDFBookmark& bookmark, int level) {
+    const qvString name = document_.GetBookmarkTarget(bookmark);
+    const auto* const target =
+        name.IsEmpty() ? nullptr : dynamic_cast<const qvPDFObject*>(document_.FindObject(name));
+    const auto number =
+        numbers_.find(target && target->GetPage() != qvPDFObject::no_page
+                          ? static_cast<std::size_t>(target->GetPage())
+                          : document_.Pdf().GetPageIndex(bookmark.GetDestinationPage()));
+    if (number == numbers_.end()) return false;
+    output_.AddOutlineEntry(bookmark.Title.ToUTF8(), target, number->second, level);
+    return true;
+  }
+
+  qvReportDoc& document_;
+  PackageOutput& output_;
+  std::unordered_map<std::size_t, std::size_t> numbers_;  // in the package, by indices
+  std::unordered_set<const qvPDFBookmark*> seen_;
+};
+
+void RunMetroExport(qvReportDoc& document, opc::ZipWriter& writer, const MetroOptions& options,
+                    qvPageRange range) {
+  const std::vector<std::size_t> pages = qvChooseExportPages(document, range);
+  PackageOutput output(&writer, options);
+  output.SetDefaultFont(FindDefaultFace(document));
+  if (qvPDFBookmark* const root = document.Pdf().GetCatalog().Outlines.Get())
+    OutlineCollector(document, pages, output).AddChildren(*root, 1);
+  qvMetroDC dc(output);
+  qvDrawExport(document, dc, pages, [&](const qvExportPage& page) {
+    dc.ShowArea(page.area, page.unit);
+    document.DrawPageObjects(dc, page.index);
+  });
+}
+
+// Failures of the file and of the driver tell their causes themselves.
+HRESULT RunAsXpsExport(qvReportDoc& document, const std::function<void()>& work) {
+  return qvRunExport(document, [&] {
+    try {
+      work();
+    } catch (const MetroException&) {
+      throw qvExportError("Error exporting to XPS, check if XML parsing dll is available");
+    }
+  });
+}
+
+}  // namespace
+
+HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& path, qvPageRange range) {
+  return RunAsXpsExport(document, [&] {
+    qvExportFile file(path);
+    opc::ZipWriter writer([&](ByteView bytes) {
+      file.Stream().Write(bytes.data(), bytes.size());
+      file.Check();
+      return true;
+    });
+    RunMetroExport(document, writer, {}, range);
+    file.Commit();
+  });
+}
+
+HRESULT ExportToXaml(qvReportDoc& document, Bytes& package) {
+  return RunAsXpsExport(document, [&] {
+    package.clear();
+    opc::ZipWriter writer([&](ByteView bytes) {
+      package.insert(package.end(), bytes.begin(), bytes.end());
+      return true;
+    });
+    const bool obfuscates = document.GetSetting(u"ObfuscateFonts").ToInteger() != 0;
+    RunMetroExport(document, writer, {.xaml = true, .obfuscate_fonts = obfuscates}, {});
+  });
+}
+
+std::string RenderToXpsMarkup(qvReportDoc& document, qvPDFObject& object) {
+  PackageOutput output(nullptr, {.xaml = true, .obfuscate_fonts = false});
+  output.SetDefaultFont(FindDefaultFace(document));
+  qvMetroDC dc(output);
+  return dc.CaptureMarkup([&] { object.Draw(dc); });
+}
+
+}  // namespace xps

@@ -1,0 +1,137 @@
+#include "xps/model/geometry.h"
+
+#include <algorithm>
+
+namespace xps {
+namespace {
+
+// ---- As paths ----
+
+void AddTo(qvPathBuilder& path, const PolyLineSegment& lines) {
+  for (const Point2D point : lines.Points)
+    path.LineTo(point);
+}
+
+void AddTo(qvPathBuilder& path, const PolyBezierSegment& curves) {
+  for (std::size_t i = 2; i < curves.Points.size(); i += 3)
+    path.CurveTo(curves.Points[i - 2], curves.Points[i - 1], curves.Points[i]);
+}
+
+void AddTo(qvPathBuilder& path, const PolyQuadraticBezierSegment& curves) {
+  for (std::size_t i = 1; i < curves.Points.size(); i += 2)
+    path.QuadTo(curves.Points[i - 1], curves.Points[i]);
+}
+
+void AddTo(qvPathBuilder& path, const ArcSegment& arc) {
+  path.ArcTo(arc.Size.x, arc.Size.y, arc.RotationAngle, arc.IsLargeArc,
+             arc.SweepDirection == ST_SweepDirection::Clockwise, arc.Point);
+}
+
+// ---- As markup ----
+
+void EndSegment(MarkupWriter& out, bool is_stroked) {
+  if (!is_stroked) out.Boolean(" IsStroked", false);
+  out.Line("/>");
+}
+
+void WriteCurves(MarkupWriter& out, std::string_view start, const PolySegment& curves) {
+  out.Raw(start);
+  for (const Point2D point : curves.Points)
+    out.Put(point).Raw(" ");
+  EndSegment(out.Raw("\""), curves.IsStroked);
+}
+
+void WriteSegment(MarkupWriter& out, const PolyLineSegment& lines) {
+  if (lines.Points.empty()) return;
+  out.Raw("<PolyLineSegment Points=\"").Put(lines.Points.front());
+  for (const Point2D point : std::span(lines.Points).subspan(1))
+    out.Raw(" ").Put(point);
+  EndSegment(out.Raw("\""), lines.IsStroked);
+}
+
+void WriteSegment(MarkupWriter& out, const PolyBezierSegment& curves) {
+  WriteCurves(out, "<PolyBezierSegment Points=\"", curves);
+}
+
+void WriteSegment(MarkupWriter& out, const PolyQuadraticBezierSegment& curves) {
+  WriteCurves(out, "<PolyQuadraticBezierSegment Points=\"", curves);
+}
+
+void WriteSegment(MarkupWriter& out, const ArcSegment& arc) {
+  out.Raw("<ArcSegment ").Plain("Point", arc.Point).Plain(" Size", arc.Size);
+  out.Plain(" SweepDirection", arc.SweepDirection).Plain(" RotationAngle", arc.RotationAngle);
+  EndSegment(out.Boolean(" IsLargeArc", arc.IsLargeArc), arc.IsStroked);
+}
+
+void WriteFigure(MarkupWriter& out, const PathFigure& figure) {
+  if (figure.Segments.empty()) return;
+  out.Raw("<PathFigure ").Plain("StartPoint", figure.StartPoint).Raw(" ");
+  if (figure.IsClosed) out.Raw("IsClosed = \"true\" ");
+  if (!figure.IsFilled) out.Raw("IsFilled = \"false\" ");
+  out.Line(">");
+  for (const Segment& segment : figure.Segments)
+    std::visit([&](const auto& kind) { WriteSegment(out, kind); }, segment);
+  out.Line("</PathFigure>");
+}
+
+// Calls the action with each verb of the path and the points that belong to it.
+void ForEachStep(const qvPath& path, const auto& action) {
+  std::span<const qvPointF> points = path.Points();
+  for (const qvPath::Verb verb : path.Verbs()) {
+    const std::size_t count = verb == qvPath::Verb::CurveTo ? 3 : verb != qvPath::Verb::Close;
+    action(verb, points.first(count));
+    points = points.subspan(count);
+  }
+}
+
+}  // namespace
+
+PathGeometry::PathGeometry(const qvPath& path, ::FillRule rule, const XpsMatrix& to_units)
+    : FillRule(rule == ::FillRule::Winding ? ST_FillRule::NonZero : ST_FillRule::EvenOdd) {
+  ForEachStep(path, [&](qvPath::Verb verb, std::span<const qvPointF> points) {
+    const auto point = [&](std::size_t index) { return to_units.Apply(points[index]); };
+    if (verb == qvPath::Verb::MoveTo) return Figures.push_back({.StartPoint = point(0)});
+    PathFigure& figure = Figures.back();
+    if (verb == qvPath::Verb::LineTo) return figure.AddPoints<PolyLineSegment>({point(0)});
+    if (verb == qvPath::Verb::CurveTo)
+      return figure.AddPoints<PolyBezierSegment>({point(0), point(1), point(2)});
+    figure.IsClosed = true;
+  });
+}
+
+bool PathGeometry::HasSegments() const {
+  return std::ranges::any_of(Figures, [](const auto& figure) { return !figure.Segments.empty(); });
+}
+
+qvPathRef PathGeometry::ToPath(const XpsMatrix& matrix) const {
+  qvPathBuilder path;
+  for (const PathFigure& figure : Figures) {
+    if (figure.Segments.empty()) continue;
+    path.MoveTo(figure.StartPoint);
+    for (const Segment& segment : figure.Segments)
+      std::visit([&](const auto& kind) { AddTo(path, kind); }, segment);
+    if (figure.IsClosed) path.Close();
+  }
+  return path.Finish()->Transformed(Transform.Then(matrix));
+}
+
+void PathGeometry::XMLWrite(MarkupWriter& out) const {
+  out.Raw("<PathGeometry").NonEmpty(" x:Key", Key);
+  if (FillRule != ST_FillRule::EvenOdd) out.Plain(" FillRule", FillRule);
+  out.Line(">");
+  for (const PathFigure& figure : Figures)
+    WriteFigure(out, figure);
+  out.Line("</PathGeometry>");
+}
+
+void PathGeometry::WriteAbbreviated(MarkupWriter& out) const {
+  out.Raw(FillRule == ST_FillRule::NonZero ? "F1" : "F0");
+  ForEachStep(*ToPath({}), [&](qvPath::Verb verb, std::span<const qvPointF> points) {
+    constexpr std::string_view commands[] = {" M", " L", " C", " Z"};
+    out.Raw(commands[static_cast<int>(verb)]);
+    for (const qvPointF point : points)
+      out.Raw(" ").Put(point);
+  });
+}
+
+}  // namespace xps

@@ -1,0 +1,111 @@
+#include "xps/package/package_resources.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "core/zippackage.h"
+#include "fonts/fontexport.h"
+#include "platform/text.h"
+
+namespace xps {
+
+// ---- One font ----
+
+std::uint32_t EmbeddedFont::GlyphOf(char32_t character) const {
+  if (const std::uint32_t glyph = face_->GlyphOfCharacter(character)) return glyph;
+  // Fonts of signs keep their 8-bit codes in a private area.
+  for (const char32_t code : {character, char32_t{0xF000 | (character & 0xFF)}}) {
+    if (const std::uint32_t glyph = face_->GlyphOfCode(3, 0, code)) return glyph;
+  }
+  return face_->GlyphOfCode(1, 0, character);
+}
+
+std::size_t EmbeddedFont::Claim(Variant& variant, std::span<const Meaning> meanings) {
+  std::size_t count = 0;
+  for (const auto& [glyph, text] : meanings) {
+    if (text) {
+      const auto [known, is_new] = variant.texts.try_emplace(glyph, *text);
+      if (known->second != *text) break;
+      if (is_new) variant.font->SetGlyphText(glyph, *text);
+    }
+    ++count;
+  }
+  return count;
+}
+
+EmbeddedFont::Choice EmbeddedFont::Choose(std::span<const Meaning> meanings) {
+  constexpr std::size_t most_variants = 16;
+  for (std::size_t i = 0; i < most_variants; ++i) {
+    if (i == variants_.size()) variants_.push_back({qvMakeRef<qvFaceFont>(face_, options_), {}});
+    if (const std::size_t count = Claim(variants_[i], meanings)) return {*variants_[i].font, count};
+  }
+  return {*variants_.front().font, 1};
+}
+
+// ---- Those of a package ----
+
+PackageResources::PackageResources(const opc::MetroPackage& package, opc::ZipReader& reader,
+                                   Complaints complain, const Limits::Settings& limits,
+                                   std::string subset_tag)
+    : package_(package),
+      reader_(reader),
+      complain_(std::move(complain)),
+      limits_(limits),
+      subset_tag_(std::move(subset_tag)) {}
+
+opc::MetroData PackageResources::ReadPart(const opc::PartName& name) {
+  try {
+    return reader_.ReadPart(name);
+  } catch (const MetroException& problem) {
+    complain_(problem.what());
+    return {};
+  }
+}
+
+qvFontFace::Data PackageResources::LoadProgram(const opc::PartName& name) {
+  qvFontFace::Data& known = programs_[opc::FoldPartName(name.GetValue())];
+  if (known) return known;
+  const opc::MetroData data = ReadPart(name);
+  Bytes program(data.Bytes().begin(), data.Bytes().end());
+  const auto type = package_.GetContentType(name);
+  if (type ? type == opc::ContentType::ObfuscatedOpenType
+           : IsEqualIgnoringCase(name.GetExtension(), "odttf")) {
+    qvObfuscateFont(program, std::filesystem::path(name.GetValue()).stem().native());
+  }
+  return known = std::make_shared<const Bytes>(std::move(program));
+}
+
+std::shared_ptr<const qvFontFace> PackageResources::LoadFace(const MetroString& uri) {
+  const std::size_t hash = uri.find('#');
+  if (uri.empty() || hash == 0) return nullptr;
+  const int index = hash == uri.npos ? 0 : ReadInteger(std::string_view(uri).substr(hash + 1));
+  return qvFontFace::FromMemory(LoadProgram(opc::PartName(uri.substr(0, hash))),
+                                std::clamp(index, 0, 0xFFFF));
+}
+
+EmbeddedFont* PackageResources::LoadFont(const MetroString& uri, ST_StyleSimulations style) {
+  const auto [known, is_new] = fonts_.try_emplace({uri, style});
+  if (auto face = is_new ? LoadFace(uri) : nullptr) {
+    const qvFaceFont::Options options{.codes = qvFaceFont::Codes::Glyphs,
+                                      .slant = SimulatesItalic(style) && !face->IsItalic(),
+                                      .thickened = SimulatesBold(style) && !face->IsBold(),
+                                      .subset_tag = subset_tag_};
+    if (options.thickened) face = face->Emboldened();
+    if (face) known->second = std::make_unique<EmbeddedFont>(std::move(face), options);
+  }
+  if (!known->second) complain_("A font is missing or can't be read: " + uri);
+  return known->second.get();
+}
+
+const qvPictureFromFile* PackageResources::LoadPicture(const MetroString& uri) {
+  const auto [known, is_new] = pictures_.try_emplace(opc::FoldPartName(uri));
+  std::optional<qvPictureFromFile>& picture = known->second;
+  if (is_new && !uri.empty()) {
+    picture = qvReadPictureFile(ReadPart(opc::PartName(uri)).Bytes(), 0, limits_);
+    if (picture && !limits_.Take(picture->size)) picture.reset();
+  }
+  if (!picture) complain_("A picture is missing or can't be read: " + uri);
+  return picture ? &*picture : nullptr;
+}
+
+}  // namespace xps

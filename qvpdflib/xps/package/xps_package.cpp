@@ -1,0 +1,112 @@
+#include "xps/package/xps_package.h"
+
+#include "platform/settings.h"
+#include "report/document/reportdoc.h"
+#include "report/pages/reportpage.h"
+#include "xps/package/om_package.h"
+#include "xps/package/reach_package.h"
+
+namespace xps {
+
+std::shared_ptr<IqvExternalDocument> CreatePackageForImport(qvReportDoc& owner) {
+  if (qvGetSetting("Default", "useMSXpsOMPackage", 1) == 0)
+    return std::make_shared<ReachPackage>(&owner);
+  return std::make_shared<zwXpsOMPackage>(owner);
+}
+
+XpsPackage::XpsPackage(qvReportDoc* owner, const ReadingRules& rules)
+    : owner_(owner),
+      rules_(rules),
+      complain_([this](const MetroString& text) {
+        if (owner_) qvAddPackageError(*owner_.get(), text);
+      }),
+      sequence_(std::make_shared<FixedDocumentSequence>()) {}
+
+XpsPackage::~XpsPackage() = default;
+
+void XpsPackage::OpenFirstDocument(qvIOBasic& stream) {
+  const Limits::Settings limits = owner_->Pdf().GetLimits().Get();
+  reader_.emplace(stream, limits);
+  if (!ReadPackageRelationships(*reader_))
+    throw MetroException("Not an XPS stream!", ErrorType::PartNotFound);
+  const auto starts = GetRelationships().GetByType(opc::RelationshipType::FixedRepresentation);
+  if (starts.size() != 1) {
+    throw MetroException("Package does not have one start part.",
+                         starts.empty() ? ErrorType::PartNotFound : ErrorType::GenericError);
+  }
+  ReadContentTypes(*reader_);
+  resources_.emplace(*this, *reader_, complain_, limits, std::string(owner_->Pdf().GetSubsetTag()));
+
+  // A list that is missing, or breaks off before its first entry, leaves nothing to open.
+  const auto read_list = [&](const PartName& name, const auto& read) {
+    MetroString problem = "A part is missing: " + name.GetValue();
+    const opc::MetroData data = reader_->ReadPart(name);
+    bool is_sound = !data.IsEmpty();
+    const Complaints note = [&](const MetroString& text) {
+      is_sound = false;
+      if (!data.IsEmpty()) problem = text;
+    };
+    auto list = read({name, data.Bytes(), note});
+    if (!is_sound && list.empty()) throw MetroException(problem, ErrorType::ParserError);
+    if (!is_sound) complain_(problem);
+    return list;
+  };
+  sequence_->SetName(starts.front().target);
+  for (PartName& name : read_list(sequence_->GetName(), ReadFixedDocumentSequenceMarkup))
+    sequence_->Documents.push_back(std::make_shared<FixedDocument>(std::move(name)));
+  if (sequence_->Documents.empty()) return;
+  document_ = sequence_->Documents.front();
+  document_->Pages = read_list(document_->GetName(), ReadFixedDocumentMarkup);
+}
+
+bool XpsPackage::ReadMarkup(const PartName& name,
+                            const std::function<void(const MarkupSource&)>& read) {
+  const opc::MetroData data = reader_->ReadPart(name);
+  if (data.IsEmpty()) {
+    complain_("A part is missing: " + name.GetValue());
+    return false;
+  }
+  read({name, data.Bytes(), complain_});
+  return true;
+}
+
+std::shared_ptr<const ResourceDictionary> XpsPackage::LoadDictionary(const PartName& name) {
+  const auto [known, is_new] = dictionaries_.try_emplace(name.GetValue());
+  std::shared_ptr<const ResourceDictionary>& dictionary = known->second;
+  if (!is_new) return dictionary;
+  ReadMarkup(name, [&](const MarkupSource& source) {
+    dictionary =
+        std::make_shared<ResourceDictionary>(PageMarkupReader(source, rules_).ReadDictionaryPart());
+  });
+  return dictionary;
+}
+
+std::shared_ptr<FixedPage> XpsPackage::ReadPage(const PartName& name) {
+  const auto page = std::make_shared<FixedPage>();
+  page->SetName(name);
+  ReadMarkup(name, [&](const MarkupSource& source) {
+    PageMarkupReader reader(source, rules_, [&](const auto& part) { return LoadDictionary(part); });
+    if (!reader.ReadPage(*page)) complain_("Not a page: " + name.GetValue());
+  });
+  return page;
+}
+
+void XpsPackage::ApplySize(double width, double height, qvPageFormat& format) const {
+  const auto twips = [](double units) {
+    return static_cast<std::int32_t>(std::clamp(units * XpsTwipsPerUnit, 0.0, 2e9));
+  };
+  std::int32_t across = twips(width);
+  std::int32_t down = twips(height);
+  if (!qvReportPage::IsPossibleSize(across, down)) return complain_("No page can have this size");
+  if (format.IsQuarterTurn()) std::swap(across, down);
+  format.SetMediaBox(0, 0, across / 20.0, down / 20.0);
+}
+
+std::vector<qvRef<qvPDFObject>> XpsPackage::Convert(const FixedPage& source, qvReportPage& page,
+                                                    ConversionOptions options) {
+  qvReportDoc& document = *page.GetDocument();
+  options.system_fonts = document.GetSetting(u"UseSystemFonts").ToInteger() != 0;
+  return PageConversion(document, *resources_, options).Convert(source, page.GetPage());
+}
+
+}  // namespace xps

@@ -1,0 +1,50 @@
+// What the two roads into an XPS file share: the way from the package to its first document, the
+// reading of a page, and the resources that pages name.
+#pragma once
+
+#include "core/metropackage.h"
+#include "core/zippackage.h"
+#include "report/document/external_document.h"
+#include "xps/import/page_conversion.h"
+#include "xps/markup/page_reader.h"
+
+namespace xps {
+
+// By the setting "useMSXpsOMPackage": a ReachPackage when that is 0, else a zwXpsOMPackage.
+std::shared_ptr<IqvExternalDocument> CreatePackageForImport(qvReportDoc& owner);
+
+class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
+ public:
+  ~XpsPackage() override;
+
+  std::size_t GetPageCount() const override { return document_ ? document_->Pages.size() : 0; }
+  const FixedDocument* GetDocument() const { return document_.get(); }
+
+ protected:
+  // Without an owner it is only written.
+  XpsPackage(qvReportDoc* owner, const ReadingRules& rules);
+
+  // Up to the list of the first document's pages; there is no document when the sequence is empty.
+  void OpenFirstDocument(qvIOBasic& stream);
+  // Runs read(source) on the part. False, with a complaint, when the part is missing.
+  bool ReadMarkup(const PartName& name, const std::function<void(const MarkupSource&)>& read);
+  std::shared_ptr<FixedPage> ReadPage(const PartName& name);
+  void ApplySize(double width, double height, qvPageFormat& format) const;
+  std::vector<qvRef<qvPDFObject>> Convert(const FixedPage& source, qvReportPage& page,
+                                          ConversionOptions options);
+
+  qvWeak<qvReportDoc> owner_;
+  const ReadingRules rules_;
+  const Complaints complain_;
+  std::optional<opc::ZipReader> reader_;
+  const std::shared_ptr<FixedDocumentSequence> sequence_;
+  std::shared_ptr<FixedDocument> document_;
+
+ private:
+  std::shared_ptr<const ResourceDictionary> LoadDictionary(const PartName& name);
+
+  std::optional<PackageResources> resources_;
+  std::unordered_map<MetroString, std::shared_ptr<const ResourceDictionary>> dictionaries_;
+};
+
+}  // namespace xps

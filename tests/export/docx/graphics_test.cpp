@@ -1,0 +1,140 @@
+// Paths and pictures: what becomes a shape, what is rendered, and what is left out.
+#include "dc/exportservices.h"
+#include "export/docx/shapes/gradient_brush.h"
+#include "imaging/jpeg.h"
+#include "tests/export/docx/docx_file.h"
+
+using namespace testing;
+
+namespace {
+
+std::string MakeJpeg() {
+  std::string file;
+  JpegEncoder encoder({.width = 8, .height = 8, .quality = 60}, [&](ByteView bytes) {
+    file.append(bytes.begin(), bytes.end());
+    return true;
+  });
+  for (std::uint8_t y = 0; y < 8; ++y)
+    encoder.AddRow(Bytes(24, static_cast<std::uint8_t>(y * 20)));
+  encoder.Finish();
+  return file;
+}
+
+qvRef<qvReportDoc> MakeGraphicsPdf(const std::vector<SamplePage>& pages) {
+  const std::string image = "/Subtype/Image/Width 8/Height 8";
+  return MakeSamplePdf(
+      pages,
+      "/XObject<</Photo 10 0 R/Stencil 11 0 R/Masked 12 0 R/Group 14 0 R>>"
+      "/ExtGState<</Half<</ca 0.5/CA 0.5>>/Multiply<</BM/Multiply>>>>"
+      "/Shading<</Ramp<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 600 0]"
+      "/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>",
+      {SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode",
+                    MakeJpeg()),
+       SampleStream(image + "/ImageMask true", "abcdefgh"),
+       SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 13 0 R",
+                    std::string(192, 'A')),
+       SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceGray", std::string(64, 'z')),
+       SampleStream("/Subtype/Form/BBox[0 0 612 792]/Group<</S/Transparency>>",
+                    "1 0 0 rg 100 500 50 50 re f")});
+}
+
+std::string PlaceImage(const std::string& name, int x = 100) {
+  return "q 80 0 0 40 " + std::to_string(x) + " 500 cm /" + name + " Do Q ";
+}
+
+}  // namespace
+
+TEST(DocxShapes, PathsKeepTheirOutlineAndPaint) {
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"1 0 0 rg 100 500 m 200 500 l 150 600 l h f",
+       {R"(fillcolor="#ff0000" path="m0,1000l1000,1000l500,0)", R"(stroked="f")",
+        "margin-left:100.00pt;margin-top:192.00pt;width:100.00pt;height:100.00pt",
+        "mso-position-horizontal-relative:page"}},
+      {"0 0 1 RG 2 w 1 J [6 2] 0 d 100 500 m 100 600 200 600 200 500 c S",
+       {R"(path="m0,1000c0,0,1000,0,1000,1000e" filled="f")",
+        R"(dashstyle="3 1" joinstyle="miter" endcap="round" color="#0000ff" weight="2.00pt")"}},
+      {"0 w 100 500 m 200 600 l S", {R"(weight="0.25pt")"}},
+      {"/Half gs 100 500 50 50 re f", {R"(<v:fill opacity="0.501961"/>)"}},
+      {"/Half gs /Group Do", {R"(fillcolor="#ff0000")", R"(<v:fill opacity="0.501961"/>)"}},
+      {"100 500 50 50 re W n 0 0 612 792 re f", {"width:50.00pt;height:50.00pt", "path="}},
+      {"90 490 200 200 re W n 100 500 m 200 600 l S", {"path="}},
+  };
+  for (const auto& [content, pieces] : cases) {
+    const DocxFile file(*MakeGraphicsPdf({{content}}));
+    for (const std::string& piece : pieces)
+      EXPECT_THAT(file.Body(), HasSubstr(piece)) << content;
+    EXPECT_THAT(file.PartsBelow("word/media/"), IsEmpty()) << content;
+  }
+}
+
+TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
+  const std::string round_clip = "100 500 m 200 500 l 150 600 l h W n ";
+  for (const std::string& content :
+       {round_clip + "100 500 40 90 re f 1 0 0 rg 140 500 60 90 re f",
+        round_clip + PlaceImage("Masked"), std::string("100 500 90 90 re W n /Ramp sh"),
+        std::string("/Multiply gs 100 500 50 50 re f"),
+        std::string("0 40 -80 0 200 500 cm /Photo Do"),
+        std::string("-80 0 0 40 200 500 cm /Photo Do")}) {
+    const DocxFile file(*MakeGraphicsPdf({{content}}));
+    EXPECT_THAT(file.PartsBelow("word/media/"), ElementsAre("word/media/image1.png")) << content;
+    EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1) << content;
+  }
+  const DocxFile plain(*MakeGraphicsPdf({{round_clip + "100 500 40 90 re f"}}),
+                       {{"Standard:RenderAsImageShapesWithClipping", "f"}});
+  EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
+}
+
+TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {
+  struct Brush final : IqvFill {
+    void AddRef() override {}
+    int Release() override { return 1; }
+    FillStyle GetStyle() const override { return FillStyle::LinearGradient; }
+    COLORREF GetColor() const override { return 0; }
+    const qvGradient* GetGradient() const override { return &gradient; }
+    qvGradient gradient;
+  } brush;
+  EXPECT_FALSE(zwDocxGradientBrush::CreateDocxBrush(brush));
+  brush.gradient.end = {100, 0};
+  brush.gradient.stops = {{0, qvRGB(255, 0, 0)}, {1, qvRGB(0, 0, 255)}};
+  EXPECT_EQ(zwDocxGradientBrush::CreateDocxBrush(brush)->colors, "0.000 #0000ff; 1.000 #ff0000");
+  EXPECT_FLOAT_EQ(zwDocxGradientBrush::CreateDocxBrush(brush)->angle, 90);
+  brush.gradient.stops = {{0, 0xFFFFFF}, {0.5f, 0}, {1, 0xFFFFFF}};
+  EXPECT_EQ(zwDocxGradientBrush::CreateDocxBrush(brush)->colors, "0.000 #ffffff; 1.000 #000000");
+}
+
+TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
+  const auto document = MakeGraphicsPdf({{PlaceImage("Photo")}, {PlaceImage("Photo", 300)}});
+  const DocxFile file(*document);
+  EXPECT_THAT(file.PartsBelow("word/media/"), ElementsAre("word/media/image1.jpg"));
+  EXPECT_EQ(file.Part("word/media/image1.jpg"), MakeJpeg());
+  EXPECT_THAT(file.Attributes("v:imagedata", "r:id"), ElementsAre("rIdImage1", "rIdImage1"));
+
+  const DocxFile anchored(*document, {{"Special:UseDrawingMLForImages", "t"}});
+  EXPECT_THAT(anchored.Attributes("wp:extent", "cx"), ElementsAre("1016000", "1016000"));
+}
+
+TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {
+  const DocxFile file(
+      *MakeGraphicsPdf({{PlaceImage("Stencil") + PlaceImage("Stencil", 200) + "1 0 0 rg " +
+                         PlaceImage("Stencil", 300) + PlaceImage("Masked", 400)}}));
+  EXPECT_THAT(file.Attributes("v:imagedata", "r:id"),
+              ElementsAre("rIdImage1", "rIdImage1", "rIdImage2", "rIdImage3"));
+  EXPECT_THAT(file.PartsBelow("word/media/"), Each(EndsWith(".png")));
+}
+
+TEST(DocxFilter, WhatChangesNothingIsLeftOut) {
+  const std::string content =
+      "1 g 300 300 m 400 300 l 350 400 l f " + ShowText(72, 600, "White on white") +
+      "0 g 60 680 200 40 re f 60 680 200 40 re f 1 g " + ShowText(72, 100, "White on black") +
+      "0 g q 0 0 10 10 re W n " + ShowText(72, 300, "Clipped away") + "Q 3 Tr " +
+      ShowText(72, 400, "Not painted");
+  const DocxFile file({{content}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("White on black"));
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+
+  const DocxFile all({{content}}, {{"Special:RemoveInvisibleObjects", "f"}});
+  EXPECT_THAT(all.Paragraphs(),
+              UnorderedElementsAre("White on white", "White on black", "Clipped away"));
+  EXPECT_THAT(DocxFile({{content}}, {{"Special:OCRFromPDFRenderingMode", "2"}}).Paragraphs(),
+              UnorderedElementsAre("White on black", "Not painted"));
+}

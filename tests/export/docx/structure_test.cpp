@@ -1,0 +1,229 @@
+// What a page only shows and the document is to know: lists, links, underlines, running heads and
+// tables of contents.
+#include "export/docx/structure/list_label.h"
+#include "platform/text.h"
+#include "tests/export/docx/docx_file.h"
+
+using namespace testing;
+
+namespace {
+
+const std::string kNumbering = "word/numbering.xml";
+
+std::string ShowItems(const std::vector<std::string>& labels, double y = 200) {
+  std::string content;
+  for (const std::string& label : labels) {
+    content += ShowText(72, y, label) + ShowText(92, y, "Something that has to be done");
+    y += 16;
+  }
+  return content;
+}
+
+std::string LinkAnnotation(const std::string& rectangle, const std::string& target) {
+  return "<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[" + rectangle + "]" + target + ">>";
+}
+
+std::string LinkTo(const std::string& address) {
+  return "/A<</S/URI/URI(" + address + ")>>";
+}
+
+// The text within the first link that begins so.
+std::string LinkedText(const DocxFile& file, const std::string& start) {
+  const std::string body = file.Body();
+  const std::size_t end = body.find("</w:t>", body.find("<w:hyperlink " + start));
+  return end == body.npos ? ""
+                          : body.substr(body.rfind('>', end) + 1, end - body.rfind('>', end) - 1);
+}
+
+std::vector<SamplePage> PagesWithHeads(const std::vector<std::string>& heads) {
+  std::vector<SamplePage> pages;
+  for (const std::string& head : heads) {
+    pages.push_back({(head.empty() ? "" : ShowText(72, 45, head)) + ShowProse(110, 10) +
+                     ShowText(300, 750, std::to_string(pages.size() + 1))});
+  }
+  return pages;
+}
+
+}  // namespace
+
+TEST(DocxLists, LabelsAreRead) {
+  const std::pair<std::u16string, std::string> cases[] = {
+      {u"1. Item", "|1|."},    {u"1.2. Item", "1.|2|."}, {u"(b) text", "(|2|)"},
+      {u"xiv) text", "|14|)"}, {u"- item", "|1|"},       {u"\u2022Item", "|1|"},
+      {u"-5 apples", ""},      {u".5 of it", ""},        {u"1.Item", ""},
+      {u"viii. text", ""},     {u"a word", ""},          {u"01. Item", ""}};
+  for (const auto& [text, expected] : cases) {
+    const auto marker = zwDocxReadListLabel(text, DocxListKind::None, 0);
+    EXPECT_EQ(marker ? WideToUTF8(marker->prefix) + "|" + std::to_string(marker->value) + "|" +
+                           WideToUTF8(marker->suffix)
+                     : "",
+              expected)
+        << WideToUTF8(text);
+  }
+  EXPECT_EQ(zwDocxReadListLabel(u"I. x", DocxListKind::UpperLetter, 8)->value, 9);
+  EXPECT_EQ(zwDocxReadListLabel(u"I. x", DocxListKind::Decimal, 8)->value, 1);
+}
+
+TEST(DocxLists, ItemsShareAListOverPagesUntilItBeginsAnew) {
+  const std::vector<SamplePage> pages = {{ShowProse(100) + ShowItems({"1.", "2."})},
+                                         {ShowItems({"3.", "1.", "7.", "\\225", "\\225"})}};
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1", "1", "2", "3", "3"));
+  EXPECT_THAT(file.Attributes("w:lvlText", "w:val", kNumbering),
+              ElementsAre("%1.", "%1.", "\u2022"));
+  EXPECT_THAT(file.Paragraphs(), Contains(StartsWith("Something")).Times(6));
+  EXPECT_THAT(file.Paragraphs(), Contains(HasSubstr("7.")));
+
+  const DocxFile bullets_only(pages, {{"Special:EnableNumbering", "f"}});
+  EXPECT_THAT(bullets_only.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
+  EXPECT_THAT(bullets_only.Paragraphs(), Contains(StartsWith("2.")));
+}
+
+TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
+  std::string content = ShowProse(100);
+  for (const int y : {200, 230})
+    content += "80 " + std::to_string(792 - y) + " m 85 " + std::to_string(795 - y) + " l 80 " +
+               std::to_string(798 - y) + " l f " + ShowText(92, y, "Something to be done.");
+  const DocxFile file({{content}});
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
+  EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("<v:shape")));
+}
+
+TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
+  const std::string text = ShowText(72, 200, "Marked words and others");  // two words end at 142
+  struct Case {
+    std::string shape, property;
+    bool stays = false;
+  };
+  const Case cases[] = {
+      {"1 0 0 RG 0.5 w 72 590.5 m 141 590.5 l S ", R"(<w:u w:val="single" w:color="FF0000"/>)"},
+      {"72 589.5 69 1.5 re f ", R"(<w:u w:val="thick" w:color="000000"/>)"},
+      {"72 595 69 0.5 re f ", "<w:strike/>"},
+      {"1 1 0 rg 72 589 69 13 re f 0 g ", R"(<w:highlight w:val="yellow"/>)"},
+      {"1 0.5 0 rg 72 589 69 13 re f 0 g ", "w:highlight", true},
+      {"72 590 400 0.5 re f ", "<w:u ", true}};
+  for (const Case& test : cases) {
+    const DocxFile file({{test.shape + text}});
+    EXPECT_EQ(CountOf(file.Body() + file.Part("word/styles.xml"), test.property) > 0, !test.stays)
+        << test.shape;
+    EXPECT_EQ(CountOf(file.Body(), "<v:shape "), test.stays) << test.shape;
+    EXPECT_THAT(file.Attributes("w:rStyle", "w:val"), SizeIs(test.stays ? 1 : 2)) << test.shape;
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("Marked words and others"));
+  }
+}
+
+TEST(DocxLinks, AddressesBecomeTargets) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"https://example.com", "https://example.com"},
+      {"mailto:a@b.com", "mailto:a@b.com"},
+      {"www.example.org/a b?x=1&y=50%", "http://www.example.org/a%20b?x=1&y=50%25"},
+      {"https://example.com/pages/x", "https://example.com/pages/x"}};
+  for (const auto& [address, target] : cases) {
+    const DocxFile file({{ShowText(72, 200, "Marked words and others"),
+                          "/Annots[" + LinkAnnotation("110 588 142 602", LinkTo(address)) + "]"}});
+    EXPECT_THAT(file.Attributes("Relationship", "Target", "word/_rels/document.xml.rels"),
+                Contains(target));
+    EXPECT_THAT(LinkedText(file, "r:id"), MatchesRegex(" ?words ?"));
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("Marked words and others"));
+  }
+}
+
+TEST(DocxLinks, AnUnderlinedAddressIsALink) {
+  const std::vector<SamplePage> pages = {
+      {ShowText(72, 200, "www.example.org/a%20b") + "72 590 124 0.5 re f"}};
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Part("word/_rels/document.xml.rels"), HasSubstr("http://www.example.org/a%20b"));
+  EXPECT_EQ(LinkedText(file, "r:id"), "www.example.org/a%20b");
+  EXPECT_THAT(DocxFile(pages, {{"Special:GenerateHyperlinks", "f"}}).Body(),
+              Not(HasSubstr("w:hyperlink")));
+}
+
+TEST(DocxLinks, LeadForwardAndBackToExportedPages) {
+  const auto page = [](const std::string& text, int target) {
+    return SamplePage{ShowText(72, 200, text),
+                      "/Annots[" +
+                          LinkAnnotation("70 588 200 602",
+                                         "/Dest[" + std::to_string(100 + target) + " 0 R/Fit]") +
+                          "]"};
+  };
+  const auto document =
+      MakeSamplePdf({page("Cover", 1), page("Forward", 3), page("Outside", 0), page("Back", 1)});
+  const DocxFile file(*document, {{"Configurable:HFAutoDiscoveryPages", "0"}}, {1, 3});
+  EXPECT_THAT(file.Attributes("w:hyperlink", "w:anchor"),
+              ElementsAre("_Bookmark00000001", "_Bookmark00000002"));
+  const std::string body = file.Body();
+  EXPECT_LT(body.find("w:name=\"_Bookmark00000002\""), body.find(">Forward"));
+  EXPECT_THAT(body.find("w:name=\"_Bookmark00000001\""),
+              AllOf(Gt(body.find(">Outside")), Lt(body.find(">Back"))));
+}
+
+TEST(DocxHeaders, ShowOnThePagesThatHadThem) {
+  const std::vector<std::string> heads = {"", "Rivers",  "Rivers", "Rivers",
+                                          "", "Valleys", "Rivers"};
+  const DocxFile file(PagesWithHeads(heads));
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("Rivers"), HasSubstr("Valleys"))));
+  EXPECT_THAT(file.PartsBelow("word/header"), SizeIs(3));
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
+  const std::vector<std::string> shown = file.ShownPages();
+  ASSERT_THAT(shown, SizeIs(heads.size()));
+  for (std::size_t i = 0; i < heads.size(); ++i) {
+    for (const std::string head : {"Rivers", "Valleys"})
+      EXPECT_EQ(CountOf(shown[i], head), heads[i] == head) << "page " << i + 1;
+    EXPECT_THAT(shown[i], HasSubstr(std::to_string(i + 1)));
+  }
+}
+
+TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
+  const DocxFile file(PagesWithHeads({"Title", "Left", "Right", "Left", "Right"}));
+  EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
+              ElementsAre("first", "even", "default"));
+  EXPECT_THAT(file.Paragraphs("word/header2.xml"), ElementsAre("Left"));
+  EXPECT_EQ(CountOf(file.Body(), "<w:titlePg/>"), 1);
+  EXPECT_THAT(file.Part("word/settings.xml"), HasSubstr("<w:evenAndOddHeaders/>"));
+}
+
+TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
+  for (const auto& heads :
+       {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
+    const DocxFile file(PagesWithHeads(heads));
+    EXPECT_THAT(file.PartsBelow("word/header"), IsEmpty());
+    EXPECT_THAT(file.Paragraphs(), IsSupersetOf(heads));
+  }
+}
+
+TEST(DocxHeaders, AFooterTakesItsLinkAlong) {
+  const SamplePage page{
+      ShowProse(110) + ShowText(72, 750, "Printed at home"),
+      "/Annots[" + LinkAnnotation("70 38 200 52", LinkTo("https://example.com/")) + "]"};
+  const DocxFile file(std::vector(4, page));
+  EXPECT_THAT(file.Attributes("w:footerReference", "r:id"), ElementsAre("rFooterId1"));
+  EXPECT_THAT(file.Paragraphs("word/footer1.xml"), ElementsAre("Printed at home"));
+  EXPECT_THAT(file.Part("word/_rels/footer1.xml.rels"), HasSubstr("https://example.com/"));
+}
+
+TEST(DocxContents, EntriesLeadToTheirHeadings) {
+  const std::string dots(100, '.');
+  const std::string contents = ShowText(72, 100, "Table of Contents", "/B 16") +
+                               ShowText(72, 140, "1.1 Rivers " + dots + " 2") +
+                               ShowText(72, 160, "1.2 Valleys") + ShowText(433, 160, "3") +
+                               ShowText(72, 180, "Index ...." + dots) + ShowText(427, 180, "99");
+  const std::vector<SamplePage> pages = {
+      {contents},
+      {ShowText(72, 100, "1.1 Rivers", "/B 16") + ShowProse(140) + ShowText(300, 750, "2")},
+      {ShowProse(100) + ShowText(72, 200, "1.2 Valleys", "/B 16") + ShowText(300, 750, "3")}};
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1.1\tRivers\t2", "1.2\tValleys\t3", "Index\t99"}));
+  EXPECT_THAT(file.Attributes("w:tab", "w:leader"),
+              ElementsAre("none", "dot", "none", "none", "dot"));
+  EXPECT_THAT(file.Attributes("w:hyperlink", "w:anchor"),
+              ElementsAre("_Toc00000001", "_Toc00000002"));
+  const std::string body = file.Body();
+  EXPECT_EQ(CountOf(body, " TOC \\h \\z \\u "), 1);
+  EXPECT_EQ(CountOf(body, " PAGEREF "), 2);
+  EXPECT_THAT(body.find("w:name=\"_Toc00000002\""),
+              AllOf(Gt(body.rfind("evening")), Lt(body.rfind("Valleys"))));
+
+  EXPECT_THAT(DocxFile(pages, {{"Special:GenerateTableOfContent", "f"}}).Body(),
+              Not(HasSubstr("w:sdt")));
+}

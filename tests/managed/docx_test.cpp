@@ -1,0 +1,42 @@
+// The DOCX export as hosts and the program reach it; tests/export/docx looks into the files.
+#include <sstream>
+
+#include "tests/managed/host.h"
+
+namespace {
+
+std::string BodyOfDocx(const std::filesystem::path& file) {
+  return RunCommand("unzip -p " + ShellQuote(file) + " word/document.xml").output;
+}
+
+}  // namespace
+
+TEST(HostDocx, ExportsARangeWithTheLinksOfObjects) {
+  const TemporaryFolder folder;
+  IqvDocument document = MakePages(3);
+  AddText(document.GetPage(2), "Visit us", {1440, 4000, 6000, 4400})
+      .Attribute("HyperLink")
+      .SetValue("www.example.com");
+  ASSERT_TRUE(document.ExportToDOCX(folder / "out.docx", 2, 3));
+  EXPECT_THAT(BodyOfDocx(folder / "out.docx"),
+              testing::AllOf(Not(HasSubstr("Page 1")), HasSubstr("Page 2"), HasSubstr("Page 3"),
+                             HasSubstr("<w:hyperlink r:id=")));
+
+  std::stringstream bytes;
+  IqvStandardStream stream(static_cast<std::ostream&>(bytes));
+  ASSERT_TRUE(document.ExportToDOCX(stream, 1, 1));
+  WriteFileBytes(folder / "stream.docx", bytes.str());
+  EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Page 1"));
+}
+
+TEST(HostDocx, TheProgramTakesSettingsByTheirKeys) {
+  const TemporaryFolder folder;
+  const auto run = [&](const std::string& setting) {
+    return RunCommand(FOLVANE_PROGRAM " export examples/letter.pdf " +
+                      ShellQuote(folder / "out.docx") + " --set " + setting);
+  };
+  EXPECT_THAT(run("Special:Unknown=f").output, HasSubstr("there is no setting Special:Unknown"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "out.docx"));
+  EXPECT_EQ(run("Special:UseOnlyAbsolutePositioning=t").status, 0);
+  EXPECT_THAT(BodyOfDocx(folder / "out.docx"), HasSubstr("<w:framePr"));
+}

@@ -1,0 +1,336 @@
+// Packages become pages and objects, on both roads.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "fonts/fontexport.h"
+#include "report/document/enginestate.h"
+#include "report/objects/picture.h"
+#include "report/pages/reportpage.h"
+#include "tests/xps/test_package.h"
+#include "xps/package/reach_package.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+const std::string kBox = R"(Data="M10,10 H190 V90 H10 Z")";
+const std::string kRedBox = R"(<Path Fill="#FF0000" )" + kBox + "/>";
+
+std::string FilledWith(const std::string& brush, const std::string& data = kBox) {
+  return "<Path " + data + "><Path.Fill>" + brush + "</Path.Fill></Path>";
+}
+
+std::string FourColorBrush(const std::string& more) {
+  return R"(<ImageBrush ImageSource="../../Resources/Deep/four.png" ViewboxUnits="Absolute")"
+         R"( ViewportUnits="Absolute" )" +
+         more + "/>";
+}
+
+std::string Gradient(const std::string& name, const std::string& more) {
+  return "<" + name + R"( MappingMode="Absolute" )" + more + "><" + name + ".GradientStops>" +
+         R"(<GradientStop Color="#0000FF" Offset="1"/><GradientStop Color="#FF0000" Offset="0"/>)"
+         R"(<GradientStop Color="#0000FF00" Offset="0.5"/></)" +
+         name + ".GradientStops></" + name + ">";
+}
+
+AttributeValue ValueOf(qvObject& object, std::u16string_view name) {
+  AttributeValue value;
+  EXPECT_EQ(object.GetAttribute(name, value), S_OK);
+  return value;
+}
+
+TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
+  const std::vector<std::pair<std::string, std::string>> cases = {
+      {"rounded rectangle",
+       R"(<Path Fill="#80FF0000" Stroke="#000000" StrokeThickness="4" RenderTransform="0,1,-1,0,150,0")"
+       R"( Data="M30,10 H70 A20,10 0 0 1 90,20 V80 Q90,90 70,90 H30 a20,10 0 0 1 -20,-10 V20 Z"/>)"},
+      {"dashes", R"(<Path Stroke="#0000FF" StrokeThickness="6" StrokeDashArray="3 1")"
+                 R"( StrokeDashOffset="1" Data="M10,20 H190 L100,90"/>)"},
+      {"figures",
+       R"(<Path Fill="#008000"><Path.Data><PathGeometry FillRule="NonZero")"
+       R"( Transform="2,0,0,1,0,0" Figures="M5,10 H60 V90 H5 Z"><PathFigure StartPoint="20,50")"
+       R"( IsClosed="true"><ArcSegment Point="90,50" Size="35,30" RotationAngle="0")"
+       R"( IsLargeArc="true" SweepDirection="Clockwise"/></PathFigure></PathGeometry>)"
+       R"(</Path.Data></Path>)"},
+      {"nested clips",
+       R"(<Canvas Clip="M60,50 A40,40 0 1 1 140,50 A40,40 0 1 1 60,50 Z M90,40 H110 V60 H90 Z">)"
+       R"(<Canvas RenderTransform="1,0.2,0,1,0,-20" Clip="M0,20 H200 V80 H0 Z">)" +
+           kRedBox + "</Canvas></Canvas>"},
+      {"turned and clipped text",
+       R"(<Canvas Clip="M0,0 H200 V80 H0 Z" RenderTransform="0,1,-2,0,200,-90">)" +
+           TestGlyphs("Turned", R"(Clip="M100,0 H160 V45 H100 Z")") + "</Canvas>"},
+      {"cluster", TestGlyphs("ofix", R"x(Indices=",90;(2:1)5042,80;,,10,30")x")},
+      {"from the right", TestGlyphs("\u05D0\u05D1\u05D2", R"(BidiLevel="1" Indices=",99;,,20")")},
+      {"slanted", TestGlyphs("Hill", R"(StyleSimulations="ItalicSimulation")")},
+      {"linear",
+       FilledWith(Gradient("LinearGradientBrush",
+                           R"(StartPoint="60,0" EndPoint="120,20" SpreadMethod="Reflect")"))},
+      {"radial",
+       FilledWith(Gradient("RadialGradientBrush",
+                           R"(Center="100,0" GradientOrigin="90,5" RadiusX="80" RadiusY="30")"
+                           R"( Transform="1,0.3,0,1,0,20")"))},
+      {"cropped picture",
+       FilledWith(FourColorBrush(R"(Viewbox="10,10,30,20" Viewport="40,20,120,60")"))},
+      {"turned picture",
+       FilledWith(FourColorBrush(
+                      R"(Viewbox="0,0,40,40" Viewport="0,0,80,80" Transform="0,1,-2,0,180,10")"),
+                  R"(Data="M20,90 L100,10 180,90 Z")")},
+      {"tiled picture",
+       FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="5,5,40,40" TileMode="FlipX")"))},
+      {"visual brush, and what follows it in its canvas",
+       R"(<Canvas RenderTransform="1,0,0,0.5,0,0">)" +
+           FilledWith(
+               R"(<VisualBrush Viewbox="0,0,10,10" Viewport="0,0,40,40" TileMode="Tile")"
+               R"( ViewboxUnits="Absolute" ViewportUnits="Absolute"><VisualBrush.Visual>)"
+               R"(<Path Fill="#0000FF" Data="M0,0 H10 V10 Z"/></VisualBrush.Visual></VisualBrush>)") +
+           R"(<Path Fill="#FF0000" Data="M10,120 H190 V180 Z"/></Canvas>)"},
+      {"resources in scopes, and a remote dictionary",
+       R"(<FixedPage.Resources><ResourceDictionary Source="../shared.dict"/></FixedPage.Resources>)"
+       R"(<Canvas><Canvas.Resources><ResourceDictionary><SolidColorBrush x:Key="ink" Color="#FF0000"/>)"
+       R"(</ResourceDictionary></Canvas.Resources><Canvas/>)"
+       R"(<Path Data="{StaticResource shape}" Stroke="{StaticResource ink}" StrokeThickness="8"/></Canvas>)"
+       R"(<Path Data="{StaticResource shape}" Fill="{StaticResource ink}")"
+       R"( RenderTransform="{StaticResource aside}"/>)"},
+      {"alternatives",
+       R"(<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">)"
+       R"(<mc:Choice Requires="mc"><Path Fill="#0000FF" Data="M0,0 H200 V100 Z"/></mc:Choice>)"
+       "<mc:Fallback>" +
+           kRedBox + "</mc:Fallback></mc:AlternateContent>"}};
+  std::vector<std::string> pages;
+  for (const auto& [name, markup] : cases)
+    pages.push_back(markup);
+  TestPackage package(pages);
+  package.parts["/Doc/shared.dict"] =
+      R"(<ResourceDictionary xmlns="http://schemas.microsoft.com/xps/2005/06" xmlns:x="urn:key">)"
+      R"(<SolidColorBrush x:Key="ink" Color="#00A000"/><MatrixTransform x:Key="aside" Matrix="1,0,0,1,100,0"/>)"
+      R"(<PathGeometry x:Key="shape" Figures="M10,10 H90 V90 H10 Z"/></ResourceDictionary>)";
+  const auto file = package.Write();
+
+  // Nobody has looked at a page before the save.
+  const TemporaryFolder folder;
+  ASSERT_TRUE(OpenXps(file)->SaveFile(folder / "saved.pdf"));
+  EXPECT_EQ(RunCommand("qpdf --check " + ShellQuote(folder / "saved.pdf")).status, 0);
+
+  const Opened usual = OpenXps(file), strict = OpenXps(file, Road::Strict);
+  for (std::size_t i = 0; i < cases.size(); ++i) {
+    SCOPED_TRACE(cases[i].first);
+    // That reader smooths the pixels of a package, but not those of a PDF.
+    const double most = cases[i].first.ends_with("picture") ? 0.06 : 0.02;
+    const Shown expected = ShowWithMu(file, static_cast<int>(i) + 1);
+    EXPECT_LT(ClearDifference(ShowPage(*usual.document, i), expected), most);
+    EXPECT_LT(ClearDifference(ShowPage(*strict.document, i), expected), most);
+    EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf", static_cast<int>(i) + 1), expected),
+              most);
+  }
+  EXPECT_EQ(usual.Errors() + strict.Errors(), "");
+}
+
+TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {
+  TestPackage package(
+      {R"(<Canvas Opacity="0.5" RenderTransform="0,2,-2,0,200,0">)"
+       R"(<Path Fill="#FF0000" Stroke="#0000FF" Opacity="0.5" StrokeStartLineCap="Triangle" )" +
+       kBox + "/>" + FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
+       TestGlyphs("\u05D0\u05D1", R"(BidiLevel="1")") + "</Canvas>"});
+  package.parts[TestPackage::PageName(1)].replace(
+      package.parts[TestPackage::PageName(1)].find("\"200\""), 5, "\"200.8\"");
+  for (const Road road : both_roads) {
+    const bool is_usual = road == Road::Usual;
+    const Opened opened = OpenXps(package.Write(), road);
+    EXPECT_EQ(opened->GetPage(0)->GetDisplayedSize(), (qvPoint{is_usual ? 3012 : 3000, 1500}));
+    const auto& objects = opened->GetPage(0)->GetObjects();
+    ASSERT_EQ(objects.size(), 3u);
+    qvPDFObject& polygon = *objects[0];
+    EXPECT_EQ(polygon.GetType(), qvObjectTypePolygon);
+    EXPECT_EQ(ValueOf(polygon, u"BackColor").ToInteger(), is_usual ? 0x3F0000FF : 0x7F0000FF);
+    EXPECT_EQ(polygon.GetPen().GetColor(), is_usual ? 0x3FFF0000 : 0xFFFF0000);
+    EXPECT_FLOAT_EQ(ValueOf(polygon, u"StrokeWidth").ToFloat(), 1.5f);
+    EXPECT_FLOAT_EQ(ValueOf(polygon, u"MiterLimit").ToFloat(), 7.5f);
+    EXPECT_EQ(ValueOf(polygon, u"LineCap").ToInteger(), 2);
+    EXPECT_EQ(objects[1]->GetType(), qvObjectTypePicture);
+    EXPECT_EQ(objects[1]->GetOpacity(), is_usual ? 50 : 100);
+    EXPECT_FALSE(objects[1]->GetClip());
+    EXPECT_EQ(ValueOf(*objects[2], u"Text").ToString().ToUTF8(), "\u05D0\u05D1");
+    EXPECT_TRUE(ValueOf(*objects[2], u"RightToLeft").ToInteger());
+    EXPECT_THAT(ValueOf(*objects[2], u"TextFont").ToString().ToUTF8(), HasSubstr(",36.0000,"));
+    EXPECT_FALSE(opened->IsModified());
+  }
+}
+
+TEST(XpsImport, OptionsOfTheProcessChangeTheConversion) {
+  TestPackage package(
+      {FilledWith(FourColorBrush(R"(Viewbox="0,0,40,40" Viewport="10,10,180,80")")) +
+       TestGlyphs("ab", R"(Indices="38;39")")});
+  std::string& page = package.parts[TestPackage::PageName(1)];
+  page.replace(page.find("\"200\""), 5, "\"4224\"");  // 44 inches
+  for (const auto name :
+       {u"UseSystemFonts", u"UseImageBrushForXPSImageBrushFills", u"LimitPageSizeToDOCXMax"})
+    MakeXpsTestDocument()->SetAttribute(name, AttributeValue(true));
+  const Opened opened = OpenXps(package.Write());
+  const auto& objects = opened->GetPage(0)->GetObjects();
+  qvEngineState() = {};
+  EXPECT_EQ(opened->GetPage(0)->GetDisplayedSize(), (qvPoint{31680, 750}));
+  ASSERT_EQ(objects.size(), 2u);
+  EXPECT_EQ(objects[0]->GetFill().style, FillStyle::Image);
+  EXPECT_EQ(objects[0]->GetBoundRect(), (qvRectF{75, 75, 1425, 675}));
+  EXPECT_TRUE(objects[1]->GetFont()->TakesText());
+}
+
+TEST(XpsImport, AGlyphKeepsEachOfItsMeaningsInASavedFile) {
+  TestPackage package({TestGlyphs("office AB", R"x(Indices=";(3:1)5044;;;;36;36")x")});
+  const Opened opened = OpenXps(package.Write());
+  EXPECT_EQ(opened->GetPageText(0), "office AB\n");
+  const TemporaryFolder folder;
+  ASSERT_TRUE(opened->SaveFile(folder / "saved.pdf"));
+  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(folder / "saved.pdf") + " -").output,
+              HasSubstr("office A"));
+}
+
+TEST(XpsImport, PartsAreFoundInPiecesAndInOtherSpellings) {
+  const std::string guid = "0A1B2C3D-0000-1111-2222-33445566778F";
+  const auto in_font = [&](const std::string& folder, const std::string& text) {
+    std::string glyphs = TestGlyphs(text);
+    return glyphs.replace(glyphs.find("../"), 24, folder + guid + ".ODTTF");
+  };
+  TestPackage package({"<!-- font.ttf -->" + in_font("/My%20Fonts/", "one"),
+                       in_font("../x/../../my fonts/", "two")});
+  std::string font = std::move(package.parts.extract("/Resources/font.ttf").mapped());
+  qvObfuscateFont({reinterpret_cast<std::uint8_t*>(font.data()), font.size()}, guid);
+  package.parts["/My Fonts/" + guid + ".odttf"] = font;
+  const std::string page = package.parts.extract(TestPackage::PageName(1)).mapped();
+  package.parts["/doc/pages/1.fpage/[0].piece"] = page.substr(0, 30);
+  package.parts["/doc/pages/1.fpage/[1].last.piece"] = page.substr(30);
+  std::string& start = package.parts["/_rels/.rels"];
+  start.replace(start.find("microsoft.com/xps/2005/06"), 25, "openxps.org/oxps/v1.0");
+  for (const Road road : both_roads) {
+    const Opened opened = OpenXps(package.Write(), road);
+    EXPECT_EQ(opened->GetPageText(0) + opened->GetPageText(1), "one\ntwo\n");
+    EXPECT_EQ(opened->GetPage(0)->GetDisplayedSize().x, 3000);
+    EXPECT_EQ(opened.Errors(), "");
+  }
+}
+
+TEST(XpsImport, APageIsReadWhenItIsNeededAndKeepsItsSourceWhereverItGoes) {
+  TestPackage package({TestGlyphs("one"), TestGlyphs("two") + R"(<Path Fill="#1"/>)", kRedBox});
+  const Opened opened = OpenXps(package.Write());
+  EXPECT_EQ(opened->GetPageText(0), "one\n");
+  EXPECT_EQ(opened.Errors(), "");
+
+  ASSERT_EQ(opened->MovePages(1, 1, 0), S_OK);
+  ASSERT_EQ(opened->DuplicatePage(0), S_OK);
+  EXPECT_EQ(opened->GetPageText(0) + opened->GetPageText(1), "two\ntwo\n");
+  EXPECT_EQ(opened.Errors(), "ParseColor : #1\n");
+  ASSERT_EQ(opened->RotatePage(3, 90), S_OK);
+  EXPECT_EQ(opened->GetPage(3)->GetObjects().at(0)->GetBoundRect(),
+            (qvRectF{150, 150, 1350, 2850}));
+
+  const Opened strict = OpenXps(package.Write(), Road::Strict);
+  EXPECT_EQ(strict.result, PDFOpenResult::Damaged);
+  EXPECT_EQ(strict.Errors(), "ParseColor : #1\n");
+}
+
+TEST(XpsImport, TheStrictRoadReadsTheStructureAndSurvivesABadOne) {
+  TestPackage package({kRedBox});
+  package.parts["/Doc/_rels/d.fdoc.rels"] =
+      R"(<Relationships><Relationship Id="R" Target="own.struct")"
+      R"( Type="http://schemas.microsoft.com/xps/2005/06/documentstructure"/></Relationships>)";
+  package.parts["/Documents/1/Structure/Fragments/1.frag"] =
+      R"(<StoryFragments><StoryFragment FragmentType="Footer"/></StoryFragments>)";
+  for (const std::string level : {"2", "0"}) {
+    package.parts["/Doc/own.struct"] =
+        R"(<DocumentStructure><DocumentStructure.Outline><DocumentOutline><OutlineEntry OutlineLevel=")" +
+        level +
+        R"(" Description="One"/></DocumentOutline></DocumentStructure.Outline>)"
+        R"(<Story StoryName="S"><StoryFragmentReference Page="1"/></Story></DocumentStructure>)";
+    const Opened opened{MakeXpsTestDocument(), {}};
+    xps::ReachPackage reach(opened.document.get());
+    reach.Open(*qvBasicStream::Owning(ReadFileBytes(package.Write())));
+    const xps::FixedDocument& document = *reach.GetDocument();
+    EXPECT_EQ(document.Pages.at(0).page->Fragments.Fragments.size(), 1u);
+    if (level == "0") {
+      EXPECT_EQ(opened.Errors(), "IntGEOne size must be greater than or equal to one\n");
+      continue;
+    }
+    EXPECT_EQ(document.Structure.Outline.at(0).OutlineLevel, 2);
+    EXPECT_EQ(document.Structure.Stories.at(0).References.at(0).Page, 1);
+  }
+}
+
+TEST(XpsImport, WhatIsNoSoundPackageIsRefused) {
+  struct Case {
+    std::string part;
+    std::string content;
+    PDFOpenResult result;
+    std::string error;
+  };
+  const Case cases[] = {
+      {"/_rels/.rels", "", PDFOpenResult::NotPDF, "Not an XPS stream!"},
+      {"/_rels/.rels", "<Relationships/>", PDFOpenResult::NotPDF,
+       "Package does not have one start part."},
+      {"/s.fdseq", "<!DOCTYPE a><a/>", PDFOpenResult::Damaged, "A document type is not allowed"},
+      {"/s.fdseq", R"(<a><DocumentReference Source=""/></a>)", PDFOpenResult::Damaged,
+       "Could not map document URI to Part name. URI is: "},
+      {"/Doc/d.fdoc", "", PDFOpenResult::Damaged, "A part is missing: /Doc/d.fdoc"}};
+  for (const Case& each : cases) {
+    TestPackage package({kRedBox});
+    package.parts[each.part] = each.content;
+    for (const Road road : both_roads) {
+      const Opened opened = OpenXps(package.Write(), road);
+      EXPECT_EQ(opened.result, each.result) << each.error;
+      EXPECT_THAT(opened.Errors(), HasSubstr(each.error));
+    }
+  }
+  TestPackage empty({});
+  empty.parts["/s.fdseq"] = "<FixedDocumentSequence/>";
+  EXPECT_EQ(OpenXps(empty.Write()).result, PDFOpenResult::Opened);
+  EXPECT_EQ(OpenXps(empty.Write(), Road::Strict).Errors(),
+            "List of documents in Document Sequence is empty!\n");
+  const auto file = empty.Write();
+  std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+  EXPECT_EQ(OpenXps(file).result, PDFOpenResult::Damaged);
+}
+
+TEST(XpsImport, AHostilePageCostsWhatIsHostileAndIsReported) {
+  const auto repeated = [](const std::string& text, int count) {
+    std::string all;
+    while (count-- > 0)
+      all += text;
+    return all;
+  };
+  // Each brush shows the one before it so many times.
+  const auto brushes = [&](int count, int uses) {
+    std::string all = "<Canvas><Canvas.Resources><ResourceDictionary>";
+    for (int i = 1; i <= count; ++i) {
+      all += R"(<VisualBrush Viewbox="0,0,9,9" Viewport="0,0,9,9" x:Key="b)" + std::to_string(i) +
+             R"("><VisualBrush.Visual><Canvas>)" +
+             repeated("<Path " + kBox + R"( Fill="{StaticResource b)" +
+                          std::to_string(std::max(i - 1, 1)) + "}\"/>",
+                      uses) +
+             "</Canvas></VisualBrush.Visual></VisualBrush>";
+    }
+    return all + "</ResourceDictionary></Canvas.Resources></Canvas>";
+  };
+  const std::pair<std::string, std::string> cases[] = {
+      {repeated("<Canvas>", 100'000), "nested too deeply"},
+      {"<Path Data=", "1.fpage: "},
+      {brushes(1, 1), "No such resource: b1"},
+      {brushes(300, 1), "Too much for one page"},
+      {brushes(12, 10), "Too much for one page"},
+      {R"(<Canvas><Canvas.Resources><ResourceDictionary Source="/self.dict"/></Canvas.Resources></Canvas>)",
+       "a shared dictionary can't name another"},
+      {R"(<Glyphs FontUri="/gone.ttf" FontRenderingEmSize="9" UnicodeString="a"/>)", "/gone.ttf"},
+      {FilledWith(R"(<ImageBrush ImageSource="/gone.png"/>)"), "/gone.png"}};
+  for (const auto& [markup, error] : cases) {
+    TestPackage package({kRedBox + markup});
+    package.parts["/self.dict"] = R"(<ResourceDictionary Source="/self.dict"/>)";
+    const Opened opened = OpenXps(package.Write());
+    EXPECT_EQ(opened->GetPage(0)->GetObjects().size(), 1u) << error;
+    EXPECT_THAT(opened.Errors(), HasSubstr(error));
+  }
+  TestPackage wide({""});
+  wide.parts[TestPackage::PageName(1)] = TestPackage::Page(kRedBox, "1e30");
+  const Opened opened = OpenXps(wide.Write());
+  EXPECT_THAT(opened.Errors(), HasSubstr("size"));
+  EXPECT_GT(ShowPage(*opened.document).width, 0);
+}
+
+}  // namespace
