@@ -266,6 +266,7 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
 
   psColorSpaceRef space = record.space;
   Bytes converted;
+  std::string_view filter;
   psCharge work(memory_);
   const auto count =
       static_cast<std::uint64_t>(samples.width) * static_cast<std::uint64_t>(samples.height);
@@ -285,23 +286,27 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
     ForEachSample(samples,
                   [&](std::uint32_t value) { qvPut16(converted, value << 4 | value >> 8); });
     image->BitsPerComponent = 16;
+  } else if (!samples.jpeg.empty()) {
+    converted = samples.jpeg;
+    filter = "DCTDecode";
   } else {
     converted = samples.bytes;
   }
   has_deep_images_ |= image->BitsPerComponent == 16;
   if (!record.is_mask) image->ColorSpace = GetColorSpace(space)->AsValue();
-  StoreSamples(*image, std::move(converted));
+  StoreSamples(*image, std::move(converted), filter);
   return image;
 }
 
 // Who only looks at the pages needn't wait for compression, as long as there is room.
-void qvPSJobResources::StoreSamples(qvPDFImage& image, Bytes samples) {
+void qvPSJobResources::StoreSamples(qvPDFImage& image, Bytes data, std::string_view filter) {
   constexpr std::uint64_t most_plain = 64 << 20;
-  const bool stays_plain = plain_samples_ + samples.size() <= most_plain;
-  if (!stays_plain) samples = qvFlateEncodeBuffer(samples);
-  charge.Add(bytes_of_a_resource + samples.size());
-  if (!stays_plain)
-    return image.GetBody().SetEncodedData(std::move(samples), qvVariant::Name("FlateDecode"));
-  plain_samples_ += samples.size();
-  image.GetBody().SetData(std::move(samples));
+  if (filter.empty() && plain_samples_ + data.size() > most_plain) {
+    data = qvFlateEncodeBuffer(data);
+    filter = "FlateDecode";
+  }
+  charge.Add(bytes_of_a_resource + data.size());
+  if (!filter.empty()) return image.GetBody().SetEncodedData(std::move(data), qvVariant::Name(filter));
+  plain_samples_ += data.size();
+  image.GetBody().SetData(std::move(data));
 }

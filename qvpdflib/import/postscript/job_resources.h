@@ -44,7 +44,7 @@ class qvPSJobResources {
   qvRef<qvPDFColorSpace> MakeColorSpace(const psColorSpace& space);
   qvRef<qvPDFFunction> GetFunction(const psFunctionRef& function);
   qvRef<qvPDFImage> MakeImage(const psImageRecord& record);
-  void StoreSamples(qvPDFImage& image, Bytes samples);
+  void StoreSamples(qvPDFImage& image, Bytes data, std::string_view filter);
 
   psMemory& memory_;
   // The keys keep what they point to, so no address comes again for something else.
