@@ -38,6 +38,18 @@ std::string psFailure::Describe() const {
 psInstance::psInstance() = default;
 psInstance::~psInstance() = default;
 
+std::span<const std::uint8_t> psProgramSection(std::span<const std::uint8_t> file) {
+  constexpr std::uint64_t signature = 0xC6D3D0C5;
+  const auto word = [&](std::size_t index) {
+    std::uint64_t value = 0;
+    for (std::size_t i = 4; i-- > 0;)
+      value = value << 8 | file[4 * index + i];
+    return value;
+  };
+  if (file.size() < 12 || word(0) != signature) return file;
+  return word(1) + word(2) <= file.size() ? file.subspan(word(1), word(2)) : file.first(0);
+}
+
 int psiCreate(psInstance& instance) {
   try {
     instance.interpreter =

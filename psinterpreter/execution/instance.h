@@ -47,6 +47,10 @@ struct psInstance {
   std::optional<psFailure> failure;  // why the last call that ran something failed
 };
 
+// The program in a file: all of it, unless it begins with the binary header of an encapsulated
+// file with a preview. Empty when that header points outside of the file.
+std::span<const std::uint8_t> psProgramSection(std::span<const std::uint8_t> file);
+
 int psiCreate(psInstance& instance);
 // Nothing runs yet.
 int psiAddInput(psInstance& instance, std::span<const std::uint8_t> bytes);

@@ -46,6 +46,14 @@ void Version(psInterpreter& ps) {
   ps.Push(ps.Memory().NewString("3010"));
 }
 
+// Programs that find this operator ask it whether the device has colours.
+void DeviceInfo(psInterpreter& ps) {
+  psDict& information = ps.Memory().NewDict();
+  for (const std::string_view key : {"Colors", "processcolors"})
+    information.Put(key, psObject::Integer(25));
+  ps.Push(information);
+}
+
 void RealTime(psInterpreter& ps) {
   ps.PushInteger(qvTicks() & INT32_MAX);
 }
@@ -71,7 +79,7 @@ constexpr psOperatorEntry miscellaneous_operators[] = {
     {"currenthalftonephase", psOperatorNotImplemented, psWeak},
     {"defineusername", psOperatorNotImplemented, psWeak},
     {"detach", psOperatorNotImplemented, psWeak},
-    {"deviceinfo", psOperatorNotImplemented, psWeak},
+    {"deviceinfo", DeviceInfo, psWeak},
     {"eoviewclip", psOperatorNotImplemented, psWeak},
     {"fork", psOperatorNotImplemented, psWeak},
     {"initviewclip", psOperatorNotImplemented, psWeak},
