@@ -1,5 +1,6 @@
 #include "fonts/cffwriter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -29,7 +30,12 @@ class Dictionary {
     bytes_.push_back(29);
     qvPut32(bytes_, static_cast<std::int64_t>(value));
   }
-  void AddInteger(std::int64_t value) { AddOffset(static_cast<std::size_t>(value)); }
+  // Some readers take the long form for a number without a sign.
+  void AddInteger(std::int64_t value) {
+    if (value >= 0) return AddOffset(static_cast<std::size_t>(value));
+    bytes_.push_back(28);
+    qvPut16(bytes_, std::max<std::int64_t>(value, -32768));
+  }
   // Decimal digits, two in a byte.
   void AddReal(double value) {
     std::string text;

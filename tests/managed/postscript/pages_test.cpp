@@ -107,7 +107,8 @@ TEST(PostScriptPages, KeepTheirTextAndEmbedEachFontOnce) {
     ExpectLikeOtherConverter(job, saved, 2);
     EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "yes yes").size(), 2u) << command;
     // The other program leaves no names to its glyphs.
-    if (command.starts_with("pdftocairo")) EXPECT_EQ(saved.Texts(), original.Texts());
+    if (!command.starts_with("pdftocairo")) continue;
+ EXPECT_EQ(saved.Texts(), original.Texts());
   }
 }
 

@@ -1,6 +1,7 @@
 // Fonts and text as jobs see them, and the glyphs that reach a client.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/fonts.h"
