@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/coder.h"
+#include "core/vocabulary.h"
 #include "pdf/document/openresult.h"
 #include "platform/base.h"
 #include "report/export/docx_request.h"
@@ -47,6 +48,10 @@ class IqvDocumentServices {
   }
 
   // ---- Excel ----
+  virtual HRESULT ExportToExcel(qvReportDoc&, const std::filesystem::path&,
+                                Varkel::Folvane::IqvExcelExportOption, qvPageRange) const {
+    return E_NOTIMPL;
+  }
 
   // ---- RTF, text and HTML ----
 
