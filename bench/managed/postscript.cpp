@@ -54,7 +54,9 @@ void Corpus(benchmark::State& state, bool by_other_converter) {
       IqvDocument document;
       if (!by_other_converter) {
         Convert(document, document.Open(file.path()));
-      } else if (std::system(("ps2pdf -dEPSCrop '" + file.path().string() + "' - > /dev/null").c_str()) != 0) {
+      } else if (std::system(
+                     ("ps2pdf -dEPSCrop '" + file.path().string() + "' - > /dev/null").c_str()) !=
+                 0) {
         return state.SkipWithError("ps2pdf failed");
       }
     }

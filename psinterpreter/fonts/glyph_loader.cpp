@@ -256,7 +256,7 @@ std::u16string psGlyphLoader::FindText(const psGlyph& glyph, std::uint32_t code)
   if (const char32_t character = CharacterInProgram(glyph.number)) {
     AppendWide(text, character);
   } else if (!glyph.name.empty() && code >= ' ' && code < 256) {
-    text = static_cast<char16_t>(code);  // better than nothing
+    text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
   }
   return text;
 }

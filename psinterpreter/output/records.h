@@ -76,6 +76,9 @@ struct psDSCInfo {
   std::optional<qvRectF> bounding_box;  // "BoundingBox" or "PageBoundingBox", whichever came last
   std::optional<qvRectF> document_box;  // "BoundingBox" only
   std::optional<qvRectF> high_resolution_box;
+  // Of these two the first ones count, since not all jobs mark the files that they embed; the last
+  // ones when the first has said "(atend)".
+  bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
   bool landscape = false;
   std::optional<qvMatrix> viewing_orientation;

@@ -1,6 +1,7 @@
 #include "import/postscript/converter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "psinterpreter/execution/interpreter.h"
 #include "report/document/enginestate.h"
@@ -30,6 +31,7 @@ void ReportJobProblem(qvReportDoc& document, std::size_t page, std::string_view 
 qvPSToFolvane::qvPSToFolvane(qvReportDoc& document, ByteView file)
     : document_(document), input_(file) {
   instance_.client = this;
+  instance_.settings.dots_per_point = 10;
   instance_.settings.use_system_fonts = qvEngineState().use_system_fonts;
 }
 
@@ -78,7 +80,7 @@ void qvPSToFolvane::OnOutputRecord(const psOutputRecord& record) {
 void qvPSToFolvane::OnPage(const psPageRecord& page, const psDSCInfo& comments) {
   device_ = page;
   if (!page.is_end) return;
-  comments_.bounding_box = comments.bounding_box;
+  comments_ = comments;
   EndPage();
 }
 
@@ -101,12 +103,16 @@ void qvPSToFolvane::OnFontReplaced(std::string_view name, std::string_view repla
 // ---- Afterwards, since a job may tell its size at its end ----
 
 std::optional<qvRectF> qvPSToFolvane::FindBoundingBox() const {
-  for (const auto& box : {comments_.high_resolution_box, comments_.document_box}) {
-    if (CanBePage(box)) return box;
-  }
-  const bool was_cut_short = instance_.mode == psMode::Picture;
-  const std::optional<qvRectF> last = was_cut_short ? input_.FindLastBox() : std::nullopt;
-  return CanBePage(last) ? last : std::nullopt;
+  const bool was_cut_short = instance_.mode == psMode::Picture && comments_.has_box_at_end;
+  const std::optional<qvRectF> box = was_cut_short ? input_.FindLastBox() : comments_.document_box;
+  const std::optional<qvRectF>& exact = comments_.high_resolution_box;
+  if (!CanBePage(exact)) return CanBePage(box) ? box : std::nullopt;
+  // One that is far from the other belongs to an embedded file.
+  const bool agrees =
+      !CanBePage(box) ||
+      std::max({std::fabs(exact->left - box->left), std::fabs(exact->top - box->top),
+                std::fabs(exact->right - box->right), std::fabs(exact->bottom - box->bottom)}) <= 2;
+  return agrees ? exact : box;
 }
 
 qvRectF qvPSToFolvane::AreaOf(const Page& page) const {

@@ -4,15 +4,13 @@
 #include <string_view>
 
 #include "platform/text.h"
+#include "psinterpreter/execution/comments.h"
+#include "psinterpreter/execution/instance.h"
 
 namespace {
 
 std::string_view TextOfJob(ByteView bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
-std::uint64_t ReadLowByteFirst(ByteView bytes) {
-  return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | std::uint64_t{bytes[3]} << 24;
 }
 
 // Blanks, control-D, and the lines of a printer's job language.
@@ -36,20 +34,12 @@ std::size_t LengthOfPreamble(std::string_view text) {
 
 }  // namespace
 
-qvPSJobInput::qvPSJobInput(ByteView file) : program(file) {
-  if (TextOfJob(file).starts_with("\xC5\xD0\xD3\xC6")) {
-    constexpr std::size_t header = 30;
-    const std::uint64_t start = file.size() < header ? 0 : ReadLowByteFirst(file.subspan(4));
-    const std::uint64_t length = file.size() < header ? 0 : ReadLowByteFirst(file.subspan(8));
-    says_so = is_eps = true;
-    is_damaged = start < header - 2 || length == 0 || start + length > file.size();
-    program = is_damaged ? ByteView() : file.subspan(start, length);
-  }
+qvPSJobInput::qvPSJobInput(ByteView file) : program(psProgramSection(file)) {
+  const bool has_binary_header = program.size() != file.size();
+  is_damaged = has_binary_header && program.empty();
   program = program.subspan(LengthOfPreamble(TextOfJob(program)));
-  const std::string_view text = TextOfJob(program);
-  if (!text.starts_with("%!")) return;
-  says_so = true;
-  is_eps |= text.substr(0, text.find_first_of("\r\n")).find("EPSF") != text.npos;
+  says_so = has_binary_header || TextOfJob(program).starts_with("%!");
+  is_eps = has_binary_header || (says_so && psIsEncapsulated(program));
 }
 
 bool qvPSJobInput::IsPostScript() const {

@@ -13,7 +13,8 @@ IqvDocument OpenJob(const std::string& job) {
 static bool LacksNear(const Picture& picture, int x, int y, const char* color) {
   for (int row = std::max(y - 1, 0); row <= std::min(y + 1, picture.height - 1); ++row) {
     for (int column = std::max(x - 1, 0); column <= std::min(x + 1, picture.width - 1); ++column) {
-      const char* const other = &picture.pixels[3 * static_cast<std::size_t>(row * picture.width + column)];
+      const char* const other =
+          &picture.pixels[3 * static_cast<std::size_t>(row * picture.width + column)];
       const auto is_near = [](unsigned char a, unsigned char b) { return std::abs(a - b) < 64; };
       if (std::equal(color, color + 3, other, is_near)) return false;
     }

@@ -7,12 +7,14 @@ namespace {
 const std::string logo =
     "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 100 200 300 300\n"
     "1 0 0 setrgbcolor 0 0 200 999 rectfill << /PatternType 1 /PaintType 1 /TilingType 1 "
-    "/BBox [200 200 300 250] /XStep 999 /YStep 999 /PaintProc {pop 0 0 1 setrgbcolor 0 0 999 999 rectfill} >> "
+    "/BBox [200 200 300 250] /XStep 999 /YStep 999 /PaintProc {pop 0 0 1 setrgbcolor 0 0 999 999 "
+    "rectfill} >> "
     "matrix makepattern setpattern 200 200 100 100 rectfill "
     "0 setgray /Times-Roman 12 selectfont 210 280 moveto (Logo) show showpage 1 (a) add";
 
 bool LoadJob(const IqvObject& picture, const std::string& job) {
-  return picture.Attribute("ImageFileData").SetValue(std::vector<std::uint8_t>(job.begin(), job.end()));
+  return picture.Attribute("ImageFileData")
+      .SetValue(std::vector<std::uint8_t>(job.begin(), job.end()));
 }
 
 IqvObject AddLogo(IqvDocument& document) {
@@ -55,7 +57,8 @@ TEST(PostScriptPicture, SurvivesUndoCopyAndDesignData) {
     IqvDocument document;
     const IqvObject picture = AddLogo(document);
     const TemporaryFolder folder;
-    WriteFileBytes(folder / "next.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill");
+    WriteFileBytes(folder / "next.eps",
+                   "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n0 0 9 9 rectfill");
     ASSERT_TRUE(picture.Attribute("FileName").SetValue((folder / "next.eps").string()));
     EXPECT_EQ(picture.Coordinates().bottom, 5000);
     ASSERT_TRUE(document.Undo());

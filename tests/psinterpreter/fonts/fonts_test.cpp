@@ -21,8 +21,8 @@ constexpr std::string_view small_fonts = R"(
   /CharStrings << /.notdef <8B8B0D0E> /A box /B wide >> >> definefont} def
 /variant {findfont dup length dict begin {1 index /FID ne {def} {pop pop} ifelse} forall
   {def} forall currentdict end /Variant exch definefont 10 scalefont setfont} def
-/procedures {/build exch def << /FontType 3 /FontMatrix [.01 0 0 .01 0 0] /FontBBox [0 0 0 0]
-  /Encoding StandardEncoding /BuildChar /build load >> /Drawn exch definefont 10 scalefont setfont} def
+/procedures {/build exch def << /FontType 3 /FontMatrix [.125 0 0 .125 0 0] /FontBBox [0 0 0 0]
+  /Encoding StandardEncoding /BuildChar /build load >> /Drawn exch definefont 2 scalefont setfont} def
 /cids {/CIDInit /ProcSet findresource begin 20 dict begin
   /CIDFontName /Numbered def /CIDFontType 0 def /FontBBox [0 0 600 300] def /CIDCount 3 def
   /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> def
@@ -70,10 +70,12 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
   const std::string cids(cid_data);
   const std::pair<std::string, std::string> cases[] = {
       {"(AB) width (AB) show at", "11.0 0.0 11.0 0.0"},
-      {"currentfont [0 2 -2 0 0 0] makefont setfont 3 3 scale (A) width (A) show at", "0.0 10.0 0.0 10.0"},
+      {"currentfont [0 2 -2 0 0 0] makefont setfont 3 3 scale (A) width (A) show at",
+       "0.0 10.0 0.0 10.0"},
       {"1 2 (AB) ashow at 5 0 66 (ABB) widthshow at 0 1 65 1 0 (AB) awidthshow at",
        "13.0 4.0 40.0 4.0 53.0 5.0"},
-      {"(ABA) [1 2] xshow at (AB) [1 2] yshow at (AB) [1 2 3 4] xyshow at", "8.0 0.0 8.0 3.0 12.0 9.0"},
+      {"(ABA) [1 2] xshow at (AB) [1 2] yshow at (AB) [1 2 3 4] xyshow at",
+       "8.0 0.0 8.0 3.0 12.0 9.0"},
       {"/B glyphshow at {3 array astore ==} (AB) cshow", "6.0 0.0 [65 5.0 0.0] [66 6.0 0.0]"},
       {"(AB) true charpath at pathbbox 4 array astore 1 3 getinterval 2 get =", "11.0 0.0 3.0"},
       {"newpath (A) show", "nocurrentpoint"},
@@ -83,28 +85,35 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {"<< /WMode 1 /Metrics2 << /A [0 -900 0 0] >> >> /Boxes variant (A) width", "0.0 -9.0"},
       {"<< /CDevProc {pop 10 -1 roll 2 mul 10 1 roll} >> /Boxes variant (A) width", "10.0 0.0"},
       {"<< /Encoding [/B] >> /Boxes variant <00> width << /Encoding [/A] >> /Boxes variant "
-       "/Variant 10 selectfont <00> width", "6.0 0.0 5.0 0.0"},
+       "/Variant 10 selectfont <00> width",
+       "6.0 0.0 5.0 0.0"},
       {"<< /CharStrings << /A <8BFF> >> >> /Boxes variant (A) show", "invalidfont"},
       {"save /Inner boxes pop restore FontDirectory /Inner known = "
-       "/Boxes undefinefont /Boxes /Font resourcestatus =", "false false"},
+       "/Boxes undefinefont /Boxes /Font resourcestatus =",
+       "false false"},
       // Installed fonts
-      {"/Times-Roman 10 selectfont (Hi) width currentfont /FontName get ==", "10.0 0.0 /Times-Roman"},
+      {"/Times-Roman 10 selectfont (Hi) width currentfont /FontName get ==",
+       "10.0 0.0 /Times-Roman"},
       {"<< /Encoding ISOLatin1Encoding >> /Helvetica variant <E9> width", "5.56 0.0"},
-      {"/Symbol 10 selectfont (a) width /ZapfDingbats 10 selectfont (a) width", "6.31 0.0 7.89 0.0"},
+      {"/Symbol 10 selectfont (a) width /ZapfDingbats 10 selectfont (a) width",
+       "6.31 0.0 7.89 0.0"},
       {"/Helvetica-Narrow-Bold 10 selectfont (a) width", "4.56 0.0"},
       {"/Unused findfont pop /Unheard 10 selectfont (a) show (a) show", "replaced:Unheard"},
-      {"/Courier /Font resourcestatus = clear /Unheard /Font findresource", "true undefinedresource"},
+      {"/Courier /Font resourcestatus = clear /Unheard /Font findresource",
+       "true undefinedresource"},
       // Procedures
-      {"{pop pop (run) = 50 0 0 0 9 9 setcachedevice} procedures (AA) width 1 0 (AA) ashow at",
+      {"{pop pop (run) = 20 0 0 0 9 9 setcachedevice} procedures (AA) width 1 0 (AA) ashow at",
        "run 10.0 0.0 12.0 0.0"},
-      {"{exch pop 65 eq {50 10 setcharwidth} if} procedures (AB) show at /A glyphshow at", "5.0 1.0 10.0 2.0"},
-      {"{pop pop 0 0 moveto (A) show} procedures (A) show", "limitcheck"},
+      {"{exch pop 65 eq {20 4 setcharwidth} if} procedures (AB) show at /A glyphshow at",
+       "5.0 1.0 10.0 2.0"},
+      {"{pop pop 0 0 moveto (A) show} procedures (A) show", "execstackoverflow"},
       // Composite fonts
       {"/Two << /FontType 0 /FMapType 2 /FontMatrix [2 0 0 2 0 0] /Encoding [1 0] "
        "/FDepVector [currentfont /Boxes findfont] >> definefont setfont <01410042> width <01> show",
        "11.2 0.0 rangecheck"},
       {"/Eight << /FontType 0 /FMapType 8 /FontMatrix [1 0 0 1 0 0] /Encoding [0] "
-       "/FDepVector [currentfont] >> definefont setfont (AA) show", "invalidfont"},
+       "/FDepVector [currentfont] >> definefont setfont (AA) show",
+       "invalidfont"},
       {cids + "/H /Identity-H [/Numbered] composefont 10 scalefont setfont <00010002> width "
               "{pop pop ( ) dup 0 4 -1 roll put show} <0002> cshow at "
               "/V /Identity-V [/Numbered] composefont 10 scalefont setfont <0001> width",
@@ -120,7 +129,8 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
        "17.0 0.0 17.0 0.0"},
       {cids + "/J /90ms-RKSJ-H [/Numbered] composefont setfont {pop pop =} <4182A0> cshow", "8 75"},
   };
-  for (const auto& [job, expected] : cases) EXPECT_EQ(FontJob(job).output, expected) << job;
+  for (const auto& [job, expected] : cases)
+    EXPECT_EQ(FontJob(job).output, expected) << job;
 }
 
 TEST(Fonts, ShareAProgramAsLongAsTheyAreTheSame) {
@@ -130,7 +140,8 @@ TEST(Fonts, ShareAProgramAsLongAsTheyAreTheSame) {
     /Boxes findfont dup setfont /CharStrings get dup /C box put (C) show /A wide put (A) show
     /box /wide load def /Boxes boxes setfont (A) show)");
   ASSERT_EQ(job.runs.size(), 6u) << job.output;
-  for (const int same : {1, 2, 3}) EXPECT_EQ(job.runs[same].program, job.runs[0].program) << same;
+  for (const int same : {1, 2, 3})
+    EXPECT_EQ(job.runs[same].program, job.runs[0].program) << same;
   for (const int other : {4, 5}) {
     EXPECT_NE(job.runs[other].program, job.runs[0].program);
     EXPECT_EQ(job.runs[other].glyphs[0].glyph->width.x, 600);
@@ -151,8 +162,8 @@ TEST(Fonts, GiveWayToInstalledOnesWhenTheUserWantsThat) {
 
 TEST(Fonts, ReplayProceduresWithTheColourAndClipOfEachPlace) {
   const FontJob job(R"(
-    {exch pop 65 eq {50 0 0 0 9 9 setcachedevice} {50 0 setcharwidth} ifelse
-     .5 setgray 0 0 10 10 rectfill} procedures
+    {exch pop 65 eq {20 0 0 0 9 9 setcachedevice} {20 0 setcharwidth} ifelse
+     .5 setgray 0 0 4 4 rectfill} procedures
     .25 setgray (A) show 0 0 99 99 rectclip 0 20 moveto 2 2 scale .75 setgray (AB) show
     /Bits << /CIDFontType 4 /FontMatrix [1 0 0 1 0 0] >> definefont dup setfont
     /BitmapFontInit /ProcSet findresource begin [9 0 1 0 9 2] <FF81> 65 3 index addglyph
@@ -163,14 +174,16 @@ TEST(Fonts, ReplayProceduresWithTheColourAndClipOfEachPlace) {
       {{0, 0, 1, 1}, 0.25f, false}, {{0, 20, 2, 22}, 0.75f, true}, {{10, 20, 12, 22}, 0.5f, true}};
   for (std::size_t i = 0; i < 3; ++i) {
     const auto& paint = std::get<psPaintRecord>(job.drawings[i]);
-    EXPECT_EQ(std::tuple(paint.path->Bounds(), paint.color->values[0], paint.clip != nullptr), expected[i]);
+    EXPECT_EQ(std::tuple(paint.path->Bounds(), paint.color->values[0], paint.clip != nullptr),
+              expected[i]);
   }
   EXPECT_EQ(std::get<psImageRecord>(job.drawings[3]).matrix, (qvMatrix{16, 0, 0, 4, 22, 20}));
 }
 
 std::string InHexadecimal(ByteView bytes) {
   std::string text = "<";
-  for (const std::uint8_t byte : bytes) text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+  for (const std::uint8_t byte : bytes)
+    text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
   return text + ">";
 }
 
@@ -182,37 +195,46 @@ TEST(Fonts, BuildATrueTypeProgramOfGlyphsThatComeOneByOne) {
   whole.Append(*file);
   ASSERT_TRUE(whole.ReadDirectory());
   qvFontTables tables;
-  for (const char* tag : {"head", "hhea", "maxp", "hmtx"}) tables[tag] = whole.ReadTable(tag);
+  for (const char* tag : {"head", "hhea", "maxp", "hmtx"})
+    tables[tag] = whole.ReadTable(tag);
   Bytes bare = qvWriteFontFile(tables, true);
   bare.insert(bare.begin() + 100, 0);
   const std::uint32_t number = face->GlyphOfCharacter(U'é');
   std::vector<std::uint32_t> needed = qvPartsOfGlyph(whole.ReadGlyph(number).data);
   ASSERT_EQ(needed.size(), 2u);
   needed.push_back(number);
-  std::string job = "/T << /FontType 42 /FontMatrix [1 0 0 1 0 0] /Encoding [/eacute] /CharStrings << /.notdef 0 >> "
-      "/GlyphDirectory 1 dict /sfnts [" + InHexadecimal(ByteView(bare).first(101)) +
-      InHexadecimal(ByteView(bare).subspan(101)) + "] >> definefont dup setfont begin <00> show "
-      "CharStrings /eacute " + std::to_string(number) + " put ";
+  std::string job =
+      "/T << /FontType 42 /FontMatrix [1 0 0 1 0 0] /Encoding [/eacute] /CharStrings << /.notdef 0 "
+      ">> "
+      "/GlyphDirectory 1 dict /sfnts [" +
+      InHexadecimal(ByteView(bare).first(101)) + InHexadecimal(ByteView(bare).subspan(101)) +
+      "] >> definefont dup setfont begin <00> show "
+      "CharStrings /eacute " +
+      std::to_string(number) + " put ";
   for (const std::uint32_t one : needed)
-    job += "GlyphDirectory " + std::to_string(one) + InHexadecimal(whole.ReadGlyph(one).data) + " put ";
+    job += "GlyphDirectory " + std::to_string(one) + InHexadecimal(whole.ReadGlyph(one).data) +
+           " put ";
   const FontJob run(job + "<00> show CharStrings /eacute 65535 put <00> show");
   EXPECT_EQ(run.output, "invalidfont");
   const psGlyphRecord& shown = run.runs.at(1);
   EXPECT_EQ(shown.program, run.runs[0].program);
   EXPECT_EQ(shown.glyphs[0].glyph->text, u"é");
 
-  const auto built = qvFontFace::FromMemory(
-      std::make_shared<const Bytes>(shown.program->true_type->Write({"T", "Regular"}, {{U'é', number}})));
+  const auto built = qvFontFace::FromMemory(std::make_shared<const Bytes>(
+      shown.program->true_type->Write({"T", "Regular"}, {{U'é', number}})));
   ASSERT_TRUE(built);
   EXPECT_EQ(built->GlyphOfCharacter(U'é'), number);
   EXPECT_EQ(built->Advance(number), face->Advance(number));
-  EXPECT_TRUE(std::ranges::equal(built->Outline(number)->Points(), face->Outline(number)->Points()));
+  EXPECT_TRUE(
+      std::ranges::equal(built->Outline(number)->Points(), face->Outline(number)->Points()));
 }
 
 // The other reader leaves out a last line that only closes a figure, and has whole units.
 bool LiesOn(const qvPath& some, const qvPath& all) {
   return std::ranges::all_of(some.Points(), [&](qvPointF a) {
-    return std::ranges::any_of(all.Points(), [&](qvPointF b) { return std::fabs(a.x - b.x) <= 1 && std::fabs(a.y - b.y) <= 1; });
+    return std::ranges::any_of(all.Points(), [&](qvPointF b) {
+      return std::fabs(a.x - b.x) <= 1 && std::fabs(a.y - b.y) <= 1;
+    });
   });
 }
 
