@@ -22,14 +22,7 @@ static bool LacksNear(const Picture& picture, int x, int y, const char* color) {
   return true;
 }
 
-void ExpectLikeOtherConverter(const std::string& job, const SavedFile& ours, int pages) {
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "job.ps", job);
-  const CommandResult converted =
-      RunCommand("ps2pdf -sPAPERSIZE=letter -dEPSCrop -dAutoRotatePages=/None " +
-                 ShellQuote(folder / "job.ps") + " " + ShellQuote(folder / "job.pdf"));
-  ASSERT_EQ(converted.status, 0) << converted.output;
-  const SavedFile theirs{IqvMemoryStream(ReadFileBytes(folder / "job.pdf"))};
+void ExpectSameLook(const SavedFile& ours, const SavedFile& theirs, int pages) {
   EXPECT_EQ(std::ssize(ours.Texts()), pages);
   for (int page = 1; page <= pages; ++page) {
     const Picture a = ours.Show(Reader::Poppler, page);
@@ -46,6 +39,18 @@ void ExpectLikeOtherConverter(const std::string& job, const SavedFile& ours, int
                    LacksNear(a, pixel % a.width, pixel / a.width, other);
     }
     EXPECT_GT(ink, 0);
-    EXPECT_LE(different, ink / 100) << "page " << page << " of " << job.substr(0, 300);
+    EXPECT_LE(different, ink / 100) << "page " << page;
   }
+}
+
+void ExpectLikeOtherConverter(const std::string& job, const SavedFile& ours) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "job.ps", job);
+  const CommandResult converted =
+      RunCommand("ps2pdf -sPAPERSIZE=letter -dEPSCrop -dAutoRotatePages=/None " +
+                 ShellQuote(folder / "job.ps") + " " + ShellQuote(folder / "job.pdf"));
+  ASSERT_EQ(converted.status, 0) << converted.output;
+  const SavedFile theirs{IqvMemoryStream(ReadFileBytes(folder / "job.pdf"))};
+  SCOPED_TRACE(job.substr(0, 400));
+  ExpectSameLook(ours, theirs, 1);
 }

@@ -7,5 +7,7 @@
 
 // Whether it opens is for the caller to ask.
 IqvDocument OpenJob(const std::string& job);
-// Saves the job as a document, and expects pages that look like those of the other converter.
-void ExpectLikeOtherConverter(const std::string& job, const SavedFile& ours, int pages = 1);
+// At most a hundredth of the ink may be further than a pixel from where the other file has it.
+void ExpectSameLook(const SavedFile& ours, const SavedFile& theirs, int pages);
+// For a job of one page.
+void ExpectLikeOtherConverter(const std::string& job, const SavedFile& ours);

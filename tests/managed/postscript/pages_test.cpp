@@ -124,7 +124,7 @@ TEST(PostScriptPages, KeepTheirTextAndEmbedEachFontOnce) {
     IqvDocument document = OpenJob(job);
     ASSERT_EQ(document.OpenErrorText(), "") << command;
     const SavedFile saved(document);
-    ExpectLikeOtherConverter(job, saved, 2);
+    ExpectSameLook(saved, original, 2);
     EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "yes yes").size(), 2u) << command;
     // The other program leaves no names to its glyphs.
     if (!command.starts_with("pdftocairo")) continue;

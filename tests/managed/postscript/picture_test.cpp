@@ -73,7 +73,11 @@ TEST(PostScriptPicture, SurvivesUndoCopyAndDesignData) {
 
   file.SetPosition(0);
   IqvDocument reopened;
-  ASSERT_TRUE(reopened.Open(file));
+  const IqvAttribute ignores_design = reopened.Attribute("IgnoreDesignInformationOnOpen");
+  ignores_design.SetValue(false);
+  const bool is_open = reopened.Open(file);
+  ignores_design.SetValue(true);  // it counts for the whole process
+  ASSERT_TRUE(is_open);
   const IqvObject copy = reopened.ObjectByName("Copy");
   ASSERT_EQ(copy.Type(), qvObjectTypePicture);
   // Twice, so that it is drawn anew from its record.
