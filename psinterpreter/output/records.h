@@ -112,4 +112,6 @@ class psClient {
   virtual void OnStandardError(std::string_view) {}
   // From psiDestroy; it must not throw.
   virtual void OnJobEnd() {}
+  // The job uses a font that it doesn't bring and the machine doesn't have.
+  virtual void OnFontReplaced(std::string_view /*name*/, std::string_view /*replacement*/) {}
 };
