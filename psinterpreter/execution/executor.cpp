@@ -14,7 +14,7 @@ namespace {
 using Role = psFrameKind::Role;
 
 // Between two looks at the clock and at the memory.
-constexpr int steps_between_pauses = 200;
+constexpr int steps_between_pauses = 50;
 
 // `stop` has left a Call; the executor around it goes on looking for a `stopped`.
 struct StopSignal {};

@@ -122,11 +122,11 @@ std::size_t psPredictorDecoder::Decode(ByteView data, Bytes& out, std::size_t) {
 void psPredictorDecoder::Undo(std::size_t count, Bytes& out) {
   if (count == 0) return;
   // The row above goes in front, as one that isn't predicted.
-  Bytes rows;
-  if (!row_above_.empty()) rows.push_back(0);
-  rows.insert(rows.end(), row_above_.begin(), row_above_.end());
+  Bytes rows((row_above_.empty() ? 0 : 1) + row_above_.size() + count);
+  const auto fresh = rows.end() - static_cast<std::ptrdiff_t>(count);
+  std::ranges::copy_backward(row_above_, fresh);
   const auto taken = waiting_.begin() + static_cast<std::ptrdiff_t>(count);
-  rows.insert(rows.end(), waiting_.begin(), taken);
+  std::copy(waiting_.begin(), taken, fresh);
   waiting_.erase(waiting_.begin(), taken);
 
   qvFilterUndoPredictor(rows, parameters_);

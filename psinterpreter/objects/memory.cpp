@@ -9,7 +9,7 @@ namespace {
 // What the allocator and the lists of the memory spend on each piece.
 constexpr std::uint64_t storage_overhead = 56;
 constexpr std::uint64_t name_overhead = 112;
-constexpr std::uint64_t least_between_collections = 8 << 20;
+constexpr std::uint64_t least_between_collections = 2 << 20;
 constexpr std::size_t max_save_levels = 10'000;
 
 std::size_t CheckedLength(std::int64_t length) {
@@ -224,5 +224,5 @@ void psMemory::Collect(psTracer& tracer, std::size_t spared) {
   const std::uint64_t limit = account_->limits.Get().memory;
   const std::uint64_t step =
       std::min(std::max(held, least_between_collections), (limit - held) / 2);
-  next_collection_ = held + std::max(step, std::min(limit / 64, least_between_collections));
+  next_collection_ = held + std::max(step, limit / 1024);
 }

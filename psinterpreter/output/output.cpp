@@ -30,6 +30,7 @@ psClip::~psClip() {
 }
 
 void psOutput::Emit(psOutputRecord record) {
+  ps_.CheckTime();  // a record may have been much work
   if (ps_.GState().null_device) return;
   if (!capture_) return client_.OnOutputRecord(record);
   capture_->charge.Add(KeptSize(record));

@@ -97,11 +97,12 @@ void SetFlat(psInterpreter& ps) {
 }
 
 void SetDash(psInterpreter& ps) {
-  constexpr std::size_t most_lengths = 16;
+  constexpr std::uint32_t most_lengths = 16;
   ps.Require(2);
   double phase = ps.PopNumber();
-  std::vector<double> lengths = psNumbers(ps.Pop());
-  lengths.resize(std::min(lengths.size(), most_lengths));
+  const psObject array = ps.Pop(psType::Array);
+  const std::vector<double> lengths =
+      psNumbers(array.Interval(0, std::min(array.Length(), most_lengths)));
   if (!lengths.empty() && (std::ranges::min(lengths) < 0 || std::ranges::max(lengths) == 0)) {
     psThrow(psErrorCode::RangeCheck);
   }
