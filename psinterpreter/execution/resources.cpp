@@ -72,7 +72,7 @@ void DefineImplicitResources(psInterpreter& ps) {
   names("IODevice", devices);
   numbers("ColorRenderingType", {1});
   numbers("FMapType", {2, 4, 5, 9});
-  numbers("FontType", {0, 1, 2, 3, 9, 10, 11, 32, 42});
+  numbers("FontType", {0, 1, 2, 3, 9, 10, 11, 42});
   numbers("FormType", {1});
   numbers("HalftoneType", {1, 2, 3, 4, 5, 6, 9, 10, 16, 100});
   numbers("ImageType", {1});

@@ -21,6 +21,16 @@ bool HasLongCodes(const psFontProgram& program) {
   return kind == ProgramKind::CIDOutlines || kind == ProgramKind::TrueType;
 }
 
+// Readers find a face by its own name, and all know the standard fonts. Which face has the metrics
+// of "AvantGarde-Book" they may not know.
+bool IsEmbedded(const psFontProgram::Description& about) {
+  constexpr std::string_view standard[] = {"Times", "Helvetica", "Courier",
+                                           "Arial", "Symbol",    "ZapfDingbats"};
+  if (!about.face) return true;
+  return !about.is_replacement && about.name != about.face->PostScriptName() &&
+         std::ranges::none_of(standard, [&](auto name) { return about.name.starts_with(name); });
+}
+
 double WidthInEm(const psFontProgram& program, const psGlyph& glyph) {
   return std::round(100'000.0 * glyph.width.x / program.Describe().units_per_em) / 100'000;
 }
@@ -36,20 +46,21 @@ std::string MakeSubsetTag(std::size_t place, const std::vector<const psGlyph*>& 
   return tag + '+';
 }
 
-qvRect BoxOfOutlines(const std::vector<const psGlyph*>& glyphs) {
+qvRect BoxOfOutlines(const psFontProgram& program, const std::vector<const psGlyph*>& glyphs) {
   qvRectF box;
   for (const psGlyph* glyph : glyphs) {
-    if (glyph->outline) box = box.United(glyph->outline->Bounds());
+    if (const qvPathRef outline = program.Outline(*glyph)) box = box.United(outline->Bounds());
   }
   const auto whole = [](float edge) { return static_cast<int>(std::clamp(edge, -32e3f, 32e3f)); };
   return {whole(box.left), whole(box.top), whole(box.right + 1), whole(box.bottom + 1)};
 }
 
-Bytes WriteNamedOutlines(qvCFFFont font, const std::vector<const psGlyph*>& glyphs) {
+Bytes WriteNamedOutlines(qvCFFFont font, const psFontProgram& program,
+                         const std::vector<const psGlyph*>& glyphs) {
   std::vector<qvCFFGlyph> written(1);
   for (const psGlyph* glyph : glyphs) {
     (glyph->name == ".notdef" ? written[0] : written.emplace_back()) = {
-        .name = glyph->name, .outline = glyph->outline, .width = glyph->width.x};
+        .name = glyph->name, .outline = program.Outline(*glyph), .width = glyph->width.x};
   }
   font.keys = qvCFFFont::Keys::Names;
   return qvWriteCFF(font, written);
@@ -91,7 +102,7 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
   using Descriptor = qvPDFFontDescriptor;
   const psFontProgram::Description& about = program.Describe();
   auto descriptor = qvMakeRef<Descriptor>();
-  if (about.kind == ProgramKind::Installed) {
+  if (!IsEmbedded(about)) {
     descriptor->SetFace(*about.face);
     descriptor->FontFamily = {};
   } else if (about.kind == ProgramKind::TrueType) {
@@ -103,12 +114,12 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
   } else {
     const qvCFFFont font{.name = name,
                          .units_per_em = about.units_per_em,
-                         .box = BoxOfOutlines(glyphs),
+                         .box = BoxOfOutlines(program, glyphs),
                          .keeps_fractions = true};
     if (about.kind == ProgramKind::CIDOutlines) {
       descriptor->SetProgram(WriteCIDOutlines(font, codes), FontFileKind::CIDKeyedCFF);
     } else {
-      descriptor->SetProgram(WriteNamedOutlines(font, glyphs), FontFileKind::CFF);
+      descriptor->SetProgram(WriteNamedOutlines(font, program, glyphs), FontFileKind::CFF);
     }
     DescribeOutlines(*descriptor, font.box, about.units_per_em);
     descriptor->Flags = Descriptor::Symbolic;
@@ -177,15 +188,6 @@ void SetCompositeCodes(qvPDFFont& font, const psFontProgram& program, const Glyp
   font.DescendantFonts.Add(std::move(descendant));
 }
 
-// Readers find a face by its own name, and all know the standard fonts. Which face has the metrics
-// of "AvantGarde-Book" they may not know.
-bool IsKnownOnlyHere(const psFontProgram::Description& about) {
-  constexpr std::string_view standard[] = {"Times", "Helvetica", "Courier",
-                                           "Arial", "Symbol",    "ZapfDingbats"};
-  return about.face && !about.is_replacement && about.name != about.face->PostScriptName() &&
-         std::ranges::none_of(standard, [&](auto name) { return about.name.starts_with(name); });
-}
-
 void SetTexts(JobFont& font, const GlyphsByCode& glyphs, int code_length) {
   std::map<std::uint32_t, std::u16string> texts;
   for (const auto& [code, glyph] : glyphs) {
@@ -228,7 +230,8 @@ std::vector<std::string> qvPSJobFonts::Finish() {
         glyphs.push_back(glyph);
     }
     std::string name = source->Describe().name;
-    if (!source->Describe().face) name.insert(0, MakeSubsetTag(places_[source.get()], glyphs));
+    if (IsEmbedded(source->Describe()))
+      name.insert(0, MakeSubsetTag(places_[source.get()], glyphs));
     const auto descriptor = MakeJobDescriptor(*source, name, glyphs, fonts[0].glyphs);
     if (!descriptor) unreadable.push_back(source->Describe().name);
 
@@ -240,7 +243,6 @@ std::vector<std::string> qvPSJobFonts::Finish() {
       if (descriptor) font.GetDescendant().FontDescriptor.Set(descriptor);
       SetTexts(font, one.glyphs, is_composite ? 2 : 1);
       font.UpdateEncoding();
-      if (IsKnownOnlyHere(source->Describe())) font.EmbedSubstitute();
     }
   }
   return unreadable;

@@ -300,13 +300,14 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
 
 // Who only looks at the pages needn't wait for compression, as long as there is room.
 void qvPSJobResources::StoreSamples(qvPDFImage& image, Bytes data, std::string_view filter) {
-  constexpr std::uint64_t most_plain = 64 << 20;
+  constexpr std::uint64_t most_plain = 32 << 20;
   if (filter.empty() && plain_samples_ + data.size() > most_plain) {
     data = qvFlateEncodeBuffer(data);
     filter = "FlateDecode";
   }
   charge.Add(bytes_of_a_resource + data.size());
-  if (!filter.empty()) return image.GetBody().SetEncodedData(std::move(data), qvVariant::Name(filter));
+  if (!filter.empty())
+    return image.GetBody().SetEncodedData(std::move(data), qvVariant::Name(filter));
   plain_samples_ += data.size();
   image.GetBody().SetData(std::move(data));
 }

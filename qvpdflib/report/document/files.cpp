@@ -46,13 +46,18 @@ bool MayBePostScript(PDFOpenResult as_pdf, qvIOBasic& stream) {
           std::ranges::equal(head.Data(), std::string_view("%!")));
 }
 
-PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream, std::string& failure) {
+PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream, qvDocumentFile& about) {
   const std::int64_t length = stream.GetLength();
   qvBasicStream file;
   if (!document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length)))
     return PDFOpenResult::NotPDF;
   if (!qvCopyBytes(stream, 0, length, file)) return PDFOpenResult::CannotRead;
-  return document.GetServices().OpenPostScript(document, file.Data(), failure);
+  // That a job is no PDF file is nothing wrong with it.
+  AttributeValue::Objects errors_as_pdf = std::exchange(about.errors, {});
+  const PDFOpenResult result =
+      document.GetServices().OpenPostScript(document, file.Data(), about.failure);
+  if (result == PDFOpenResult::NotPDF) about.errors = std::move(errors_as_pdf);
+  return result;
 }
 
 }  // namespace
@@ -177,7 +182,7 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
   const PDFOpenResult result = Pdf().Open(stream, password);
   // PostScript has no sure sign, so it is asked for last.
   if (GetSetting(u"OpenOtherThanPDF").ToInteger() && MayBePostScript(result, *stream))
-    return ReadPostScript(*this, *stream, File().failure);
+    return ReadPostScript(*this, *stream, File());
   if (GetSetting(u"IgnoreStructElements").ToInteger()) {
     Pdf().GetCatalog().StructTreeRoot.Clear();
     Pdf().GetCatalog().MarkInfo = {};

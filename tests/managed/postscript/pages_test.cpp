@@ -205,10 +205,16 @@ TEST(PostScriptPages, TellWhatTheyCannotHold) {
     EXPECT_EQ(OpenJob(job).OpenError(), error) << job;
 
   const std::string text = " 9 selectfont 9 9 moveto (a) show";
-  EXPECT_EQ(OpenJob("%!\n/Courier" + text).WarningLevel(), 0u);
+  const auto count_errors = [](const IqvDocument& document) {
+    return document.Attribute("Errors").Value().ToObjects().size();
+  };
+  const IqvDocument installed = OpenJob("%!\n/Courier" + text);
+  EXPECT_EQ(installed.WarningLevel(), 0u);
+  EXPECT_EQ(count_errors(installed), 0u);
   IqvDocument replaced = OpenJob("%!\n/Unheard" + text);
   EXPECT_EQ(replaced.OpenError(), IqvOpenError::None);
   EXPECT_NE(replaced.WarningLevel(), 0u);
+  EXPECT_EQ(count_errors(replaced), 1u);
 }
 
 TEST(PostScriptPages, ComeFromOtherProducersAsFromAnotherConverter) {
