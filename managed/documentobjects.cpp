@@ -95,7 +95,11 @@ void IqvDocument::LockAllObjects(bool lock) {
 // ---- The selection ---------------------------------------------------------------------
 
 void IqvDocument::SelectAllObjects(bool select) {
-  WithDocument(*this, [&](qvReportDoc& document) { document.SelectAllObjects(select); });
+  WithDocument(*this, [&](qvReportDoc& document) {
+    const qvRef<qvReportDoc> active(&document.GetActiveDocument());
+    active->SelectAllCells(false);
+    active->SelectAllObjects(select);
+  });
 }
 
 int IqvDocument::GetSelectedObjectCount() const {

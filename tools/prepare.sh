@@ -12,6 +12,8 @@ build_packages="g++ cmake ninja-build ccache bison pkg-config
 # Frameworks of the tests, and the independent programs that read what we write.
 check_packages="mold libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
+check_packages="$check_packages ghostscript"
+check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"
 
 # install_packages NAME...: asks the package manager only for what is not here.

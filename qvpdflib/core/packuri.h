@@ -1,5 +1,6 @@
 // Names of the parts of a package, and the references between them: URIs, which may be
-// relative to the part that holds them. Names are compared exactly, letter case included.
+// relative to the part that holds them. A reader that finds no part of exactly that name tries it
+// in any letter case.
 #pragma once
 
 #include <string_view>

@@ -125,6 +125,20 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
   EXPECT_EQ(usual.Errors() + strict.Errors(), "");
 }
 
+TEST(XpsImport, FilesOfOtherProgramsLookAsInAnotherReaderOnceTheyAreSaved) {
+  const std::filesystem::path corpus = CorpusFile("xps");
+  if (corpus.empty()) GTEST_SKIP() << "no corpus here";
+  const TemporaryFolder folder;
+  for (const auto& file : std::filesystem::directory_iterator(corpus)) {
+    if (!file.path().extension().string().ends_with("xps")) continue;
+    SCOPED_TRACE(file.path());
+    const Opened opened = OpenXps(file);
+    ASSERT_TRUE(opened->SaveFile(folder / "saved.pdf"));
+    EXPECT_EQ(opened.Errors(), "");
+    EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf"), ShowWithMu(file)), 0.03);
+  }
+}
+
 TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {
   TestPackage package(
       {R"(<Canvas Opacity="0.5" RenderTransform="0,2,-2,0,200,0">)"

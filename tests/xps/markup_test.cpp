@@ -47,8 +47,8 @@ TEST(XpsValues, ShortGeometry) {
   for (const auto& [text, expected] : cases) {
     std::string written;
     MarkupWriter out(written);
-    ParseAbbreviatedGeometry(text).WriteAbbreviated(out);
-    EXPECT_EQ(written, expected);
+    ParseAbbreviatedGeometry(text).WriteAbbreviated(out, "Data");
+    EXPECT_EQ(written, "Data=\"" + std::string(expected) + "\"");
   }
 }
 

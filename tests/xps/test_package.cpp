@@ -38,12 +38,14 @@ std::string FourColors() {
   return file;
 }
 
-Shown ReadShown(const std::string& command, const std::filesystem::path& picture) {
+Shown ReadShown(const std::string& command, const TemporaryFolder& folder) {
   const CommandResult result = RunCommand("timeout 60 " + command);
   EXPECT_EQ(result.status, 0) << result.output;
   EXPECT_EQ(result.output.find("rror"), std::string::npos) << result.output;
+  const std::filesystem::directory_iterator picture(folder.Path());
   PngImage image;
-  if (img_png_decode(ReadFileBytes(picture), image, Limits()) != IMG_OK) return {};
+  if (picture == end(picture) || img_png_decode(ReadFileBytes(*picture), image, Limits()) != IMG_OK)
+    return {};
   Shown shown{image.width, image.height, {}};
   for (std::size_t i = 0; i < image.samples.size(); ++i) {
     if (i % image.components < 3) shown.samples.push_back(image.samples[i]);
@@ -142,7 +144,7 @@ Shown ShowWithMu(const std::filesystem::path& file, int page) {
   const TemporaryFolder folder;
   return ReadShown("mutool draw -q -r 192 -o " + ShellQuote(folder / "page.png") + " " +
                        ShellQuote(file) + " " + std::to_string(page),
-                   folder / "page.png");
+                   folder);
 }
 
 Shown ShowWithGxps(const std::filesystem::path& file, int page) {
@@ -150,7 +152,7 @@ Shown ShowWithGxps(const std::filesystem::path& file, int page) {
   const std::string number = std::to_string(page);
   return ReadShown("xpstopng -r 192 -f " + number + " -l " + number + " " + ShellQuote(file) + " " +
                        ShellQuote(folder / "page"),
-                   folder / ("page-" + number + ".png"));
+                   folder);
 }
 
 double ClearDifference(const Shown& a, const Shown& b) {

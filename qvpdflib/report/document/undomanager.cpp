@@ -287,15 +287,6 @@ void qvUndoManager::Clear() {
   redo_.clear();
 }
 
-template <class Item, class... Arguments>
-bool qvUndoManager::Record(Arguments&&... arguments) {
-  if (pauses_ > 0 || !IsEnabled()) return true;
-  const Pause while_copying(this);
-  undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
-  redo_.clear();
-  return true;
-}
-
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
   if (!IsEnabled()) return true;
   if (from.empty() || pauses_ > 0) return false;

@@ -636,7 +636,10 @@ void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) cons
 }
 
 void qvPDFObject::EnsureVisible() {
-  qvReportDoc* const document = GetDocument();
+  qvReportDoc* document = GetDocument();
+  // Cells lie on the page of their table.
+  if (document && document->GetUsage() == DocumentUsage::TableCell)
+    document = document->GetParentDocument();
   if (!document) return;
   const bool turns = page_ != no_page;
   if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
@@ -658,7 +661,7 @@ void qvPDFObject::SetSelected(bool selected) {
   if (!view) return;
   IqvControlContainer* const container = view->GetContainer();
   if (container && !container->GetAutoRefresh()) return;
-  document->GetContainer()->Fire_SelectedObjectChange();
+  document->topDocument().GetContainer()->Fire_SelectedObjectChange();
 }
 
 void qvPDFObject::SetLocked(bool locked) {

@@ -89,7 +89,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
   // What lies on a page records its changes for undo.
-  void SetPage(std::int32_t page) {
+  virtual void SetPage(std::int32_t page) {
     if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
     page_ = page;
   }
@@ -213,8 +213,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
   // ---- State ----
-  bool GetSelected() const { return flags_.selected; }
-  void SetSelected(bool selected);
+  virtual bool GetSelected() const { return flags_.selected; }
+  virtual void SetSelected(bool selected);
   bool IsLocked() const { return flags_.locked; }
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
@@ -252,7 +252,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvString GetTaggedText() const;
   void SetTaggedText(const qvString& tagged);
   // Where its formats begin and end; at least its colour.
-  std::vector<FormatTag> GetTextSegments() const;
+  virtual std::vector<FormatTag> GetTextSegments() const;
 
   virtual qvTextFont GetTextFont() const;
   virtual qvTextLayout GetTextLayout() const;
@@ -350,6 +350,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
+  static bool IsEdge(const Attribute& attribute);
   // For attributes that say where it is or what it does, not how it looks.
   static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
@@ -391,7 +392,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   const FString* ReadFormattedText() const;
   void ApplyTextColor();
   void ApplyHyperLink();
-  static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();
 

@@ -28,14 +28,25 @@ FontPart::Glyph FontPart::Use(std::uint32_t glyph) {
   return {glyph, known->second};
 }
 
-FontPart::Glyph FontPart::UseStretched(char32_t character, float width) {
-  constexpr std::size_t most_glyphs = 60'000;
+std::optional<FontPart::Glyph> FontPart::Stretch(char32_t character, std::uint32_t glyph,
+                                                 float width, std::uint32_t first_number) {
+  constexpr std::size_t last_number = 60'000;
   constexpr float widest = 4;
   const int steps = width > 0 ? static_cast<int>(std::min(width, widest) * kWidthSteps + 0.5f) : 0;
-  const std::pair key(character, steps);
-  if (stretched_.size() == most_glyphs && !stretched_.contains(key)) return Use(0);
-  const auto known = stretched_.try_emplace(key, stretched_.size() + 1).first;
-  return {known->second, static_cast<float>(steps) / kWidthSteps};
+  const Stretched key{character, glyph, steps};
+  const std::size_t next = first_number + stretched_.size();
+  if (next > last_number && !stretched_.contains(key)) return std::nullopt;
+  return Glyph{stretched_.try_emplace(key, next).first->second,
+               static_cast<float>(steps) / kWidthSteps};
+}
+
+FontPart::Glyph FontPart::UseStretched(char32_t character, float width) {
+  return Stretch(character, 0, width, 1).value_or(Glyph());
+}
+
+std::optional<FontPart::Glyph> FontPart::UseNarrowed(std::uint32_t glyph, float width) {
+  if (NeedsBoldSimulation()) return std::nullopt;
+  return Stretch(0, glyph, width, static_cast<std::uint32_t>(face_->GlyphCount()));
 }
 
 // Subsets often lack the blank, but keep the places of the glyphs that they left out.
@@ -66,8 +77,11 @@ Bytes FontPart::WriteProgram(bool redraw) const {
   qvFontWriter writer(face_, redraw);
   for (const auto& [glyph, width] : widths_)
     writer.AddGlyph(glyph);
-  for (const auto& [key, number] : stretched_)
-    writer.AddStretchedGlyph(number, face_->GlyphOfCharacter(key.first), key.second / kWidthSteps);
+  for (const auto& [key, number] : stretched_) {
+    writer.AddStretchedGlyph(number,
+                             key.character ? face_->GlyphOfCharacter(key.character) : key.glyph,
+                             key.steps / kWidthSteps);
+  }
   for (const auto& [character, glyph] : characters_)
     writer.AddCharacter(character, glyph);
   const std::string family = face_->FamilyName();

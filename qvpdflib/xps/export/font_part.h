@@ -25,6 +25,8 @@ class FontPart : public opc::MetroPart {
   // or the face's characters, each stretched to about the width (em) of what it stands for. Readers
   // go by that width when they select text and look for the ends of words.
   Glyph UseStretched(char32_t character, float width);
+  // Beside the first kind: a glyph that is squeezed to a width. Nothing when it can't be had.
+  std::optional<Glyph> UseNarrowed(std::uint32_t glyph, float width);
   // Nothing when the face has no empty glyph.
   std::optional<Glyph> UseBlank();
 
@@ -36,11 +38,20 @@ class FontPart : public opc::MetroPart {
   bool Write(opc::ZipWriter& writer) override;
 
  private:
+  struct Stretched {
+    char32_t character;
+    std::uint32_t glyph;
+    int steps;  // of its width
+    auto operator<=>(const Stretched&) const = default;
+  };
+
+  std::optional<Glyph> Stretch(char32_t character, std::uint32_t glyph, float width,
+                               std::uint32_t first_number);
   std::vector<std::uint8_t> WriteProgram(bool redraw) const;
 
   std::shared_ptr<const qvFontFace> face_;
   std::unordered_map<std::uint32_t, float> widths_;
-  std::map<std::pair<char32_t, int>, std::uint32_t> stretched_;  // by character and steps of width
+  std::map<Stretched, std::uint32_t> stretched_;  // with their numbers
   std::map<char32_t, std::uint32_t> characters_;
   std::optional<std::uint32_t> blank_;  // 0: there is none
 };

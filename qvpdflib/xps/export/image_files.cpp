@@ -1,7 +1,7 @@
 #include "xps/export/image_files.h"
 
 #include <algorithm>
-#include <cstring>
+#include <bit>
 #include <unordered_set>
 
 #include "core/stream.h"
@@ -18,32 +18,34 @@ using RowFormat = qvPictureRows::Format;
 class FittedRows : public qvPictureRows {
  public:
   FittedRows(std::shared_ptr<qvPictureRows> rows, int width, int height)
-      : rows_(std::move(rows)), reader_(*rows_), width_(width), height_(height) {}
+      : rows_(std::move(rows)), given_(rows_->RowBytes()), width_(width), height_(height) {}
 
   int Width() const override { return width_; }
   int Height() const override { return height_; }
-  Format GetFormat() const override { return Format::BGRA; }
+  Format GetFormat() const override { return rows_->GetFormat(); }
   bool Rewind() override {
     y_ = rows_read_ = 0;
     return rows_->Rewind();
   }
   bool ReadRow(std::span<std::uint8_t> row) override {
-    for (const std::int64_t wanted = y_++ * rows_->Height() / height_; rows_read_ <= wanted;
-         ++rows_read_) {
-      pixels_ = reader_.Read();
+    const std::int64_t wanted = y_++ * rows_->Height() / height_;
+    for (; rows_read_ <= wanted; ++rows_read_) {
+      if (!rows_->ReadRow(given_)) std::ranges::fill(given_, 0xFF);
     }
+    const std::size_t size = GetFormat() == Format::BGRA ? 4 : GetFormat() == Format::Gray;
+    const auto given_width = static_cast<std::size_t>(rows_->Width());
+    std::ranges::fill(row, 0);
     for (std::size_t x = 0; x < static_cast<std::size_t>(width_); ++x) {
-      const auto color = pixels_.empty() ? 0xFFFFFF : pixels_[x * pixels_.size() / width_];
-      const std::uint32_t pixel = 0xFF000000 | static_cast<std::uint32_t>(color);
-      std::memcpy(&row[4 * x], &pixel, 4);
+      const std::size_t from = x * given_width / width_;
+      if (size == 0) row[x / 8] |= (given_[from / 8] << from % 8 & 0x80) >> x % 8;
+      std::copy_n(given_.begin() + from * size, size, row.begin() + x * size);
     }
     return true;
   }
 
  private:
   std::shared_ptr<qvPictureRows> rows_;
-  qvPixelReader reader_;
-  std::span<const std::int32_t> pixels_;
+  Bytes given_;
   int width_;
   int height_;
   std::int64_t y_ = 0;
@@ -123,15 +125,28 @@ std::optional<ImageFile> WriteColors(const qvDrawnImage& image, COLORREF ink) {
 
 }  // namespace
 
-qvDrawnImage AtSizeOfMask(qvDrawnImage image) {
-  if (!image.mask || image.stencil) return image;
-  const int width = std::max(image.rows->Width(), image.mask->Width());
-  const int height = std::max(image.rows->Height(), image.mask->Height());
+qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
+  std::int64_t width = image.rows->Width();
+  std::int64_t height = image.rows->Height();
+  if (image.mask) {
+    width = std::max<std::int64_t>(width, image.mask->Width());
+    height = std::max<std::int64_t>(height, image.mask->Height());
+  }
+  if (!image.interpolate && !image.encoded.data && width > 0 && height > 0) {
+    // Few sizes, so that a picture that is drawn in many needs few files.
+    const auto enlarged = [](std::int64_t pixels, double units) {
+      constexpr double longest = 1024;
+      const double factor = std::min(units, longest) / static_cast<double>(pixels);
+      return factor >= 2 ? pixels * std::bit_ceil(static_cast<std::uint32_t>(factor)) : pixels;
+    };
+    const qvMatrix m = image.placement.Then(to_units);
+    width = enlarged(width, std::hypot(m.a, m.b));
+    height = enlarged(height, std::hypot(m.c, m.d));
+  }
   constexpr std::int64_t most_pixels = 1 << 26;
   if ((width > image.rows->Width() || height > image.rows->Height()) &&
-      std::int64_t{width} * height <= most_pixels) {
+      width * height <= most_pixels)
     image.rows = std::make_shared<FittedRows>(image.rows, width, height);
-  }
   return image;
 }
 

@@ -16,8 +16,9 @@ struct ImageFile {
   Bytes bytes;
 };
 
-// With at least as many pixels as its mask has.
-qvDrawnImage AtSizeOfMask(qvDrawnImage image);
+// With at least as many as its mask has. Readers blur what they enlarge, so pixels that are seen as
+// squares become several.
+qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units);
 // Full colour as JPEG, all else as PNG; stencils in the ink. Nothing when the rows can't be read.
 std::optional<ImageFile> MakeImageFile(const qvDrawnImage& image, COLORREF ink);
 

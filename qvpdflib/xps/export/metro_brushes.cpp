@@ -241,6 +241,22 @@ BrushRef qvMetroDC::MakeMask(const qvRef<IqvSoftMask>& mask) {
   return known_mask_.brush;
 }
 
+// A line or a stencil with a pattern comes as an area that is filled through its shape.
+void qvMetroDC::DrawThroughShape(const qvPathRef& outline, FillRule rule) {
+  const qvTransparency transparency = State().transparency;
+  if (!Enter({})) return;
+  const qvRectF area = Shown(transparency.soft_mask->GetBox());
+  if (area.IsEmpty()) return;
+  AppendPicture(Rasterize(area, PixelsPerTwip(kShapeResolution),
+                          [&](qvDC& dc) {
+                            dc.SetTransparency({.soft_mask = transparency.soft_mask});
+                            dc.SelectPen(State().pen);
+                            dc.SelectBrush(State().fill);
+                            dc.DrawPath(outline, rule);
+                          }),
+                FromUnitSquare(area));
+}
+
 // ---- Pictures ----
 
 double qvMetroDC::PixelsPerTwip(double resolution) const {
@@ -294,20 +310,21 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
   if (!Enter(State().transparency)) return;
   qvDrawnImage image = drawn;
   if (mixing == Mixing::None) image.mask = nullptr;
-  const std::optional<PackageOutput::Picture> picture =
-      output_.AddImage(image, fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color);
-  if (!picture) return;
+  const std::optional<PackageOutput::Picture> picture = output_.AddImage(
+      image, ToUnits(), fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color);
+  if (picture) AppendPicture(MakeImageBrush(*picture, image.placement), image.placement);
+}
 
-  const auto path = std::make_shared<Path>();
-  qvPathBuilder square;
-  square.AddRectangle({0, 0, 1, 1});
-  path->Data = std::make_shared<PathGeometry>(*square.Finish(), FillRule::EvenOdd,
-                                              image.placement.Then(ToUnits()));
-  const std::shared_ptr<ImageBrush> brush = MakeImageBrush(*picture, image.placement);
+void qvMetroDC::AppendPicture(std::shared_ptr<ImageBrush> brush, const qvMatrix& placement) {
   // In XAML a picture fills its shape by itself.
   if (output_.GetOptions().xaml && brush->Transform.IsIdentity())
     brush->Viewbox = brush->Viewport = {};
-  path->Fill = brush;
+  qvPathBuilder square;
+  square.AddRectangle({0, 0, 1, 1});
+  const auto path = std::make_shared<Path>();
+  path->Data = std::make_shared<PathGeometry>(*square.Finish(), FillRule::EvenOdd,
+                                              placement.Then(ToUnits()));
+  path->Fill = std::move(brush);
   path->StrokeThickness = 0;
   path->Opacity = OpacityOf(State().transparency, State().transparency.fill_alpha);
   Append(path);

@@ -142,6 +142,8 @@ void qvMetroDC::SetStroke(Path& path, double units_per_twip) const {
 void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   const bool strokes = State().pen.IsVisible();
   if (!outline || outline->IsEmpty() || (!strokes && !State().fill.IsVisible())) return;
+  if (const auto& mask = State().transparency.soft_mask; mask && mask->IsShape())
+    return DrawThroughShape(outline, rule);
   if (!Enter(State().transparency)) return;
   const qvMatrix to_units = ToUnits();
   auto path = std::make_shared<Path>();

@@ -62,11 +62,13 @@ class qvMetroDC : public qvDC {
   ElementRef DrawCell(const qvTiling& tiling, const qvMatrix& to_tile, const qvRectF& tile,
                       const Drawing& draw);
   BrushRef MakeMask(const qvRef<IqvSoftMask>& mask);
+  void DrawThroughShape(const qvPathRef& outline, FillRule rule);
   // The matrix leads from the picture's unit square to twips.
   std::shared_ptr<ImageBrush> MakeImageBrush(const PackageOutput::Picture& picture,
                                              const qvMatrix& placement) const;
   std::shared_ptr<ImageBrush> Rasterize(const qvRectF& area, double pixels_per_twip,
                                         const Drawing& draw);
+  void AppendPicture(std::shared_ptr<ImageBrush> brush, const qvMatrix& placement);
   double PixelsPerTwip(double resolution) const;
 
   // ---- Text (metro_text.cpp) ----

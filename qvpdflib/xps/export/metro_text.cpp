@@ -134,10 +134,21 @@ void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) 
     }
     if (std::exchange(face, found.face.get()) != found.face.get())
       font = &output_.RegisterFont(found.face);
-    const double widening = std::hypot(found.em_to_page.a, found.em_to_page.b) / em;
-    AddGlyph({font, WithoutTranslation(found.em_to_page.Then(to_units)), color},
-             font->Use(found.placed.glyph), characters, {found.placed.x, found.placed.y},
-             static_cast<float>(text.codes[i].advance / widening));
+    FontPart::Glyph glyph = font->Use(found.placed.glyph);
+    const qvMatrix& own = found.em_to_page;
+    auto narrowing = static_cast<float>(std::hypot(own.a, own.b) / em);
+    // A substitute's glyphs are narrowed one by one: a matrix for each would part the words.
+    const bool is_only_narrowed =
+        narrowing < 0.999f && own.c == text.em_to_page.c && own.d == text.em_to_page.d;
+    if (const auto narrowed = is_only_narrowed
+                                  ? font->UseNarrowed(glyph.number, glyph.width * narrowing)
+                                  : std::nullopt) {
+      glyph = *narrowed;
+      found.em_to_page = text.em_to_page;
+      narrowing = 1;
+    }
+    AddGlyph({font, WithoutTranslation(found.em_to_page.Then(to_units)), color}, glyph, characters,
+             {found.placed.x, found.placed.y}, text.codes[i].advance / narrowing);
   }
 }
 

@@ -52,10 +52,11 @@ PartName PackageOutput::WriteImage(opc::ContentType type, Bytes bytes) {
 }
 
 std::optional<PackageOutput::Picture> PackageOutput::AddImage(const qvDrawnImage& drawn,
+                                                              const qvMatrix& to_units,
                                                               COLORREF ink) {
-  const qvDrawnImage image = AtSizeOfMask(drawn);
+  const qvDrawnImage image = WithEnoughPixels(drawn, to_units);
   Picture picture{{}, image.rows->Width(), image.rows->Height()};
-  qvExportServices& known = images_[image.stencil ? ink : 0];
+  qvExportServices& known = images_[{image.stencil ? ink : 0, picture.width, picture.height}];
   if (const std::string* const name = known.LookupImageCache(drawn)) {
     Require(picture.name = PartName(*name));
     return picture;

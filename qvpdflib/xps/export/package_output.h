@@ -37,7 +37,8 @@ class PackageOutput {
     int width = 0;
     int height = 0;
   };
-  std::optional<Picture> AddImage(const qvDrawnImage& image, COLORREF ink);
+  std::optional<Picture> AddImage(const qvDrawnImage& image, const qvMatrix& to_units,
+                                  COLORREF ink);
   Picture AddImage(const qvCanvas& canvas);
   FontPart& RegisterFont(const std::shared_ptr<const qvFontFace>& face);
 
@@ -65,7 +66,8 @@ class PackageOutput {
   FixedDocument& document_;
   bool has_failed_ = false;
 
-  std::map<COLORREF, qvExportServices> images_;  // by the ink of stencils
+  // By the ink of stencils, and the width and height of the file.
+  std::map<std::tuple<COLORREF, int, int>, qvExportServices> images_;
   std::map<const qvFontFace*, std::shared_ptr<FontPart>> fonts_;
   std::shared_ptr<const qvFontFace> default_face_;
   std::shared_ptr<FontPart> default_font_;

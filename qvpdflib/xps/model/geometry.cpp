@@ -1,6 +1,7 @@
 #include "xps/model/geometry.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace xps {
 namespace {
@@ -124,14 +125,35 @@ void PathGeometry::XMLWrite(MarkupWriter& out) const {
   out.Line("</PathGeometry>");
 }
 
-void PathGeometry::WriteAbbreviated(MarkupWriter& out) const {
-  out.Raw(FillRule == ST_FillRule::NonZero ? "F1" : "F0");
+void PathGeometry::WriteAbbreviated(MarkupWriter& out, std::string_view attribute,
+                                    Steps kind) const {
+  // Now and then a step is absolute, lest our rounding or the reader's add up.
+  constexpr double farthest_drift = 0.04;
+  const int most_relative_steps = kind == Steps::Relative ? 64 : 0;
+  out.Raw(attribute).Raw(FillRule == ST_FillRule::NonZero ? "=\"F1" : "=\"F0");
+  Point2D current;
+  Point2D drift;
+  int steps = 0;
   ForEachStep(*ToPath({}), [&](qvPath::Verb verb, std::span<const qvPointF> points) {
-    constexpr std::string_view commands[] = {" M", " L", " C", " Z"};
-    out.Raw(commands[static_cast<int>(verb)]);
+    const bool is_relative = verb != qvPath::Verb::MoveTo && ++steps <= most_relative_steps &&
+                             std::fabs(drift.x) + std::fabs(drift.y) < farthest_drift;
+    if (!is_relative) {
+      current = drift = {};
+      steps = 0;
+    }
+    const char command = (is_relative ? "MlcZ" : "MLCZ")[static_cast<int>(verb)];
+    out.Raw(" ").Raw({&command, 1});
     for (const qvPointF point : points)
-      out.Raw(" ").Put(point);
+      out.Raw(" ").Put(Point2D{point.x - current.x, point.y - current.y});
+    if (points.empty()) return;
+    const qvPointF step{points.back().x - current.x, points.back().y - current.y};
+    if (is_relative) {
+      drift.x += static_cast<float>(AsWritten(step.x)) - step.x;
+      drift.y += static_cast<float>(AsWritten(step.y)) - step.y;
+    }
+    current = points.back();
   });
+  out.Raw("\"");
 }
 
 }  // namespace xps

@@ -61,8 +61,11 @@ class PathGeometry : public PageElement {
   }
 
   void XMLWrite(MarkupWriter& out) const override;
-  // In the short syntax, as the value of an attribute.
-  void WriteAbbreviated(MarkupWriter& out) const;
+  // As an attribute, in the short syntax. In relative steps a letter is the same text wherever it
+  // stands, which packs well.
+  enum class Steps { Absolute, Relative };
+  void WriteAbbreviated(MarkupWriter& out, std::string_view attribute,
+                        Steps kind = Steps::Absolute) const;
 };
 
 using GeometryRef = std::shared_ptr<const PathGeometry>;

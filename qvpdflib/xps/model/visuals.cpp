@@ -37,9 +37,14 @@ void Path::XMLWrite(MarkupWriter& out) const {
   out.Plain(" StrokeDashCap", StrokeDashCap).Plain(" StrokeDashOffset", StrokeDashOffset);
   out.Plain(" StrokeEndLineCap", StrokeEndLineCap).Plain(" StrokeStartLineCap", StrokeStartLineCap);
   out.Plain(" StrokeLineJoin", StrokeLineJoin).Plain(" StrokeMiterLimit", StrokeMiterLimit);
-  out.Value(" StrokeThickness", StrokeThickness).Value(" Opacity", Opacity).Line(">");
+  out.Value(" StrokeThickness", StrokeThickness).Value(" Opacity", Opacity);
+  // Some readers fill each figure that is an element by itself, and so fill the holes too.
+  const bool is_abbreviated = Fill && Data && Data->Figures.size() > 1;
+  if (is_abbreviated) Data->WriteAbbreviated(out, " Data", PathGeometry::Steps::Relative);
+  out.Line(">");
   if (clips) out.Property("Path.Clip", Clip);
-  out.Property("Path.Fill", Fill).Property("Path.Data", Data);
+  out.Property("Path.Fill", Fill);
+  if (!is_abbreviated) out.Property("Path.Data", Data);
   out.Property("Path.OpacityMask", OpacityMask).Line("</Path>");
 }
 
@@ -87,10 +92,7 @@ void TextField::XAMLWrite(MarkupWriter& out) const {
 void Canvas::XMLWrite(MarkupWriter& out) const {
   out.Raw("<Canvas").Value(" RenderTransform", RenderTransform);
   // Not every reader heeds a clip that is an element.
-  if (Clip) {
-    Clip->WriteAbbreviated(out.Raw(" Clip=\""));
-    out.Raw("\"");
-  }
+  if (Clip) Clip->WriteAbbreviated(out, " Clip");
   out.Value(" Opacity", Opacity).NonEmpty(" Name", ST_Name(Name));
   out.NonEmpty(" FixedPage.NavigateUri", NavigateUri).Value(" xml:lang", Lang);
   out.NonEmpty(" x:Key", Key).Line(">").Property("Canvas.OpacityMask", OpacityMask);
