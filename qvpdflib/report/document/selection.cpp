@@ -5,6 +5,7 @@
 #include "report/document/reportview.h"
 #include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
+#include "report/ocr/page_recognizer.h"
 #include "report/pages/reportpage.h"
 #include "report/tables/table.h"
 
@@ -96,6 +97,14 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
                                             : object->IsInsideRect(area))
         found.push_back(object.get());
     }
+  }
+  const auto is_text = [](const qvPDFObject* object) {
+    return object->GetType() == qvObjectTypeText;
+  };
+  if (has(qvGetRectObjectsUseOCRIfNoTextObjectsFound) && std::ranges::none_of(found, is_text)) {
+    const qvRectF part{float(area.left), float(area.top), float(area.right), float(area.bottom)};
+    for (const qvRef<qvPDFObject>& word : GetRecognizer().Look(index, part))
+      found.push_back(word.get());
   }
   return has(qvGetRectObjectsOptimize) ? OptimizeCopies(found, area) : found;
 }

@@ -143,7 +143,7 @@ bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawin
     shape = std::make_unique<zwDocxShapeWriter>(drawing);
     if (shape->points.empty() || shape->PaintColor() == qvNoColor) return true;
   } else {
-    auto part = media_.WriteBitmapMedia(*drawing->image, drawing->fill.color);
+    auto part = media_.WriteBitmapMedia(*drawing);
     if (!part) return false;
     shape = std::make_unique<zwDocxShapeWriter>(drawing->Box(), std::move(*part));
   }

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr float kSameSize = 0.1f;  // points
+constexpr int kSameColor = 5;      // of 255
 
 constexpr std::pair<std::string_view, COLORREF> kHighlights[] = {
     {"black", qvRGB(0, 0, 0)},          {"blue", qvRGB(0, 0, 255)},
@@ -40,6 +41,26 @@ void WriteScript(zwDocxWriter& out, const DocxRunExtras& extras) {
     out.WriteValue("w:vertAlign", extras.script > 0 ? "superscript" : "subscript");
 }
 
+// The colours without their low bits that a near one can have; its own comes first.
+std::vector<std::uint32_t> CellsNearColor(std::uint32_t color) {
+  std::vector<std::uint32_t> cells{color & 0xF0F0F0};
+  for (const int shift : {0, 8, 16}) {
+    const int value = static_cast<int>(color >> shift & 255);
+    const int other = std::clamp(value + (value & 8 ? kSameColor : -kSameColor), 0, 255) & 0xF0;
+    if (other == (value & 0xF0)) continue;
+    for (std::size_t i = 0, count = cells.size(); i < count; ++i)
+      cells.push_back((cells[i] & ~(255u << shift)) | static_cast<std::uint32_t>(other) << shift);
+  }
+  return cells;
+}
+
+// Formats of different families count as different, also where their lines have near colours.
+std::string FamilyOfFormat(const DocxCharacterFormat& format) {
+  if (!format.underline && !format.highlighted) return format.face_name;
+  return format.face_name + zwDocxRunColor(format.underline_color & 0xF0F0F0) +
+         zwDocxRunColor(format.highlight_color & 0xF0F0F0);
+}
+
 std::string HalfPoints(float size, bool has_decimals) {
   constexpr float smallest = 2, largest = 1638;
   const float points = std::clamp(size, smallest, largest);
@@ -53,7 +74,8 @@ std::string HalfPoints(float size, bool has_decimals) {
 
 bool zwDocxIsNearColor(std::uint32_t a, std::uint32_t b) {
   return std::ranges::all_of(std::initializer_list<int>{0, 8, 16}, [=](int shift) {
-    return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) <= 5;
+    return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) <=
+           kSameColor;
   });
 }
 
@@ -125,24 +147,23 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 // ---- All of them ----
 
 const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
-  const zwDocxStylesWriter*& known = by_format_[format];
-  if (known) return known;
-  // A map may have thousands of colours; then not every near one is found.
-  int tries = 256;
-  auto& by_size = by_face_and_size_[format.face_name];
+  auto& of_face = index_[FamilyOfFormat(format)];
   std::size_t first = styles_.size();
-  for (auto near = by_size.lower_bound(format.size - kSameSize);
-       near != by_size.end() && near->first <= format.size + kSameSize && tries-- > 0; ++near) {
-    if (near->second < first &&
-        zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
-      first = near->second;
+  const std::vector<std::uint32_t> cells = CellsNearColor(format.color);
+  for (const std::uint32_t cell : cells) {
+    const auto end = of_face.upper_bound({cell, format.size + kSameSize});
+    for (auto near = of_face.lower_bound({cell, format.size - kSameSize}); near != end; ++near) {
+      if (near->second < first &&
+          zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
+        first = near->second;
+    }
   }
   if (first == styles_.size()) {
     styles_.emplace_back(format, zwDocxNumberedName("zwStylecharacter", static_cast<int>(first)),
                          has_decimal_sizes_);
-    by_size.emplace(format.size, first);
+    of_face.emplace(std::pair(cells.front(), format.size), first);
   }
-  return known = &styles_[first];
+  return &styles_[first];
 }
 
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {

@@ -309,6 +309,8 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   for (const zwDocxTextWriter* run : paragraph.runs) {
     if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
+    if (run->tocPart == DocxTocPart::Leader || run->tocPart == DocxTocPart::LeaderContinued)
+      continue;
     for (std::size_t i = 0; i < run->text.size(); ++i) {
       const int natural = run->naturalAdvances[i];
       const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
