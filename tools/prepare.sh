@@ -17,6 +17,7 @@ check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
 check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"
+check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 
 # install_packages NAME...: asks the package manager only for what is not here.
 install_packages() {

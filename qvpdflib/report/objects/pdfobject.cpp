@@ -11,6 +11,7 @@
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
@@ -672,6 +673,9 @@ void qvPDFObject::SetLocked(bool locked) {
 void qvPDFObject::SetActive(bool active) {
   if (flags_.active == active) return;
   const qvRef<qvPDFObject> alive(this);
+  // An edit ends by coming here again, once its text is back.
+  if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this)
+    return editor->EndEdit();
   flags_.active = active;
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far

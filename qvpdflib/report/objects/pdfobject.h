@@ -22,6 +22,7 @@
 #include "report/model/attributevalue.h"
 
 class FString;
+class IqvTextEditor;
 struct FormatTag;
 class qvAction;
 class qvAnnotationKeys;
@@ -221,8 +222,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetActive(bool active);  // its editor is open
   // Opens or closes its editor, where it has one; S_FALSE when none has opened.
   virtual HRESULT Activate(bool activate);
-  // For the view. With the lowest bit set, a note opens or closes instead.
-  virtual HRESULT ActivateWithFlags(int /*flags*/) { return Activate(true); }
+  // The same for a double click, by which notes open and close.
+  virtual HRESULT ActivateByDoubleClick() { return Activate(true); }
   virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
@@ -390,6 +391,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void TransformPaint(const qvMatrix& matrix);  // clip, brush and mask
   void DrawTurnedRect(qvDC& dc) const;
   const FString* ReadFormattedText() const;
+  IqvTextEditor* GetTextEditor() const;
   void ApplyTextColor();
   void ApplyHyperLink();
   void LoadActions();
