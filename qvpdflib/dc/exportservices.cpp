@@ -374,7 +374,12 @@ bool qvWriteBitmap24ToStream(qvIOBasic& stream, const qvDrawnImage& image, int q
   }
   PixelReader reader(image, 0, Opacity::OnWhite);
   if (!reader.IsOpen()) return false;
-  JpegEncoder encoder({.width = reader.Width(), .height = reader.Height(), .quality = quality},
+  // The pixels of a small picture are often shown large.
+  const bool is_large = std::int64_t{reader.Width()} * reader.Height() > 250'000;
+  JpegEncoder encoder({.width = reader.Width(),
+                       .height = reader.Height(),
+                       .quality = quality,
+                       .halves_color = is_large},
                       SinkOf(stream));
   Bytes row;
   std::vector<std::uint32_t> pixels;

@@ -41,26 +41,6 @@ void WriteScript(zwDocxWriter& out, const DocxRunExtras& extras) {
     out.WriteValue("w:vertAlign", extras.script > 0 ? "superscript" : "subscript");
 }
 
-// The colours without their low bits that a near one can have; its own comes first.
-std::vector<std::uint32_t> CellsNearColor(std::uint32_t color) {
-  std::vector<std::uint32_t> cells{color & 0xF0F0F0};
-  for (const int shift : {0, 8, 16}) {
-    const int value = static_cast<int>(color >> shift & 255);
-    const int other = std::clamp(value + (value & 8 ? kSameColor : -kSameColor), 0, 255) & 0xF0;
-    if (other == (value & 0xF0)) continue;
-    for (std::size_t i = 0, count = cells.size(); i < count; ++i)
-      cells.push_back((cells[i] & ~(255u << shift)) | static_cast<std::uint32_t>(other) << shift);
-  }
-  return cells;
-}
-
-// Formats of different families count as different, also where their lines have near colours.
-std::string FamilyOfFormat(const DocxCharacterFormat& format) {
-  if (!format.underline && !format.highlighted) return format.face_name;
-  return format.face_name + zwDocxRunColor(format.underline_color & 0xF0F0F0) +
-         zwDocxRunColor(format.highlight_color & 0xF0F0F0);
-}
-
 std::string HalfPoints(float size, bool has_decimals) {
   constexpr float smallest = 2, largest = 1638;
   const float points = std::clamp(size, smallest, largest);
@@ -147,23 +127,24 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 // ---- All of them ----
 
 const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
-  auto& of_face = index_[FamilyOfFormat(format)];
+  const zwDocxStylesWriter*& known = by_format_[format];
+  if (known) return known;
+  // A map may have thousands of colours; then not every near one is found.
+  int tries = 256;
+  auto& by_size = by_face_and_size_[format.face_name];
   std::size_t first = styles_.size();
-  const std::vector<std::uint32_t> cells = CellsNearColor(format.color);
-  for (const std::uint32_t cell : cells) {
-    const auto end = of_face.upper_bound({cell, format.size + kSameSize});
-    for (auto near = of_face.lower_bound({cell, format.size - kSameSize}); near != end; ++near) {
-      if (near->second < first &&
-          zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
-        first = near->second;
-    }
+  for (auto near = by_size.lower_bound(format.size - kSameSize);
+       near != by_size.end() && near->first <= format.size + kSameSize && tries-- > 0; ++near) {
+    if (near->second < first &&
+        zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
+      first = near->second;
   }
   if (first == styles_.size()) {
     styles_.emplace_back(format, zwDocxNumberedName("zwStylecharacter", static_cast<int>(first)),
                          has_decimal_sizes_);
-    of_face.emplace(std::pair(cells.front(), format.size), first);
+    by_size.emplace(format.size, first);
   }
-  return &styles_[first];
+  return known = &styles_[first];
 }
 
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {

@@ -24,6 +24,8 @@ struct DocxCharacterFormat {
   std::uint32_t underline_color = 0;
   bool highlighted = false;
   std::uint32_t highlight_color = 0;
+
+  friend auto operator<=>(const DocxCharacterFormat&, const DocxCharacterFormat&) = default;
 };
 
 // What a run says for itself, beside its style.
@@ -79,10 +81,8 @@ class zwDocxStylesDataBase {
  private:
   bool has_decimal_sizes_;
   std::deque<zwDocxStylesWriter> styles_;
-  // By face and lines, then by a coarse colour and the size: a map may give each of its words
-  // another colour.
-  std::unordered_map<std::string, std::multimap<std::pair<std::uint32_t, float>, std::size_t>>
-      index_;
+  std::map<DocxCharacterFormat, const zwDocxStylesWriter*> by_format_;
+  std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size_;
 };
 
 // Finds the style that covers most characters; no style counts as one, too.
