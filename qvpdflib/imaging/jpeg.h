@@ -30,9 +30,10 @@ struct JpegImage {
 // what isn't JPEG data, IMG_OUT_OF_MEMORY for sizes beyond the limits.
 img_status img_jpeg_read_header(std::span<const std::uint8_t> data, JpegImage& image);
 // `color_transform` says whether colours are stored as brightness and two differences (1) or as
-// they are (0), where the file has no Adobe marker to say so; -1 leaves that to the library.
+// they are (0), where the file has no Adobe marker to say so; -1 leaves that to the library. Width
+// and height are divided by the reduction, which is 1, 2, 4 or 8.
 img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
-                           const Limits& limits, int color_transform = -1);
+                           const Limits& limits, int color_transform = -1, int reduction = 1);
 
 // One row at a time. Every call answers false once something has failed, the sink included.
 class JpegEncoder {

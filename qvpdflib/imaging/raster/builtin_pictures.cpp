@@ -20,17 +20,17 @@ void DrawMark(vgl_image& image, IsBlack is_black) {
 void DrawDigit(vgl_image& image, int digit) {
   // Five by seven squares of four pixels for each.
   constexpr const char* digits[] = {
-      ".##..####.####.#..#.",  //
-      "###......#....##..#.",  //
-      ".##......#....##..#.",  //
-      ".##...###..###.#####",  //
-      ".##..#........#...#.",  //
-      ".##..#........#...#.",  //
-      "####.#########....#.",
+      "..#.. .###. .###. ...#.",  //
+      ".##.. #...# #...# ..##.",  //
+      "..#.. ....# ....# .#.#.",  //
+      "..#.. ...#. ..##. #..#.",  //
+      "..#.. ..#.. ....# #####",  //
+      "..#.. .#... #...# ...#.",  //
+      ".###. ##### .###. ...#.",  //
   };
   DrawMark(image, [&](double x, double y) {
     return std::abs(x) < 10 && std::abs(y) < 14 &&
-           digits[int(y + 14) / 4][(digit - 1) * 5 + int(x + 10) / 4] == '#';
+           digits[int(y + 14) / 4][(digit - 1) * 6 + int(x + 10) / 4] == '#';
   });
 }
 

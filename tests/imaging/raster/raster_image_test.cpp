@@ -10,8 +10,8 @@
 #include "imaging/ocr/ocr_options.h"
 #include "imaging/raster/builtin_pictures.h"
 #include "imaging/raster/resample.h"
-#include "tests/support/files.h"
 #include "platform/canvas.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -129,16 +129,16 @@ TEST(RasterImage, FindsMarksAndPartsThoseThatTouch) {
   const auto paint = [&](const img_box& box) {
     image.Paste(CRasterImage(vgl_image{40, 40, Pixels(1600, 0xFFFFFF)}), box);
   };
-  paint({10, 5, 14, 8});  // the dot of an i
-  paint({10, 12, 14, 30});
+  paint({90, 5, 94, 8});  // the dot of an i
+  paint({90, 12, 94, 30});
   paint({40, 5, 59, 30});  // two that a thread joins
   paint({60, 15, 61, 16});
   paint({62, 5, 81, 30});
-  paint({100, 5, 104, 30});
+  paint({10, 5, 14, 30});
   const img_regions lines = image.FindRegions([](const vgl_image&) { return false; });
   ASSERT_FALSE(lines.empty());
   EXPECT_THAT(lines[0].boxes, ElementsAre(img_box{10, 5, 14, 30}, img_box{40, 5, 61, 30},
-                                          img_box{62, 5, 81, 30}, img_box{100, 5, 104, 30}));
+                                          img_box{62, 5, 81, 30}, img_box{90, 5, 94, 30}));
 }
 
 TEST(PopularColors, RanksByCountAndMapsTheRestToTheNearest) {

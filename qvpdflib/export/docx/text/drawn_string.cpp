@@ -6,6 +6,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/pages/texttarget.h"
+#include "report/text/visualorder.h"
 
 namespace {
 
@@ -23,6 +24,10 @@ bool LiesOver(float middle, float start, float width) {
 }  // namespace
 
 void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float width) {
+  // A glyph tells its letters as they are typed; a run holds them from the left.
+  std::u16string turned;
+  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
+    text = turned = qvInVisualOrder(std::u16string(text));
   if (text.size() == 1) text = LettersOfLigature(text[0]);
   if (text.size() == 1 && zwDocxIsMark(text[0]) && !IsEmpty()) {
     characters_.push_back({text[0], characters_.back().End(), 0});
