@@ -97,6 +97,9 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   // ---- Opening ----
   // Each of these takes the place of what the document held.
   void InitBlank();  // one empty page
+  // A table document: its cells are "Cells[1,1]" and so on, its rows "Rows[1]". False without any,
+  // or with too many.
+  bool InitTable(int row_count, int column_count);
   // Reads no more of the file than it needs, so the file must stay as it is while the document is
   // used. False when it can't be opened: OpenError says why.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
@@ -203,6 +206,10 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
                    int first_page = 1, int last_page = to_the_end);
 
   // -- Excel
+  // The texts of each page as a table, in which numbers are numbers. Options may be added up. False
+  // also for a table of more than 256 columns, and for a cell of more than 32767 characters.
+  bool ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options = {},
+                     int first_page = 1, int last_page = to_the_end);
 
   // -- RTF, text and HTML
 
@@ -295,18 +302,25 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   // From another document only what attributes say comes along: a text gets the installed font that
   // is nearest to its own, and an annotation of a kind that has no class gives an empty handle.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
-  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name".
+  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name". The
+  // parts of a table are "name.Cells[1,3]" (row and column) and "name.Rows[1]".
   IqvObject ObjectByName(std::string_view name) const;
   // The one on top. This member counts pages from 0.
   IqvObject ObjectByXY(int page_index, int x, int y) const;
-  // On the current page.
+  // On the current page. Optimised, they are lines made of copies of the texts, on no page.
   std::vector<IqvObject> GetObjectsInRectangle(
       int left, int top, int right, int bottom,
       IqvGetRectObjectsConstants flags =
           IqvGetRectObjectsConstants::qvGetRectObjectsInMainDocument) const;
   void LockAllObjects(bool lock);
+  // Level 1 makes one text of each line and of each cell in a row, level 2 one of each paragraph;
+  // all texts then lie above the other objects. With 4 added, texts that overlap stay apart, with 8
+  // those that have more than a blank between them. One step of undo. Nothing happens up to the
+  // level that the attribute "OptimizationLevel" tells.
+  bool OptimizeDocument(int level);
+  bool OptimizeDocument(int level, int page_number);
 
-  // Selects those of the current page, or deselects all.
+  // Selects those of the current page, or deselects all. No cell stays selected.
   void SelectAllObjects(bool select);
   int GetSelectedObjectCount() const;
   IqvObject GetLastSelectedObject() const;

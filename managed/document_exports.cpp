@@ -1,7 +1,8 @@
-// How a host turns pages into pictures.
+// How a host turns pages into pictures, and pictures into words.
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "report/ocr/page_recognizer.h"
 
 namespace Varkel::Folvane {
 
@@ -31,6 +32,21 @@ bool IqvDocument::ExportSelectionToJPeg(const std::filesystem::path& file, unsig
                                         unsigned level) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     return SUCCEEDED(document.ExportSelectionToJPeg(file, resolution, level));
+  });
+}
+
+bool IqvDocument::OCRPageRange(int first_page, int last_page, std::string_view language,
+                               IqvOCROptions options) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    document.GetRecognizer().language = language;
+    const bool is_visible = static_cast<int>(options) & int(IqvOCROptions::qvOCROptionVisibleText);
+    const int last = std::min(last_page, static_cast<int>(document.GetPageCount()));
+    // A range without pages fails as its first page does.
+    for (int page = first_page; page == first_page || page <= last; ++page) {
+      const std::size_t index = page <= last ? IndexOf(page) : qvPDFDocument::no_page;
+      if (FAILED(document.OCRSelectedPage(index, is_visible))) return false;
+    }
+    return true;
   });
 }
 

@@ -8,6 +8,7 @@
 #include "managed/inside/link.h"
 #include "platform/files.h"
 #include "report/document/savejob.h"
+#include "report/tables/table_grid.h"
 
 namespace Varkel::Folvane {
 
@@ -168,6 +169,17 @@ void IqvDocument::InitBlank() {
   WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
     if (!document.GetTemplate().mode) session.BeginAnew();
     document.InitBlank();
+  });
+}
+
+bool IqvDocument::InitTable(int row_count, int column_count) {
+  if (row_count < 1 || column_count < 1) return false;
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document, Session& session) {
+    const auto rows = static_cast<std::size_t>(row_count);
+    const auto columns = static_cast<std::size_t>(column_count);
+    if (!qvHasRoomForCells(document, rows, columns)) return false;
+    if (!document.GetTemplate().mode) session.BeginAnew();
+    return SUCCEEDED(document.InitTable(rows, columns));
   });
 }
 

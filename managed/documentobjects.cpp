@@ -67,7 +67,8 @@ IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_vie
 
 IqvObject IqvDocument::ObjectByName(std::string_view name) const {
   return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
-    return Link::Handle(session, document.FindObject(qvString::FromUTF8(name)));
+    qvObject* const found = document.FindObject(qvString::FromUTF8(name));
+    return found ? Link::Handle(session, found) : Link::Missing("object", name);
   });
 }
 
@@ -95,7 +96,11 @@ void IqvDocument::LockAllObjects(bool lock) {
 // ---- The selection ---------------------------------------------------------------------
 
 void IqvDocument::SelectAllObjects(bool select) {
-  WithDocument(*this, [&](qvReportDoc& document) { document.SelectAllObjects(select); });
+  WithDocument(*this, [&](qvReportDoc& document) {
+    const qvRef<qvReportDoc> active(&document.GetActiveDocument());
+    active->SelectAllCells(false);
+    active->SelectAllObjects(select);
+  });
 }
 
 int IqvDocument::GetSelectedObjectCount() const {

@@ -15,4 +15,5 @@
 #include "managed/panel.h"
 #include "managed/report_view.h"
 #include "managed/stream.h"
+#include "managed/text_edit.h"
 #include "managed/value.h"

@@ -43,7 +43,8 @@ IqvDocument* IqvObject::GetDocument() const {
 
 IqvAttribute IqvObject::Attribute(std::string_view name) const {
   const std::u16string wide = ToWide(name);
-  return Link::AttributeHandle(*this, NeedObject(*this).FindAttribute(std::u16string_view(wide)));
+  const ::Attribute* const row = NeedObject(*this).FindAttribute(std::u16string_view(wide));
+  return row ? Link::AttributeHandle(*this, row) : Link::MissingAttribute(name);
 }
 
 IqvAttribute IqvObject::AttributeByName(std::string_view name) const {

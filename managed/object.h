@@ -115,6 +115,7 @@ class FOLVANE_API IqvObject {
  private:
   friend class Inside::Link;
   std::shared_ptr<Inside::Link> link_;
+  std::shared_ptr<const std::string> asked_for_;  // of an empty handle, for its exception
 };
 
 }  // namespace Varkel::Folvane

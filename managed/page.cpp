@@ -142,8 +142,11 @@ IqvObject IqvPage::ObjectByName(std::string_view name) const {
   IqvObject found =
       document.ObjectByName("Pages[" + std::to_string(PageNumber()) + "]." + std::string(name));
   if (!found) found = document.ObjectByName(name);
-  if (!found || found.Type() == qvObjectTypePage) return {};
-  return found.PageNumber() == PageNumber() || IsField(found.Type()) ? found : IqvObject();
+  if (!found || found.Type() == qvObjectTypePage ||
+      (found.PageNumber() != PageNumber() && !IsField(found.Type()))) {
+    return Link::Missing("object", name);
+  }
+  return found;
 }
 
 IqvObject IqvPage::ObjectByXY(int x, int y) const {

@@ -19,6 +19,8 @@
 #include "platform/fontface.h"
 #include "platform/geometry.h"
 
+struct qvReducedPlanes;
+
 // A picture that is read row by row from its top.
 class qvPictureRows {
  public:
@@ -44,6 +46,11 @@ class qvPictureRows {
            : GetFormat() == Format::Gray ? width
                                          : width * 4;
   }
+
+ private:
+  friend class qvPictureSource;
+  // What was made of it for much smaller places, for those who draw it there again.
+  std::shared_ptr<qvReducedPlanes> reduced_;
 };
 
 // Colours that differ from pixel to pixel.

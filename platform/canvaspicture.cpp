@@ -252,6 +252,12 @@ int qvPictureSource::Reducer::RunOnBits() {
   return plane_.part.Height();
 }
 
+// Snapping makes a place a pixel wider or higher, so there are four sizes of it.
+struct qvReducedPlanes {
+  std::array<qvPictureSource::Plane, 4> planes;
+  std::size_t next = 0;
+};
+
 // ---- Reading -------------------------------------------------------------------
 
 qvMatrix qvPictureSource::Snapped(const qvMatrix& m) {
@@ -314,6 +320,14 @@ bool qvPictureSource::ReadPlane(qvPictureRows& rows, const qvRect& seen,
   if (to_surface_.KeepsRectangles() && plane.full_width == across && plane.full_height == down) {
     plane.smooth = false;  // pixel by pixel
   }
+  for (const Plane& known : rows.reduced_ ? rows.reduced_->planes : std::span<Plane>()) {
+    if (known.full_width == plane.full_width && known.full_height == plane.full_height &&
+        known.part == plane.part) {
+      plane.bytes = known.bytes;
+      plane.pixels = known.pixels;
+      return true;
+    }
+  }
   if (plane.gray) {
     plane.bytes.resize(count);
   } else {
@@ -322,6 +336,11 @@ bool qvPictureSource::ReadPlane(qvPictureRows& rows, const qvRect& seen,
   const int end = plane.part.top + Reducer(rows, plane).Run();
   plane.breaks_off = end < plane.part.bottom;
   plane.part.bottom = end;
+  constexpr std::size_t worth_keeping = 64;  // times the pixels
+  if (!plane.breaks_off && count * worth_keeping < std::size_t(width) * std::size_t(height)) {
+    if (!rows.reduced_) rows.reduced_ = std::make_shared<qvReducedPlanes>();
+    rows.reduced_->planes[rows.reduced_->next++ % rows.reduced_->planes.size()] = plane;
+  }
   return !plane.part.IsEmpty();
 }
 

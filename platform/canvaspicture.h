@@ -26,6 +26,7 @@ class qvPictureSource : public qvPixelSource {
   static qvMatrix Snapped(const qvMatrix& to_surface);
 
  private:
+  friend struct qvReducedPlanes;
   // The part of a picture that is seen, at its reduced size.
   struct Plane {
     int full_width = 0;  // of the whole picture at this size

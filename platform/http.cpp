@@ -1,15 +1,14 @@
 #include "platform/http.h"
 
 #include <curl/curl.h>
-#include <dlfcn.h>
 
 #include <memory>
 #include <new>
-#include <type_traits>
+
+#include "platform/shared_library.h"
 
 namespace {
 
-// The library is opened on first use: linked, it would slow down every start of the engine.
 struct Curl {
   decltype(&curl_global_init) global_init;
   decltype(&curl_easy_init) init;
@@ -23,22 +22,17 @@ struct Curl {
   bool ready = true;
 
   Curl() {
-    void* library = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
-    const auto find = [&](auto& function, const char* name) {
-      void* found = library ? dlsym(library, name) : nullptr;
-      function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(found);
-      ready = ready && found;
-    };
-    find(global_init, "curl_global_init");
-    find(init, "curl_easy_init");
-    find(cleanup, "curl_easy_cleanup");
-    find(set, "curl_easy_setopt");
-    find(perform, "curl_easy_perform");
-    find(get, "curl_easy_getinfo");
-    find(message, "curl_easy_strerror");
-    find(append, "curl_slist_append");
-    find(free_list, "curl_slist_free_all");
-    ready = ready && global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    qvSharedLibrary library("libcurl.so.4");
+    library.Find(global_init, "curl_global_init");
+    library.Find(init, "curl_easy_init");
+    library.Find(cleanup, "curl_easy_cleanup");
+    library.Find(set, "curl_easy_setopt");
+    library.Find(perform, "curl_easy_perform");
+    library.Find(get, "curl_easy_getinfo");
+    library.Find(message, "curl_easy_strerror");
+    library.Find(append, "curl_slist_append");
+    library.Find(free_list, "curl_slist_free_all");
+    ready = library.IsComplete() && global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   }
 };
 

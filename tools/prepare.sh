@@ -6,14 +6,18 @@ build_packages="g++ cmake ninja-build ccache bison pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev
+  libtesseract-dev libleptonica-dev tesseract-ocr-eng
   poppler-data fonts-urw-base35 fonts-liberation fonts-dejavu-core
   fonts-wqy-microhei"
 
 # Frameworks of the tests, and the independent programs that read what we write.
-check_packages="mold libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
+check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
+  libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
+check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"
+check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 
 # install_packages NAME...: asks the package manager only for what is not here.
 install_packages() {

@@ -37,6 +37,10 @@ const ExportKind export_kinds[] = {
      }},
 
     // Excel
+    {"xls", {".xls"}, 0, [](IqvDocument& document, const ExportRequest& request) {
+       document.Attribute("UndoRedoEnabled").SetValue(false);
+       return document.OptimizeDocument(1) && document.ExportToExcel(request.target, IqvExcelExportOption{request.option});
+     }},
 
     // RTF, text and HTML
 

@@ -43,6 +43,8 @@ const Command commands[] = {
      "      [--option N] [--dpi D] [--set NAME=VALUE]...",
      2, {"--as", "--option", "--dpi", "--set", "--password"}, ExportDocument},
 
+    {"ocr", "FILE OUT.pdf [--language L]", 2, {"--language", "--password"}, RecognizeText},
+
     {"script", "FILE", 1, {}, RunScript},
 };
 // clang-format on

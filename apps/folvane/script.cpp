@@ -1,5 +1,7 @@
 #include "apps/folvane/script.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <chrono>
 #include <cstring>
@@ -14,6 +16,8 @@
 #include "javascript/engine/global_object.h"
 #include "javascript/engine/library.h"
 #include "javascript/engine/run.h"
+#include "psinterpreter/execution/instance.h"
+#include "psinterpreter/output/records.h"
 
 namespace {
 
@@ -38,6 +42,34 @@ std::string Describe(const JSScriptFailure& failure) {
          std::to_string(failure.position.column) + ")";
 }
 
+bool IsPostScript(const std::filesystem::path& path, std::string_view source) {
+  std::string extension = path.extension().string();
+  std::ranges::transform(extension, extension.begin(),
+                         [](unsigned char letter) { return std::tolower(letter); });
+  return source.starts_with("%!") || extension == ".ps" || extension == ".eps";
+}
+
+// Pages are run and dropped.
+int RunPostScript(const char* path, std::string_view source) {
+  struct Console : psClient {
+    void OnStandardOutput(std::string_view text) override { std::cout << text; }
+    void OnStandardError(std::string_view text) override { std::cerr << text; }
+  } console;
+  const auto program =
+      psProgramSection({reinterpret_cast<const std::uint8_t*>(source.data()), source.size()});
+  if (program.empty() && !source.empty()) return Fail(path, "the header of the file is damaged");
+  psInstance instance;
+  instance.client = &console;
+  if (psiCreate(instance) == 0) {
+    psiAddInput(instance, program);
+    psiRun(instance);
+    psiDestroy(instance);
+  }
+  std::cout.flush();
+  if (instance.failure) return Fail(path, instance.failure->Describe());
+  return std::cout ? 0 : Fail(path, "the output can't be written");
+}
+
 }  // namespace
 
 int RunScriptFile(const char* path) {
@@ -47,6 +79,7 @@ int RunScriptFile(const char* path) {
   std::string source{std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>()};
   constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
   if (source.starts_with(byte_order_mark)) source.erase(0, byte_order_mark.size());
+  if (IsPostScript(path, source)) return RunPostScript(path, source);
 
   JSHeap heap;
   PrepareHeap(heap);

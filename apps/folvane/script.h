@@ -1,5 +1,6 @@
-// folvane script FILE.js
+// folvane script FILE.js, or FILE.ps
 #pragma once
 
-// Runs a script with the standard names and console.println. Answers the program's exit status.
+// Runs JavaScript with the standard names and console.println; or PostScript, when the file begins
+// with "%!" or its name ends in .ps or .eps. Answers the program's exit status.
 int RunScriptFile(const char* path);

@@ -6,34 +6,11 @@
 #include <random>
 #include <sstream>
 
-#include "managed/folvane.h"
+#include "bench/managed/map.h"
 
 using namespace Varkel::Folvane;
 
 namespace {
-
-// One page of lines, rectangles and triangles.
-IqvDocument OpenMap(std::int64_t paths) {
-  std::mt19937 random;
-  std::ostringstream content;
-  for (std::int64_t i = 0; i < paths; ++i) {
-    const unsigned x = random() % 500;
-    const unsigned y = random() % 700;
-    content << x << ' ' << y;
-    if (i % 3 != 0) content << " m " << x + 9 << ' ' << y + 7 << " l";
-    if (i % 3 == 2) content << ' ' << x << ' ' << y + 5 << " l h";
-    content << (i % 3 == 0 ? " 9 7 re S\n" : " S\n");
-  }
-  std::stringstream file;
-  file << "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-          "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-          "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R>> endobj\n"
-       << "4 0 obj <</Length " << content.view().size() << ">> stream\n"
-       << content.view() << "\nendstream endobj\ntrailer <</Root 1 0 R>>\n";
-  IqvDocument document;
-  if (!document.Open(file)) throw std::runtime_error(document.OpenErrorText());
-  return document;
-}
 
 struct Work {
   IqvDocument document;

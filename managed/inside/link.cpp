@@ -37,6 +37,24 @@ IqvAttribute Link::AttributeHandle(const IqvObject& object, const ::Attribute* r
   return handle;
 }
 
+IqvObject Link::Missing(std::string_view kind, std::string_view name) {
+  IqvObject handle;
+  handle.asked_for_ =
+      std::make_shared<const std::string>(std::string(kind) + " \"" + std::string(name) + '"');
+  return handle;
+}
+
+IqvAttribute Link::MissingAttribute(std::string_view name) {
+  IqvAttribute handle;
+  handle.object_ = Missing("attribute", name);
+  return handle;
+}
+
+std::string Link::DescribeEmpty(const IqvObject& handle) {
+  return "Object not attached to anything" +
+         (handle.asked_for_ ? ": there is no " + *handle.asked_for_ : "");
+}
+
 std::shared_ptr<Session> Link::FindSession(const IqvObject& handle) {
   std::shared_ptr<Session> session = handle.link_ ? handle.link_->session_.lock() : nullptr;
   return session && session->Owner() ? session : nullptr;
@@ -50,7 +68,7 @@ qvObject* Link::FindObject(const IqvObject& handle) {
 }
 
 void NeedAttached(const IqvObject& handle) {
-  if (!handle) throw IqvException("Object not attached to anything");
+  if (!handle) throw IqvException(Link::DescribeEmpty(handle));
 }
 
 qvObject& NeedObject(const IqvObject& handle) {

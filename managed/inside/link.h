@@ -22,6 +22,10 @@ class Link {
   // Empty handles for null.
   static IqvObject Handle(Session& session, qvObject* object);
   static IqvAttribute AttributeHandle(const IqvObject& object, const ::Attribute* row);
+  // Empty ones that know what wasn't found: kind "object", "attribute".
+  static IqvObject Missing(std::string_view kind, std::string_view name);
+  static IqvAttribute MissingAttribute(std::string_view name);
+  static std::string DescribeEmpty(const IqvObject& handle);
   template <class Objects>
   static std::vector<IqvObject> Handles(Session& session, const Objects& objects) {
     std::vector<IqvObject> handles;

@@ -1,6 +1,7 @@
 #include "managed/inside/services.h"
 
 #include "export/docx/docx_export.h"
+#include "export/flow/excel/excel_export.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
@@ -38,6 +39,10 @@ class Services final : public IqvDocumentServices {
   }
 
   // ---- Excel ----
+  HRESULT ExportToExcel(qvReportDoc& document, const std::filesystem::path& file,
+                        IqvExcelExportOption options, qvPageRange range) const override {
+    return qvExportToExcel(document, file, options, range);
+  }
 
   // ---- RTF, text and HTML ----
 

@@ -2,8 +2,16 @@
 
 namespace Varkel::Folvane::Inside {
 
-WindowLink::WindowLink(const IqvPanel& panel, const IqvDocument& document, const Make& make)
-    : panel_(PanelCore::Of(panel)) {
+qvRect RectOfSize(int x, int y, int width, int height) {
+  const auto sum = [](std::int64_t place, int size) {
+    return static_cast<int>(std::min<std::int64_t>(place + std::max(size, 0), INT32_MAX));
+  };
+  return {x, y, sum(x, width), sum(y, height)};
+}
+
+WindowLink::WindowLink(std::shared_ptr<PanelCore> panel, const IqvDocument& document,
+                       const Make& make)
+    : panel_(std::move(panel)) {
   WithDocument(document, [&](qvReportDoc& shown, Session& session) {
     session_ = session.weak_from_this();
     session.panel ? panel_->Serve(session) : panel_->Join(session);
@@ -33,12 +41,7 @@ void WindowLink::Create(const IqvRectangle& rect) const {
 }
 
 void WindowLink::MoveWindow(int x, int y, int width, int height) const {
-  const auto sum = [](std::int64_t place, int size) {
-    return static_cast<int>(std::min<std::int64_t>(place + std::max(size, 0), INT32_MAX));
-  };
-  With<qvWindow>([&](qvWindow& window) {
-    window.MoveWindow({x, y, sum(x, width), sum(y, height)});
-  });
+  With<qvWindow>([&](qvWindow& window) { window.MoveWindow(RectOfSize(x, y, width, height)); });
 }
 
 void WindowLink::SetFocus() const {

@@ -7,11 +7,16 @@
 
 namespace Varkel::Folvane::Inside {
 
+// Sizes below 0 count as 0.
+qvRect RectOfSize(int x, int y, int width, int height);
+
 class WindowLink {
  public:
   // make(document) gives the window. Throws IqvException for a document that is closed.
   using Make = std::function<std::shared_ptr<qvWindow>(qvReportDoc&)>;
-  WindowLink(const IqvPanel& panel, const IqvDocument& document, const Make& make);
+  WindowLink(const IqvPanel& panel, const IqvDocument& document, const Make& make)
+      : WindowLink(PanelCore::Of(panel), document, make) {}
+  WindowLink(std::shared_ptr<PanelCore> panel, const IqvDocument& document, const Make& make);
   ~WindowLink();
   WindowLink(const WindowLink&) = delete;
   WindowLink& operator=(const WindowLink&) = delete;

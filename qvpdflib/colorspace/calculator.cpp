@@ -1,7 +1,8 @@
 // Calculator functions. Their text works on a stack, but what stands where on the stack is known
 // beforehand: so the compiler runs the text once on names of values instead of numbers. What is
 // left are steps that each make one value from others. Both sides of an `if` are computed and the
-// right one is chosen, so many pixels can take each step together.
+// right one is chosen, so many pixels can take each step together. Where the stack depends on the
+// inputs, the text is run for each of them.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -258,15 +259,27 @@ class Calculator : public qvFunctionProgram {
 
 class Compiler {
  public:
-  explicit Compiler(std::size_t input_count) {
-    for (std::size_t i = 0; i < input_count; ++i)
-      Push(Make({.op = Op::Input}));
+  bool Read(std::string_view text) {
+    qvPDFLexer lexer(text);
+    return lexer.NextToken() == PDFToken::BraceOpen && ReadBlock(lexer, 0);
   }
 
-  bool Compile(std::string_view text) {
-    qvPDFLexer lexer(text);
-    return lexer.NextToken() == PDFToken::BraceOpen && ReadBlock(lexer, 0) &&
-           RunBlock(blocks_.back());
+  bool Compile(std::size_t input_count) {
+    for (std::size_t i = 0; i < input_count; ++i)
+      Push(Make({.op = Op::Input}));
+    return RunBlock(blocks_->back());
+  }
+
+  // With known inputs everything is known, so to compile is to compute.
+  bool Compute(std::span<const float> inputs, std::span<float> outputs) {
+    steps_.clear();
+    stack_.clear();
+    for (const float input : inputs)
+      Push(MakeConstant(input, false));
+    if (!RunBlock(blocks_->back()) || stack_.size() < outputs.size()) return false;
+    for (std::size_t i = 0; i < outputs.size(); ++i)
+      outputs[i] = static_cast<float>(steps_[stack_[stack_.size() - outputs.size() + i]].constant);
+    return true;
   }
 
   // Leaves out the steps that nothing needs; the last values on the stack are the results.
@@ -325,7 +338,7 @@ class Compiler {
           break;
         case PDFToken::BraceOpen:
           if (!ReadBlock(lexer, depth + 1)) return false;
-          block.push_back({.block = static_cast<int>(blocks_.size()) - 1});
+          block.push_back({.block = static_cast<int>(blocks_->size()) - 1});
           break;
         case PDFToken::Keyword:
           if (!ReadWord(lexer.GetText(), block)) return false;
@@ -334,7 +347,7 @@ class Compiler {
           return false;
       }
     }
-    blocks_.push_back(std::move(block));
+    blocks_->push_back(std::move(block));
     return true;
   }
 
@@ -369,14 +382,16 @@ class Compiler {
   bool RunIf(std::span<const Token> sides) {
     std::uint16_t condition = 0;
     if (!Pop(condition)) return false;
+    const auto run = [&](std::size_t side) {
+      return side >= sides.size() ||
+             (sides[side].block >= 0 &&
+              RunBlock((*blocks_)[static_cast<std::size_t>(sides[side].block)]));
+    };
+    if (steps_[condition].op == Op::Constant) return run(steps_[condition].constant != 0 ? 0 : 1);
     const std::vector<std::uint16_t> before = stack_;
-    if (sides[0].block < 0 || !RunBlock(blocks_[static_cast<std::size_t>(sides[0].block)]))
-      return false;
-    std::vector<std::uint16_t> when_true = std::exchange(stack_, before);
-    if (sides.size() > 1 &&
-        (sides[1].block < 0 || !RunBlock(blocks_[static_cast<std::size_t>(sides[1].block)])))
-      return false;
-    if (when_true.size() != stack_.size()) return false;
+    if (!run(0)) return false;
+    const std::vector<std::uint16_t> when_true = std::exchange(stack_, before);
+    if (!run(1) || when_true.size() != stack_.size()) return false;
     for (std::size_t i = 0; i < stack_.size(); ++i) {
       if (when_true[i] == stack_[i]) continue;
       const bool is_truth = steps_[when_true[i]].is_truth && steps_[stack_[i]].is_truth;
@@ -478,10 +493,41 @@ class Compiler {
     return true;
   }
 
-  std::vector<Block> blocks_;
+  std::shared_ptr<std::vector<Block>> blocks_ =
+      std::make_shared<std::vector<Block>>();  // copies share them
   std::size_t token_count_ = 0;
   std::vector<Step> steps_;
   std::vector<std::uint16_t> stack_;
+};
+
+class PlainCalculator : public qvFunctionProgram {
+ public:
+  PlainCalculator(std::vector<qvInterval> domain, const std::vector<qvInterval>& range,
+                  Compiler text)
+      : qvFunctionProgram(std::move(domain), range, range.size()), text_(std::move(text)) {}
+
+  // At one end of its domain, at least.
+  bool Works() const {
+    std::vector<float> outputs(GetOutputCount());
+    return std::ranges::any_of(std::array{&qvInterval::low, &qvInterval::high}, [&](auto end) {
+      std::vector<float> inputs;
+      std::ranges::transform(domain_, std::back_inserter(inputs), end);
+      return Compiler(text_).Compute(inputs, outputs);
+    });
+  }
+
+ protected:
+  void Run(const float* inputs, float* outputs, std::size_t count) const override {
+    Compiler machine = text_;
+    for (std::size_t i = 0; i < count; ++i) {
+      const std::span results(outputs + i * GetOutputCount(), GetOutputCount());
+      if (!machine.Compute({inputs + i * GetInputCount(), GetInputCount()}, results))
+        std::ranges::fill(results, 0);
+    }
+  }
+
+ private:
+  Compiler text_;
 };
 
 }  // namespace
@@ -491,6 +537,10 @@ qvFunctionRef qvMakeCalculator(std::vector<qvInterval> domain, std::vector<qvInt
   if (domain.empty() || domain.size() > qvFunctionProgram::most_values || range.empty() ||
       range.size() > qvFunctionProgram::most_values)
     return {};
-  Compiler compiler(domain.size());
-  return compiler.Compile(text) ? compiler.Finish(std::move(domain), std::move(range)) : nullptr;
+  Compiler read;
+  if (!read.Read(text)) return {};
+  if (Compiler compiler = read; compiler.Compile(domain.size()))
+    return compiler.Finish(std::move(domain), std::move(range));
+  const auto plain = std::make_shared<PlainCalculator>(std::move(domain), range, std::move(read));
+  return plain->Works() ? plain : nullptr;
 }

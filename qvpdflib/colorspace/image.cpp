@@ -168,13 +168,16 @@ static const qvColorConverterRef& ConverterFor(int components) {
                            : none;
 }
 
-std::shared_ptr<qvPictureRows> qvPDFImage::OpenRows(const qvResourceMap* resources) const {
+std::shared_ptr<qvPictureRows> qvPDFImage::OpenRows(const qvResourceMap* resources,
+                                                    int reduction) const {
   if (ImageMask) return qvMakeBitRows(qvOpenSamples(*this, 1), !Decode.IsEmpty() && Decode[0] >= 1);
   const qvRef<qvPDFColorSpace> space = GetColorSpace(resources);
   qvColorConverterRef converter = space ? space->GetConverter() : qvGrayConverter();
   if (!converter) return {};
-  qvSamples samples = qvOpenSamples(*this, static_cast<int>(converter->GetCount()));
   bool is_indexed = space && space->GetFamily() == qvPDFColorSpace::Family::Indexed;
+  const Jp2Part part = is_indexed && Decode.IsEmpty() ? Jp2Part::Indices : Jp2Part::Colours;
+  qvSamples samples = qvOpenSamples(*this, static_cast<int>(converter->GetCount()), part,
+                                    is_indexed ? 1 : reduction);
   // Data that knows its colours is right where the dictionary says something else.
   if (!space || converter->GetCount() != static_cast<std::size_t>(samples.components)) {
     converter = ConverterFor(samples.components);
@@ -212,6 +215,10 @@ std::shared_ptr<qvPictureRows> qvPDFImage::OpenMask(const qvResourceMap* resourc
   }
   const auto stencil = qvLoadPart<qvPDFImage>(Mask, GetSource(), "Image");
   if (!stencil) return {};
+  if (!stencil->ImageMask) {
+    return qvMakeColorRows(qvOpenSamples(*stencil, 1), qvGrayConverter(),
+                           qvMakeIntervals(stencil->Decode), false);
+  }
   // A stencil paints where it is 0, and 1 is opaque.
   const bool is_turned = !stencil->Decode.IsEmpty() && stencil->Decode[0] >= 1;
   return qvMakeBitRows(qvOpenSamples(*stencil, 1), !is_turned);

@@ -63,8 +63,10 @@ class qvPDFImage : public qvPDFResource {
   // what its colours are, for stencils, and when there is none.
   qvRef<qvPDFColorSpace> GetColorSpace(const qvResourceMap* resources = nullptr) const;
   // Colours as the screen shows them; a stencil as Bits, where 0 is painted. The rows live on
-  // without the picture. Null when the data can't be decoded at all.
-  std::shared_ptr<qvPictureRows> OpenRows(const qvResourceMap* resources = nullptr) const;
+  // without the picture. Null when the data can't be decoded at all. Who needs only a half, a
+  // quarter or an eighth of its width and height says 2, 4 or 8, and may get that sooner.
+  std::shared_ptr<qvPictureRows> OpenRows(const qvResourceMap* resources = nullptr,
+                                          int reduction = 1) const;
   // The opacity from SMask, Mask or colour key; null when it is opaque.
   std::shared_ptr<qvPictureRows> OpenMask(const qvResourceMap* resources = nullptr) const;
   // The data as a JPEG file that shows the same as the picture does: of gray and of red, green and

@@ -211,7 +211,7 @@ int qvLastFilterId(const qvPDFImage& image) {
   return image.FindBody() ? LastFilter(*image.FindBody(), image.GetSource()).id : 0;
 }
 
-qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part) {
+qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, int reduction) {
   static const Limits default_limits;
   qvPDFSource* const source = image.GetSource();
   const Limits& limits = source ? source->GetOwner().GetLimits() : default_limits;
@@ -246,7 +246,8 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part) {
       break;
     case FilterId::DCT: {
       JpegImage picture;
-      if (img_jpeg_decode(*data, picture, limits, filter.Values().ColorTransform) == IMG_OK)
+      if (img_jpeg_decode(*data, picture, limits, filter.Values().ColorTransform, reduction) ==
+          IMG_OK)
         TakePicture(picture, picture.components, samples);
       samples.is_damaged = !picture.complete;
       break;

@@ -39,5 +39,7 @@ struct qvSamples {
 int qvLastFilterId(const qvPDFImage& image);
 
 // Without a source when the picture can't be decoded. The components of a picture whose data
-// doesn't tell them are those given. Only JPEG 2000 data has more than one part.
-qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part = Jp2Part::Colours);
+// doesn't tell them are those given. Only JPEG 2000 data has more than one part, and only JPEG data
+// is reduced.
+qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part = Jp2Part::Colours,
+                        int reduction = 1);

@@ -53,7 +53,8 @@ std::size_t ASCII85Decoder::Decode(ByteView data, Bytes& out, std::size_t) {
     if (qvIsBlank(character)) continue;
     if (closing_) {
       Finish(out);
-      return character == '>' ? i + 1 : i;
+      complete_ = character == '>';
+      return complete_ ? i + 1 : i;
     }
     if (character >= '!' && character <= 'u') {
       group_ = group_ * 85 + (character - '!');

@@ -20,10 +20,13 @@ class ASCII85Decoder : public Decoder {
   void Finish(Bytes& out) override;
   bool Ended() const override { return ended_; }
   void Restart() override { *this = ASCII85Decoder(); }
+  // The data ended with its mark.
+  bool Complete() const { return complete_; }
 
  private:
   std::uint32_t group_ = 0;
   int count_ = 0;         // digits in the group
   bool closing_ = false;  // "~" was read
   bool ended_ = false;
+  bool complete_ = false;
 };

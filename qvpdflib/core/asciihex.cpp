@@ -45,7 +45,8 @@ std::size_t ASCIIHexDecoder::Decode(ByteView data, Bytes& out, std::size_t) {
     if (digit < 0) {
       if (qvIsBlank(data[i])) continue;
       Finish(out);
-      return data[i] == '>' ? i + 1 : i;
+      complete_ = data[i] == '>';
+      return complete_ ? i + 1 : i;
     }
     if (high_digit_ < 0) {
       high_digit_ = digit;

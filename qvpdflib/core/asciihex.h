@@ -22,8 +22,11 @@ class ASCIIHexDecoder : public Decoder {
   void Finish(Bytes& out) override;
   bool Ended() const override { return ended_; }
   void Restart() override { *this = ASCIIHexDecoder(); }
+  // The data ended with its mark.
+  bool Complete() const { return complete_; }
 
  private:
   int high_digit_ = -1;
   bool ended_ = false;
+  bool complete_ = false;
 };

@@ -7,6 +7,7 @@
 
 #include "core/sha256.h"
 #include "core/stream.h"
+#include "imaging/color/popular_colors.h"
 #include "imaging/gif_writer.h"
 #include "imaging/jpeg.h"
 #include "imaging/png.h"
@@ -190,6 +191,27 @@ auto SinkOf(qvIOBasic& stream) {
   };
 }
 
+// A scan: looking for a palette would cost more than it saves.
+bool IsLargeGray(const qvDrawnImage& image) {
+  return image.rows && !image.mask && !image.stencil && image.rows->GetFormat() != Format::BGRA &&
+         std::int64_t{image.rows->Width()} * image.rows->Height() > 100'000;
+}
+
+bool WriteGrayPng(qvIOBasic& stream, qvPictureRows& rows) {
+  PngImage header;
+  header.width = rows.Width();
+  header.height = rows.Height();
+  header.components = 1;
+  header.bits = rows.GetFormat() == Format::Bits ? 1 : 8;
+  if (!rows.Rewind()) return false;
+  PngEncoder encoder(header, SinkOf(stream));
+  Bytes row(rows.RowBytes());
+  for (int y = 0; y < header.height; ++y) {
+    if (!rows.ReadRow(row) || !encoder.AddRow(row)) return false;
+  }
+  return encoder.Finish();
+}
+
 // A device-independent bitmap: rows bottom-up, each padded to four bytes.
 struct Dib {
   int width = 0;
@@ -223,6 +245,24 @@ struct Dib {
       }
     }
     return true;
+  }
+
+  void ReduceColors() {
+    const auto columns = static_cast<std::size_t>(width), lines = static_cast<std::size_t>(height);
+    qvPopularColors colors(columns * lines);
+    std::vector<std::uint32_t> pixels(columns);
+    for (std::size_t y = 0; y < lines; ++y) {
+      for (std::size_t x = 0; x < columns; ++x)
+        std::memcpy(&pixels[x], &rows[rows.size() / lines * y + 3 * x], 3);
+      colors.Add(pixels);
+    }
+    qvPopularColors::Reduced reduced = colors.Reduce();
+    palette = std::move(reduced.palette);
+    bits = 8;
+    const std::size_t stride = (columns + 3) / 4 * 4;
+    rows.assign(stride * lines, 0);
+    for (std::size_t y = 0; y < lines; ++y)
+      std::copy_n(&reduced.indices[columns * y], columns, &rows[stride * y]);
   }
 
   static constexpr std::uint32_t header_size = 40;
@@ -293,6 +333,7 @@ void qvExportServices::AddSharedResource(std::shared_ptr<const zwExternalResourc
 // ---- Pictures as files ---------------------------------------------------------
 
 bool qvWriteBitmapToPng(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink) {
+  if (IsLargeGray(image)) return WriteGrayPng(stream, *image.rows);
   Palette colors;
   if (!colors.Read(PixelReader(image, ink, Opacity::Kept))) return false;
   PixelReader reader(image, ink, Opacity::Kept);
@@ -333,7 +374,12 @@ bool qvWriteBitmap24ToStream(qvIOBasic& stream, const qvDrawnImage& image, int q
   }
   PixelReader reader(image, 0, Opacity::OnWhite);
   if (!reader.IsOpen()) return false;
-  JpegEncoder encoder({.width = reader.Width(), .height = reader.Height(), .quality = quality},
+  // The pixels of a small picture are often shown large.
+  const bool is_large = std::int64_t{reader.Width()} * reader.Height() > 250'000;
+  JpegEncoder encoder({.width = reader.Width(),
+                       .height = reader.Height(),
+                       .quality = quality,
+                       .halves_color = is_large},
                       SinkOf(stream));
   Bytes row;
   std::vector<std::uint32_t> pixels;
@@ -367,7 +413,8 @@ bool qvWriteBitmapInfo(qvIOBasic& stream, const qvDrawnImage& image, COLORREF in
 
 bool qvWriteBitmapAsGif(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink) {
   Dib dib;
-  if (!dib.Read(image, ink) || dib.palette.empty()) return false;
+  if (!dib.Read(image, ink)) return false;
+  if (dib.palette.empty()) dib.ReduceColors();
   Bytes file;
   if (BmpToGif(dib.width, dib.height, dib.bits, dib.rows, dib.palette, file) != IMG_OK) {
     return false;

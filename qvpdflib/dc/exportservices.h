@@ -52,7 +52,7 @@ bool qvWriteBitmap24ToStream(qvIOBasic& stream, const qvDrawnImage& image, int q
 bool qvWriteBmpFile(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
 // The same without the file header, as clipboards and metafiles have it.
 bool qvWriteBitmapInfo(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
-// False, and nothing written, for pictures of more than 256 colours.
+// Of more than 256 colours the most frequent ones stay.
 bool qvWriteBitmapAsGif(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
 
 // One line of a text, counted from 0; empty beyond the last one.

@@ -49,6 +49,7 @@ struct qvDrawnImage {
   qvMatrix placement;
   std::shared_ptr<qvPictureRows> rows;  // colours as the screen shows them
   std::shared_ptr<qvPictureRows> mask;  // opacity, of any size; null = opaque
+  int reduction = 1;                    // with which the rows were opened
   qvEncodedPicture encoded;             // nothing in it for raw pictures
   bool stencil = false;                 // black is painted with the fill, white not at all
   // The colour into which the picture's own were mixed where the mask is not opaque.

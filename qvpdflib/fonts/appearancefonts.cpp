@@ -43,6 +43,14 @@ std::vector<qvRef<qvPDFFont>> qvAppearanceFonts::GetFontsInUse() const {
   return fonts;
 }
 
+bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font) {
+  constexpr std::int32_t bold_from = 600;
+  const auto given = qvParseFontKey(key);
+  const auto own = qvParseFontKey(qvMakeFontKey(font));
+  return given && own && given->face_name == own->face_name &&
+         (given->weight >= bold_from) == (own->weight >= bold_from) && given->italic == own->italic;
+}
+
 std::u16string qvMakeFontKey(const qvPDFFont& font) {
   const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
   qvFontRecord record;

@@ -37,3 +37,5 @@ class qvAppearanceFonts {
 
 // The key by which a text object can ask for a font like this one.
 std::u16string qvMakeFontKey(const qvPDFFont& font);
+// Whether the key names the face and the style of the font, at whatever size.
+bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font);

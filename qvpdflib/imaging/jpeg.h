@@ -30,9 +30,10 @@ struct JpegImage {
 // what isn't JPEG data, IMG_OUT_OF_MEMORY for sizes beyond the limits.
 img_status img_jpeg_read_header(std::span<const std::uint8_t> data, JpegImage& image);
 // `color_transform` says whether colours are stored as brightness and two differences (1) or as
-// they are (0), where the file has no Adobe marker to say so; -1 leaves that to the library.
+// they are (0), where the file has no Adobe marker to say so; -1 leaves that to the library. Width
+// and height are divided by the reduction, which is 1, 2, 4 or 8.
 img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
-                           const Limits& limits, int color_transform = -1);
+                           const Limits& limits, int color_transform = -1, int reduction = 1);
 
 // One row at a time. Every call answers false once something has failed, the sink included.
 class JpegEncoder {
@@ -45,6 +46,7 @@ class JpegEncoder {
     int quality = 75;    // 0 to 100
     int x_density = 0;   // dots per inch; written when both are given
     int y_density = 0;
+    bool halves_color = true;  // four pixels share their hue
   };
   JpegEncoder(const Options& options, Sink sink);
   ~JpegEncoder();

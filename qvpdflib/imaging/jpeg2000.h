@@ -20,8 +20,8 @@ struct Jp2Image {
   std::vector<std::uint8_t> samples;
 };
 
-// The opacity is a gray picture.
-enum class Jp2Part { Colours, Opacity };
+// The opacity is a gray picture. Indices are colours that keep their values with fewer than 8 bits.
+enum class Jp2Part { Colours, Opacity, Indices };
 
 // IMG_UNSUPPORTED for what isn't JPEG 2000, IMG_CODING_FAILED for what can't be decoded or has
 // other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits.

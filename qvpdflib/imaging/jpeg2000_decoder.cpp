@@ -95,6 +95,7 @@ class Jpeg2000Reader {
   void ReadRow(int y, std::uint8_t* row) const;
   // From now on rows hold the opacity, as gray; false when the picture has none.
   bool ChooseOpacity();
+  void KeepSmallValues() { stretches_ = false; }
 
  private:
   img_status ReadHeader();
@@ -109,6 +110,7 @@ class Jpeg2000Reader {
   const opj_image_comp_t* components_[4] = {};
   Jp2Colours colours_ = Jp2Colours::Gray;
   bool luma_and_chroma_ = false;
+  bool stretches_ = true;
 };
 
 img_status Jpeg2000Reader::ReadHeader() {
@@ -231,7 +233,9 @@ void Jpeg2000Reader::ReadComponent(const opj_image_comp_t& component, int y,
   const auto every = [](int x) { return x; };
   const auto coarse = [&](int x) { return SampleAt(image_->x0, x, component.dx, component.w); };
   const auto shrink = [bits](std::int64_t sample) { return sample >> (bits - 8); };
-  const auto stretch = [most](std::int64_t sample) { return sample * 255 / most; };
+  const auto stretch = [&](std::int64_t sample) {
+    return stretches_ ? sample * 255 / most : sample;
+  };
   const bool full_size = component.dx == 1 && component.w == static_cast<OPJ_UINT32>(width);
   if (full_size) {
     bits >= 8 ? convert(every, shrink) : convert(every, stretch);
@@ -263,6 +267,7 @@ img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, c
   image = Jp2Image();
   Jpeg2000Reader decoder(data);
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
+  if (part == Jp2Part::Indices) decoder.KeepSmallValues();
   if (part == Jp2Part::Opacity && !decoder.ChooseOpacity()) return IMG_CODING_FAILED;
   image.width = decoder.Width();
   image.height = decoder.Height();

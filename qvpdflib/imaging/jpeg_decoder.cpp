@@ -26,7 +26,7 @@ class Decompressor {
 
   bool ReadHeader();
   void ChooseColours(int color_transform);
-  bool Start();
+  bool Start(int reduction);
   // How many rows were decoded.
   int ReadRows(std::uint8_t* rows, std::size_t stride);
 
@@ -93,7 +93,9 @@ void Decompressor::ChooseColours(int color_transform) {
   }
 }
 
-bool Decompressor::Start() {
+bool Decompressor::Start(int reduction) {
+  library_.scale_num = 1;
+  library_.scale_denom = static_cast<unsigned>(reduction);
   if (setjmp(errors_.escape)) return false;
   return jpeg_start_decompress(&library_);
 }
@@ -147,24 +149,26 @@ img_status img_jpeg_read_header(std::span<const std::uint8_t> data, JpegImage& i
 }
 
 img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
-                           const Limits& limits, int color_transform) {
+                           const Limits& limits, int color_transform, int reduction) {
   image = JpegImage();
   const std::size_t spaces = CountSpaces(data);
   Decompressor decompressor(data.subspan(spaces), limits);
   if (!decompressor.ReadHeader()) return IMG_END_OF_FILE;
   if (const img_status status = Describe(decompressor, image); status != IMG_OK) return status;
 
-  const std::size_t stride =
-      static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.components);
-  const std::uint64_t size = std::uint64_t{stride} * static_cast<std::uint64_t>(image.height);
+  const std::uint64_t size =
+      std::uint64_t(image.width) * std::uint64_t(image.height * image.components);
   if (!decompressor.Library().arith_code && size / most_samples_a_byte > data.size()) {
     return IMG_END_OF_FILE;
   }
   if (!limits.Allows(decompressor.HasSeveralScans() ? size * 3 : size)) return IMG_OUT_OF_MEMORY;
 
   decompressor.ChooseColours(color_transform);
-  if (!decompressor.Start()) return IMG_CODING_FAILED;
-  image.samples.resize(size);
+  if (!decompressor.Start(reduction)) return IMG_CODING_FAILED;
+  image.width = static_cast<int>(decompressor.Library().output_width);
+  image.height = static_cast<int>(decompressor.Library().output_height);
+  const std::size_t stride = std::size_t(image.width) * std::size_t(image.components);
+  image.samples.resize(stride * std::size_t(image.height));
   const int rows = decompressor.ReadRows(image.samples.data(), stride);
   image.complete = rows == image.height && !decompressor.HasWarnings();
   if (rows < image.height) {

@@ -18,6 +18,72 @@ inline void CopyStep(std::uint8_t* to, const std::uint8_t* from) {
   std::memcpy(to, bytes.data(), step);
 }
 
+// A string of the table is where it was written first: the string before it and one byte more
+// stand there in a row. Counted from the last clearing of the table, positions stay small.
+struct LzwString {
+  std::uint32_t begin;
+  std::uint32_t length;
+};
+using LzwStrings = std::array<LzwString, table_size>;
+
+// What the codes between two clear codes stand for.
+class CodeTable {
+ public:
+  CodeTable(int code_size, std::uint32_t early, LzwStrings& strings)
+      : strings_(&strings),
+        clear_(1u << code_size),
+        early_(early),
+        width_(code_size + 1),
+        next_(clear_ + 1) {}
+
+  int Width() const { return width_; }
+  bool IsFull() const { return next_ == table_size; }
+
+  // Writes the code's string behind the `size` bytes that came since the clearing, and answers its
+  // length; 0 for a code that stands for nothing.
+  template <bool writing>
+  [[gnu::always_inline]] std::uint32_t Expand(std::uint32_t code, std::uint8_t* base,
+                                              std::uint64_t size) {
+    LzwStrings& strings = *strings_;
+    LzwString string = {static_cast<std::uint32_t>(size), 1};
+    if (code < clear_) {
+      if constexpr (writing) base[size] = static_cast<std::uint8_t>(code);
+    } else if (code < next_) {
+      string.length = strings[code].length;
+      if constexpr (writing) {
+        const std::uint8_t* from = base + strings[code].begin;
+        for (std::uint32_t i = 0; i < string.length; i += step)
+          CopyStep(base + size + i, from + i);
+      }
+    } else if (code == next_ && last_.length != 0) {
+      // The entry that this very code completes: the last string and its first byte once more.
+      string.length = last_.length + 1;
+      if constexpr (writing) {
+        std::memcpy(base + size, base + last_.begin, last_.length);
+        base[size + last_.length] = base[size];
+      }
+    } else {
+      return 0;
+    }
+
+    if (next_ < table_size) {
+      strings[next_] = {last_.begin, last_.length + 1};
+      ++next_;
+      if (next_ + early_ >= 1u << width_ && width_ < widest_code) ++width_;
+    }
+    last_ = string;
+    return string.length;
+  }
+
+ private:
+  LzwStrings* strings_;
+  std::uint32_t clear_;
+  std::uint32_t early_;
+  int width_;
+  std::uint32_t next_;       // the entry that the coming code completes
+  LzwString last_ = {0, 0};  // what the last code stood for
+};
+
 // Goes through the codes twice: the first time it only counts the bytes, which is quick, and
 // memory is taken once, in the right size.
 template <BitOrder order>
@@ -42,13 +108,6 @@ class Decoder {
   }
 
  private:
-  // A string of the table is where it was written first: the string before it and one byte more
-  // stand there in a row. Counted from the last clearing of the table, positions stay small.
-  struct String {
-    std::uint32_t begin;
-    std::uint32_t length;
-  };
-
   std::uint32_t Read(int width) {
     bits_.Fill();
     const std::uint32_t code = bits_.Peek(width);
@@ -77,7 +136,7 @@ class Decoder {
   bool begins_clear_;
   std::uint64_t enough_;
   std::uint64_t size_ = 0;  // bytes so far
-  std::array<String, table_size> strings_;
+  LzwStrings strings_;
 };
 
 // True when a clear code ended it and more follows.
@@ -87,45 +146,18 @@ bool Decoder<order>::RunUntilClear(std::uint8_t* out) {
   std::uint8_t* const base = writing ? out + size_ : nullptr;
   std::uint64_t size = 0;
   const std::uint64_t enough = enough_ - size_;
-  int width = code_size_ + 1;
-  std::uint32_t next = clear_ + 1;  // the entry that the coming code completes
-  String last = {0, 0};             // what the last code stood for
+  CodeTable table(code_size_, early_, strings_);
   bool more = false;
   while (size < enough) {
-    const std::uint32_t code = Read(width);
+    const std::uint32_t code = Read(table.Width());
     if (bits_.IsPastEnd() || code == clear_ + 1) break;
     if (code == clear_) {
       more = true;
       break;
     }
-    String string = {static_cast<std::uint32_t>(size), 1};
-    if (code < clear_) {
-      if constexpr (writing) base[size] = static_cast<std::uint8_t>(code);
-    } else if (code < next) {
-      string.length = strings_[code].length;
-      if constexpr (writing) {
-        const std::uint8_t* from = base + strings_[code].begin;
-        for (std::uint32_t i = 0; i < string.length; i += step)
-          CopyStep(base + size + i, from + i);
-      }
-    } else if (code == next && last.length != 0) {
-      // The entry that this very code completes: the last string and its first byte once more.
-      string.length = last.length + 1;
-      if constexpr (writing) {
-        std::memcpy(base + size, base + last.begin, last.length);
-        base[size + last.length] = base[size];
-      }
-    } else {
-      break;  // damaged
-    }
-    size += string.length;
-
-    if (next < table_size) {
-      strings_[next] = {last.begin, last.length + 1};
-      ++next;
-      if (next + early_ >= 1u << width && width < widest_code) ++width;
-    }
-    last = string;
+    const std::uint32_t length = table.Expand<writing>(code, base, size);
+    if (length == 0) break;  // damaged
+    size += length;
   }
   size_ += size;
   return more && size_ < enough_;
@@ -215,4 +247,57 @@ std::vector<std::uint8_t> qvLZWEncode(std::span<const std::uint8_t> data,
     return Encoder<BitOrder::LeastSignificantFirst>(parameters).Encode(data);
   }
   return Encoder<BitOrder::MostSignificantFirst>(parameters).Encode(data);
+}
+
+// ---- Decoding in pieces --------------------------------------------------------
+
+struct LzwPieceDecoder::State {
+  static constexpr int code_size = 8;
+  static constexpr std::uint32_t clear = 1 << code_size;
+
+  explicit State(bool early_change) : early(early_change), table(code_size, early, strings) {}
+
+  std::uint32_t early;
+  LzwStrings strings;
+  CodeTable table;
+  std::vector<std::uint8_t> history;  // where the strings of the table stand
+  std::size_t size = 0;
+  std::uint32_t bits = 0;
+  int bit_count = 0;
+};
+
+LzwPieceDecoder::LzwPieceDecoder(bool early_change)
+    : state_(std::make_unique<State>(early_change)) {}
+
+LzwPieceDecoder::~LzwPieceDecoder() = default;
+
+std::size_t LzwPieceDecoder::Decode(std::span<const std::uint8_t> data,
+                                    std::vector<std::uint8_t>& out, std::size_t room) {
+  State& state = *state_;
+  const std::size_t before = out.size();
+  std::size_t used = 0;
+  while (used < data.size() && !ended_ && out.size() - before < room) {
+    state.bits = state.bits << 8 | data[used++];
+    state.bit_count += 8;
+    const int width = state.table.Width();
+    if (state.bit_count < width) continue;
+    state.bit_count -= width;
+    const std::uint32_t code = state.bits >> state.bit_count & ((1u << width) - 1);
+    if (code == State::clear) {
+      state.table = CodeTable(State::code_size, state.early, state.strings);
+      state.size = 0;
+    } else if (code == State::clear + 1) {
+      ended_ = complete_ = true;
+    } else {
+      const std::size_t needed = state.size + table_size + step;
+      if (state.history.size() < needed) state.history.resize(2 * needed);
+      const bool is_remembered = !state.table.IsFull();
+      const std::uint8_t* string = state.history.data() + state.size;
+      const std::uint32_t length = state.table.Expand<true>(code, state.history.data(), state.size);
+      out.insert(out.end(), string, string + length);
+      if (is_remembered) state.size += length;
+      ended_ = length == 0;
+    }
+  }
+  return used;
 }

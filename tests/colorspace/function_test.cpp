@@ -59,7 +59,10 @@ TEST(Function, Calculates) {
       {"{dup 0 lt {exch} if % no change\n}", {-5, 3}},
       {"{0 div}", {0}},
       {"{pop 1 neg 3 1 roll pop 5 exch}", {}},  // takes more than there is
-      {"{copy}", {}},                           // so many as nobody knows before
+      {"{copy}", {}},                           // more than there are
+      {"{dup 0 ge {dup 3 sub abs 0.005 lt {pop 0.9 0.2 0.1 -5} if} if 0 ge {1 0 0} if}",
+       {0.9f, 0.2f, 0.1f}},
+      {"{7 8 4 -1 roll abs 4 mod index}", {7}},
       {"{frob}", {}},
   };
   for (const Case& one : cases) {

@@ -11,6 +11,7 @@
 #include "imaging/jpeg.h"
 #include "imaging/jpeg2000.h"
 #include "tests/colorspace/bothpages.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -223,6 +224,38 @@ TEST(Image, LargePicturesAreDecodedWhileTheyAreRead) {
     EXPECT_TRUE(all == samples);
     rows->Rewind();
   }
+}
+
+TEST(Image, AMaskThatIsNoStencilIsOpaqueWhereItIsWhite) {
+  const std::string keys =
+      "/Subtype/Image/Width 8/Height 8/ColorSpace/DeviceGray/BitsPerComponent 1";
+  const BothPages page(8, 8, "/XObject<</I 6 0 R>>", "",
+                       {HexStream(keys, std::string(8, '\xF0')),
+                        HexStream(keys + "/Mask 5 0 R", std::string(8, '\0'))});
+  const auto pixels = Draw(*page.Find<qvPDFImage>("I", ResourceType::XObject), page.Resources());
+  EXPECT_EQ(pixels[0], 0xFF000000);
+  EXPECT_EQ(pixels[7], 0xFFFFFFFF);
+}
+
+TEST(Image, JpegDataIsDecodedNoLargerThanItIsWanted) {
+  const std::string data = Jpeg(1);
+  const auto rows = qvPDFImage::MakeFromJpeg({data.begin(), data.end()})->OpenRows(nullptr, 4);
+  ASSERT_EQ(rows->Width(), 2);
+  std::uint8_t row[2];
+  ASSERT_TRUE(rows->Rewind() && rows->ReadRow(row));
+  EXPECT_NEAR(row[1], 40 + 55 + 18, 4);
+}
+
+TEST(Image, FewBitsOfJpeg2000AreIndicesAsTheyStand) {
+  const Bytes file = ReadFileBytes(TestFile("tests/imaging/data/gray4.jp2"));
+  const auto draw = [&](const std::string& keys) {
+    const auto image = qvMakeRef<qvPDFImage>();
+    image->ReadText("<</Subtype/Image/Width 8/Height 8/BitsPerComponent 4" + keys + ">>");
+    image->GetBody().SetEncodedData(file, qvVariant::Name("JPXDecode"), {});
+    return Draw(*image, {});
+  };
+  EXPECT_EQ(draw("/ColorSpace[/Indexed/DeviceGray 15<00112233445566778899AABBCCDDEEFF>]"),
+            draw("/ColorSpace/DeviceGray"));
 }
 
 TEST(Image, InlinePicturesHaveShortNames) {

@@ -109,6 +109,7 @@ TEST(ExportServices, FilesShowThePicture) {
       {"bmp, many", bmp, Make(many), 39, 19, 0xFF7F40C3, 0},
       {"bmp, masked", bmp, Make(many, &half), 0, 0, 0xFFD2D9CC, 1},
       {"gif", gif, Make(few), 2, 1, 0xFF0000FF, 0},
+      {"gif, many", gif, Make(many), 39, 19, 0xFF7F40C3, 16},
   };
   for (const Case& c : cases) {
     qvBasicStream stream;
@@ -116,9 +117,6 @@ TEST(ExportServices, FilesShowThePicture) {
     const std::uint32_t pixel = PixelOf(stream.Data(), c.x, c.y);
     EXPECT_TRUE(IsNear(pixel, c.pixel, c.tolerance)) << c.name << ' ' << std::hex << pixel;
   }
-  qvBasicStream stream;
-  EXPECT_FALSE(qvWriteBitmapAsGif(stream, Make(many)));
-  EXPECT_EQ(stream.GetLength(), 0);
 }
 
 TEST(ExportServices, TextLinesAreCountedFromZero) {

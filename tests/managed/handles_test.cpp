@@ -61,8 +61,11 @@ TEST(Handles, AreEmptyWhereNothingIsFound) {
   EXPECT_FALSE(IqvPage(line));
   EXPECT_FALSE(document.ObjectByXY(0, 9000, 9000) || document.ObjectByXY(-1, 0, 0));
   EXPECT_FALSE(line.AttributeByIndex(line.AttributeCount()) || line.AttributeByIndex(-1));
-  EXPECT_THAT([&] { line.Attribute("Colour").SetValue(1); },
-              Throws<IqvException>("Object not attached to anything"));
+  EXPECT_THAT(
+      [&] { line.Attribute("Colour").SetValue(1); },
+      Throws<IqvException>("Object not attached to anything: there is no attribute \"Colour\""));
+  EXPECT_THAT([&] { document.ObjectByName("lime").Attribute("Left"); },
+              Throws<IqvException>("Object not attached to anything: there is no object \"lime\""));
 }
 
 TEST(Objects, NamesStayUniqueAndCopiesIndependent) {

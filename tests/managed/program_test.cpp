@@ -72,4 +72,16 @@ TEST(Program, SaysWhyItFails) {
   }
 }
 
+TEST(PostScriptCommand, PrintsAndNamesTheError) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "by_name.ps", "1 2 add = showpage");
+  WriteFileBytes(folder / "by_content", "%!\n1 (a) add");
+  const CommandResult good = Folvane("script " + ShellQuote(folder / "by_name.ps"));
+  EXPECT_EQ(good.status, 0);
+  EXPECT_EQ(good.output, "3\n");
+  const CommandResult bad = Folvane("script " + ShellQuote(folder / "by_content"));
+  EXPECT_EQ(bad.status, 1);
+  EXPECT_NE(bad.output.find("typecheck in add"), std::string::npos) << bad.output;
+}
+
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "imaging/color/channels.h"
+
 namespace {
 
 constexpr std::uint16_t white_key = 1 << 15;
@@ -17,14 +19,7 @@ constexpr std::uint32_t ColorOfKey(std::uint32_t key) {
 }
 
 std::uint8_t NearestIndex(std::span<const std::uint32_t> palette, std::uint32_t color) {
-  const auto distance = [color](std::uint32_t other) {
-    int sum = 0;
-    for (const int shift : {0, 8, 16}) {
-      const int difference = int(color >> shift & 255) - int(other >> shift & 255);
-      sum += difference * difference;
-    }
-    return sum;
-  };
+  const auto distance = [color](std::uint32_t other) { return qvColorDistance(color, other); };
   return static_cast<std::uint8_t>(std::ranges::min_element(palette, {}, distance) -
                                    palette.begin());
 }

@@ -31,7 +31,8 @@ qvRef<qvPDFFileSpecification> qvPDFDocument::AddEmbeddedFile(const qvString& nam
                                                              const qvString& description,
                                                              const qvString& file_name,
                                                              std::string_view mime_type) {
-  qvRef<qvPDFFileSpecification> file = qvEmbedFile(path, description, file_name, mime_type);
+  qvRef<qvPDFFileSpecification> file =
+      AreAttachmentsLocked() ? nullptr : qvEmbedFile(path, description, file_name, mime_type);
   if (!file) return {};
   qvPDFCatalog& catalog = GetCatalog();
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
@@ -59,6 +60,7 @@ bool qvPDFDocument::RemoveNamedObject(const qvString& name) {
 }
 
 bool qvPDFDocument::ExtractAttachment(const qvString& name, const std::filesystem::path& folder) {
+  if (AreAttachmentsLocked()) return false;
   const qvRef<qvPDFFileSpecification> file = FindEmbeddedFile(name);
   const std::string file_name = MakeFileName(name);
   return file && !file_name.empty() && file->SaveEmbeddedFile(folder / file_name);

@@ -136,6 +136,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // May whoever opened the document do this? Everything, without encryption or with the owner's
   // password.
   bool Permits(PDFPermission permission) const;
+  // It was opened without the password that only they need: none can be read or added.
+  bool AreAttachmentsLocked() const;
   // Saved copies get these passwords, and a key of 40 (RC4), 128 or 256 bits (AES); false for other
   // lengths. Without an owner's password the user's one gives all rights; two empty ones end the
   // encryption.

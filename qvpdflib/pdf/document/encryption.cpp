@@ -48,6 +48,14 @@ bool qvPDFEncryptInfo::IsSupported() const {
   return (V == 1 || V == 2 || V == 4) && R >= 2 && R <= 4 && O.size() >= 32 && U.size() >= 32;
 }
 
+// Older keys depend on the numbers of objects, so a copy couldn't keep what it can't decrypt.
+bool qvPDFEncryptInfo::GuardsOnlyAttachments() const {
+  const auto is_plain = [](const qvName& filter) {
+    return filter.IsEmpty() || filter == "Identity";
+  };
+  return V == 5 && is_plain(StmF) && is_plain(StrF) && !is_plain(EFF);
+}
+
 bool qvPDFEncryptInfo::Permits(PDFPermission permission) const {
   return has_owner_access_ || (P & static_cast<std::int32_t>(permission));
 }
@@ -63,10 +71,8 @@ std::shared_ptr<IqvPDFCipher> qvPDFEncryptInfo::MakeCipher() const {
 
   rules.has_filters = true;
   rules.encrypts_metadata = EncryptMetadata;
-  qvPDFSource* const source = GetSource();
-  for (const auto& [name, value] : CF) {
-    const qvVariant filter = source ? source->Resolve(value) : value;
-    if (!filter.GetDictionary()) continue;
+  for (const auto& [name, filter] : CF) {
+    if (!filter.GetDictionary() || !HasKey()) continue;
     const std::string_view method = (*filter.GetDictionary())["CFM"].Bytes();
     Method& known = rules.filters[std::string(name.View())];
     known = method.starts_with("AES")  ? Method::AES
@@ -85,12 +91,27 @@ std::shared_ptr<IqvPDFCipher> qvPDFEncryptInfo::MakeCipher() const {
 
 // ---- The document ----------------------------------------------------------------------
 
+// Readers need all of it before they can decrypt anything, so none of it may become an object of
+// its own in a copy: those are encrypted, and packed into encrypted streams.
+static void TakeInReferences(qvVariant& value, qvPDFSource& source, int& values_left) {
+  value = --values_left > 0 ? source.Resolve(value) : qvVariant();
+  if (CVariantArray* const items = value.GetArray()) {
+    for (qvVariant& item : *items)
+      TakeInReferences(item, source, values_left);
+  } else if (qvDictionary* const keys = value.GetDictionary()) {
+    for (auto& [name, item] : *keys)
+      TakeInReferences(item, source, values_left);
+  }
+}
+
 PDFOpenResult qvPDFDocument::ReadEncryptDictionary(qvPDFSource& source, std::string_view password) {
   encryption_.reset();
   const qvVariant& entry = trailer_["Encrypt"];
   if (entry.IsEmpty()) return PDFOpenResult::Opened;
   const std::uint32_t number = entry.GetNumber();
-  qvVariant value = source.Resolve(entry);
+  qvVariant value = entry;
+  int values_left = 500;  // references may lead in a circle
+  TakeInReferences(value, source, values_left);
   if (!value.GetDictionary()) return PDFOpenResult::Damaged;
   auto encryption = qvMakeRef<qvPDFEncryptInfo>();
   encryption->ReadValue(std::move(value), &source);
@@ -101,7 +122,9 @@ PDFOpenResult qvPDFDocument::ReadEncryptDictionary(qvPDFSource& source, std::str
   const qvVariant identifier = source.Resolve(trailer_["ID"]);
   const CVariantArray* const parts = identifier.GetArray();
   const qvVariant first = parts && !parts->IsEmpty() ? source.Resolve((*parts)[0]) : qvVariant();
-  if (!encryption->Authenticate(password, first.Bytes())) return PDFOpenResult::WrongPassword;
+  const bool is_open = encryption->Authenticate(password, first.Bytes()) ||
+                       (password.empty() && encryption->GuardsOnlyAttachments());
+  if (!is_open) return PDFOpenResult::WrongPassword;
   source.SetCipher(encryption->MakeCipher(), number);
   encryption_ = std::move(encryption);
   return PDFOpenResult::Opened;
@@ -136,4 +159,8 @@ std::shared_ptr<IqvPDFCipher> qvPDFDocument::MakeSaveCipher() {
 
 bool qvPDFDocument::Permits(PDFPermission permission) const {
   return !encryption_ || encryption_->Permits(permission);
+}
+
+bool qvPDFDocument::AreAttachmentsLocked() const {
+  return encryption_ && !encryption_->HasKey();
 }

@@ -56,6 +56,9 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   // Finds the key; false when the text is neither of the passwords. The identifier is the first
   // part of the file's ID.
   bool Authenticate(std::string_view password, std::string_view identifier);
+  // Such a file opens without a password, and then without a key.
+  bool GuardsOnlyAttachments() const;
+  bool HasKey() const { return !key_.empty(); }
   // Was it the owner's?
   bool HasOwnerAccess() const { return has_owner_access_; }
   // Makes a key of 40, 128 or 256 bits that the two passwords open.
@@ -64,7 +67,7 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   // The keys up to revision 4 depend on the identifier of their file.
   void SetIdentifier(std::string_view identifier);
 
-  // For reading a file, or for all passes of a save. There has to be a key.
+  // For reading a file, or for all passes of a save. Without a key, all stays as it is.
   std::shared_ptr<IqvPDFCipher> MakeCipher() const;
 
  protected:

@@ -82,7 +82,8 @@ void qvReportAttachment::Bind(qvRef<qvPDFFileSpecification> file) {
 // Counted when somebody asks: what a file says about its size need not be true.
 std::int32_t qvReportAttachment::GetFileSize() const {
   qvPDFEmbeddedFile* const file = file_ ? file_->GetEmbeddedFile() : nullptr;
-  const auto data = file ? file->GetBody().GetData() : std::nullopt;
+  const bool is_locked = GetDocument() && GetDocument()->Pdf().AreAttachmentsLocked();
+  const auto data = file && !is_locked ? file->GetBody().GetData() : std::nullopt;
   return data ? static_cast<std::int32_t>(std::min<std::size_t>(data->size(), INT32_MAX)) : 0;
 }
 

@@ -5,6 +5,7 @@
 #include "report/document/reportview.h"
 #include "report/document/rights.h"
 #include "report/document/undomanager.h"
+#include "report/tables/table_commands.h"
 
 using Varkel::Folvane::IqvCommandTool;
 using Varkel::Folvane::IqvCommandToolStatus;
@@ -93,6 +94,12 @@ struct Command {
   Arrangement arrange = nullptr;  // in place of that
 };
 
+template <qvCellCommand command>
+constexpr Command OnCells(IqvCommandTool id) {
+  return {id, [](Document& d) { return qvMayModify(d) && qvCanDoCellCommand(d, command); },
+          [](Document& d) { return qvDoCellCommand(d, command); }};
+}
+
 using Rect = const qvRectF&;
 // clang-format off
 constexpr Command commands[] = {
@@ -117,6 +124,14 @@ constexpr Command commands[] = {
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
     {qvCommandToolDesignMode, qvMayModify, Enter<State::qvReportStateDesign>},
     {qvCommandToolAnnotationMode, qvMayAnnotate, Enter<State::qvReportStateAnnotate>},
+
+    {qvCommandToolConvToTable, [](Document& d) { return qvMayModify(d) && HasSelected<1>(d); }, [](Document& d) { return ToResult(d.ConvertToTable(d.GetCurrentPageIndex(), Document::TableScope::Selection) == S_OK); }},
+    OnCells<qvCellCommand::Merge>(qvCommandToolMergeCells),
+    OnCells<qvCellCommand::Split>(qvCommandToolSplitCells),
+    OnCells<qvCellCommand::InsertColumn>(qvCommandToolInsertColumn),
+    OnCells<qvCellCommand::RemoveColumn>(qvCommandToolRemoveColumn),
+    OnCells<qvCellCommand::InsertRow>(qvCommandToolInsertRow),
+    OnCells<qvCellCommand::RemoveRow>(qvCommandToolRemoveRow),
 
     {qvCommandToolAlignLeft, HasSelected<1>, AlignText<1>},
     {qvCommandToolAlignCenter, HasSelected<1>, AlignText<2>},

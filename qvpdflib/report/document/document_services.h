@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "core/vocabulary.h"
 #include "platform/base.h"
 #include "report/export/docx_request.h"
 #include "report/export/page_range.h"
@@ -44,6 +45,10 @@ class IqvDocumentServices {
   }
 
   // ---- Excel ----
+  virtual HRESULT ExportToExcel(qvReportDoc&, const std::filesystem::path&,
+                                Varkel::Folvane::IqvExcelExportOption, qvPageRange) const {
+    return E_NOTIMPL;
+  }
 
   // ---- RTF, text and HTML ----
 

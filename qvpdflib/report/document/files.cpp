@@ -73,6 +73,9 @@ void qvReportDoc::ForgetContent() {
   page_numbers_ = nullptr;
   ForgetStrands();
   loose_objects_.clear();
+  optimized_copies_.clear();
+  optimization_flags_ = 0;
+  settings_.erase(FindAttribute(u"OptimizationLevel")->Id);
   shared_objects_.RemoveAll();
   next_number_.clear();
   for (const std::u16string_view name : attributes_of_file)

@@ -14,6 +14,7 @@
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 #include "report/pages/shownlines.h"
+#include "report/tables/table.h"
 #include "report/text/formattext.h"
 
 namespace {
@@ -86,6 +87,14 @@ std::vector<qvRectF> GetLinkedRects(qvPDFPage& page) {
 
 // Where characters have links, those count; else that of the whole object.
 void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
+  if (object.GetType() == qvObjectTypeTable) {
+    const qvTableGrid& grid = static_cast<qvTable&>(object).GetGrid();
+    for (const qvRef<qvReportRow>& row : grid.GetRows()) {
+      for (const qvRef<qvReportCell>& cell : row->GetCells()) {
+        if (cell == grid.GetMergedCellOwner(*cell) && !cell->IsHidden()) CollectLinks(*cell, links);
+      }
+    }
+  }
   const FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
   const auto target_of = [&](int run) {
     return qvGetRegisteredFontName(text->GetRun(run).format.Get(TextAttribute::Name));

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/stream.h"
+#include "pdf/document/acroform.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/fdf.h"
 #include "pdf/document/savepass.h"
@@ -9,6 +10,7 @@
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/form.h"
 #include "report/pages/reportpage.h"
 
 static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
@@ -17,9 +19,22 @@ static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
   return static_cast<qvPDFDocument::FieldNames>(names);
 }
 
+// A file can only ask readers to draw ALL of its fields anew, which spoils those that brought their
+// own look. So the form that asks for it gets its appearances here.
+static bool SettleAppearances(qvReportDoc& own, qvReportDoc& other) {
+  const auto form_of = [](qvReportDoc& document) {
+    return document.Pdf().GetCatalog().AcroForm.Get();
+  };
+  if (!form_of(own) || !form_of(other)) return true;
+  if (form_of(own)->NeedAppearances == form_of(other)->NeedAppearances) return true;
+  qvForm& asking = (form_of(own)->NeedAppearances ? own : other).GetForm();
+  asking.SetChanged();
+  return asking.PrepareSave();
+}
+
 // The document as it is now, without asking anybody and without a cipher. Null when that fails.
 std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
-  if (!PrepareSave()) return nullptr;
+  if (Pdf().AreAttachmentsLocked() || !PrepareSave()) return nullptr;
   File().saves_design = true;
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
@@ -32,6 +47,7 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, De
   auto other = qvMakeRef<qvReportDoc>(classes_);
   other->SetServices(GetServices());
   if (other->Read(std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
+  if (other->Pdf().AreAttachmentsLocked()) return nullptr;
   // A picture came as objects.
   for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
     if (!page->CommitContent()) return nullptr;
@@ -52,7 +68,7 @@ void qvReportDoc::Joined() {
 
 bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
-  if (!PrepareSave()) return false;
+  if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
   PreparePages();
   const std::size_t first = GetPageCount();
   if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
@@ -84,7 +100,7 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   // Those that have no page to be drawn on go, and take their fields along.
   while (GetPageCount() > std::max<std::size_t>(other->GetPageCount(), 1))
     RemovePage(GetPageCount() - 1);
-  if (!PrepareSave()) return false;
+  if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
   PreparePages();
   // The pages of the other document take the place of these.
   const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();

@@ -9,6 +9,7 @@
 #include "report/model/factory.h"
 #include "report/objects/defaultattributes.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table.h"
 
 namespace {
 
@@ -35,6 +36,38 @@ std::optional<std::size_t> TakeIndex(std::u16string_view& path, std::u16string_v
   if (!TakeWord(rest, u"]")) return {};
   path = rest;
   return number - 1;
+}
+
+// Of "Cells[1,3]" or "Cells[1, 3]".
+std::optional<qvCellPosition> ReadCellPosition(std::u16string_view step) {
+  const std::size_t comma = step.find(u',');
+  if (comma == step.npos) return {};
+  const std::u16string first = std::u16string(step.substr(0, comma)) + u']';
+  step.remove_prefix(std::min(step.find_first_not_of(u' ', comma + 1), step.size()));
+  const std::u16string second = u'[' + std::u16string(step);
+  std::u16string_view rows = first, columns = second;
+  const auto row = TakeIndex(rows, u"Cells"), column = TakeIndex(columns, u"");
+  if (!row || !column || !rows.empty() || !columns.empty()) return {};
+  return qvCellPosition{*row, *column};
+}
+
+// The last step of the path names a cell or a row; what stands before it names the table, unless
+// that is the document's own.
+qvObject* FindInTable(qvReportDoc& document, std::u16string_view path) {
+  const std::size_t point = path.rfind(u'.');
+  std::u16string_view step = path.substr(point + 1);
+  const auto position = ReadCellPosition(step);
+  const auto row = TakeIndex(step, u"Rows");
+  if (!position && !row) return nullptr;
+  const qvTableGrid* grid = document.GetActiveDocument().GetGrid();
+  if (point != path.npos) {
+    auto* const table =
+        dynamic_cast<qvTable*>(document.FindObject(qvString::FromWide(path.substr(0, point))));
+    grid = table ? &table->GetGrid() : nullptr;
+  }
+  if (!grid) return nullptr;
+  if (position) return grid->GetCell(position->row, position->column);
+  return *row < grid->GetRows().size() ? grid->GetRows()[*row].get() : nullptr;
 }
 
 // Only such a name can belong to content that nobody has read yet.
@@ -132,6 +165,11 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   if (whole.empty()) return nullptr;
   std::u16string_view path = whole;
   if (TakeWord(path, u"Document") && path.empty()) return this;
+  // Each step goes one call deeper.
+  constexpr std::ptrdiff_t most_steps = 16;
+  if (std::ranges::count(path, u'.') < most_steps) {
+    if (qvObject* const part = FindInTable(*this, path)) return part;
+  }
   if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*page, path);
 
   const std::u16string plain(path);

@@ -9,6 +9,7 @@
 #include "report/model/factory.h"
 #include "report/model/recordbundle.h"
 #include "report/objects/defaultattributes.h"
+#include "report/optimizer/reading_order.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -28,28 +29,16 @@ qvRef<qvPDFObject> AsPageObject(qvObject* object) {
                                                           : nullptr);
 }
 
-// Texts in the order in which they are read, above all else. A line (or column) takes in the texts
-// whose middle lies within its first one.
+// Texts in the order in which they are read, above all else.
 void SortTexts(qvReportPage::Objects& objects, bool in_rows) {
   const auto box = [&](const qvRef<qvPDFObject>& object) {
     const qvRectF r = object->GetBoundRect().Normalized();
     return in_rows ? r : qvRectF{r.top, r.left, r.bottom, r.right};
   };
-  const auto across = [&](const auto& object) {
-    return (box(object).top + box(object).bottom) / 2;
-  };
-  const auto along = [&](const auto& object) { return (box(object).left + box(object).right) / 2; };
-  auto line = std::stable_partition(objects.begin(), objects.end(), [](const auto& object) {
+  const auto texts = std::stable_partition(objects.begin(), objects.end(), [](const auto& object) {
     return object->GetType() != qvObjectTypeText;
   });
-  std::ranges::stable_sort(line, objects.end(), {}, across);
-  while (line != objects.end()) {
-    const auto next = std::find_if(line + 1, objects.end(), [&](const auto& object) {
-      return across(object) > box(*line).bottom || across(*line) < box(object).top;
-    });
-    std::ranges::stable_sort(line, next, {}, along);
-    line = next;
-  }
+  qvSortInRows(texts, objects.end(), box);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "report/fields/form.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table_grid.h"
 
 qvReportDoc::qvReportDoc(const qvPDFClassTable& classes)
     : qvPDFObject(qvObjectTypeDocument),
@@ -89,6 +90,7 @@ HRESULT qvReportDoc::SetReportState(ReportState state) {
   if (state == state_) return S_OK;
   DisactivateAllObjects();
   SelectAllObjects(false);
+  SelectAllCells(false);
   state_ = state;
   ++changes_;
   if (template_document_) template_document_->SetReportState(state);
@@ -132,6 +134,7 @@ void qvReportDoc::ObjectChanged(qvObject& object) {
   ++changes_;
   if (!GetParentDocument()) InvalidatePageCache(object);
   SetModified(true);
+  if (grid_ && !grid_->IsInDocument()) return;
   // What lies in a form or a pattern changes the page on which that stands.
   if (qvReportDoc* const parent = GetParentDocument()) parent->ObjectChanged(*this);
 }
@@ -139,6 +142,10 @@ void qvReportDoc::ObjectChanged(qvObject& object) {
 void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   qvReportView* const view = ResolveView();
   if (!view) return;
+  if (grid_) {
+    if (grid_->IsInDocument()) GetParentDocument()->InvalidateArea(area, page);
+    return;
+  }
   // Only the top document counts pages and places as the view does.
   if (GetParentDocument()) return view->InvalidatePage(std::nullopt);
   constexpr float margin = 70;  // for handles and frames

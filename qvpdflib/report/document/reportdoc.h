@@ -45,6 +45,7 @@ class qvReportDoc;
 class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
+class qvTableGrid;
 class qvTextSearch;
 class qvUndoManager;
 class zwDocxSettings;
@@ -260,7 +261,8 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Objects (objects.cpp) ----
   // "Document", "Pages[2]", the name of an object or of a field, "Pages[2].name",
-  // "Document.Pages[2].Objects[1]"; numbers count from 1. Null when there is none.
+  // "Document.Pages[2].Objects[1]", "table.Cells[1,3]", "table.Rows[2]", and in a table document
+  // "Cells[1,3]"; numbers count from 1. Null when there is none.
   qvObject* FindObject(const qvString& name);
   // The object joins the top of the page, and gets a name when it has none.
   void AddObject(qvRef<qvPDFObject> object, std::size_t page);
@@ -309,6 +311,33 @@ class qvReportDoc : public qvPDFObject {
   void SendSelectionToBack();
   qvPDFObject* GetActiveObject();
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
+
+  // ---- Tables (tables/document_tables.cpp) ----
+  // In place of what the document held: one page, long enough for so many rows of empty cells.
+  HRESULT InitTable(std::size_t rows, std::size_t columns);
+  // The rows, with all that is done to them, of the document inside of a table and of a table
+  // document's current page. Null for others.
+  qvTableGrid* GetGrid();
+  // The one inside of the table that is being edited, or else this one.
+  qvReportDoc& GetActiveDocument();
+  // Of whichever table has any; null when none has.
+  qvTableGrid* FindSelectedCells();
+  // Selects its own, or deselects those of all tables.
+  void SelectAllCells(bool select);
+  // The texts and rules of the page, or the selected ones, become a table, in one step of undo
+  // (tables/conversion). S_FALSE when there is nothing to make one of.
+  enum class TableScope { Page, Selection, Report };
+  HRESULT ConvertToTable(std::size_t page, TableScope scope);
+  // What a cell shows for a value that begins with "=": a plain document knows no formulas.
+  virtual qvString EvaluateExpressionText(qvObject& /*cell*/, const qvString& formula,
+                                          const qvString& /*format*/, int /*data_type*/) {
+    return formula;
+  }
+
+  // ---- Joining texts (optimizer/document_optimizing.cpp) ----
+  // Into lines, and from level 2 on into paragraphs, in one step of undo; no_page stands for all
+  // pages. Nothing happens up to the level that the whole document has reached before.
+  HRESULT OptimizeDocument(int level, std::int32_t page = no_page, const qvRect* area = nullptr);
 
   // ---- Commands (commands.cpp) ----
   // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
@@ -558,6 +587,8 @@ class qvReportDoc : public qvPDFObject {
   friend class qvReportPage;
   friend class qvReportPdfDocument;
   friend class qvSaveJob;
+  friend class qvTable;
+  friend class qvPageRewrite;
   friend struct qvUndoReplay;
   void NameChanged(qvObject& object, const qvString& before, const qvString& now);
   void SelectionChanged(qvPDFObject& object, bool selected);
@@ -620,6 +651,16 @@ class qvReportDoc : public qvPDFObject {
   qvObject* FindOnPage(std::size_t page, std::u16string_view path);
   std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
+
+  // ---- Tables and joined texts ----
+  void DeactivateCells(const qvPDFObject* but);
+  // Lines made of copies of the texts. They live until the next call.
+  std::vector<qvPDFObject*> OptimizeCopies(std::span<qvPDFObject* const> objects,
+                                           const qvRect& area);
+  std::unique_ptr<qvTableGrid> grid_;  // of the document inside of a table
+  bool may_have_sheet_ = false;        // saves looking through all objects
+  int optimization_flags_ = 0;         // all levels that were ever asked for
+  std::vector<qvRef<qvPDFObject>> optimized_copies_;
 
   // ---- Form fields ----
   std::unique_ptr<qvForm> form_;  // made on first use

@@ -5,7 +5,9 @@
 #include "report/document/reportview.h"
 #include "report/document/text_editor.h"
 #include "report/document/undomanager.h"
+#include "report/ocr/page_recognizer.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table.h"
 
 using Varkel::Folvane::IqvGetRectObjectsConstants;
 
@@ -96,7 +98,15 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
         found.push_back(object.get());
     }
   }
-  return found;
+  const auto is_text = [](const qvPDFObject* object) {
+    return object->GetType() == qvObjectTypeText;
+  };
+  if (has(qvGetRectObjectsUseOCRIfNoTextObjectsFound) && std::ranges::none_of(found, is_text)) {
+    const qvRectF part{float(area.left), float(area.top), float(area.right), float(area.bottom)};
+    for (const qvRef<qvPDFObject>& word : GetRecognizer().Look(index, part))
+      found.push_back(word.get());
+  }
+  return has(qvGetRectObjectsOptimize) ? OptimizeCopies(found, area) : found;
 }
 
 // ---- Selecting ----
@@ -143,7 +153,14 @@ void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
   IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr;
   if (editor && editor->GetEditedObject() != but) editor->EndEdit();
   if (!but && !GetParentDocument()) may_have_active_ = false;
-  const auto is_wanted = [&](const auto& object) { return object->IsActive() && object != but; };
+  DeactivateCells(but);
+  // A table stays active while one of its cells is edited.
+  const qvTableGrid* const grid =
+      but && but->GetDocument() ? but->GetDocument()->grid_.get() : nullptr;
+  const qvPDFObject* const around = grid ? grid->GetTable() : nullptr;
+  const auto is_wanted = [&](const auto& object) {
+    return object->IsActive() && object != but && object != around;
+  };
   for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))
     object->SetActive(false);
 }

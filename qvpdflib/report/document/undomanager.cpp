@@ -6,6 +6,7 @@
 
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
+#include "report/fields/field.h"
 #include "report/model/factory.h"
 #include "report/pages/reportpage.h"
 
@@ -52,9 +53,17 @@ class Change : public qvUndoManager::qvStackItem {
  public:
   explicit Change(const Objects& objects) {
     for (qvPDFObject* const object : objects) {
-      if (object->GetDocument())
-        entries_.push_back({qvRef<qvPDFObject>(object), Snapshot(*object)});
+      Add(*object);
+      // A value goes into all fields of its name, which need not have agreed before.
+      const auto* const field = dynamic_cast<const qvFieldEx*>(object);
+      for (const auto& namesake : field ? field->GetNamesakes() : std::vector<qvRef<qvFieldEx>>()) {
+        if (std::ranges::count(objects, namesake.get()) == 0) Add(*namesake);
+      }
     }
+  }
+
+  void Add(qvPDFObject& object) {
+    if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
   void Replay() override {
@@ -285,15 +294,6 @@ bool qvUndoManager::IsEnabled() const {
 void qvUndoManager::Clear() {
   undo_.clear();
   redo_.clear();
-}
-
-template <class Item, class... Arguments>
-bool qvUndoManager::Record(Arguments&&... arguments) {
-  if (pauses_ > 0 || !IsEnabled()) return true;
-  const Pause while_copying(this);
-  undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
-  redo_.clear();
-  return true;
 }
 
 bool qvUndoManager::Replay(Stack& from, Stack& to) {

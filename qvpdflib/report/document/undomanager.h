@@ -56,6 +56,17 @@ class qvUndoManager {
   bool RecordAddPage(qvReportPage& page);
   bool RecordMovePages(std::size_t first, std::size_t count, std::size_t destination);
 
+  // A level of another kind, which is made only when it is wanted.
+  template <class Item, class... Arguments>
+  bool Record(Arguments&&... arguments) {
+    if (!IsRecording()) return true;
+    const Pause while_copying(this);
+    undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
+    redo_.clear();
+    return true;
+  }
+  bool IsRecording() const { return pauses_ == 0 && IsEnabled(); }
+
   // While it lives, nothing is recorded. The manager may be null.
   class Pause {
    public:
@@ -75,8 +86,6 @@ class qvUndoManager {
  private:
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
-  template <class Item, class... Arguments>
-  bool Record(Arguments&&... arguments);
   bool Replay(Stack& from, Stack& to);
 
   IqvControlContainer& container_;

@@ -422,8 +422,6 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   Changed();
   qvForm* const form = GetForm();
   if (!form || GetValue().IsEqual(before)) return true;
-  for (const qvRef<qvFieldEx>& namesake : GetNamesakes())
-    namesake->StoreValue(GetValue());
   form->Calculate();
   return true;
 }

@@ -74,6 +74,8 @@ class qvFieldEx : public qvPDFObject {
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
   // S_FALSE for "undefined", which is how a script says that it has no value.
   HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
+  // Other fields of its name, which take each value that it gets.
+  std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
   // Asks no script and calculates nothing; false when it can't have the value.
   bool StoreValue(const qvString& value, const Keys* widget = nullptr);
   // What the widgets show: the value as the field's script has formatted it.
@@ -139,7 +141,6 @@ class qvFieldEx : public qvPDFObject {
 
   qvForm* GetForm() const;
   void Store(const qvString& value, const Keys* widget);
-  std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
   void NameWidgets();
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);

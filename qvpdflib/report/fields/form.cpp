@@ -350,8 +350,14 @@ qvPDFAcroFormDictionary& qvForm::NeedDictionary() {
   if (qvPDFAcroFormDictionary* const form = FindDictionary()) return *form;
   const auto form = qvMakeRef<qvPDFAcroFormDictionary>();
   form->DA = '/' + std::string(default_font) + " 0 Tf 0 g";
-  document_.Pdf().GetCatalog().AcroForm.Set(form);
+  unlisted_ = form;
+  if (is_changed_) SetChanged();
   return *form;
+}
+
+void qvForm::SetChanged() {
+  is_changed_ = true;
+  if (unlisted_) document_.Pdf().GetCatalog().AcroForm.Set(std::exchange(unlisted_, nullptr));
 }
 
 void qvForm::NeedDefaultFont() {

@@ -76,7 +76,7 @@ class qvForm : public qvWeakTarget {
   void NeedDefaultFont();
   // Answers the name by which the form's resources know the font.
   std::string AddFont(const qvFontRecord& font);
-  void SetChanged() { is_changed_ = true; }
+  void SetChanged();
   // Whether the pictures that the file came with can't be trusted.
   bool NeedsAppearances() const;
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
@@ -104,6 +104,8 @@ class qvForm : public qvWeakTarget {
   void Join(qvFieldWidget& widget, qvFieldEx& field);
 
   qvReportDoc& document_;
+  // For widgets of a file without a form. It goes into the file only with a change.
+  qvRef<qvPDFAcroFormDictionary> unlisted_;
   // Those that somebody has asked for.
   std::unordered_map<const Keys*, qvRef<qvFieldEx>> fields_;
   // Once the tree is read: all that is in it, and what has a name by that.

@@ -32,7 +32,8 @@ qvForm::~qvForm() {
 }
 
 qvPDFAcroFormDictionary* qvForm::FindDictionary() const {
-  return document_.HasPdf() ? document_.Pdf().GetCatalog().AcroForm.Get() : nullptr;
+  auto* const listed = document_.HasPdf() ? document_.Pdf().GetCatalog().AcroForm.Get() : nullptr;
+  return listed ? listed : unlisted_.get();
 }
 
 // The list in which it stands, or belongs.
@@ -150,6 +151,7 @@ void qvForm::ReadPages() {
 }
 
 void qvForm::ReadAgain() {
+  unlisted_ = nullptr;
   in_tree_.clear();
   names_.clear();
   list_.reset();

@@ -220,9 +220,11 @@ qvFormatText qvWidgetPainter::LayOut(const qvString& text, float size,
 
 qvEditableText qvWidgetPainter::DescribeEditing() const {
   const bool has_lines = field_.Has(PDFFieldFlag::Multiline);
-  const qvRectF area = GetInner().Inflated(-padding, has_lines ? -padding / 2 : 0);
+  qvRectF area = GetInner().Inflated(-padding, has_lines ? -padding / 2 : 0);
   const float automatic = has_lines ? usual_size : FitLine({}, area.Inflated(0, -padding / 2));
   const float size = text_.size > 0 ? text_.size : automatic;
+  // Some fields are lower than a line of their font.
+  area = area.Inflated(0, std::max(size * twips * line_height - area.Height(), 0.0f) / 2);
   TextFormat format;
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(text_.color));
   return {.text = FString(field_.GetValue(), format),

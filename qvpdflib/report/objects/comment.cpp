@@ -7,6 +7,7 @@
 #include "pdf/document/annotex.h"
 #include "platform/clock.h"
 #include "report/document/reportdoc.h"
+#include "report/document/reportview.h"
 #include "report/document/undomanager.h"
 #include "report/objects/annotationsource.h"
 #include "report/objects/appearance.h"
@@ -77,6 +78,46 @@ void qvComment::SetOpen(bool open) {
   if (!GetDocument()) return;
   GetDocument()->InvalidateArea(ToFloat(mark_), GetPage());
   GetDocument()->InvalidateArea(ToFloat(note_), GetPage());
+}
+
+// A file may have given it no window, and no room for its text with that.
+void qvComment::OpenForUser() {
+  constexpr qvPoint usual_size{3600, 2000};
+  FollowRect();
+  if (note_.Height() <= mark_.Height()) {
+    const std::int32_t top = note_ == mark_ ? mark_.bottom : note_.top;
+    note_ = {note_.left, top, note_.left + usual_size.x, top + usual_size.y};
+  }
+  SetOpen(true);
+}
+
+bool qvComment::IsBeingDesigned() const {
+  using enum qvReportDoc::ReportState;
+  const auto state = GetDocument() ? GetDocument()->GetReportState() : qvReportStateRun;
+  return GetType() == qvObjectTypeStickyNote && state != qvReportStateRun &&
+         state != qvReportStateAnnotate;
+}
+
+// Those who design a page open a note by activating it; its readers by a double click.
+HRESULT qvComment::Activate(bool activate) {
+  if (!activate || open_ || !IsBeingDesigned()) return qvPDFObject::Activate(activate);
+  OpenForUser();
+  return S_FALSE;
+}
+
+HRESULT qvComment::ActivateByDoubleClick() {
+  const qvRef<qvPDFObject> alive(this);
+  SetActive(false);
+  if (!open_) {
+    OpenForUser();
+  } else if (!IsBeingDesigned()) {
+    SetOpen(false);
+  } else {
+    SetSelected(true);
+    if (qvReportView* const view = GetView())
+      view->DoCommand(qvReportView::Command::qvCommandToolProperties);
+  }
+  return S_FALSE;
 }
 
 void qvComment::Move(const qvRectF& rect) {

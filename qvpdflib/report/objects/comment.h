@@ -23,6 +23,10 @@ class qvComment : public qvPDFObject {
   void Move(const qvRectF& rect) override;
   void Transform(const qvMatrix& matrix) override;
 
+  // A closed one has no text to edit.
+  HRESULT Activate(bool activate) override;
+  HRESULT ActivateByDoubleClick() override;
+
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void Init() override;
   bool CopyFrom(qvObject& source) override;
@@ -70,6 +74,8 @@ class qvComment : public qvPDFObject {
  private:
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
+  bool IsBeingDesigned() const;
+  void OpenForUser();
   qvRectF GetTextBox(int zoom) const;
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
 };

@@ -27,6 +27,7 @@
 #include "report/objects/stickynote.h"
 #include "report/pages/group.h"
 #include "report/pages/text.h"
+#include "report/tables/table.h"
 
 namespace {
 
@@ -80,7 +81,7 @@ constexpr FactoryRow factory_rows[] = {
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},
-    {qvObjectTypeTable, u"qvTable"},
+    {qvObjectTypeTable, u"qvTable", qvMakeTable},
     {qvObjectTypeExcel, u"qvOLE"},
     {qvObjectTypeWord, u"qvOLE"},
     {qvObjectTypeGraph, u"qvOLE"},

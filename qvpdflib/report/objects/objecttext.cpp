@@ -6,6 +6,7 @@
 #include "platform/rounding.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/objects/pdfobject.h"
 #include "report/text/editable_text.h"
 #include "report/text/taggedtext.h"
@@ -208,8 +209,30 @@ qvString qvPDFObject::GetObjectDelimitedText(const qvRectF& rect) const {
 
 // ---- Edited ----
 
-HRESULT qvPDFObject::Activate(bool) {
-  return S_OK;
+IqvTextEditor* qvPDFObject::GetTextEditor() const {
+  qvReportView* const view = GetView();
+  return view ? view->GetTextEditor() : nullptr;
+}
+
+HRESULT qvPDFObject::Activate(bool activate) {
+  const qvRef<qvPDFObject> alive(this);
+  if (!activate) {
+    SetActive(false);
+    return S_OK;
+  }
+  const auto is_edited = [this] {
+    return GetTextEditor() && GetTextEditor()->GetEditedObject() == this;
+  };
+  if (is_edited()) return S_OK;
+  if (qvEditableText text; !GetTextEditor() || !qvMayEditText(*this) || !GetEditableText(text))
+    return S_FALSE;
+  // The text is read after its scripts have heard of the focus, for they may change it.
+  SetSelected(false);
+  SetActive(true);
+  if (is_edited() || (IsActive() && GetTextEditor() && GetTextEditor()->BeginEdit(*this)))
+    return S_OK;
+  SetActive(false);
+  return S_FALSE;
 }
 
 qvEditableText qvPDFObject::DescribeRichText() const {

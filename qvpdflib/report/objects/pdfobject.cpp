@@ -11,6 +11,7 @@
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/text_editor.h"
 #include "report/model/factory.h"
 #include "report/model/record.h"
 #include "report/objects/action.h"
@@ -636,7 +637,10 @@ void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) cons
 }
 
 void qvPDFObject::EnsureVisible() {
-  qvReportDoc* const document = GetDocument();
+  qvReportDoc* document = GetDocument();
+  // Cells lie on the page of their table.
+  if (document && document->GetUsage() == DocumentUsage::TableCell)
+    document = document->GetParentDocument();
   if (!document) return;
   const bool turns = page_ != no_page;
   if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
@@ -658,7 +662,7 @@ void qvPDFObject::SetSelected(bool selected) {
   if (!view) return;
   IqvControlContainer* const container = view->GetContainer();
   if (container && !container->GetAutoRefresh()) return;
-  document->GetContainer()->Fire_SelectedObjectChange();
+  document->topDocument().GetContainer()->Fire_SelectedObjectChange();
 }
 
 void qvPDFObject::SetLocked(bool locked) {
@@ -669,6 +673,9 @@ void qvPDFObject::SetLocked(bool locked) {
 void qvPDFObject::SetActive(bool active) {
   if (flags_.active == active) return;
   const qvRef<qvPDFObject> alive(this);
+  // An edit ends by coming here again, once its text is back.
+  if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this)
+    return editor->EndEdit();
   flags_.active = active;
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far

@@ -22,6 +22,7 @@
 #include "report/model/attributevalue.h"
 
 class FString;
+class IqvTextEditor;
 struct FormatTag;
 class qvAction;
 class qvAnnotationKeys;
@@ -89,7 +90,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
   // What lies on a page records its changes for undo.
-  void SetPage(std::int32_t page) {
+  virtual void SetPage(std::int32_t page) {
     if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
     page_ = page;
   }
@@ -213,16 +214,16 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
   // ---- State ----
-  bool GetSelected() const { return flags_.selected; }
-  void SetSelected(bool selected);
+  virtual bool GetSelected() const { return flags_.selected; }
+  virtual void SetSelected(bool selected);
   bool IsLocked() const { return flags_.locked; }
   void SetLocked(bool locked);  // deselects it
   bool IsActive() const { return flags_.active; }
   void SetActive(bool active);  // its editor is open
   // Opens or closes its editor, where it has one; S_FALSE when none has opened.
   virtual HRESULT Activate(bool activate);
-  // For the view. With the lowest bit set, a note opens or closes instead.
-  virtual HRESULT ActivateWithFlags(int /*flags*/) { return Activate(true); }
+  // The same for a double click, by which notes open and close.
+  virtual HRESULT ActivateByDoubleClick() { return Activate(true); }
   virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
   bool HasEdgeHandles() const { return flags_.edge_handles; }
@@ -252,7 +253,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvString GetTaggedText() const;
   void SetTaggedText(const qvString& tagged);
   // Where its formats begin and end; at least its colour.
-  std::vector<FormatTag> GetTextSegments() const;
+  virtual std::vector<FormatTag> GetTextSegments() const;
 
   virtual qvTextFont GetTextFont() const;
   virtual qvTextLayout GetTextLayout() const;
@@ -350,6 +351,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetSourceAnnotation(qvRef<qvPDFAnnot> annotation);
   // False when it looks in a way that the keys can't say.
   virtual bool KeysTellLook() const { return true; }
+  static bool IsEdge(const Attribute& attribute);
   // For attributes that say where it is or what it does, not how it looks.
   static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
@@ -389,9 +391,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void TransformPaint(const qvMatrix& matrix);  // clip, brush and mask
   void DrawTurnedRect(qvDC& dc) const;
   const FString* ReadFormattedText() const;
+  IqvTextEditor* GetTextEditor() const;
   void ApplyTextColor();
   void ApplyHyperLink();
-  static bool IsEdge(const Attribute& attribute);
   void LoadActions();
   void ForgetActions();
 

@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/picture_helpers.h"
 #include "report/objects/picturefiles.h"
 #include "report/objects/pictureimage.h"
 #include "report/pages/contentdrawing.h"
@@ -217,12 +218,10 @@ HRESULT qvPicture::ApplyCompression() {
   if (compression == pixels_.encoded_as && !swaps) return S_OK;
   qvPictureBitmap bitmap = GetDecodedBitmap();
   if (!bitmap.HasRows()) return E_FAIL;
-  if (swaps) bitmap.SwapRedAndBlue();
-  const bool has_too_many_colors =
-      compression == Colors256 && !bitmap.HasIndices() && !bitmap.ConvertToPalette();
-  // Choosing among more colours is a quantiser's work.
-  if (has_too_many_colors) return E_NOTIMPL;
+  if (compression == Colors256 && !bitmap.HasIndices())
+    return qvPictureHelperConvert256(*this).Convert() ? S_OK : E_FAIL;
   SetBitmap(std::move(bitmap));
+  if (swaps) qvPictureHelper(*this).SwapRedBlue();
   if (compression != Automatic) return S_OK;
 
   const auto size_at = [&](std::int32_t level) {

@@ -42,6 +42,8 @@ class qvPicture : public qvPDFObject {
   void SetBitmap(qvPictureBitmap bitmap);
   // With its rows; those are missing when there are no pixels, or they can't be decoded.
   const qvPictureBitmap& GetBitmap() const;
+  // With rows in place of encoded data.
+  qvPictureBitmap GetDecodedBitmap() const;
   // Encodes the rows now, and keeps only that. False without any.
   bool Compress(std::int32_t compression);
   // Joins a picture of the same kind that lies right above or below this one.
@@ -139,8 +141,6 @@ class qvPicture : public qvPDFObject {
   const qvPictureBitmap& Describe() const;
   // With encoded data, or else with rows.
   qvPictureBitmap GetOwnBitmap() const;
-  // With rows in place of encoded data.
-  qvPictureBitmap GetDecodedBitmap() const;
 
   std::int32_t GetWantedCompression() const;
   qvRef<qvPDFImage> Encode(std::int32_t compression) const;
@@ -154,7 +154,7 @@ class qvPicture : public qvPDFObject {
   HRESULT Convert(bool (qvPictureBitmap::*conversion)());
   HRESULT ApplyBitsPerComponent();
   void ApplyTransparentIndex();
-  HRESULT CheckDownsampling();
+  HRESULT ApplyDownsampling();
 
   double GetAspectRatio() const;  // height by width, as it lies; 0 without pixels
   qvMatrix GetShape() const;

@@ -6,6 +6,7 @@
 #include "report/model/record.h"
 #include "report/objects/pdfobjectrows.h"
 #include "report/objects/picture.h"
+#include "report/objects/picture_helpers.h"
 #include "report/objects/pictureimage.h"
 
 namespace {
@@ -325,16 +326,9 @@ void qvPicture::ApplyTransparentIndex() {
   if (bitmap.HasRows()) SetBitmap(std::move(bitmap));
 }
 
-HRESULT qvPicture::CheckDownsampling() {
+HRESULT qvPicture::ApplyDownsampling() {
   const std::int32_t resolution = std::exchange(settings_.downsample_resolution, 0);
-  if (!GetImage() || resolution < 1) return E_FAIL;
-  const qvRectF rect = GetBoundRect().Normalized();
-  const double spare_width = Describe().width - std::trunc(rect.Width() * resolution / 1440.0);
-  const double spare_height = Describe().height - std::trunc(rect.Height() * resolution / 1440.0);
-  const bool is_too_fine = !Describe().HasIndices() && std::min(spare_width, spare_height) >= 0 &&
-                           std::max(spare_width, spare_height) > 0;
-  // Nothing here resamples pictures.
-  return is_too_fine ? E_NOTIMPL : S_OK;
+  return resolution > 0 && qvPictureHelperDownsample(*this, resolution).Convert() ? S_OK : E_FAIL;
 }
 
 HRESULT qvPicture::Apply(const Attribute& attribute) {
@@ -356,7 +350,7 @@ HRESULT qvPicture::Apply(const Attribute& attribute) {
       ApplyTransparentIndex();
       return S_OK;
     case DownsampleResolution:
-      return CheckDownsampling();
+      return ApplyDownsampling();
     default:
       return qvPDFObject::OnAttributeChanged(attribute);
   }

@@ -1,8 +1,13 @@
 #include "report/pages/contentdrawing.h"
 
+#include "colorspace/samplesource.h"
+#include "core/filters.h"
 #include "dc/glyphoutlines.h"
+#include "dc/windowsdc.h"
 #include "report/document/layers.h"
 #include "report/pages/contentinterpreter.h"
+
+#include <cmath>
 
 qvContentDrawing::qvContentDrawing(qvDC& dc, qvContentContextRef context)
     : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {
@@ -38,8 +43,20 @@ void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
   Prepare(state);
   dc_.SelectBrush(state.fill.fill);
-  if (!qvDrawImage(dc_, image, resources, state.ctm))
+  if (!qvDrawImage(dc_, image, resources, state.ctm, KeepOpen(image, resources)))
     context_->Report(qvContentProblem::Unreadable, image.GetId());
+}
+
+// A logo or a stamp is placed many times, and decoded for the first two of them. Null for a picture
+// that wasn't met lately.
+qvDrawnImage* qvContentDrawing::KeepOpen(qvPDFImage& image, const qvResourceMap& resources) {
+  if (dc_.GetKind() != DCKind::Screen) return nullptr;
+  for (RecentImage& recent : recent_images_) {
+    if (recent.image.get() == &image && recent.resources == &resources) return &recent.drawn;
+  }
+  recent_images_[next_recent_++ % recent_images_.size()] = {
+      qvRef<qvPDFImage>(&image), &resources, {}};
+  return nullptr;
 }
 
 void qvContentDrawing::DrawText(const qvContentState& state, const qvContentText& text) {
@@ -52,13 +69,29 @@ bool qvContentDrawing::InterpretContent(qvDC& dc, qvPDFCoreObject& stream,
   return qvDrawGlyphContent(context_, dc, stream, resources, matrix);
 }
 
+// Two pixels of the picture stay for each one of the device, so that averaging them looks the same.
+static int ChooseReduction(qvDC& dc, const qvPDFImage& image, const qvMatrix& to_page) {
+  const auto* const screen = dynamic_cast<const qvWindowsDC*>(&dc);
+  if (!screen) return 1;
+  const qvMatrix to_pixels = to_page.Then(screen->GetCanvas().GetMatrix());
+  int reduction = 1;
+  while (reduction < 8 &&
+         image.GetWidth() >= 4 * reduction * std::hypot(to_pixels.a, to_pixels.b) &&
+         image.GetHeight() >= 4 * reduction * std::hypot(to_pixels.c, to_pixels.d)) {
+    reduction *= 2;
+  }
+  return reduction > 1 && qvLastFilterId(image) == int(FilterId::DCT) ? reduction : 1;
+}
+
 bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
                  const qvMatrix& to_page, qvDrawnImage* kept) {
   if (!dc.NeedsImage(to_page.BoundsOf({0, 0, 1, 1}))) return true;
   qvDrawnImage once;
   qvDrawnImage& drawn = kept ? *kept : once;
-  if (!drawn.rows) {
-    drawn.rows = image.OpenRows(&resources);
+  const int reduction = ChooseReduction(dc, image, to_page);
+  if (!drawn.rows || drawn.reduction != reduction) {
+    drawn.reduction = reduction;
+    drawn.rows = image.OpenRows(&resources, reduction);
     if (!drawn.rows) return false;
     drawn.mask = image.OpenMask(&resources);
   }

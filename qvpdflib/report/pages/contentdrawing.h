@@ -6,6 +6,8 @@
 #include "report/pages/contentcontext.h"
 #include "report/pages/contenttarget.h"
 
+#include <array>
+
 // For the two below, clip and transparency are set already. The matrix leads from the picture's
 // unit square, y upwards, to the page; false when its data can't be decoded to its end. Who draws
 // it again and again gives a place in which its rows stay open.
@@ -47,9 +49,18 @@ class qvContentDrawing : public IqvContentTarget, public IqvDrawingOwner {
                         const qvMatrix& matrix) override;
 
  private:
+  struct RecentImage {
+    qvRef<qvPDFImage> image;
+    const qvResourceMap* resources = nullptr;
+    qvDrawnImage drawn;
+  };
+
   void Prepare(const qvContentState& state);
+  qvDrawnImage* KeepOpen(qvPDFImage& image, const qvResourceMap& resources);
 
   qvDC& dc_;
   qvContentContextRef context_;
   IqvDrawingOwner* former_owner_;
+  std::array<RecentImage, 4> recent_images_;
+  std::size_t next_recent_ = 0;
 };

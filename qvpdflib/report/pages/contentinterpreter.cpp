@@ -611,6 +611,11 @@ void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) 
 }
 
 void qvContentInterpreter::DrawImage(qvPDFImage& image) {
+  if (state_.transparency.soft_mask && !image.IsStencil() && image.SMask.Get()) {
+    qvContentState unmasked = state_;  // its own mask takes the place of that one
+    unmasked.transparency.soft_mask = nullptr;
+    return target_.DrawImage(unmasked, image, resources_);
+  }
   if (!image.IsStencil() || !state_.fill.fill.brush)
     return target_.DrawImage(state_, image, resources_);
   const qvMatrix ctm = state_.ctm;
@@ -664,6 +669,7 @@ void qvContentInterpreter::DrawForm(qvPDFImage& form) {
   qvContentState state = state_;
   state.ctm = form.GetMatrix().Then(state_.ctm);
   const qvRectF box = form.GetBBox();
+  if (box.IsEmpty() && form.BBox.GetCount() >= 4) return;  // without any box, all of it shows
   if (!box.IsEmpty()) {
     qvPathBuilder path;
     path.AddRectangle(box);

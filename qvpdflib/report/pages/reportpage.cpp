@@ -65,7 +65,8 @@ bool qvReportPage::CanHold(const qvObject* object) {
   if (dynamic_cast<const qvFieldEx*>(object)) return false;  // only its widgets
   constexpr ObjectTypeConstants others[] = {
       qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
-      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment};
+      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment,
+      qvObjectTypeRow,         qvObjectTypeCell};
   return dynamic_cast<const qvPDFObject*>(object) && !std::ranges::count(others, object->GetType());
 }
 

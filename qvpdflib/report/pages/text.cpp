@@ -157,12 +157,7 @@ qvTextFont qvText::GetTextFont() const {
 
 bool qvText::IsOwnFont(const qvString& key) const {
   const qvRef<qvPDFFont>& font = NeedSettings().own_font;
-  if (!font) return false;
-  constexpr std::int32_t bold_from = 600;
-  const auto given = qvParseFontKey(key.ToWide());
-  const auto own = qvParseFontKey(qvMakeFontKey(*font));
-  return given && own && given->face_name == own->face_name &&
-         (given->weight >= bold_from) == (own->weight >= bold_from) && given->italic == own->italic;
+  return font && qvDescribesFont(key.ToWide(), *font);
 }
 
 qvTextLayout qvText::GetTextLayout() const {
@@ -173,6 +168,8 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.indentation = static_cast<float>(settings.indentation);
   layout.horizontal_scale = settings.horizontal_scale;
   layout.angle = static_cast<float>(GetTextStyle().angle);
+  if (settings.leading > 0)
+    layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
   layout.turns_with_box = true;
   layout.single_line = settings.single_line;
   layout.breaks_words = settings.breaks_words;

@@ -39,6 +39,27 @@ class qvText : public qvPDFObject {
   bool HasGlyphs() const { return glyphs_ != nullptr; }
   TextRenderMode GetRenderingMode() const { return mode_; }
 
+  // ---- For those who cut and join texts (text_rewriting.cpp); nobody is told ----
+  // Where they are now; null when it is laid out.
+  std::shared_ptr<const qvTextGlyphs> GetGlyphs() const;
+  bool HasBox() const;  // a border or a background
+  // Both are on no page and have no name. The first is painted like this one.
+  qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs) const;
+  qvRef<qvText> MakeCopy() const;
+  // All that is seen of the other one.
+  void TakeLook(const qvText& other);
+  struct LineLayout {
+    bool single_line = false;
+    std::int32_t indentation = 0;
+    float leading = 0;  // from baseline to baseline, in em; 0 = as the font needs it
+  };
+  // Counts once the text is laid out.
+  void SetLineLayout(const LineLayout& layout);
+  // What the optimiser has made of it: a whole line, or something that joins nothing any more.
+  enum class Optimized : std::uint8_t { No, Line, Final };
+  Optimized GetOptimized() const { return optimized_; }
+  void SetOptimized(Optimized state) { optimized_ = state; }
+
   // ---- qvPDFObject ----
   FString* GetFormattedText() override;
   const qvString* GetText() const override;
@@ -96,9 +117,11 @@ class qvText : public qvPDFObject {
   void OnFontChanged();
   void OnFontIdChanged();
   void FindOwnFont();
+  void TakePaint(const qvText& other);
 
   std::shared_ptr<const qvTextGlyphs> glyphs_;  // null: the text is laid out
   qvContentContextRef context_;                 // in which glyphs that are procedures run
   mutable std::unique_ptr<Settings> settings_;
   TextRenderMode mode_ = TextRenderMode::Fill;
+  Optimized optimized_ = Optimized::No;
 };

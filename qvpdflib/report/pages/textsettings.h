@@ -21,6 +21,7 @@ struct qvText::Settings {
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;
   std::int32_t indentation = 0;
+  float leading = 0;  // em; 0 = as the font needs it
   qvMatrix shape;
   bool single_line = false;
   bool auto_resize = false;

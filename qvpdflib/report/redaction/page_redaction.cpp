@@ -1,9 +1,9 @@
 // The steps of a redaction in their order (README.md).
 #include "dc/pdfdccontent.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/encryption.h"
 #include "pdf/document/structure.h"
 #include "report/document/reportdoc.h"
+#include "report/document/rights.h"
 #include "report/document/undomanager.h"
 #include "report/pages/editablecontent.h"
 #include "report/pages/pagecontent.h"
@@ -96,7 +96,7 @@ class qvPageRedaction {
 HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
                                          Varkel::Folvane::IqvRedactOptions options,
                                          COLORREF color) {
-  if (!Pdf().Permits(PDFPermission::Modify)) return E_ACCESSDENIED;
+  if (!qvMayModify(*this)) return E_ACCESSDENIED;
   std::vector<qvRectF> areas;
   for (const qvRect& rect : rects) {
     const qvRectF area{static_cast<float>(rect.left), static_cast<float>(rect.top),

@@ -34,7 +34,9 @@ class ShownArray {
     if (distance_ == 0) return;
     if (std::exchange(is_in_string_, false)) text_ += '>';
     const double distance = std::exchange(distance_, 0);
-    WriteNumber(text_, distance, NumberFormat::Fixed(distance == std::round(distance) ? 0 : 4));
+    WriteNumber(text_, distance, NumberFormat::Fixed(9));
+    text_.erase(text_.find_last_not_of('0') + 1);
+    if (text_.ends_with('.')) text_.pop_back();
   }
 
   std::string text_;
@@ -78,8 +80,9 @@ std::string qvRedactGlyphs(std::string_view bytes, const qvContentState& state,
       }
       const double spacing =
           state.character_spacing + (codes[index].blank ? state.word_spacing : 0);
-      const double width = font.IsUpright() ? -codes[index].advance : codes[index].advance;
-      array.AddDistance(-1000 * (width + spacing / state.font_size));
+      // As the font has written it: readers put a glyph on another pixel for the least difference.
+      const double width = std::round(codes[index].advance * 1e6) / 1000;
+      array.AddDistance((font.IsUpright() ? width : -width) - 1000 * spacing / state.font_size);
     }
   }
   return result + array.Finish();

@@ -40,7 +40,7 @@ float FindLetterSpacing(const qvContentText& text, qvGlyphPlaces& places) {
 // Bold and shadows are made by setting a text again, a little to the side.
 bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
   const qvRectF &one = a.rects.front(), &other = b.rects.front();
-  const float little = 0.1f * std::min(one.Width(), one.Height());
+  const float little = 0.15f * std::min(one.Width(), one.Height());
   return a.rects.size() == 1 && b.rects.size() == 1 && std::fabs(one.left - other.left) <= little &&
          std::fabs(one.right - other.right) <= little && std::fabs(one.top - other.top) <= little &&
          std::fabs(one.bottom - other.bottom) <= little;

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "fonts/appearancefonts.h"
-#include "pdf/document/encryption.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/document/enginestate.h"

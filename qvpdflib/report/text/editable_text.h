@@ -2,7 +2,7 @@
 // the object would.
 #pragma once
 
-#include "report/text/formattext.h"
+#include "report/text/kept_places.h"
 
 class qvPDFObject;
 
@@ -19,7 +19,7 @@ struct qvEditableText {
   std::int32_t max_length = 0;  // characters; 0 = any number
 
   // For a text that is to take the place of this one.
-  void KeepPlaces(FString& changed) const;
+  void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
 };
 
 // Do the document's permissions and the object itself let a user change its text?

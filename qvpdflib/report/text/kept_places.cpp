@@ -10,10 +10,8 @@ namespace {
 // Finds out which units of a changed text are those of the former one.
 class TextMatcher {
  public:
-  static constexpr std::size_t is_new = static_cast<std::size_t>(-1);
-
   TextMatcher(std::u16string_view former, std::u16string_view changed)
-      : former_(former), changed_(changed), origins_(changed.size(), is_new) {
+      : former_(former), changed_(changed), origins_(changed.size(), qvNewUnit) {
     const std::size_t shorter = std::min(former.size(), changed.size());
     const auto ends_alike = [&](std::size_t count) {
       return former[former.size() - 1 - count] == changed[changed.size() - 1 - count];
@@ -23,19 +21,13 @@ class TextMatcher {
       ++head;
     while (head + tail < shorter && ends_alike(tail))
       ++tail;
-    // A gap belongs to what follows it.
-    for (; tail > 0 && head > 0 && head + tail == shorter && former[head - 1] == u' ' &&
-           ends_alike(tail);
-         --head) {
-      ++tail;
-    }
     Pair(0, 0, head);
     Pair(former.size() - tail, changed.size() - tail, tail);
     Match({head, former.size() - tail}, {head, changed.size() - tail});
+    GiveGapsToWhatFollows();
   }
 
-  // For each unit of the changed text its index in the former one.
-  std::vector<std::size_t> TakeOrigins() { return std::move(origins_); }
+  qvTextOrigins TakeOrigins() { return std::move(origins_); }
 
  private:
   struct Stretch {
@@ -83,9 +75,20 @@ class TextMatcher {
     }
   }
 
+  // Of two blanks that may be the former one, it is that before the same word.
+  void GiveGapsToWhatFollows() {
+    std::size_t next = former_.size();  // origins ascend
+    for (std::size_t i = changed_.size(); i-- > 0;) {
+      const bool is_joined = i + 1 < changed_.size() && origins_[i + 1] == next && next > 0;
+      if (is_joined && changed_[i] == u' ' && former_[next - 1] == u' ') origins_[i] = next - 1;
+      if (origins_[i] >= next) origins_[i] = qvNewUnit;
+      next = std::min(next, origins_[i]);
+    }
+  }
+
   std::u16string_view former_;
   std::u16string_view changed_;
-  std::vector<std::size_t> origins_;
+  qvTextOrigins origins_;
   std::size_t work_left_ = 4'000'000;  // lines are far shorter
 };
 
@@ -106,7 +109,7 @@ bool HasSameFace(const TextFormat& a, const TextFormat& b) {
 class PlaceKeeper {
  public:
   PlaceKeeper(const FString& former, FString& changed, const qvTextFont& font,
-              const qvTextLayout& layout)
+              const qvTextLayout& layout, const qvTextOrigins* origins)
       : former_(former),
         changed_(changed),
         font_(font),
@@ -114,7 +117,7 @@ class PlaceKeeper {
         key_size_(qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size),
         former_text_(former.GetPlainText().ToWide()),
         text_(changed.GetPlainText().ToWide()),
-        origins_(TextMatcher(former_text_, text_).TakeOrigins()),
+        origins_(origins ? *origins : TextMatcher(former_text_, text_).TakeOrigins()),
         former_places_(PlacesOfUnits(former, font, layout)),
         advances_(text_.size()) {
     const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));
@@ -156,7 +159,7 @@ class PlaceKeeper {
   }
 
   bool IsInWideGap(std::size_t index) const {
-    return origins_[index] != TextMatcher::is_new && is_wide_[origins_[index]];
+    return origins_[index] != qvNewUnit && is_wide_[origins_[index]];
   }
 
   // The blanks of each wide gap share the room that is left for them.
@@ -186,7 +189,7 @@ class PlaceKeeper {
   std::int32_t key_size_;
   std::u16string former_text_;
   std::u16string text_;
-  std::vector<std::size_t> origins_;
+  qvTextOrigins origins_;
   std::vector<float> former_places_;
   std::vector<float> advances_;
   std::vector<bool> is_wide_;  // of the former text
@@ -196,8 +199,9 @@ class PlaceKeeper {
 }  // namespace
 
 void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
-                  const qvTextLayout& layout) {
-  if (!former.IsEmpty() && !changed.IsEmpty()) PlaceKeeper(former, changed, font, layout).Run();
+                  const qvTextLayout& layout, const qvTextOrigins* origins) {
+  if (!former.IsEmpty() && !changed.IsEmpty())
+    PlaceKeeper(former, changed, font, layout, origins).Run();
 }
 
 std::vector<bool> qvFindWideGaps(std::u16string_view text, std::span<const float> places, float em,

@@ -21,6 +21,7 @@ class FormatFonts {
     qvFontRecord record;
     qvRef<qvPDFFont> own;
     qvRef<qvPDFFont> installed;
+    qvRef<qvPDFFont> replaced;  // the text's own font, where the format asks for another style
   };
 
   explicit FormatFonts(const qvTextFont& source)
@@ -67,12 +68,12 @@ class FormatFonts {
     if (format.Has(TextAttribute::StrikeOut)) record.strike_out = 1;
 
     const bool is_own_style = record.weight == base_.weight && record.italic == base_.italic;
-    qvRef<qvPDFFont> own;
-    if (source_.own && (is_own_style || !source_.document)) {
-      own = source_.own->AtSize(static_cast<float>(record.size) / 10'000);
-      own->SetLines(record.underline, record.strike_out);
-    }
-    return {std::move(record), std::move(own), nullptr};
+    Fonts fonts{record, nullptr, nullptr, nullptr};
+    if (!source_.own) return fonts;
+    qvRef<qvPDFFont>& sized = is_own_style || !source_.document ? fonts.own : fonts.replaced;
+    sized = source_.own->AtSize(static_cast<float>(record.size) / 10'000);
+    sized->SetLines(record.underline, record.strike_out);
+    return fonts;
   }
 
   const qvTextFont& source_;
@@ -102,7 +103,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
                      .stands_for = std::move(stands_for)});
     characters.remove_prefix(length);
   };
-  if (!fonts.own) return add(characters.size(), all.Installed(fonts), nullptr);
+  if (!fonts.own) return add(characters.size(), all.Installed(fonts), fonts.replaced);
   if (fonts.own->TakesText() || characters.empty()) {
     return add(characters.size(), fonts.own, nullptr);
   }

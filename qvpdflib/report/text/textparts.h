@@ -30,8 +30,8 @@ struct qvTextPart {
   COLORREF color = 0;
   COLORREF background = qvNoColor;
   std::int32_t link = -1;  // its number (fonts/richtextnames.h)
-  // The font that lacks these characters. Its heights count, so that the line stays where it is.
-  // Without a font of their own, they are gaps.
+  // The font that lacks these characters, or their style. Its heights count, so that the line stays
+  // where it is. Without a font of their own, they are gaps.
   qvRef<qvPDFFont> stands_for = {};
 };
 

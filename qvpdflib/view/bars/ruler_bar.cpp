@@ -71,9 +71,10 @@ void qvRulerBar::DrawScale(const qvPainting& painting, std::size_t page) const {
   const bool is_inches = Unit(document.GetSetting(u"MeasurementUnit").ToInteger()) == Unit::Inches;
   const int unit = is_inches ? 1440 : 567;
   const double quarter = unit * view_->GetZoomFactor() / 2000.0 / 4;
-  // At a small zoom only every few units have room for a number, and then none for a tick.
+  // At a small zoom only every few units have room for a number.
   constexpr int label_room = 18;
   const int per_label = 4 * static_cast<int>(std::ceil(label_room / (4 * quarter)));
+  const int per_tick = per_label / (per_label * quarter < 2 * label_room ? 2 : 4);
   const int length = IsVertical() ? GetRect().Height() : GetRect().Width();
   const auto quarter_at = [&](int pixel) {
     return static_cast<int>((pixel - shown.from) / quarter);
@@ -87,7 +88,7 @@ void qvRulerBar::DrawScale(const qvPainting& painting, std::size_t page) const {
       qvDrawLabel(painting, {.text = UTF8ToWide(std::to_string(std::abs(i) / 4)),
                              .place = place,
                              .runs_upwards = IsVertical()});
-    } else if (i % (per_label / 4) == 0) {
+    } else if (i % per_tick == 0) {
       const int inset = i % (per_label / 2) == 0 ? 2 : 4;
       Fill(painting, {at, at + 1}, {band.from + inset, band.to - inset}, qvSystemColor::Black);
     }

@@ -110,7 +110,7 @@ qvString qvFindHyperLink(const qvViewHit& hit) {
       {static_cast<float>(hit.place.x), static_cast<float>(hit.place.y)});
 }
 
-bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object) {
+bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object, ActivatedBy by) {
   qvReportDoc& document = view.GetDocument();
   const qvRef<qvPDFObject> alive(&object);
   auto* const picture = dynamic_cast<qvPicture*>(&object);
@@ -125,10 +125,12 @@ bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object) {
   if (lacks_pixels) return ChoosePictureFile(view, *picture);
   // Readers give any widget the focus, also one without an editor.
   if (!document.IsEditing() && dynamic_cast<qvFieldWidget*>(&object)) object.SetActive(true);
-  return object.IsInDocument() && SUCCEEDED(object.Activate(true));
+  return object.IsInDocument() &&
+         SUCCEEDED(by == ActivatedBy::DoubleClick ? object.ActivateByDoubleClick()
+                                                  : object.Activate(true));
 }
 
-void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit) {
+void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy by) {
   qvReportDoc& document = view.GetDocument();
   document.SelectAllObjects(false);
   document.DisactivateAllObjects(hit.object.get());
@@ -138,7 +140,7 @@ void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit) {
     if (!link.IsEmpty()) return FollowHyperLink(view, *hit.object, link.ToUTF8());
     if (!qvIsEditableByReader(*hit.object)) return;
   }
-  qvActivateObject(view, *hit.object);
+  qvActivateObject(view, *hit.object, by);
 }
 
 void qvClickObject(qvReportViewWnd& view, qvPDFObject& object) {

@@ -7,9 +7,11 @@
 class qvReportViewWnd;
 
 // False when the object, the host or the document's rights refuse.
-bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object);
+enum class ActivatedBy { Click, DoubleClick };
+bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object,
+                      ActivatedBy by = ActivatedBy::Click);
 // A reader's press, or an editor's double click.
-void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit);
+void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy by);
 // A reader's click is complete. The widget that has the focus is worked first, so that its action
 // sees the new value.
 void qvClickObject(qvReportViewWnd& view, qvPDFObject& object);

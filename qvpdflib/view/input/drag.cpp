@@ -4,6 +4,7 @@
 #include "report/document/rights.h"
 #include "report/document/undomanager.h"
 #include "report/model/factory.h"
+#include "report/objects/barcode.h"
 #include "report/objects/polygon.h"
 #include "view/commands/selection.h"
 #include "view/window/report_view_wnd.h"
@@ -214,6 +215,7 @@ class DrawingDrag : public qvDrag {
       object = qvRef<qvPDFObject>(static_cast<qvPDFObject*>(document.CreateObject(type_).get()));
     }
     document.ApplyDefaultAttributes(*object);
+    if (type_ == qvObjectTypeBarcode) object->SetAttribute(u"BarcodeType", qvBarcode::Type::PDF417);
     ghost_->NormalizeRect();
     object->Move(ghost_->GetBoundRect());
     object->SetModified(true);

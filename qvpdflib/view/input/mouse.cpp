@@ -1,4 +1,5 @@
 #include "view/input/mouse.h"
+#include "report/objects/comment.h"
 
 #include "platform/rounding.h"
 #include "report/document/rights.h"
@@ -148,7 +149,7 @@ void qvViewMouse::OnLeftDown(const Event& event) {
     drag_ = qvBeginZoomGlass(view_, *hit);
   } else if (IsReading()) {
     if (mode_ == Mode::Select) view_.GetHover().Press(hit->object.get());
-    if (IsReading()) qvActivateAtPoint(view_, *hit);
+    if (IsReading()) qvActivateAtPoint(view_, *hit, ActivatedBy::Click);
   } else if (mode_ == Mode::Tool) {
     document.SelectAllObjects(false);
     hit->place =
@@ -217,7 +218,9 @@ void qvViewMouse::FollowDrag(qvPoint point, qvWindow::Modifiers held) {
 
 void qvViewMouse::OfferButtonToDrag(const Event& event) {
   const std::shared_ptr<qvDrag> drag = drag_;
-  if (previous_ != qvPoint{event.x, event.y}) FollowDrag({event.x, event.y}, event.held);
+  const qvPoint point{event.x, event.y};
+  if (point != previous_ && view_.GetClientRect().Contains(point.x, point.y))
+    FollowDrag(point, event.held);
   if (drag != drag_) return;
   if (drag->TakeButton(event.kind)) return view_.InvalidateMarks();
   // A figure of many clicks ends with another button than it began with, and its tool with it.
@@ -245,7 +248,9 @@ void qvViewMouse::OnDoubleClick(const Event& event) {
   const std::optional<qvViewHit> hit = qvHitTest(view_, {event.x, event.y});
   if (mode_ != Mode::ZoomGlass && view_.GetDocument().IsEditing()) {
     Reset();
-    if (hit) qvActivateAtPoint(view_, *hit);
+    if (hit) qvActivateAtPoint(view_, *hit, ActivatedBy::DoubleClick);
+  } else if (IsReading() && dynamic_cast<qvComment*>(ObjectOf(hit))) {
+    qvActivateAtPoint(view_, *hit, ActivatedBy::DoubleClick);
   } else if (!IsReading() || dynamic_cast<qvFieldWidget*>(ObjectOf(hit))) {
     OnLeftDown(event);  // quick clicks count there; a link is followed once
   }

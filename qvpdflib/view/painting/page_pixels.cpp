@@ -62,23 +62,30 @@ void qvPagePixels::Paint(const qvPainting& painting, std::size_t page) {
       Tile& tile = tiles_[{page, left, top}];
       if (tile.rect != rect)
         tile = {rect, rect, std::make_unique<qvCanvas>(rect.Width(), rect.Height())};
-      if (!tile.stale.IsEmpty()) Draw(tile, page);
+      if (!tile.stale.IsEmpty()) Refresh(tile, page);
       painting.Lay(*tile.pixels, {origin.x + left, origin.y + top});
     }
   }
 }
 
-void qvPagePixels::Draw(Tile& tile, std::size_t page) {
-  qvCanvas& canvas = *tile.pixels;
+// What a clip cuts comes out a shade different, so a part is drawn on a whole tile and taken from there.
+void qvPagePixels::Refresh(Tile& tile, std::size_t page) {
   const qvRect stale = std::exchange(tile.stale, {});
+  if (stale == tile.rect) return Draw(*tile.pixels, tile.rect, stale, page);
+  qvCanvas whole(tile.rect.Width(), tile.rect.Height());
+  Draw(whole, tile.rect, stale, page);
   const qvRect box = stale.Offset(-tile.rect.left, -tile.rect.top);
   for (int y = box.top; y < box.bottom; ++y)
-    std::ranges::fill(canvas.Row(y).subspan(box.left, box.Width()), 0);
-  canvas.SetClip({box, nullptr});
-  canvas.FillPixels(GetPaper(page).Intersected(stale).Offset(-tile.rect.left, -tile.rect.top),
+    std::ranges::copy(whole.Row(y).subspan(box.left, box.Width()), &tile.pixels->Row(y)[box.left]);
+}
+
+void qvPagePixels::Draw(qvCanvas& canvas, const qvRect& rect, const qvRect& stale, std::size_t page) {
+  for (int y = 0; y < canvas.Height() && !look_.ends_at_paper; ++y)
+    std::ranges::fill(canvas.Row(y), 0);
+  canvas.FillPixels(GetPaper(page).Intersected(stale).Offset(-rect.left, -rect.top),
                     {.color = qvSystemColor::White});
   const double scale = look_.zoom / 2000.0;
-  canvas.SetMatrix({scale, 0, 0, scale, -double(tile.rect.left), -double(tile.rect.top)});
+  canvas.SetMatrix({scale, 0, 0, scale, -double(rect.left), -double(rect.top)});
 
   // Those who edit see marks that no picture of the page has.
   bool has_image = false;

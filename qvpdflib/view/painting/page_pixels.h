@@ -43,7 +43,8 @@ class qvPagePixels {
   };
 
   qvRect GetPaper(std::size_t page) const;
-  void Draw(Tile& tile, std::size_t page);
+  void Refresh(Tile& tile, std::size_t page);
+  void Draw(qvCanvas& canvas, const qvRect& rect, const qvRect& stale, std::size_t page);
 
   qvReportView& view_;
   Look look_;

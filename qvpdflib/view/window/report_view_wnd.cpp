@@ -5,10 +5,11 @@
 #include "report/pages/reportpage.h"
 #include "report/search/text_search.h"
 #include "view/commands/view_commands.h"
+#include "view/editor/text_edit.h"
 #include "view/input/activation.h"
 
 qvReportViewWnd::qvReportViewWnd(qvReportDoc& document)
-    : qvReportView(document), gestures_(*this) {}
+    : qvReportView(document), gestures_(*this), editor_(std::make_unique<qvTextEdit>(*this)) {}
 
 qvReportViewWnd::~qvReportViewWnd() = default;
 

@@ -17,13 +17,15 @@ struct SamplePage {
   std::string entries = {};  // more of its dictionary; its object has the number 100 + its index
 };
 
-// Pages of 612 x 792 points with the fonts /F (Helvetica), /B (Helvetica-Bold) and /T
-// (Times-Roman). Further objects have the numbers from 10 on.
-qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages, const std::string& resources = {},
+// Pages of 612 x 792 points with the fonts /F (Helvetica), /B (Helvetica-Bold), /T
+// (Times-Roman) and /M (Courier). Further objects have the numbers from 10 on.
+qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages,
+                                 const std::string& resources = {},
                                  const std::vector<std::string>& objects = {});
 std::string SampleStream(const std::string& entries, const std::string& data);
 // One line of text; the place is in points from the page's top left corner to its baseline.
-std::string ShowText(double x, double y, const std::string& text, const std::string& font = "/F 11");
+std::string ShowText(double x, double y, const std::string& text,
+                     const std::string& font = "/F 11");
 // Lines of prose, 14 points apart.
 std::string ShowProse(double y, int lines = 4);
 
@@ -32,7 +34,8 @@ using DocxSettingList = decltype(qvDocxRequest::settings);
 class DocxFile {
  public:
   // Exports, and fails the test unless the file is sound.
-  explicit DocxFile(qvReportDoc& document, const DocxSettingList& settings = {}, qvPageRange range = {});
+  explicit DocxFile(qvReportDoc& document, const DocxSettingList& settings = {},
+                    qvPageRange range = {});
   explicit DocxFile(const std::vector<SamplePage>& pages, const DocxSettingList& settings = {})
       : DocxFile(*MakeSamplePdf(pages), settings) {}
 

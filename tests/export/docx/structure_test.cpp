@@ -183,6 +183,18 @@ TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
   EXPECT_THAT(file.Part("word/settings.xml"), HasSubstr("<w:evenAndOddHeaders/>"));
 }
 
+TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
+  std::vector<SamplePage> pages;
+  for (const std::string number : {"1", "2", "3", "4", "5"}) {
+    const std::string head = ShowText(72, 45, "Rivers") + ShowText(520, 45, number);
+    pages.push_back(
+        {(number == "5" ? "" : head) + ShowText(72, 84, "Heading " + number) + ShowProse(130)});
+  }
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "4", "Heading 1", "Heading 5"}));
+}
+
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   for (const auto& heads :
        {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {

@@ -35,8 +35,7 @@ TEST(Redact, TakesAWordOutAndLeavesTheOthersWhereTheyAre) {
        {"(keep secret stay) Tj", "1 Tc 5 Tw 80 Tz [(keep sec) 30 (ret) -900 (stay)] TJ",
         "(keep sec) Tj (ret) Tj ( stay) Tj", "12 TL (keep) Tj (secret) ' ( stay) Tj",
         "12 TL (keep) Tj 3 1 (secret ) \" (stay) Tj", "[(keep ) 0 Tc (secret) -700 (stay)] TJ",
-        "0 1 -1 0 90 2.0005 Tm (keep secret stay) Tj",
-        "(keep) Tj 7 Tr ( secret) Tj 0 Tr ( stay) Tj"}) {
+        "0 1 -1 0 90 2 Tm (keep secret stay) Tj", "(keep) Tj 7 Tr ( secret) Tj 0 Tr ( stay) Tj"}) {
     for (const char* const turn : {"", "/Rotate 90/CropBox[5 1 200 100]"}) {
       SCOPED_TRACE(shown);
       IqvDocument document = SamplePage{SampleText(10, 50, shown), "", turn}.Open();

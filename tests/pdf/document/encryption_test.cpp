@@ -80,6 +80,53 @@ TEST(Encryption, OpensWhatOthersEncryptedAndKeepsItsCipher) {
   }
 }
 
+// Encrypted by an independent program, with a part of its dictionary said in another way.
+void WriteEncrypted(const fs::path& file, std::string_view part, std::string_view instead,
+                    std::string_view objects) {
+  WriteFileBytes(file, MakePlainPDF());
+  RunCommand("qpdf --replace-input --encrypt user owner 256 -- " + ShellQuote(file));
+  std::string text = ReadFileText(file);
+  text.replace(text.find(part), part.size(), instead);
+  // The table is wrong now, and the objects are found by looking through the file.
+  WriteFileBytes(file, text.insert(text.rfind("\nxref\n") + 1, objects));
+}
+
+TEST(Encryption, WhatItsDictionaryRefersToStaysReadable) {
+  TemporaryFolder folder;
+  const std::string filter = "<< /AuthEvent /DocOpen /CFM /AESV3 /Length 32 >>";
+  WriteEncrypted(folder / "a.pdf", "/CF << /StdCF " + filter + " >>", "/CF 20 0 R",
+                 "20 0 obj\n<< /StdCF 21 0 R >>\nendobj\n21 0 obj\n" + filter + "\nendobj\n");
+  for (const bool linearized : {false, true}) {
+    OpenedPDF document;
+    ASSERT_EQ(document.OpenFile(folder / "a.pdf", "user"), PDFOpenResult::Opened);
+    document.GetSaveSettings().xref = XrefMode::ObjectStreams;
+    document.GetSaveSettings().linearized = linearized;
+    ASSERT_TRUE(document.Save(folder / "copy.pdf"));
+    EXPECT_THAT(Show(folder / "copy.pdf", "user"), testing::StartsWith("R = 6"));
+  }
+}
+
+TEST(Encryption, OnlyAttachmentsNeedThePassword) {
+  TemporaryFolder folder;
+  WriteEncrypted(folder / "a.pdf", "/StmF /StdCF /StrF /StdCF",
+                 "/StmF /Identity /StrF /Identity /EFF /StdCF", "");
+  WriteFileBytes(folder / "note.txt", "for few eyes");
+  OpenedPDF document;
+  ASSERT_EQ(document.OpenFile(folder / "a.pdf", "owner"), PDFOpenResult::Opened);
+  const qvString name = qvString::FromUTF8("note.txt");
+  ASSERT_TRUE(document.AddEmbeddedFile(name, folder / "note.txt", {}, name, "text/plain"));
+  ASSERT_TRUE(document.Save(folder / "b.pdf"));
+
+  ASSERT_EQ(document.OpenFile(folder / "b.pdf"), PDFOpenResult::Opened);
+  EXPECT_FALSE(document.ExtractAttachment(name, folder.Path()));
+  ASSERT_TRUE(document.Save(folder / "c.pdf"));
+  fs::remove(folder / "note.txt");
+  EXPECT_EQ(document.OpenFile(folder / "c.pdf", "wrong"), PDFOpenResult::WrongPassword);
+  ASSERT_EQ(document.OpenFile(folder / "c.pdf", "user"), PDFOpenResult::Opened);
+  ASSERT_TRUE(document.ExtractAttachment(name, folder.Path()));
+  EXPECT_EQ(ReadFileText(folder / "note.txt"), "for few eyes");
+}
+
 TEST(Encryption, IsSetUpAndTakenAway) {
   TemporaryFolder folder;
   const fs::path file = folder / "encrypted.pdf";

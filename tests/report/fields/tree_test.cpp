@@ -1,6 +1,7 @@
 // Fields, widgets and pages stay in step, whatever is done to them and undone.
 #include <gmock/gmock.h>
 
+#include "pdf/document/catalog.h"
 #include "report/fields/buttonfield.h"
 #include "report/objects/action.h"
 #include "report/pages/reportpage.h"
@@ -271,6 +272,43 @@ TEST(FieldTree, TheTabKeyGoesThroughWhatCanBeFilled) {
   form->Widget("gift").Move(0, -5000);
   form->SetAttribute(u"AutoTabOrder", 1);
   EXPECT_EQ(walk(4, true), "price fruit order.note.1 gift ");
+}
+
+TEST(FormTree, LookingAtWidgetsWithoutAFormChangesNothing) {
+  const auto widget = [](int number, const char* value) {
+    return "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[10 10 90 30]/Parent " +
+           std::to_string(number) + " 0 R/V(" + value + ")>>";
+  };
+  const auto form = TestForm::Make("", {"10 0 R 11 0 R"}, {widget(10, "one"), widget(11, "two")});
+  form->Pdf().GetCatalog().AcroForm.Clear();
+  const auto values = [&] {
+    std::string all;
+    for (const qvRef<qvPDFObject>& object : form->GetPage(0)->GetObjects())
+      all += dynamic_cast<qvFieldWidget&>(*object).GetField().GetValue().ToUTF8();
+    return all;
+  };
+  EXPECT_EQ(values(), "onetwo");
+  EXPECT_THAT(RunCommand("pdfinfo " + ShellQuote(form->SaveChecked())).output,
+              testing::ContainsRegex("Form: +none"));
+  ASSERT_EQ(form->Fill("a", "new"), S_OK);
+  EXPECT_EQ(values(), "newnew");
+  ASSERT_TRUE(form->undo.Undo());
+  EXPECT_EQ(values(), "onetwo");
+}
+
+TEST(FormTree, AnAppendedFormDoesNotHaveTheOtherDrawnAnew) {
+  const auto widget = [](const char* name) {
+    return std::string(
+               "<</Type/Annot/Subtype/Widget/FT/Tx/Rect[10 10 90 30]/DA(/Helv 9 Tf)/V(hello)/T") +
+           name + ">>";
+  };
+  const auto form = TestForm::Make("/Fields[10 0 R]", {"10 0 R"}, {widget("(a)")});
+  ASSERT_TRUE(form->Append(
+      *TestForm::Make("/Fields[10 0 R]/NeedAppearances true", {"10 0 R"}, {widget("(b)")})));
+  const std::string saved =
+      RunCommand("qpdf --qdf " + ShellQuote(form->SaveChecked()) + " -").output;
+  EXPECT_THAT(saved, AllOf(testing::Not(testing::HasSubstr("NeedAppearances true")),
+                           testing::HasSubstr("/AP")));
 }
 
 }  // namespace

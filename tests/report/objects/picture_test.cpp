@@ -137,7 +137,8 @@ TEST(Picture, AutomaticCompressionTakesTheSmaller) {
     picture->SetAttribute(u"AutomaticCompressionLevel", 2);
     EXPECT_EQ(picture->SetAttribute(u"Compression", 254), S_OK);
     EXPECT_EQ(ValueOf(*picture, u"Compression").ToInteger(), is_noisy ? 2 : 11);
-    EXPECT_EQ(picture->SetAttribute(u"Compression", 1), is_noisy ? E_NOTIMPL : S_OK);
+    EXPECT_EQ(picture->SetAttribute(u"Compression", 1), S_OK);
+    EXPECT_EQ(picture->GetBitmap().palette.size(), is_noisy ? 256u : 1u);
   }
 }
 

@@ -25,10 +25,13 @@ static std::string Stream(int number, std::string_view keys, std::string_view da
 // Gray, a red square in a gray group. States: Negative turns colours round, Half is half
 // transparent, Masked shows the left half of the page. Patterns: Stripes stand upright and are 5
 // points wide, Ink is the same without colours, Fade goes from red to blue across the page. Font
-// Box draws every A as a square of an em. The form Red also stamps the lower right corner.
+// Box draws every A as a square of an em. The form Red also stamps the lower right corner. Flat is
+// a form whose box is a point, Veiled a black picture whose upper half shows.
 static std::string MakeDocument(std::string_view content) {
   constexpr std::string_view form = "/Type /XObject /Subtype /Form ";
   const auto with = [&](std::string_view keys) { return std::string(form) + std::string(keys); };
+  const std::string picture =
+      "/Subtype /Image /Width 64 /Height 64 /ColorSpace /DeviceGray /BitsPerComponent 8 ";
   const std::string_view stripes =
       "/Type /Pattern /PatternType 1 /TilingType 1 /BBox [0 0 10 10] "
       "/XStep 10 /YStep 10 /Resources << >> /PaintType ";
@@ -37,7 +40,8 @@ static std::string MakeDocument(std::string_view content) {
          "2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
          "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R "
          "/Annots [<< /Type /Annot /Subtype /Stamp /Rect [94 2 98 6] /AP << /N 5 0 R >> >>] "
-         "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R /Gray 15 0 R >> "
+         "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R /Gray 15 0 R "
+         "/Flat 16 0 R /Veiled 17 0 R >> "
          "/ExtGState << /Negative << /TR << /FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1 >> "
          ">> "
          "/Half << /ca 0.5 >> /Masked << /SMask << /S /Luminosity /G 8 0 R >> >> >> "
@@ -63,6 +67,9 @@ static std::string MakeDocument(std::string_view content) {
          Stream(14, "", "1 0 0 0 1 1 d1 0 1 0 rg 0 0 1 1 re f") +
          Stream(15, with("/BBox [0 0 20 20] /Group << /S /Transparency /I true /CS /DeviceGray >>"),
                 "1 0 0 rg 0 0 20 20 re f") +
+         Stream(16, with("/BBox [0 0 0 0]"), "0 0 99 99 re f") +
+         Stream(17, picture + "/SMask 18 0 R", std::string(64 * 64, '\0')) +
+         Stream(18, picture, std::string(64 * 32, '\xFF') + std::string(64 * 32, '\0')) +
          "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 

@@ -252,6 +252,7 @@ TEST(ReadText, KeepsSpacingAndColumnsWhenItsTextChanges) {
            {row, u"Items two words 12.59", 4, 13},
            {row, u"Item two more words 12.50", 7, 5},
            {row, u"Item two words each 12.50", 12, 5},
+           {row, u"Item two words each 12.59", 12, 5},
            {row, u"Item 12.50", 4, 5},
            {"[(1)-5000(2)-5000(3)-5000(4)]TJ", u"5 6 7 8", 0, 4},
            {"[(1)-5000(2)-5000(3)-5000(4)]TJ", u"1 2 x 3 4", 2, 2},

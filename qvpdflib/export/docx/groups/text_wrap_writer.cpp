@@ -117,11 +117,21 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
   }
 }
 
+// Lines that pass a drawing on both sides may be two frames.
+void MarkFramesBeside(const zwDocxShapesGroupWriter& group) {
+  const std::vector<zwDocxParagraph*> touching = group.layout->paragraphs.Collect(
+      group.bounds, [](const auto& any) { return any.groupTag == DocxGroupTag::Absolute; });
+  if (touching.empty() || DecideWrapType(group, touching).type != DocxWrapType::Square) return;
+  for (zwDocxParagraph* paragraph : touching)
+    paragraph->wrap = &group.layout->MakeWrapWriter(DocxWrapType::Square);
+}
+
 }  // namespace
 
 void zwDocxTextWrapWriter::AssignTextWrap(zwDocxPageLayout& layout) {
   for (zwDocxShapesGroupWriter* group : layout.groups) {
     if (group->IsFlowTag()) AssignWrap(*group);
+    if (group->groupTag == DocxGroupTag::Absolute) MarkFramesBeside(*group);
   }
 }
 

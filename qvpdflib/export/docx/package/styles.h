@@ -24,6 +24,8 @@ struct DocxCharacterFormat {
   std::uint32_t underline_color = 0;
   bool highlighted = false;
   std::uint32_t highlight_color = 0;
+
+  friend auto operator<=>(const DocxCharacterFormat&, const DocxCharacterFormat&) = default;
 };
 
 // What a run says for itself, beside its style.
@@ -79,6 +81,7 @@ class zwDocxStylesDataBase {
  private:
   bool has_decimal_sizes_;
   std::deque<zwDocxStylesWriter> styles_;
+  std::map<DocxCharacterFormat, const zwDocxStylesWriter*> by_format_;
   std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size_;
 };
 

@@ -117,9 +117,7 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     zwDocxTOCParagraphWriter& entry = MakeEntry(*paragraph);
     zwDocxSplitEntry(*paragraph);
     entry.bookmark_ = zwDocxNumberedName("_Toc", ++bookmark_count_, 8);
-    using enum DocxTocPart;
-    AddTarget(zwDocxPageNumberValue(JoinParts(*paragraph, PageNumber, PageNumberContinued, u"")),
-              {entry.bookmark_, JoinParts(*paragraph, Title, TitleContinued, u" ")});
+    AddTarget(*paragraph, entry.bookmark_);
   }
   return true;
 }
@@ -152,36 +150,51 @@ void zwDocxContents::AlignPageNumbers(zwDocxPageLayout& page) {
 
 // ---- Finding the headings ----
 
-void zwDocxContents::AddTarget(int number, Target target) {
-  if (number == 0) return;
+void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& bookmark) {
+  using enum DocxTocPart;
+  Target target{bookmark, JoinParts(entry, Title, TitleContinued, u" ")};
+  // A link of the document itself knows better than the numbers that pages seem to have.
+  for (const zwDocxTextWriter* const run : entry.runs) {
+    if (const auto page = run->hyperlink ? run->hyperlink->GetPage() : std::nullopt) {
+      package_.Links().LeadToPage(bookmark, *page);
+      linked_targets_.emplace(*page, std::move(target));
+      return;
+    }
+  }
+  const int number = zwDocxPageNumberValue(JoinParts(entry, PageNumber, PageNumberContinued, u""));
   // The table may stand behind what it lists.
   if (const auto page = pages_by_number_.find(number); page != pages_by_number_.end())
-    package_.Links().LeadToPage(target.bookmark, page->second);
-  targets_.emplace(number, std::move(target));
+    package_.Links().LeadToPage(bookmark, page->second);
+  if (number != 0) targets_.emplace(number, std::move(target));
+}
+
+void zwDocxContents::FindHeadings(zwDocxPageLayout& page, std::multimap<int, Target>& targets,
+                                  int key) {
+  for (auto [target, end] = targets.equal_range(key); target != end;) {
+    zwDocxTextWriter* const heading = FindHeading(page, target->second.title);
+    if (heading) {
+      heading->names.push_back(target->second.bookmark);
+      package_.Links().LeadToPage(target->second.bookmark, page.pageIndex);
+    }
+    target = heading ? targets.erase(target) : std::next(target);
+  }
 }
 
 void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
-  const int printed = zwDocxReadPrintedPageNumber(page, last_printed_number_);
-  const bool is_printed =
-      printed != 0 && (last_printed_number_ == 0 || printed > last_printed_number_);
-  if (is_printed)
-    last_printed_number_ = printed;
-  else if (printed == 0 && last_printed_number_ != 0)
-    ++last_printed_number_;
-  const int number = is_printed || (printed == 0 && last_printed_number_ != 0)
-                         ? last_printed_number_
-                         : page.pageIndex + 1;
-  const bool is_first = pages_by_number_.try_emplace(number, page.pageIndex).second;
-  if (is_printed) pages_by_number_[number] = page.pageIndex;
+  const int last = last_printed_number_;
+  const int printed = zwDocxReadPrintedPageNumber(page, last);
+  const bool is_printed = printed != 0 && (last == 0 || printed > last);
+  const bool is_counted_on = printed == 0 && last != 0;
+  const int number = is_printed ? printed : is_counted_on ? last + 1 : page.pageIndex + 1;
+  if (is_printed || is_counted_on) last_printed_number_ = number;
 
+  FindHeadings(page, linked_targets_, page.pageIndex);
+  FindHeadings(page, targets_, number);
+  if (!is_printed && pages_by_number_.contains(number)) return;
   // Without its heading an entry leads to the page, unless a later one of that number has it.
-  for (auto [target, end] = targets_.equal_range(number); target != end;) {
-    zwDocxTextWriter* const heading = FindHeading(page, target->second.title);
-    if (heading) heading->names.push_back(target->second.bookmark);
-    if (heading || is_first || is_printed)
-      package_.Links().LeadToPage(target->second.bookmark, page.pageIndex);
-    target = heading ? targets_.erase(target) : std::next(target);
-  }
+  pages_by_number_[number] = page.pageIndex;
+  for (auto [target, end] = targets_.equal_range(number); target != end; ++target)
+    package_.Links().LeadToPage(target->second.bookmark, page.pageIndex);
 }
 
 // ---- The field ----

@@ -71,10 +71,12 @@ class zwDocxContents {
   bool BuildEntries(zwDocxPageLayout& page);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
-  void AddTarget(int number, Target target);
+  void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark);
+  void FindHeadings(zwDocxPageLayout& page, std::multimap<int, Target>& targets, int key);
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
 
   DocxPackage& package_;
+  std::multimap<int, Target> linked_targets_;  // by the pages that their entries link to
   // By the numbers that pages have in print.
   std::multimap<int, Target> targets_;  // that weren't found yet
   std::map<int, int> pages_by_number_;

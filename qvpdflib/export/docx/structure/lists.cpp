@@ -192,8 +192,10 @@ zwDocxLists::List* zwDocxLists::FindMatchingList(const zwDocxBulletWriter& marke
     return first.prefix == marker.prefix && first.suffix == marker.suffix &&
            marker.value == list.last_value + 1;
   };
-  const auto found = std::find_if(lists_.rbegin(), lists_.rend(), matches);
-  return found == lists_.rend() ? nullptr : &*found;
+  constexpr std::ptrdiff_t most_open_lists = 200;
+  const auto oldest = lists_.rbegin() + std::min(std::ssize(lists_), most_open_lists);
+  const auto found = std::find_if(lists_.rbegin(), oldest, matches);
+  return found == oldest ? nullptr : &*found;
 }
 
 void zwDocxLists::Register(zwDocxBulletWriter& marker) {

@@ -43,7 +43,7 @@ class zwDocxParagraphSetting {
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, int to) const;
   void MatchDrawnWidths();
-  int CountLines() const;
+  bool FillLines();
 
   bool is_widened_ = false;
 };

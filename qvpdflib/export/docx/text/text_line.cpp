@@ -24,3 +24,13 @@ bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
   return last.HasMarker() || run.fontWriter != last.fontWriter ||
          run.bounds.HorizontalOverlap(last.bounds) <= run.metrics.blank;
 }
+
+int zwDocxTextLine::GetFirstWordWidth() const {
+  int right = bounds.left;
+  for (const zwDocxTextWriter* run : runs) {
+    if (run->bounds.left - right > run->metrics.blank / 2) break;
+    right = run->GetFirstWordEnd();
+    if (right < run->bounds.right) break;
+  }
+  return right - bounds.left;
+}

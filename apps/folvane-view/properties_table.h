@@ -1,0 +1,29 @@
+// The attributes of one object as a table, in a dock beside the document. Values are typed in as
+// texts.
+#pragma once
+
+#include <QDockWidget>
+
+#include "apps/folvane-view/panel_widget.h"
+
+class QComboBox;
+class QTableWidget;
+
+class PropertiesTable : public QDockWidget, public IqvPropertiesCtrl {
+ public:
+  explicit PropertiesTable(PanelWidget& panel);
+
+  void SetObject(const IqvObject& object) override;
+  void InitObjectList() override;
+  void AddObject(const std::string& name) override;
+  bool AlwaysVisible() const override { return true; }
+  void DoModeless() override { show(); }
+
+ private:
+  void Fill();
+  void Store(int row);
+
+  IqvObject object_;
+  QComboBox* names_;
+  QTableWidget* table_;
+};

@@ -1,0 +1,31 @@
+// A library that is opened on first use: linked, it would slow down every start of the engine. It
+// is looked for where the system looks, and never closed.
+#pragma once
+
+#include <filesystem>
+
+class qvSharedLibrary {
+ public:
+  explicit qvSharedLibrary(const char* name);
+
+  // Null when there is none; the library is not complete then.
+  template <class Function>
+  void Find(Function*& function, const char* name) {
+    FindOptional(function, name);
+    is_complete_ = is_complete_ && function;
+  }
+  template <class Function>
+  void FindOptional(Function*& function, const char* name) const {
+    function = reinterpret_cast<Function*>(Address(name));
+  }
+  bool IsComplete() const { return is_complete_; }
+
+ private:
+  void* Address(const char* name) const;
+
+  void* handle_;
+  bool is_complete_ = true;
+};
+
+// That of the file which holds the engine.
+std::filesystem::path qvEngineFolder();

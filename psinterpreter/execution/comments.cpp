@@ -1,0 +1,98 @@
+#include "psinterpreter/execution/comments.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/text.h"
+#include "psinterpreter/execution/interpreter.h"
+#include "psinterpreter/files/file.h"
+
+namespace {
+
+struct TextComment {
+  std::string_view keyword;
+  std::string psDSCInfo::*field;
+  std::size_t longest;
+};
+constexpr TextComment text_comments[] = {
+    {"Creator", &psDSCInfo::creator, 39},
+    {"CreationDate", &psDSCInfo::creation_date, 29},
+    {"Title", &psDSCInfo::title, 99},
+    {"Copyright", &psDSCInfo::notice, 39},
+    {"DocumentData", &psDSCInfo::document_data, 39},
+    {"For", &psDSCInfo::intended_for, 39},
+};
+
+std::string_view WithoutBlanks(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+  return text.substr(0, text.find_last_not_of(" \t") + 1);
+}
+
+// Nothing for anything else, such as "(atend)".
+std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
+  constexpr double largest = 1e9;
+  if (text.starts_with('[')) text.remove_prefix(1);
+  std::array<float, 4> numbers;
+  for (float& number : numbers) {
+    std::size_t used = 0;
+    const double value = ReadNumber(text, &used);
+    if (used == 0 || !(std::fabs(value) < largest)) return std::nullopt;
+    number = static_cast<float>(value);
+    text.remove_prefix(used);
+  }
+  return numbers;
+}
+
+void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view value) {
+  if (value.empty() || value.starts_with("(atend)")) return;
+  for (const TextComment& comment : text_comments) {
+    if (keyword != comment.keyword) continue;
+    if (value.starts_with('(') && value.ends_with(')')) value = value.substr(1, value.size() - 2);
+    info.*comment.field = value.substr(0, comment.longest);
+    return;
+  }
+  if (keyword == "LanguageLevel") info.language_level = ReadInteger(value);
+  if (keyword == "Pages") info.pages = ReadInteger(value);
+  if (keyword == "Orientation") info.landscape = value == "Landscape";
+
+  const auto numbers = FourNumbers(value);
+  if (!numbers) return;
+  const auto [a, b, c, d] = *numbers;
+  const qvRectF box = qvRectF{a, b, c, d}.Normalized();
+  if (keyword == "BoundingBox") info.document_box = box;
+  if (keyword == "BoundingBox" || keyword == "PageBoundingBox") info.bounding_box = box;
+  if (keyword == "HiResBoundingBox") info.high_resolution_box = box;
+  if (keyword == "ViewingOrientation") info.viewing_orientation = qvMatrix{a, b, c, d, 0, 0};
+}
+
+}  // namespace
+
+void psReadComment(psInterpreter& ps, psFile& file, std::string_view text) {
+  constexpr std::string_view dash_phase = "PS_PenDashPhase";
+  if (text.starts_with(dash_phase)) {
+    ps.Graphics().pen_dash_phase =
+        ReadNumber(text.substr(std::min(dash_phase.size() + 1, text.size())));
+  }
+  if (text.starts_with("MSEPS Preamble")) ps.document_info.has_eps_preamble = true;
+  if (!text.starts_with('%') || &file != ps.registers.job.Storage()) return;
+
+  text.remove_prefix(1);
+  const std::string_view keyword = text.substr(0, text.find_first_of(": \t"));
+  int& embedded = ps.registers.embedded_documents;
+  if (keyword == "StartDisabled") {
+    file.SkipPast("%%EndDisabled");
+  } else if (keyword == "BeginDocument") {
+    ++embedded;
+  } else if (keyword == "EndDocument") {
+    embedded = std::max(embedded - 1, 0);
+  } else if (embedded == 0 && keyword.size() < text.size()) {
+    RecordValue(ps.document_info, keyword, WithoutBlanks(text.substr(keyword.size() + 1)));
+  }
+}
+
+bool psIsEncapsulated(ByteView job) {
+  constexpr std::size_t head_size = 1024;  // lines for the printer may come first
+  std::string_view head(reinterpret_cast<const char*>(job.data()), std::min(job.size(), head_size));
+  head.remove_prefix(std::min(head.find("%!"), head.size()));
+  return head.substr(0, head.find_first_of("\r\n")).find("EPSF") != head.npos;
+}

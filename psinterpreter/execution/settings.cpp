@@ -1,0 +1,28 @@
+#include "psinterpreter/execution/settings.h"
+
+#include "platform/settings.h"
+
+psSettings psReadInterpreterSettings() {
+  constexpr std::string_view section = "PSInterpreter";
+  psSettings settings;
+  settings.language_level = qvGetSetting(section, "PostscriptLevel", settings.language_level);
+  settings.folder = qvGetSetting(section, "PostScriptPath").value_or("");
+
+  const int replacement = qvGetSetting(section, "Images\\MaskProcedureReplacingOptions",
+                                       static_cast<int>(settings.mask_replacement));
+  const bool is_known =
+      replacement >= 0 && replacement <= static_cast<int>(psMaskReplacement::Empty);
+  settings.mask_replacement =
+      is_known ? static_cast<psMaskReplacement>(replacement) : psMaskReplacement::Keep;
+
+  if (const int mebibytes = qvGetSetting(section, "MemoryLimit", 0); mebibytes > 0) {
+    settings.memory = static_cast<std::uint64_t>(mebibytes) << 20;
+  }
+  if (const int seconds = qvGetSetting(section, "TimeLimit", 0); seconds > 0) {
+    settings.time = std::chrono::seconds(seconds);
+  }
+  if (const int seconds = qvGetSetting(section, "TimeLimitPerMegabyte", -1); seconds >= 0) {
+    settings.time_per_megabyte = std::chrono::seconds(seconds);
+  }
+  return settings;
+}

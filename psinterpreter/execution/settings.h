@@ -1,0 +1,23 @@
+// What the user has set for the interpreter (section "PSInterpreter"), read once for each
+// instance. A host may change the values before psiCreate.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+
+// What becomes of a mask that two loops paint as a grid of tiles.
+enum class psMaskReplacement { Keep, Solid, Replicate, Coverage, Empty };
+
+struct psSettings {
+  int language_level = 3;  // "PostscriptLevel"
+  // "PostScriptPath": the only folder whose files a job may touch; empty for none.
+  std::filesystem::path folder;
+  // "Images\MaskProcedureReplacingOptions"
+  psMaskReplacement mask_replacement = psMaskReplacement::Replicate;
+  std::uint64_t memory = std::uint64_t{1} << 30;        // "MemoryLimit", in MiB
+  std::chrono::milliseconds time{20'000};               // "TimeLimit", in seconds
+  std::chrono::milliseconds time_per_megabyte{10'000};  // "TimeLimitPerMegabyte", in seconds
+};
+
+psSettings psReadInterpreterSettings();

@@ -1,0 +1,25 @@
+// From the operands of an image operator to its record: reads the samples from their sources,
+// joins them, and takes them through the transfer procedures.
+#pragma once
+
+#include <vector>
+
+#include "psinterpreter/output/records.h"
+
+struct psImageRequest {
+  int width = 0;
+  int height = 0;
+  int bits = 1;
+  qvMatrix matrix;  // from user space to the samples
+  // One for all components, or one for each: strings, files or procedures.
+  std::vector<psObject> sources;
+  psColorSpaceRef space;       // null for a mask
+  std::vector<double> decode;  // empty for the default
+  bool interpolate = false;
+};
+
+void psRunImage(psInterpreter& ps, psImageRequest request);
+
+// Where the settings ask for it and two loops paint this mask as a grid of tiles: makes it one
+// mask for the whole grid, and ends the loops. False when nothing is left to paint.
+bool psReplaceMaskTiles(psInterpreter& ps, psImageRequest& request);

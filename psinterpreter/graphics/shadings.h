@@ -1,0 +1,7 @@
+// Shading dictionaries, as the shadings that records carry. A mesh that is given as an array of
+// numbers is packed into bytes.
+#pragma once
+
+#include "psinterpreter/output/paints.h"
+
+psShadingRef psReadShading(psInterpreter& ps, const psDict& dictionary);

@@ -1,0 +1,59 @@
+#include "psinterpreter/output/output.h"
+
+#include "psinterpreter/execution/interpreter.h"
+
+namespace {
+
+// Samples, clips and the like count themselves.
+std::uint64_t KeptSize(const psOutputRecord& record) {
+  constexpr std::uint64_t for_shared_parts = 256;
+  const auto* paint = std::get_if<psPaintRecord>(&record);
+  return 2 * sizeof(record) + for_shared_parts + (paint ? psSizeOfPath(*paint->path) : 0);
+}
+
+}  // namespace
+
+int psDSCInfo::Rotation() const {
+  if (viewing_orientation) {
+    const qvMatrix& view = *viewing_orientation;
+    if (view.a == 1 && view.d == 1) return 0;
+    if (view.b == 1 && view.c == -1) return 90;
+  }
+  return landscape ? 90 : 0;
+}
+
+psClip::~psClip() {
+  // One by one: a long chain would otherwise go by recursion.
+  psClipRef next = std::move(outer);
+  while (next && next.use_count() == 1)
+    next = psClipRef(next->outer);
+}
+
+void psOutput::Emit(psOutputRecord record) {
+  ps_.CheckTime();  // a record may have been much work
+  if (ps_.GState().null_device) return;
+  if (!capture_) return client_.OnOutputRecord(record);
+  capture_->charge.Add(KeptSize(record));
+  capture_->records_.push_back(std::move(record));
+}
+
+void psOutput::EmitPage(bool is_end) {
+  if (ps_.GState().null_device || capture_) return;
+  const psPageDevice& device = *ps_.GState().device;
+  client_.OnPage({.is_end = is_end,
+                  .number = is_end ? ps_.Graphics().page_count + 1 : 0,
+                  .width = device.width,
+                  .height = device.height,
+                  .size_was_set = device.size_was_set,
+                  .rotation = ps_.document_info.Rotation()},
+                 ps_.document_info);
+}
+
+psOutput::Capture::Capture(psOutput& output)
+    : charge(output.ps_.Memory()), output_(output), outer_(output.capture_) {
+  output.capture_ = this;
+}
+
+psOutput::Capture::~Capture() {
+  output_.capture_ = outer_;
+}

@@ -1,0 +1,40 @@
+// The way from operators to the client, or into the cell or glyph that is being captured.
+#pragma once
+
+#include <vector>
+
+#include "psinterpreter/output/records.h"
+
+class psOutput {
+ public:
+  psOutput(psInterpreter& interpreter, psClient& client) : ps_(interpreter), client_(client) {}
+
+  // Nothing comes out under the null device.
+  void Emit(psOutputRecord record);
+  void EmitPage(bool is_end);
+  psClient& Client() { return client_; }
+
+  // As long as it lives, records are collected here and don't reach the client.
+  class Capture {
+   public:
+    explicit Capture(psOutput& output);
+    ~Capture();
+    Capture(const Capture&) = delete;
+    Capture& operator=(const Capture&) = delete;
+    std::vector<psOutputRecord> Finish() { return std::move(records_); }
+    // What the records hold; who keeps them keeps this.
+    psCharge charge;
+
+   private:
+    friend class psOutput;
+    psOutput& output_;
+    Capture* outer_;
+    std::vector<psOutputRecord> records_;
+  };
+  bool IsCapturing() const { return capture_ != nullptr; }
+
+ private:
+  psInterpreter& ps_;
+  psClient& client_;
+  Capture* capture_ = nullptr;
+};

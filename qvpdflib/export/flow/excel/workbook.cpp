@@ -1,0 +1,66 @@
+#include "export/flow/excel/workbook.h"
+
+#include <algorithm>
+
+namespace {
+
+int ColorDistance(COLORREF a, COLORREF b) {
+  int sum = 0;
+  for (const int shift : {0, 8, 16}) {
+    const int difference = static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255);
+    sum += difference * difference;
+  }
+  return sum;
+}
+
+}  // namespace
+
+qvWorkbook::qvWorkbook() {
+  colors_.NumberOf(0);
+  fonts_.NumberOf({});
+}
+
+std::uint8_t qvWorkbook::GetColorIndex(COLORREF color) {
+  if (color == qvNoColor) return no_color;
+  color &= 0xFFFFFF;
+  std::size_t number = colors_.NumberOf(color, palette_size);
+  if (number == colors_.no_room) {
+    const auto& all = colors_.All();
+    const auto nearest = std::ranges::min_element(
+        all, {}, [=](const COLORREF* other) { return ColorDistance(*other, color); });
+    number = static_cast<std::size_t>(nearest - all.begin());
+  }
+  return static_cast<std::uint8_t>(first_color + number);
+}
+
+// The first font stands in the file four times, and there is no index 4.
+std::uint16_t qvWorkbook::GetFontIndex(const Font& font) {
+  constexpr std::size_t most = 500;
+  const std::size_t number = fonts_.NumberOf(font, most);
+  return number == 0 || number == fonts_.no_room ? 0 : static_cast<std::uint16_t>(number + 4);
+}
+
+std::uint16_t qvWorkbook::GetNumberFormatIndex(const std::u16string& format) {
+  constexpr std::u16string_view built_in[] = {u"", u"0", u"0.00", u"#,##0", u"#,##0.00"};
+  if (const auto known = std::ranges::find(built_in, format); known != std::end(built_in))
+    return static_cast<std::uint16_t>(known - built_in);
+  constexpr std::size_t most = 200;
+  const std::size_t number = number_formats_.NumberOf(format, most);
+  return number == number_formats_.no_room
+             ? 0
+             : static_cast<std::uint16_t>(first_number_format + number);
+}
+
+std::uint16_t qvWorkbook::GetCellFormatIndex(const CellFormat& format) {
+  // The rest of the 4000 is for the plain ones, of which there is one for each format of numbers.
+  constexpr std::size_t most = 3750;
+  std::size_t number = cell_formats_.NumberOf(format, most);
+  if (number == cell_formats_.no_room)
+    number = cell_formats_.NumberOf({.number_format = format.number_format});
+  return static_cast<std::uint16_t>(first_cell_format + number);
+}
+
+std::size_t qvWorkbook::AddText(const Text& text) {
+  ++text_cell_count_;
+  return texts_.NumberOf(text);
+}

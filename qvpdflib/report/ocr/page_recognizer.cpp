@@ -1,0 +1,158 @@
+#include "report/ocr/page_recognizer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "report/document/documentfile.h"
+#include "report/document/rendering.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/export/export_driver.h"
+#include "report/pages/reportpage.h"
+#include "report/pages/shownlines.h"
+#include "report/pages/text.h"
+#include "report/text/formattext.h"
+
+namespace {
+
+bool HoldsMiddle(const qvRectF& box, const qvRectF& other) {
+  return box.Contains((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+}
+
+bool LiesOnText(const qvRectF& word, const std::vector<qvShownLine>& lines) {
+  return std::ranges::any_of(lines, [&](const qvShownLine& line) {
+    for (std::size_t i = 0; i < line.boxes.size(); ++i) {
+      const qvRectF& box = line.boxes[i];
+      if (line.text[i] != u' ' && (HoldsMiddle(box, word) || HoldsMiddle(word, box)))
+        return true;
+    }
+    return false;
+  });
+}
+
+// On the baseline, and as long as the word in the picture. `unit` is the page's user unit.
+qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
+                                const qvMatrix& to_page, double unit, bool invisible) {
+  const auto on_page = [&](qvPoint pixel) {
+    return to_page.Apply(qvPointF{float(pixel.x), float(pixel.y)});
+  };
+  const qvPointF start = on_page(word.baseline_start), end = on_page(word.baseline_end);
+  const float across = end.x - start.x, up = start.y - end.y;
+  const float length = std::max(std::hypot(across, up), 1.0f);
+  const long size = std::max(std::lround(word.font.size / unit), 1L);
+
+  const auto text = qvMakeRef<qvText>(&document);
+  text->Init();
+  text->SetAttribute(u"Single line", 1);
+  text->SetAttribute(u"TextGap", 0);
+  text->SetAttribute(u"TextFont", qvString::FromUTF8("Helvetica," + std::to_string(size)));
+  text->SetAttribute(u"Text", qvString::FromWide(word.text.substr(word.text.starts_with(u' '))));
+  if (invisible) text->SetAttribute(u"TextRenderingMode", int(TextRenderMode::Invisible));
+  const qvFormatText plain = text->FormatText();
+  if (plain.GetTextWidth() > 0)
+    text->SetAttribute(u"Horizontal Scale", 100 * length / plain.GetTextWidth());
+  const float top = start.y - plain.GetAscent();
+  text->SetBoundRect(qvRectF{start.x, top, start.x + length, top + plain.GetTallestHeight()});
+  // A page that lies a little askew keeps level words, as readers want them for finding lines.
+  if (std::abs(up) > std::abs(across)) text->SetAttribute(u"TextAngle", up > 0 ? 900 : 2700);
+  return text;
+}
+
+}  // namespace
+
+OCRSettings qvOCRSettingsOf(qvReportDoc& document) {
+  const auto text = [&](std::u16string_view name) {
+    return document.GetSetting(name).ToString().ToUTF8();
+  };
+  const bool is_305 = document.GetSetting(u"OCRWithTesseract305").ToInteger() != 0;
+  constexpr int with_downloader = 2;
+  return {.data_folder = text(is_305 ? u"OCRDataFilesLocation305" : u"OCRDataFilesLocation"),
+          .with_tesseract_305 = is_305,
+          .downloads_missing_files =
+              document.GetSetting(u"OCRMissingLangFilesAction").ToInteger() == with_downloader,
+          .download_address = text(is_305 ? u"OCRDataDownloadURI305" : u"OCRDataDownloadURI"),
+          .language = text(u"OCRLanguage")};
+}
+
+int qvPageRecognizer::TakeWords(COCRResults& results, void* words) {
+  if (!qvOCRLegacyResultAccepted(results)) return 1;
+  for (results.Begin(); !results.IsEnd();)
+    static_cast<std::vector<OCRElement>*>(words)->push_back(
+        *results.GetElement(results.GetWordLevel()));
+  return 1;
+}
+
+bool qvPageRecognizer::ReadWords(const COCRImage& image, bool is_whole_page,
+                                 std::vector<OCRElement>& words) {
+  if (const OCRSettings settings = qvOCRSettingsOf(document_);
+      !engine_ || engine_->GetSettings() != settings)
+    engine_.emplace(settings).AddCallback(TakeWords);
+  if (is_whole_page) return engine_->RecognizeWithCallbacks(image, &words, language) != 0;
+  const qvRect all{0, 0, image.canvas->Width(), image.canvas->Height()};
+  if (!engine_->InitTesseract305(language) || !engine_->SetImage(&image) ||
+      !engine_->Recognize(&all))
+    return false;
+  COCRResults results(*engine_);
+  return TakeWords(results, &words) != 0;
+}
+
+qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRectF& area,
+                                                    bool visible) {
+  if (page >= document_.GetPageCount()) throw qvExportError("there is no such page");
+  const qvExportPage sheet = qvDescribeExportPage(document_, page);
+  const qvRectF shown = area.IsEmpty() ? sheet.area : area.Intersected(sheet.area);
+  if (shown.IsEmpty()) return {};
+  options_.Reset();
+  options_.invisible_text = !visible;
+  options_.page = static_cast<std::uint32_t>(page);
+  options_.resolution = 200;
+
+  const double density = options_.resolution * sheet.unit;
+  COCRImage image;
+  image.resolution = static_cast<int>(options_.resolution);
+  image.SetStream(document_.RenderPageToImage(
+      page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
+  if (!image.canvas) throw qvExportError("the picture would be too large");
+  std::vector<OCRElement> words;
+  if (!ReadWords(image, area.IsEmpty(), words)) throw qvExportError(engine_->GetError());
+
+  const qvMatrix to_page = qvMatrix::Scale(1440 / density, 1440 / density)
+                               .Then(qvMatrix::Translation(shown.left, shown.top));
+  const std::vector<qvShownLine> known = qvReadShownLines(document_, page);
+  const qvUndoManager::Pause pause(document_.GetUndoManager());
+  Texts texts;
+  for (const OCRElement& word : words) {
+    const auto [left, top, right, bottom] = word.box;
+    if (!LiesOnText(to_page.BoundsOf({float(left), float(top), float(right), float(bottom)}),
+                    known))
+      texts.push_back(MakeWordText(document_, word, to_page, sheet.unit, options_.invisible_text));
+  }
+  return texts;
+}
+
+const qvPageRecognizer::Texts& qvPageRecognizer::Look(std::size_t page, const qvRectF& area) {
+  looked_at_.clear();
+  if (!area.IsEmpty()) qvRunExport(document_, [&] { looked_at_ = Recognize(page, area, true); });
+  return looked_at_;
+}
+
+// ---- The document's side ----
+
+qvPageRecognizer& qvReportDoc::GetRecognizer() {
+  std::shared_ptr<qvPageRecognizer>& recognizer = File().recognizer;
+  if (!recognizer) recognizer = std::make_shared<qvPageRecognizer>(*this);
+  return *recognizer;
+}
+
+HRESULT qvReportDoc::OCRSelectedPage(std::size_t page, bool visible_text) {
+  return qvRunExport(*this, [&] {
+    const qvPageRecognizer::Texts texts = GetRecognizer().Recognize(page, {}, visible_text);
+    qvUndoManager::Objects added;
+    for (const qvRef<qvPDFObject>& text : texts) {
+      AddObject(text, page);
+      added.push_back(text.get());
+    }
+    if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddObjects(added);
+    if (!added.empty()) RefreshContainerEx(Reason::qvRefreshObjectCreated);
+  });
+}

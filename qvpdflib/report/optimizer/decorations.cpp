@@ -1,0 +1,82 @@
+#include "report/optimizer/decorations.h"
+
+#include "core/layoutmath.h"
+#include "fonts/richtext.h"
+#include "report/pages/glyph_cutting.h"
+#include "report/text/textparts.h"
+
+namespace {
+
+// The height at which the object is a plain horizontal line of the piece's colour and width.
+std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFObject& object) {
+  const bool is_frame = object.GetType() == qvObjectTypeFrame;
+  if (!is_frame && object.GetType() != qvObjectTypeLine) return std::nullopt;
+  const qvRect rect = object.GetIntegerRect().Normalized();
+  const std::optional<qvRect> line = is_frame ? qvFrameToLine(rect, piece.box.Height()) : rect;
+  const auto ends_at = [&](std::int32_t end, std::int32_t edge) {
+    return qvCompareWithTolerance(end, edge, piece.box.Width() + 1, 10) == 0;
+  };
+  if (!line || line->top != line->bottom || line->top <= piece.box.top ||
+      line->top >= piece.box.bottom || !ends_at(line->left, piece.box.left) ||
+      !ends_at(line->right, piece.box.right)) {
+    return std::nullopt;
+  }
+  const bool is_plain =
+      is_frame ? !object.GetFill().brush : object.GetPen().GetStyle() == qvPen::Solid;
+  const COLORREF color = is_frame ? object.GetFill().color : object.GetPen().GetColor();
+  if (!is_plain || color != piece.GetColor() || object.IsAnnotation() || object.HasValidText() ||
+      object.GetHidden() != piece.text->GetHidden() ||
+      !object.GetLayer().IsEqual(piece.text->GetLayer())) {
+    return std::nullopt;
+  }
+  return line->top;
+}
+
+}  // namespace
+
+std::optional<qvRect> qvFrameToLine(const qvRect& frame, std::int32_t reference_size) {
+  const auto is_thin = [&](std::int32_t extent) {
+    return qvCompareWithTolerance(extent, 30, reference_size, 10) < 1;
+  };
+  const bool is_flat = is_thin(frame.Height());
+  if (is_flat == is_thin(frame.Width())) return std::nullopt;
+  const std::int32_t x = frame.left + frame.Width() / 2, y = frame.top + frame.Height() / 2;
+  return is_flat ? qvRect{frame.left, y, frame.right, y} : qvRect{x, frame.top, x, frame.bottom};
+}
+
+void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
+  if (!piece.IsLine() || !qvFillsText(piece.text->GetRenderingMode())) return;
+  constexpr std::size_t around = 50;
+  const std::size_t end = std::min(piece.place + around, objects.size());
+  for (std::size_t place = piece.place - std::min(piece.place, around); place < end; ++place) {
+    const auto y = objects[place] ? FindLineAlong(piece, *objects[place]) : std::nullopt;
+    // Further up it is the bar of a root or of a fraction.
+    if (!y || static_cast<float>(piece.baseline - *y) > 0.55f * piece.em) continue;
+    if (piece.glyphs && !qvCanLayOutAgain(piece.GetLetters(), qvLigatures::Count)) return;
+    (piece.baseline <= *y + 20 ? piece.underline : piece.strike_out) = true;
+    objects[place] = nullptr;
+  }
+}
+
+void qvApplyDecorations(qvTextPiece& piece) {
+  if (!piece.underline && !piece.strike_out) return;
+  // The blanks at its ends had no line.
+  if (piece.glyphs) piece.text = piece.text->MakeWithGlyphs(piece.GetLetters());
+  qvText& text = piece.Edit();
+  FString rich = *text.GetFormattedText();
+  qvFontRecord font = qvParseFontKey(text.GetTextFont().GetKey().ToWide()).value_or(qvFontRecord());
+  if (std::exchange(piece.underline, false)) {
+    font.underline = 1;
+    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::Underline, 1);
+  }
+  if (std::exchange(piece.strike_out, false)) {
+    font.strike_out = 1;
+    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::StrikeOut, 1);
+  }
+  qvTextStyle style = text.GetTextStyle();
+  style.font = qvString::FromWide(qvMakeFontKey(font));
+  text.SetTextStyle(style);
+  text.SetRichText(rich);
+  piece.kind = qvTextPiece::Kind::Line;
+  piece.glyphs = nullptr;
+}

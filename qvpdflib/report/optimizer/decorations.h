@@ -1,0 +1,18 @@
+// Underlines and strike-outs that a page draws as lines of their own.
+#pragma once
+
+#include <optional>
+
+#include "report/objects/members.h"
+#include "report/optimizer/text_piece.h"
+
+// A frame that is at most 30 twips and a tenth of the reference size thick, as the line in its
+// middle. Nothing for thicker ones, and for dots.
+std::optional<qvRect> qvFrameToLine(const qvRect& frame, std::int32_t reference_size);
+
+// Marks the piece when such a line lies among the objects around its place; null takes the place of
+// that line. Glyphs that couldn't be laid out again keep their line.
+void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects);
+
+// The text gets the lines that its piece is marked with.
+void qvApplyDecorations(qvTextPiece& piece);

@@ -1,0 +1,264 @@
+#include "report/optimizer/line_joining.h"
+
+#include <algorithm>
+
+#include "core/layoutmath.h"
+#include "core/textscan.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/rounding.h"
+#include "report/optimizer/decorations.h"
+#include "report/pages/glyph_cutting.h"
+#include "report/pages/textglyphs.h"
+#include "report/text/formattext.h"
+
+namespace {
+
+constexpr std::int16_t justified_line = 4;
+using JoinedPieces = std::span<const qvTextPiece* const>;
+
+enum class Joining { Tight, WithBlank, No, OtherFont };
+
+// By the gap between the line so far, which ends at `right`, and the next piece.
+Joining JoinTest(const qvTextPiece& head, std::int32_t right, const qvTextPiece& next,
+                 const qvJoinOptions& options) {
+  const std::int32_t gap = next.box.left - right;
+  if (next.box.right < head.box.left || (options.apart_when_overlapping && gap < 0))
+    return Joining::No;
+  const std::int32_t half_blank = (qvRounded(head.blank_width) + 1) / 2;
+  const std::int32_t height = qvRounded(head.line_height);
+  const int size = qvCompareWithTolerance(gap, half_blank, height, 10);
+  if (size > 0 && options.apart_beyond_a_blank) return Joining::No;
+  if (!head.glyphs) {
+    if (qvCompareWithTolerance(gap, half_blank, height, 45) > 0) return Joining::No;
+    return size < 0 ? Joining::Tight : Joining::WithBlank;
+  }
+  // Glyphs are parted as everywhere else. What lies far back over them is no part of their words.
+  const auto room = static_cast<float>(gap);
+  if (qvIsWideGap(std::fabs(room), head.em, head.blank_width)) return Joining::No;
+  return qvIsBlankGap(room, head.em) ? Joining::WithBlank : Joining::Tight;
+}
+
+// ---- Glyphs ----
+
+bool CanChangeColor(const qvTextPiece& piece) {
+  return piece.text->GetRenderingMode() == TextRenderMode::Fill && !piece.text->GetFill().brush &&
+         qvCanLayOutAgain(piece.GetLetters(), qvLigatures::Count);
+}
+
+// Glyphs have one colour; more need a layout, whose advances keep each character in its place.
+void TakeColors(qvText& text, JoinedPieces pieces) {
+  const std::shared_ptr<const qvTextGlyphs> glyphs = text.GetGlyphs();
+  const std::vector<float> offsets = glyphs->GetTextOffsets();
+  FString rich = *text.GetFormattedText();
+  int first = 0;
+  for (std::size_t index = 0; index < pieces.size(); ++index) {
+    const float next =
+        index + 1 < pieces.size() ? static_cast<float>(pieces[index + 1]->box.left) : HUGE_VALF;
+    int end = first;
+    while (end < rich.GetLength() && glyphs->GetOrigin().x + offsets[end] + 1 < next)
+      ++end;
+    const auto color = static_cast<std::int32_t>(pieces[index]->GetColor());
+    if (end > first) rich.SetAttribute(first, end - 1, TextAttribute::Colour, color);
+    first = end;
+  }
+  text.SetColors(nullptr, nullptr);
+  text.SetRichText(rich);
+}
+
+void DropClip(qvText& text, JoinedPieces pieces) {
+  if (std::ranges::all_of(pieces, [](const qvTextPiece* piece) { return qvIsUnclipped(*piece); }))
+    text.SetClip(nullptr);
+}
+
+// In the place of the head.
+qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
+  qvTextPiece line = qvMeasureText(std::move(text), head.place);
+  line.original = head.original;
+  line.underline = head.underline;
+  line.strike_out = head.strike_out;
+  return line;
+}
+
+// ---- Texts that are laid out ----
+
+// The words are spread over the box.
+void FitJoinedText(qvText& text, qvTextStyle style) {
+  style.word_spacing = 0;
+  text.SetTextStyle(style);
+  const std::int32_t room =
+      text.GetIntegerRect().Width() + 1 - qvRounded(text.FormatText().GetTextWidth());
+  const int blanks = qvCountSubstring(*text.GetText(), " ");
+  style.word_spacing = blanks > 0 ? std::min(std::max(room, 0) / blanks, 1 << 26) * 10 : 0;
+  text.SetTextStyle(style);
+}
+
+qvTextPiece JoinLayouts(JoinedPieces pieces, const std::vector<bool>& has_blank_before) {
+  const qvTextPiece& head = *pieces.front();
+  const qvRef<qvText> text = head.text->MakeCopy();
+  qvTextStyle style = text->GetTextStyle();
+  FString rich = *text->GetFormattedText();
+  qvRect rect = text->GetIntegerRect().Normalized();
+  std::int64_t spacing = style.character_spacing;
+  for (std::size_t index = 1; index < pieces.size(); ++index) {
+    qvText& next = *pieces[index]->text;
+    if (has_blank_before[index]) {
+      rich.AppendPlain(qvString::FromWide(u" "));
+      style.horizontal_alignment = justified_line;
+    }
+    rich.AppendText(*next.GetFormattedText());
+    const qvRect more = next.GetIntegerRect().Normalized();
+    rect = {rect.left, std::min(rect.top, more.top), std::max(rect.right, more.right),
+            std::max(rect.bottom, more.bottom)};
+    spacing += next.GetTextStyle().character_spacing;
+  }
+  style.character_spacing = static_cast<std::int32_t>(spacing / std::ssize(pieces));
+  rich.ReplaceChar(u'\t', u' ');
+  text->SetLineLayout({.single_line = true});
+  text->SetRichText(rich);
+  text->SetBoundRect(rect);
+  FitJoinedText(*text, style);
+  DropClip(*text, pieces);
+  return Succeed(head, text);
+}
+
+// Of a text that is laid out, and stays alone.
+void MakeSingleLine(qvTextPiece& piece) {
+  const bool has_tabs = piece.text->GetText()->FindCharW(u'\t') >= 0;
+  const qvTextLayout layout = piece.text->GetTextLayout();
+  if (layout.single_line && !has_tabs) return;
+  qvText& text = piece.Edit();
+  text.GetFormattedText()->ReplaceChar(u'\t', u' ');
+  text.SetLineLayout({.single_line = true, .indentation = qvRounded(layout.indentation)});
+}
+
+// ---- A page ----
+
+class LineJoiner {
+ public:
+  LineJoiner(qvTextPieces& pieces, const qvJoinOptions& options)
+      : pieces_(pieces), options_(options), is_taken_(pieces.size()), is_final_(pieces.size()) {}
+
+  qvTextPieces Join() {
+    qvTextPieces lines;
+    for (std::size_t index = 0; index < pieces_.size(); ++index) {
+      if (is_taken_[index]) continue;
+      const bool is_head = !options_.area || pieces_[index].text->IntersectsRect(*options_.area);
+      lines.push_back(is_head ? MakeLine(index) : std::move(pieces_[index]));
+    }
+    return lines;
+  }
+
+ private:
+  Joining CompareTexts(const qvTextPiece& next) {
+    const qvTextPiece& head = *line_.front();
+    const Joining join = JoinTest(head, right_, next, options_);
+    if (join == Joining::No) return join;
+    if (head.kind != next.kind || !qvHaveSameFont(head, next)) return Joining::OtherFont;
+    if (!qvHaveSamePaint(*line_.back(), next)) return Joining::No;
+    // What is clipped keeps its clip, which all the others must have too.
+    if (next.text->GetClip() != head.text->GetClip() && !qvIsUnclipped(next)) return Joining::No;
+    if (!head.glyphs || (!is_colorful_ && head.GetColor() == next.GetColor())) return join;
+    const auto can_change = [](const qvTextPiece* piece) { return CanChangeColor(*piece); };
+    is_colorful_ = CanChangeColor(next) && (is_colorful_ || std::ranges::all_of(line_, can_change));
+    return is_colorful_ ? join : Joining::OtherFont;
+  }
+
+  void CollectLine(std::size_t first) {
+    const qvTextPiece& head = pieces_[first];
+    constexpr int most_misses = 3;
+    constexpr std::int32_t same_baseline = 10;
+    int misses = 0;
+    for (std::size_t index = first + 1; index < pieces_.size() && misses < most_misses; ++index) {
+      const qvTextPiece& next = pieces_[index];
+      const bool is_candidate = next.IsLine() && !is_taken_[index] &&
+                                std::abs(next.baseline - head.baseline) <= same_baseline;
+      misses = is_candidate ? 0 : misses + 1;
+      if (!is_candidate) continue;
+      const Joining join = CompareTexts(next);
+      if (join == Joining::OtherFont) is_final_[first] = is_final_[index] = true;
+      if (join >= Joining::No) return;
+      if (join == Joining::WithBlank && line_.size() == 1 && qvIsListMarker(head)) return;
+      line_.push_back(&next);
+      has_blank_before_.push_back(join == Joining::WithBlank);
+      right_ = std::max(right_, next.box.right);
+      is_taken_[index] = true;
+      if (is_final_[index]) is_final_[first] = true;
+    }
+  }
+
+  qvTextPiece MakeLine(std::size_t first) {
+    qvTextPiece& head = pieces_[first];
+    line_ = {&head};
+    has_blank_before_ = {false};
+    right_ = head.box.right;
+    is_colorful_ = false;
+    if (head.IsLine()) CollectLine(first);
+
+    qvTextPiece line = line_.size() == 1 ? std::move(head)
+                       : head.glyphs     ? qvJoinGlyphs(line_)
+                                         : JoinLayouts(line_, has_blank_before_);
+    const bool is_line =
+        line.IsLine() || (!line.glyphs && line.text->FormatText().GetLines().size() == 1);
+    if (!line.glyphs && is_line) MakeSingleLine(line);
+    qvApplyDecorations(line);
+    line.text->SetOptimized(is_line && !is_final_[first] ? qvText::Optimized::Line
+                                                         : qvText::Optimized::Final);
+    return line;
+  }
+
+  qvTextPieces& pieces_;
+  const qvJoinOptions& options_;
+  std::vector<bool> is_taken_;  // by a line
+  std::vector<bool> is_final_;  // its neighbour has another font
+
+  // The line so far.
+  std::vector<const qvTextPiece*> line_;
+  std::vector<bool> has_blank_before_;
+  std::int32_t right_ = 0;
+  bool is_colorful_ = false;
+};
+
+}  // namespace
+
+bool qvCanJoinGlyphs(const qvTextPiece& a, const qvTextPiece& b) {
+  return a.kind == qvTextPiece::Kind::Glyphs && b.kind == a.kind && qvHaveSameFont(a, b) &&
+         a.GetColor() == b.GetColor() && qvHaveSamePaint(a, b);
+}
+
+qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
+  const qvTextPiece& head = *pieces.front();
+  std::vector<IqvLineFont::Code> codes;
+  std::vector<qvPointF> places;
+  const auto append = [&](const qvTextPiece& piece, std::size_t first, std::size_t count) {
+    const qvContentText all = piece.glyphs->AsShown();
+    std::ranges::copy(all.codes.subspan(first, count), std::back_inserter(codes));
+    std::ranges::copy(all.places.subspan(first, count), std::back_inserter(places));
+  };
+  const qvTextPiece* before = nullptr;
+  for (const qvTextPiece* const piece : pieces) {
+    // One of the blanks between them stays: it parts words however narrow it is.
+    const std::size_t end = before ? before->first_glyph + before->glyph_count : 0;
+    if (before && end < before->glyphs->AsShown().codes.size()) {
+      append(*before, end, 1);
+    } else if (before && piece->first_glyph > 0) {
+      append(*piece, piece->first_glyph - 1, 1);
+    }
+    append(*piece, piece->first_glyph, piece->glyph_count);
+    before = piece;
+  }
+  const qvContentText first = head.GetLetters();
+  const qvRef<qvText> text = head.text->MakeWithGlyphs(
+      {first.font, codes, places, pieces.back()->GetLetters().end, first.em_to_page});
+  if (text->GetText()->FindCharW(u' ') >= 0)
+    text->SetTextStyle({.font = {}, .font_name = {}, .horizontal_alignment = justified_line});
+  DropClip(*text, pieces);
+  const auto differs = [&](const qvTextPiece* piece) {
+    return piece->GetColor() != head.GetColor();
+  };
+  if (std::ranges::any_of(pieces, differs)) TakeColors(*text, pieces);
+  return Succeed(head, text);
+}
+
+void qvJoinLines(qvTextPieces& pieces, const qvJoinOptions& options) {
+  pieces = LineJoiner(pieces, options).Join();
+}

@@ -1,0 +1,93 @@
+#include "report/optimizer/optimized_doc.h"
+
+#include "core/textscan.h"
+#include "report/optimizer/decorations.h"
+#include "report/optimizer/duplicates.h"
+#include "report/optimizer/line_joining.h"
+#include "report/optimizer/paragraph_building.h"
+
+namespace {
+
+// Glyphs that clip what follows them have to stay before it.
+bool IsMovableText(const qvPDFObject& object) {
+  return object.GetType() == qvObjectTypeText && !object.IsAnnotation() &&
+         !qvClipsToText(static_cast<const qvText&>(object).GetRenderingMode());
+}
+
+// The spacing behind a single character is no part of its box.
+void TakeSpacingOut(qvTextPiece& piece) {
+  if (piece.kind != qvTextPiece::Kind::Line || piece.text->GetText()->GetLength() != 1) return;
+  qvTextStyle style = piece.text->GetTextStyle();
+  if (style.character_spacing == 0) return;
+  const std::int32_t spacing = std::exchange(style.character_spacing, 0) / 10;
+  qvText& text = piece.Edit();
+  qvRectF rect = text.GetBoundRect().Normalized();
+  rect.right = std::max(rect.right - static_cast<float>(spacing), rect.left);
+  text.SetBoundRect(rect);
+  text.SetTextStyle(style);
+  piece.box.right = text.GetIntegerRect().right;
+}
+
+}  // namespace
+
+bool qvOptimizedDoc::IsInArea(const qvPDFObject& object) const {
+  return !options_.area || object.IntersectsRect(*options_.area);
+}
+
+// Null takes their places among the objects.
+qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks) const {
+  qvTextPieces pieces;
+  for (std::size_t place = 0; place < objects.size(); ++place) {
+    if (!IsMovableText(*objects[place])) continue;
+    const qvRef<qvText> text(static_cast<qvText*>(objects[place].get()));
+    objects[place] = nullptr;
+    if (!options_.joins_lines || !IsInArea(*text)) {
+      pieces.push_back(qvMeasureText(text, place));
+    } else if (text->HasGlyphs()) {
+      qvCutText(text, place, pieces);
+    } else if (text->HasBox() ||
+               (blanks == Blanks::Go ? !qvIsAllBlanks(*text->GetText()) : text->HasValidText())) {
+      TakeSpacingOut(pieces.emplace_back(qvMeasureText(text, place)));
+    }
+  }
+  return pieces;
+}
+
+void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
+  qvRemoveDuplicates(pieces);
+  qvRemoveDuplicateFigures(others);
+  for (qvTextPiece& piece : pieces) {
+    if (IsInArea(*piece.text)) qvTakeDecoration(piece, others);
+  }
+  qvSortPieces(pieces);
+  qvJoinLines(pieces, {.apart_when_overlapping = (options_.flags & ApartWhenOverlapping) != 0,
+                       .apart_beyond_a_blank = (options_.flags & ApartBeyondABlank) != 0,
+                       .area = options_.area ? &*options_.area : nullptr});
+}
+
+qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
+  qvMembers others = page.GetObjects();
+  qvTextPieces pieces = TakeTexts(others, Blanks::Go);
+  if (options_.joins_lines) JoinLines(pieces, others);
+  if (options_.builds_paragraphs)
+    qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr);
+
+  qvPageRewrite rewrite(page);
+  for (qvRef<qvPDFObject>& object : others) {
+    if (object) rewrite.Add(std::move(object));
+  }
+  for (const qvTextPiece& piece : pieces)
+    rewrite.Add(piece);
+  return rewrite;
+}
+
+qvTextPieces qvOptimizedDoc::OptimizeCopies(std::span<qvPDFObject* const> objects) const {
+  qvMembers copies;
+  for (const qvPDFObject* const object : objects) {
+    if (object->GetType() == qvObjectTypeText)
+      copies.emplace_back(static_cast<const qvText*>(object)->MakeCopy());
+  }
+  qvTextPieces pieces = TakeTexts(copies, Blanks::Stay);
+  JoinLines(pieces, copies);
+  return pieces;
+}

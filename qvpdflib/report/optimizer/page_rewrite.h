@@ -1,0 +1,31 @@
+// Another list of objects for a page, in which some of its texts look different. It is made beside
+// the page and changes places with what the page has, as often as somebody undoes and redoes it.
+// Texts that go on stay the objects that they are, so names and handles of hosts stay good.
+#pragma once
+
+#include "report/document/undomanager.h"
+#include "report/optimizer/text_piece.h"
+#include "report/pages/reportpage.h"
+
+class qvPageRewrite : public qvUndoManager::qvStackItem {
+ public:
+  explicit qvPageRewrite(qvReportPage& page) : page_(&page), present_(page.GetObjects()) {}
+
+  // From the lowest object on.
+  void Add(qvRef<qvPDFObject> object) { other_.push_back(std::move(object)); }
+  void Add(const qvTextPiece& piece);
+  bool ChangesPage() const { return !looks_.empty() || other_ != present_; }
+
+  void Replay() override;
+
+ private:
+  struct Look {
+    qvRef<qvText> text;
+    qvRef<qvText> other;
+  };
+
+  qvRef<qvReportPage> page_;
+  qvReportPage::Objects present_;
+  qvReportPage::Objects other_;
+  std::vector<Look> looks_;
+};

@@ -1,0 +1,153 @@
+// Which lines are a paragraph.
+#include "report/optimizer/paragraph_building.h"
+
+#include <algorithm>
+
+#include "core/layoutmath.h"
+#include "core/textscan.h"
+#include "platform/rounding.h"
+#include "report/optimizer/line_columns.h"
+#include "report/pages/glyph_cutting.h"
+
+namespace {
+
+using LineRun = std::span<const qvTextPiece* const>;
+
+bool CanBeInParagraph(const qvTextPiece& line) {
+  return line.text->GetOptimized() != qvText::Optimized::Final &&
+         (!line.glyphs || qvCanLayOutAgain(line.GetLetters(), qvLigatures::MayDissolve));
+}
+
+bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
+  const std::int32_t indent = first.box.left - second.box.left;
+  return indent > 10 && indent < first.box.Width();
+}
+
+// How many lines from the first one on look alike and share an edge.
+std::size_t CollectParagraphLines(LineRun lines) {
+  std::size_t count = 1;
+  for (; count < lines.size(); ++count) {
+    const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
+    if (!qvHaveSameFont(last, next) || !qvHaveSamePaint(last, next)) break;
+    const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
+    const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
+    if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
+  }
+  return count;
+}
+
+// How many keep the distance of the first two.
+std::size_t SplitBySpacing(LineRun lines) {
+  const std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
+  if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
+  std::size_t count = 2;
+  while (count < lines.size() &&
+         qvCompareBaselines(*lines[count - 1], *lines[count], distance) == 0)
+    ++count;
+  return count;
+}
+
+// How many there are up to one behind which the next word would have had room.
+std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
+  const auto is_flush = [&](const qvTextPiece& line) {
+    return static_cast<float>(line.box.left - block.left) < line.em / 2;
+  };
+  std::size_t count = 1;
+  for (; count < lines.size(); ++count) {
+    const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
+    const std::int32_t length = last.box.right - block.left;
+    const std::int32_t with_word =
+        qvRounded(static_cast<float>(length) + qvGetFirstWordWidth(next));
+    if (qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0) break;
+    // A last line may be full; then only the indent of the next one tells.
+    if (count >= 2 && count + 1 < lines.size() && is_flush(last) && !is_flush(next) &&
+        is_flush(*lines[count + 1])) {
+      break;
+    }
+  }
+  return count;
+}
+
+bool IsParagraph(LineRun lines) {
+  constexpr int long_line = 6;  // words
+  return lines.size() > 2 ||
+         (lines.size() == 2 && qvCountWords(*lines[0]->text->GetText(), false) >= long_line);
+}
+
+class ParagraphBuilder {
+ public:
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area)
+      : pieces_(pieces), area_(area), is_taken_(pieces.size()) {}
+
+  void Build() {
+    for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
+      std::vector<const qvTextPiece*> lines;
+      for (const std::size_t index : column) {
+        const qvTextPiece& line = pieces_[index];
+        const bool may_begin = !area_ || line.text->IntersectsRect(*area_);
+        if (column.size() > 1 && (may_begin || !lines.empty()) && CanBeInParagraph(line)) {
+          lines.push_back(&line);
+        } else {
+          BuildFromColumn(std::exchange(lines, {}));
+        }
+      }
+      BuildFromColumn(lines);
+    }
+    std::erase_if(pieces_, [&](const qvTextPiece& piece) { return is_taken_[NumberOf(&piece)]; });
+  }
+
+ private:
+  std::size_t NumberOf(const qvTextPiece* piece) const {
+    return static_cast<std::size_t>(piece - pieces_.data());
+  }
+
+  void BuildFromColumn(LineRun lines) {
+    while (!lines.empty()) {
+      LineRun alike = lines.first(CollectParagraphLines(lines));
+      lines = lines.subspan(alike.size());
+      while (!alike.empty())
+        alike = alike.subspan(BuildFromBlock(alike.first(SplitBySpacing(alike))));
+    }
+  }
+
+  // Answers how many lines it has dealt with. A single one at its end may begin the next block.
+  std::size_t BuildFromBlock(LineRun block) {
+    qvRect extent = block.front()->box;
+    for (const qvTextPiece* const line : block)
+      extent = extent.United(line->box);
+    std::size_t done = 0;
+    do {
+      const LineRun lines = block.subspan(done, SplitAtShortLine(block.subspan(done), extent));
+      done += lines.size();
+      if (IsParagraph(lines)) Replace(lines);
+    } while (done + 1 < block.size());
+    return done;
+  }
+
+  void Replace(LineRun lines) {
+    qvRef<qvText> paragraph = qvMakeParagraph(lines);
+    for (const qvTextPiece* const line : lines.subspan(1))
+      is_taken_[NumberOf(line)] = true;
+    // It keeps the box of its first line, by which it is sorted.
+    qvTextPiece& head = pieces_[NumberOf(lines.front())];
+    head.text = std::move(paragraph);
+    head.kind = qvTextPiece::Kind::Lines;
+    head.glyphs = nullptr;
+  }
+
+  qvTextPieces& pieces_;
+  const qvRect* area_;
+  std::vector<bool> is_taken_;
+};
+
+}  // namespace
+
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area) {
+  if (area) {
+    std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
+  } else {
+    qvRejoinLooseLines(pieces);
+  }
+  ParagraphBuilder(pieces, area).Build();
+  qvSortPieces(pieces);
+}

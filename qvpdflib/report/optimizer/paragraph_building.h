@@ -1,0 +1,16 @@
+// The second level of the optimiser: lines of one font that follow each other at a regular distance
+// become one text that wraps. What its font couldn't show again stays lines.
+#pragma once
+
+#include <span>
+
+#include "report/optimizer/text_piece.h"
+
+// No paragraph begins outside of the area, where one is given. The pieces are in the order of their
+// rows afterwards.
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area);
+
+// Of two or more lines, from the top down (paragraph_making.cpp).
+qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines);
+// Twips up to its first blank.
+float qvGetFirstWordWidth(const qvTextPiece& line);

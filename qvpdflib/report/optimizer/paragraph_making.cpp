@@ -1,0 +1,166 @@
+// One text in place of the lines of a paragraph. Lines from a content keep the places of their
+// characters, their breaks and their distance, so the page looks as it did until somebody edits it.
+#include <algorithm>
+
+#include "core/layoutmath.h"
+#include "platform/rounding.h"
+#include "report/optimizer/paragraph_building.h"
+#include "report/text/formattext.h"
+
+namespace {
+
+class ParagraphMaker {
+ public:
+  explicit ParagraphMaker(std::span<const qvTextPiece* const> lines)
+      : lines_(lines),
+        head_(*lines.front()),
+        font_(head_.text->GetTextFont()),
+        layout_(head_.text->GetTextLayout()),
+        style_(head_.text->GetTextStyle()),
+        em_(head_.text->GetFont()->GetSize() * 20) {}
+
+  qvRef<qvText> Make() {
+    FindIndent();
+    FindAlignment();
+    AverageSpacing();
+    for (const qvTextPiece* const line : lines_)
+      texts_.push_back(GetLineText(*line));
+    FindBox();
+
+    const qvRef<qvText> text = head_.text->MakeCopy();
+    const auto count = static_cast<float>(lines_.size());
+    const auto distance =
+        static_cast<float>(lines_.back()->baseline - head_.baseline) / (count - 1);
+    text->SetLineLayout({.indentation = indent_, .leading = IsFromContent() ? distance / em_ : 0});
+    text->SetTextStyle(style_);
+    text->SetRichText(JoinTexts());
+    const float top = text->GetBoundRect().Normalized().top;
+    const qvFormatText laid_out = text->FormatText();
+    const float height = (count - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+    text->SetBoundRect(qvRectF{left_, top, left_ + width_, top + std::ceil(height)});
+    if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
+      text->SetClip(nullptr);
+    if (std::ranges::any_of(lines_, [&](auto* line) { return line->GetColor() != style_.color; }))
+      text->SetColors(nullptr, nullptr);
+    text->SetOptimized(qvText::Optimized::Final);
+    return text;
+  }
+
+ private:
+  enum Alignment : std::int16_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
+
+  bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
+
+  void FindIndent() {
+    const std::int32_t indent = head_.box.left - lines_[1]->box.left;
+    if (indent <= 10) return;
+    indent_ = layout_.indentation != 0 ? qvRounded(layout_.indentation) : indent + 1;
+    // Lines that are centred, or end at one edge and begin anywhere, have none.
+    if (lines_.size() > 2 && std::abs(lines_[2]->box.left - lines_[1]->box.left) > 10) indent_ = 0;
+  }
+
+  void FindAlignment() {
+    const auto agree = [](std::int32_t value, std::int32_t first) {
+      return qvCompareWithTolerance(value, first, std::abs(first), 1) == 0;
+    };
+    const auto middle = [](const qvRect& box) { return (box.left + box.right) / 2; };
+    bool left = true, right = true, center = true;
+    for (const qvTextPiece* const line : lines_.subspan(1)) {
+      if (line == lines_.back()) is_justified_ = left && right;
+      left &= agree(line->box.left, head_.box.left - indent_);
+      right &= agree(line->box.right, head_.box.right);
+      center &= agree(middle(line->box), middle(head_.box));
+    }
+    style_.horizontal_alignment = indent_ != 0 ? Left
+                                  : left       ? (is_justified_ ? Justify : Left)
+                                  : right      ? Right
+                                  : center     ? Center
+                                               : Left;
+  }
+
+  void AverageSpacing() {
+    std::int64_t characters = 0, words = 0;
+    for (const qvTextPiece* const line : lines_) {
+      characters += line->text->GetTextStyle().character_spacing;
+      words += line->text->GetTextStyle().word_spacing;
+    }
+    style_.character_spacing = static_cast<std::int32_t>(characters / std::ssize(lines_));
+    style_.word_spacing = is_justified_ ? 0 : static_cast<std::int32_t>(words / std::ssize(lines_));
+    layout_.character_spacing = static_cast<float>(style_.character_spacing);
+    layout_.word_spacing = static_cast<float>(style_.word_spacing);
+    layout_.single_line = true;
+  }
+
+  // Where its own spacing differs from the paragraph's, its advances make up for that.
+  FString GetLineText(const qvTextPiece& line) const {
+    FString text = qvGetTrimmedText(line);
+    if (!IsFromContent()) return text;
+    const qvTextLayout own = line.text->GetTextLayout();
+    std::vector<float> advances(text.GetAdvances().begin(), text.GetAdvances().end());
+    advances.resize(static_cast<std::size_t>(text.GetLength()));
+    for (std::size_t at = 0; at < advances.size(); ++at) {
+      const bool is_blank = text.GetAt(static_cast<int>(at)) == u' ';
+      const float more = own.character_spacing - layout_.character_spacing +
+                         (is_blank ? own.word_spacing - layout_.word_spacing : 0);
+      advances[at] += more / 10 / em_;
+    }
+    text.CopyFloatArrayFrom(advances);
+    return text;
+  }
+
+  float GetLineWidth(std::size_t index) const {
+    const float indent = index == 0 ? static_cast<float>(indent_) : 0;
+    if (is_justified_ || IsFromContent())
+      return indent + static_cast<float>(lines_[index]->box.Width() + 1);
+    return indent + std::round(qvFormatText(texts_[index], font_, layout_).GetTextWidth());
+  }
+
+  void FindBox() {
+    for (std::size_t index = 0; index < lines_.size(); ++index) {
+      const float width = GetLineWidth(index);
+      if (index > 0 && width <= width_) continue;
+      width_ = width;
+      left_ = static_cast<float>(lines_[index]->box.left - (index == 0 ? indent_ : 0));
+    }
+    width_ += std::round(head_.blank_width);
+  }
+
+  FString JoinTexts() const {
+    FString all = texts_.front();
+    for (std::size_t index = 1; index < texts_.size(); ++index) {
+      FString blank(qvString::FromWide(u" "), all.GetFormatAt(all.GetLength() - 1));
+      // Wide enough that the next word stays on its line.
+      const float room = width_ - GetLineWidth(index - 1) - qvGetFirstWordWidth(*lines_[index]);
+      if (const float more = room / (em_ * layout_.horizontal_scale / 100);
+          IsFromContent() && more > 0)
+        blank.CopyFloatArrayFrom({&more, 1});
+      all.AppendText(blank);
+      all.AppendText(texts_[index]);
+    }
+    return all;
+  }
+
+  std::span<const qvTextPiece* const> lines_;
+  const qvTextPiece& head_;
+  qvTextFont font_;
+  qvTextLayout layout_;
+  qvTextStyle style_;
+  float em_;  // of the font, twips
+
+  std::vector<FString> texts_;
+  std::int32_t indent_ = 0;
+  bool is_justified_ = false;
+  float left_ = 0;
+  float width_ = 0;
+};
+
+}  // namespace
+
+qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines) {
+  return ParagraphMaker(lines).Make();
+}
+
+float qvGetFirstWordWidth(const qvTextPiece& line) {
+  const FString word = qvGetTrimmedText(line).GetWordAt(0, u" ");
+  return qvFormatText(word, line.text->GetTextFont(), line.text->GetTextLayout()).GetTextWidth();
+}

@@ -1,0 +1,234 @@
+#include "report/optimizer/text_piece.h"
+
+#include <algorithm>
+
+#include "core/textscan.h"
+#include "fonts/fontexport.h"
+#include "platform/rounding.h"
+#include "report/optimizer/reading_order.h"
+#include "report/pages/glyph_cutting.h"
+#include "report/pages/textglyphs.h"
+#include "report/text/formattext.h"
+
+namespace {
+
+using PieceKind = qvTextPiece::Kind;
+
+// The em is that of the font, which for procedures may be anything.
+void MeasureFont(qvTextPiece& piece, const qvPDFFont& font, float em, float scale, float baseline) {
+  const qvLineHeights heights = qvGetLineHeights(font);
+  const float apparent = font.GetApparentEm();
+  piece.em = em * apparent * scale;
+  piece.blank_width = qvGetBlankWidth(font) * em * scale;
+  piece.line_height = (heights.ascent + heights.descent) * em;
+  piece.baseline = qvRounded(baseline);
+  piece.box.top = qvRounded(baseline - std::clamp(heights.ascent, 0.8f, 0.95f) * em * apparent);
+  piece.box.bottom = qvRounded(baseline + std::clamp(heights.descent, 0.2f, 0.3f) * em * apparent);
+}
+
+bool IsUprightLine(const qvTextGlyphs& glyphs) {
+  return glyphs.GetAngle() == 0 && glyphs.GetShape().d > 0 && !glyphs.GetFont()->IsUpright() &&
+         glyphs.GetEm() > 0;
+}
+
+void MeasureLetters(qvTextPiece& piece, std::size_t first, std::size_t count) {
+  piece.kind = PieceKind::Glyphs;
+  piece.first_glyph = first;
+  piece.glyph_count = count;
+  const qvContentText letters = piece.GetLetters();
+  float left = letters.places[0].x, right = left;
+  for (std::size_t i = 0; i < count; ++i) {
+    const auto advance = static_cast<float>(letters.codes[i].advance * letters.em_to_page.a);
+    left = std::min(left, letters.places[i].x);
+    right = std::max(right, letters.places[i].x + advance);
+  }
+  piece.box.left = qvRounded(left);
+  piece.box.right = qvRounded(right);
+  MeasureFont(piece, letters.font, piece.glyphs->GetEm(), piece.glyphs->GetHorizontalScale() / 100,
+              letters.places[0].y);
+}
+
+// From the first letter of the first part to the last one of the last.
+void MeasureParts(qvTextPiece& piece, const std::vector<qvContentText>& parts) {
+  const IqvLineFont::Code* const all = piece.glyphs->AsShown().codes.data();
+  const IqvLineFont::Code* const first = parts.front().codes.data();
+  const IqvLineFont::Code* const end = parts.back().codes.data() + parts.back().codes.size();
+  MeasureLetters(piece, static_cast<std::size_t>(first - all),
+                 static_cast<std::size_t>(end - first));
+}
+
+void MeasureLayout(qvTextPiece& piece) {
+  const qvText& text = *piece.text;
+  const qvTextLayout layout = text.GetTextLayout();
+  const qvRef<qvPDFFont> font = text.GetFont();
+  if (!font || font->IsUpright() || text.GetTextStyle().angle % 3600 != 0 || layout.shape.d <= 0 ||
+      layout.quarter_turns != 0 || layout.flip_horizontal || layout.flip_vertical) {
+    return;
+  }
+  const qvFormatText laid_out = text.FormatText();
+  const auto& lines = laid_out.GetLines();
+  const bool has_breaks = text.GetText()->ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+  const bool is_line = layout.single_line || (lines.size() <= 1 && !has_breaks);
+  piece.kind = is_line ? PieceKind::Line : PieceKind::Lines;
+  const qvRect rect = piece.box;
+  MeasureFont(piece, *font, font->GetSize() * 20, layout.horizontal_scale / 100,
+              (lines.empty() ? layout.box.top : lines[0].origin.y) + laid_out.GetAscent());
+  // The box of a host's text is what the host says.
+  if (!is_line || !text.GetTextFont().own) piece.box = rect;
+}
+
+qvTextPiece BeginPiece(qvRef<qvText> text, std::size_t place) {
+  qvTextPiece piece;
+  piece.box = text->GetIntegerRect().Normalized();
+  piece.baseline = piece.box.bottom;
+  piece.glyphs = text->GetGlyphs();
+  piece.place = place;
+  piece.original = text;
+  piece.text = std::move(text);
+  return piece;
+}
+
+bool IsSameMatrix(const qvMatrix& a, const qvMatrix& b) {
+  constexpr double rounding = 0.02;  // twips: a thousandth of a point
+  return std::max({std::fabs(a.a - b.a), std::fabs(a.b - b.b), std::fabs(a.c - b.c),
+                   std::fabs(a.d - b.d)}) <= rounding;
+}
+
+bool IsSameFontKey(const qvString& a, const qvString& b) {
+  if (a.IsEqual(b)) return true;
+  const auto first = qvParseFontKey(a.ToWide()), second = qvParseFontKey(b.ToWide());
+  constexpr std::int64_t rounding = 10;
+  return first && second && std::abs(std::int64_t{first->size} - second->size) <= rounding &&
+         first->weight == second->weight && first->italic == second->italic &&
+         first->underline == second->underline && first->strike_out == second->strike_out &&
+         qvResolveInstalledFontName(first->face_name) ==
+             qvResolveInstalledFontName(second->face_name);
+}
+
+}  // namespace
+
+qvContentText qvTextPiece::GetLetters() const {
+  const qvContentText all = glyphs->AsShown();
+  const std::size_t end = first_glyph + glyph_count;
+  return {all.font, all.codes.subspan(first_glyph, glyph_count),
+          all.places.subspan(first_glyph, glyph_count),
+          end < all.places.size() ? all.places[end] : all.end, all.em_to_page};
+}
+
+COLORREF qvTextPiece::GetColor() const {
+  if (!glyphs) return text->GetTextStyle().color;
+  const bool is_outline = text->GetRenderingMode() == TextRenderMode::Stroke;
+  return is_outline ? text->GetPen().GetColor() : text->GetFill().color;
+}
+
+qvText& qvTextPiece::Edit() {
+  if (text == original) text = original->MakeCopy();
+  text->SetModified(true);
+  return *text;
+}
+
+qvTextPiece qvMeasureText(qvRef<qvText> text, std::size_t place) {
+  qvTextPiece piece = BeginPiece(std::move(text), place);
+  if (!piece.glyphs) {
+    MeasureLayout(piece);
+  } else if (IsUprightLine(*piece.glyphs)) {
+    const std::vector<qvContentText> parts = qvCutAtWideGaps(piece.glyphs->AsShown());
+    MeasureParts(piece, parts.empty() ? std::vector{piece.glyphs->AsShown()} : parts);
+  }
+  return piece;
+}
+
+void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
+               std::span<const float> rules) {
+  if (!text->HasGlyphs() || text->HasBox()) return pieces.push_back(qvMeasureText(text, place));
+  qvTextPiece whole = BeginPiece(text, place);
+  const std::vector<qvContentText> parts = qvCutAtWideGaps(whole.glyphs->AsShown(), rules);
+  const bool is_upright = IsUprightLine(*whole.glyphs);
+  if (parts.size() == 1 || (!parts.empty() && !is_upright)) {
+    if (is_upright) MeasureParts(whole, parts);
+    return pieces.push_back(std::move(whole));
+  }
+  for (const qvContentText& part : parts) {
+    qvTextPiece& piece = pieces.emplace_back(BeginPiece(text->MakeWithGlyphs(part), place));
+    piece.original = &part == &parts.front() ? text : nullptr;
+    MeasureLetters(piece, 0, part.codes.size());
+  }
+}
+
+void qvSortPieces(qvTextPieces& pieces) {
+  // Pieces are large, so their numbers are sorted.
+  std::vector<std::pair<qvRect, std::size_t>> order;
+  for (const qvTextPiece& piece : pieces)
+    order.emplace_back(piece.box, order.size());
+  qvSortInRows(order.begin(), order.end(), [](const auto& entry) { return entry.first; });
+  qvTextPieces sorted;
+  sorted.reserve(pieces.size());
+  for (const auto& [box, index] : order)
+    sorted.push_back(std::move(pieces[index]));
+  pieces = std::move(sorted);
+}
+
+bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b) {
+  if (a.underline != b.underline || a.strike_out != b.strike_out) return false;
+  if (a.glyphs && b.glyphs) {
+    const qvContentText first = a.glyphs->AsShown(), second = b.glyphs->AsShown();
+    return &first.font.GetRoot() == &second.font.GetRoot() &&
+           IsSameMatrix(first.em_to_page, second.em_to_page);
+  }
+  const qvTextFont first = a.text->GetTextFont(), second = b.text->GetTextFont();
+  const qvTextLayout one = a.text->GetTextLayout(), other = b.text->GetTextLayout();
+  return first.own == second.own && one.horizontal_scale == other.horizontal_scale &&
+         one.shape == other.shape && one.right_to_left == other.right_to_left &&
+         IsSameFontKey(first.GetKey(), second.GetKey());
+}
+
+bool qvIsUnclipped(const qvTextPiece& piece) {
+  // Cells of tables clip their lines closely, above and below.
+  const auto baseline = static_cast<float>(piece.baseline);
+  const qvRectF letters{static_cast<float>(piece.box.left) + 10, baseline - 0.65f * piece.em,
+                        static_cast<float>(piece.box.right) - 10, baseline};
+  for (const qvClip* clip = piece.text->GetClip().get(); clip; clip = clip->GetParent().get()) {
+    const qvRectF& area = clip->GetRectangle();
+    if (clip->GetKind() != qvClip::Kind::Rectangle || area.United(letters) != area) return false;
+  }
+  return true;
+}
+
+bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b) {
+  const qvText &one = *a.text, &other = *b.text;
+  const auto &first = one.GetTransparency(), &second = other.GetTransparency();
+  return !one.HasBox() && !other.HasBox() && one.GetRenderingMode() == other.GetRenderingMode() &&
+         (!qvStrokesText(one.GetRenderingMode()) || one.GetPen() == other.GetPen()) &&
+         one.GetFill().brush == other.GetFill().brush &&
+         (first && second ? *first == *second : first == second) &&
+         one.GetOpacity() == other.GetOpacity() && one.GetHidden() == other.GetHidden() &&
+         one.IsVisible() == other.IsVisible() && one.GetLayer().IsEqual(other.GetLayer()) &&
+         one.GetHyperLink().IsEqual(other.GetHyperLink()) &&
+         (one.GetClip() == other.GetClip() || (qvIsUnclipped(a) && qvIsUnclipped(b)));
+}
+
+bool qvIsListMarker(const qvTextPiece& piece) {
+  const qvString& text = *piece.text->GetText();
+  if (text.IsEmpty() || text.GetLength() > 2) return false;
+  const char16_t first = text.GetAt(0), mark = text.GetAt(text.GetLength() - 1);
+  if (text.GetLength() == 2 && !qvIsAsciiDigit(first) && !qvIsAsciiLetter(first)) return false;
+  if (std::u16string_view(u".)-\u00AD*").find(mark) != std::u16string_view::npos) return true;
+  // The bullet of that font has the code of the middle dot.
+  if (std::u16string_view(u"\u00B7\u00B0\u2022").find(mark) == std::u16string_view::npos)
+    return false;
+  const qvRef<qvPDFFont> font = piece.glyphs ? piece.glyphs->GetFont() : piece.text->GetFont();
+  return font && font->MatchesName("Symbol");
+}
+
+FString qvGetTrimmedText(const qvTextPiece& piece) {
+  const FString& text = *piece.text->GetFormattedText();
+  int first = 0, end = text.GetLength();
+  const auto is_blank = [&](int at) {
+    return qvIsBlankChar(text.GetAt(at)) || text.GetAt(at) == 9;
+  };
+  while (first < end && is_blank(first))
+    ++first;
+  while (first < end && is_blank(end - 1))
+    --end;
+  return text.Mid(first, end - first);
+}

@@ -1,0 +1,66 @@
+// A text with the measures by which it is joined to others or put into a cell. The steps that work
+// on pieces never change a text of the page: what they make is a new one, and the page gets it only
+// at the end (page_rewrite.h).
+#pragma once
+
+#include <vector>
+
+#include "report/pages/text.h"
+
+struct qvTextPiece {
+  enum class Kind : std::uint8_t {
+    Glyphs,  // an upright line as a content showed it
+    Line,    // one that is laid out
+    Lines,   // several
+    Turned,  // also mirrored, or running downwards
+  };
+
+  qvRef<qvText> text;
+  // The object of the page that is to become this text, if it isn't that already; may be null.
+  qvRef<qvText> original;
+  std::size_t place = 0;  // of the object that it came from, in their list
+  Kind kind = Kind::Turned;
+
+  // Twips. Of a line from a content the box is that of its letters: without blanks at its ends, and
+  // no higher than letters usually are, whatever its font claims.
+  qvRect box;
+  std::int32_t baseline = 0;
+  float em = 0;
+  float blank_width = 0;
+  float line_height = 0;
+
+  // Null unless it has glyphs; and those of them that lie between the blanks at its ends.
+  std::shared_ptr<const qvTextGlyphs> glyphs;
+  std::size_t first_glyph = 0;
+  std::size_t glyph_count = 0;
+
+  // What it is to get when its line is finished.
+  bool underline = false;
+  bool strike_out = false;
+
+  bool IsLine() const { return kind == Kind::Glyphs || kind == Kind::Line; }
+  qvContentText GetLetters() const;
+  COLORREF GetColor() const;
+  // The text as one that may be changed.
+  qvText& Edit();
+};
+using qvTextPieces = std::vector<qvTextPiece>;
+
+// Whole. The original is the text itself.
+qvTextPiece qvMeasureText(qvRef<qvText> text, std::size_t place = 0);
+// Cut at its wide gaps and at these rules (glyph_cutting.h); the first piece has the original.
+// Glyphs that are all blanks give none.
+void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
+               std::span<const float> rules = {});
+void qvSortPieces(qvTextPieces& pieces);
+
+// Do both have the same face, size and style; and so that one object can show the glyphs of both?
+bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b);
+// Are both seen, and painted, in the same way, but for their colours? Only then may they be one.
+bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b);
+// The clip takes nothing from it.
+bool qvIsUnclipped(const qvTextPiece& piece);
+// A dash, a star, a bullet, or a digit or a letter with a point or a parenthesis.
+bool qvIsListMarker(const qvTextPiece& piece);
+// Its rich text without the blanks at its ends.
+FString qvGetTrimmedText(const qvTextPiece& piece);

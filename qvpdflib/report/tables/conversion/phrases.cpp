@@ -1,0 +1,164 @@
+#include "report/tables/conversion/phrases.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/textscan.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/rounding.h"
+#include "report/pages/textglyphs.h"
+#include "report/text/textparts.h"
+
+namespace {
+
+// The boxes of a host's texts say where they belong, however close they are.
+bool FlowsIntoNeighbours(const qvTextPiece& piece) {
+  return piece.IsLine() && (piece.glyphs || piece.text->GetTextFont().own);
+}
+
+bool SaysSomething(const qvTextPiece& piece) {
+  return piece.kind != qvTextPiece::Kind::Turned && !qvIsAllBlanks(*piece.text->GetText());
+}
+
+bool AreOnOneLine(const qvTextPiece& a, const qvTextPiece& b) {
+  const auto [small, large] = std::minmax(a.em, b.em);
+  const float reach = small < 0.9f * large ? 0.55f : 0.25f;
+  return static_cast<float>(std::abs(a.baseline - b.baseline)) <= reach * large;
+}
+
+class PhraseFinder {
+ public:
+  explicit PhraseFinder(const qvTableMaterial& material) : material_(material) {}
+
+  // From left to right.
+  void Add(const qvTextPiece& piece) {
+    const bool flows = FlowsIntoNeighbours(piece);
+    const std::size_t number = flows ? FindPhraseBefore(piece) : phrases.size();
+    if (number == phrases.size()) phrases.push_back({{}, &piece, piece.box});
+    qvPhrase& phrase = phrases[number];
+    phrase.pieces.push_back(&piece);
+    if (piece.em > phrase.largest->em) phrase.largest = &piece;
+    phrase.box = {phrase.box.left, phrase.largest->box.top,
+                  std::max(phrase.box.right, piece.box.right), phrase.largest->box.bottom};
+    if (flows) last_on_baseline_[piece.baseline] = number;
+  }
+
+  std::vector<qvPhrase> phrases;
+
+ private:
+  bool Continues(const qvPhrase& phrase, const qvTextPiece& next) const {
+    const qvTextPiece& larger = next.em > phrase.largest->em ? next : *phrase.largest;
+    const auto gap = static_cast<float>(std::abs(next.box.left - phrase.box.right));
+    const std::int32_t y = next.box.top + next.box.Height() / 2;
+    return !qvIsWideGap(gap, larger.em, larger.blank_width) &&
+           AreOnOneLine(*phrase.largest, next) &&
+           material_.FindRules(phrase.box.right, next.box.left, y).empty();
+  }
+
+  // The count of phrases when there is none.
+  std::size_t FindPhraseBefore(const qvTextPiece& piece) const {
+    const std::int32_t reach = qvRounded(piece.em);
+    auto below = last_on_baseline_.lower_bound(piece.baseline);
+    auto above = std::make_reverse_iterator(below);
+    const auto distance = [&](const auto& entry, const auto& end) {
+      return entry == end ? INT32_MAX : std::abs(entry->first - piece.baseline);
+    };
+    for (int left = most_looks; left > 0; --left) {
+      const std::int32_t down = distance(below, last_on_baseline_.end());
+      const std::int32_t up = distance(above, last_on_baseline_.rend());
+      if (std::min(down, up) > reach) break;
+      const std::size_t number = down <= up ? below++->second : above++->second;
+      if (Continues(phrases[number], piece)) return number;
+    }
+    return phrases.size();
+  }
+
+  static constexpr int most_looks = 64;  // whatever a page piles up on one spot
+  const qvTableMaterial& material_;
+  std::map<std::int32_t, std::size_t> last_on_baseline_;
+};
+
+bool HasBlankBetween(const qvTextPiece& a, const qvTextPiece& b) {
+  const qvString &first = *a.text->GetText(), &second = *b.text->GetText();
+  const char16_t last = first.GetAt(first.GetLength() - 1), next = second.GetAt(0);
+  // The mark of a footnote must not become one more digit of a number.
+  const bool are_numbers = qvIsAsciiDigit(last) && qvIsAsciiDigit(next);
+  if (are_numbers && static_cast<float>(std::abs(a.baseline - b.baseline)) > 0.1f * a.em)
+    return true;
+  return qvIsBlankGap(static_cast<float>(b.box.left - a.box.right), std::max(a.em, b.em),
+                      qvIsBlankChar(last) || qvIsBlankChar(next));
+}
+
+// Formats can make a font bold or italic, but not plain; so the plainest of the longer pieces.
+const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
+  const auto rank = [](const qvTextPiece* piece) {
+    const FString& text = *piece->text->GetFormattedText();
+    const TextFormat& format = text.GetFormatAt(0);
+    return std::pair(-format.Has(TextAttribute::Bold) - format.Has(TextAttribute::Italic) -
+                         format.Has(TextAttribute::Underline),
+                     text.GetLength());
+  };
+  const qvTextPiece* model = phrases.front()->largest;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      if (piece != model && rank(piece) > rank(model)) model = piece;
+    }
+  }
+  return *model;
+}
+
+// Fonts of procedures have sizes in any unit, and a cell shows an installed face for them.
+std::optional<std::int32_t> FindApparentSize(const qvTextPiece& piece) {
+  const qvRef<qvPDFFont> font = piece.text->GetTextFont().own;
+  if (!font || font->GetKind() != FontKind::Type3) return std::nullopt;
+  return qvRounded(piece.em / 20 * 10'000);
+}
+
+}  // namespace
+
+std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
+  std::vector<const qvTextPiece*> pieces;
+  for (const qvTextPiece& piece : material.pieces) {
+    if (SaysSomething(piece)) pieces.push_back(&piece);
+  }
+  std::ranges::stable_sort(pieces, {}, [](const qvTextPiece* piece) { return piece->box.left; });
+  PhraseFinder finder(material);
+  for (const qvTextPiece* const piece : pieces)
+    finder.Add(*piece);
+  return std::move(finder.phrases);
+}
+
+qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
+  const qvTextPiece& model = ChooseModel(phrases);
+  qvCellContent content{{}, model.text->GetTextStyle(), model.text->GetTextFont().own};
+  content.style.font = model.text->GetTextFont().GetKey();
+  if (const auto size = FindApparentSize(model)) {
+    qvFontRecord font = qvParseFontKey(content.style.font.ToWide()).value_or(qvFontRecord());
+    font.size = *size;
+    content.style = {.font = qvString::FromWide(qvMakeFontKey(font)),
+                     .font_name = {},
+                     .color = content.style.color};
+    content.font = nullptr;
+  }
+
+  const qvPhrase* former = nullptr;
+  for (const qvPhrase* const phrase : phrases) {
+    const bool is_new_line = former && !AreOnOneLine(*former->largest, *phrase->largest);
+    if (former) content.text.AppendPlain(qvString::FromBytes(is_new_line ? "\r" : " "));
+    content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
+    const qvTextPiece* before = nullptr;
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      if (before && HasBlankBetween(*before, *piece))
+        content.text.AppendPlain(qvString::FromBytes(" "));
+      FString text = qvGetTrimmedText(*piece);
+      if (const auto size = FindApparentSize(*piece))
+        text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
+      // The kerning of one face is nonsense in another.
+      if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
+      content.text.AppendText(text);
+      before = piece;
+    }
+    former = phrase;
+  }
+  return content;
+}

@@ -1,0 +1,26 @@
+// What goes into one cell together: pieces of text that follow each other on a line without a wide
+// gap or a rule between them, whatever their fonts, with the marks of footnotes above them.
+#pragma once
+
+#include "fonts/richtext.h"
+#include "report/tables/conversion/table_material.h"
+
+struct qvPhrase {
+  std::vector<const qvTextPiece*> pieces;  // from left to right
+  const qvTextPiece* largest = nullptr;
+  qvRect box;  // as high as the largest piece
+
+  bool IsSingleLine() const { return largest->IsLine(); }
+};
+
+// Turned texts are in none, nor are those that say nothing. They point into the material.
+std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material);
+
+// What a cell holds of one or more phrases, which are in the order in which they are read.
+struct qvCellContent {
+  FString text;
+  qvTextStyle style;
+  qvRef<qvPDFFont> font;
+  bool is_single_line = true;
+};
+qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases);

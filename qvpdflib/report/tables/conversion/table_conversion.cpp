@@ -1,0 +1,228 @@
+// From the grid that was found to a table.
+#include "report/tables/conversion/table_conversion.h"
+
+#include <algorithm>
+#include <map>
+
+#include "core/textscan.h"
+#include "platform/rounding.h"
+#include "report/optimizer/reading_order.h"
+
+namespace {
+
+enum CellAlignment : std::int16_t { Unclear, AtLeft, InMiddle, AtRight };
+
+CellAlignment AlignmentInCell(const qvRect& text, const qvRect& cell) {
+  const auto match = [](std::int32_t a, std::int32_t b) { return std::abs(a - b) <= 80; };
+  const bool left = match(text.left, cell.left), right = match(text.right, cell.right);
+  if (match((text.left + text.right) / 2, (cell.left + cell.right) / 2))
+    return left || right ? Unclear : InMiddle;
+  return left == right ? Unclear : left ? AtLeft : AtRight;
+}
+
+CellAlignment NumericAlignment(const qvString& text) {
+  const auto is_of_number = [](char16_t c) { return qvIsAsciiDigit(c) || c == u',' || c == u'.'; };
+  return std::ranges::all_of(text.ToWide(), is_of_number) ? AtRight : AtLeft;
+}
+
+bool IsLight(COLORREF color) {
+  return (color & 255) * 3 + (color >> 8 & 255) * 6 + (color >> 16 & 255) > 1800;
+}
+
+// Which cells hold a text or are covered.
+class TakenCells {
+ public:
+  TakenCells(std::size_t rows, std::size_t columns) : columns_(columns), taken_(rows * columns) {}
+
+  void Take(const qvCellRange& range) {
+    for (std::size_t row = range.first.row; row <= range.last.row; ++row)
+      std::fill_n(At(row, range.first.column), range.last.column - range.first.column + 1, true);
+  }
+
+  // As far as the cells are free from the first one on: to the right, then downwards.
+  qvCellRange Shrunk(const qvCellRange& range) {
+    const auto [top, left] = range.first;
+    qvCellPosition last = range.first;
+    while (last.column < range.last.column && !*At(top, last.column + 1))
+      ++last.column;
+    while (last.row < range.last.row &&
+           std::count(At(last.row + 1, left), At(last.row + 1, last.column + 1), true) == 0) {
+      ++last.row;
+    }
+    return {range.first, last};
+  }
+
+ private:
+  std::vector<bool>::iterator At(std::size_t row, std::size_t column) {
+    return taken_.begin() + static_cast<std::ptrdiff_t>(row * columns_ + column);
+  }
+
+  std::size_t columns_;
+  std::vector<bool> taken_;
+};
+
+// The columns or rows that begin along a rule, or a tenth of its length before it. The edges are
+// their starts and the end of the last one.
+std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64_t>& edges,
+                                                    const qvTableRule& rule) {
+  const std::int32_t length = rule.end - rule.start + 1;
+  const auto find = [&](std::int64_t place) {
+    return static_cast<std::size_t>(std::lower_bound(edges.begin(), edges.end() - 1, place) -
+                                    edges.begin());
+  };
+  const std::size_t first = find(std::int64_t{rule.start} + 1 - MulDiv(length, 10, 100));
+  std::size_t end = find(std::int64_t{rule.end} + 2);
+  // The last column reaches to the edge of the page, where no rule went.
+  if (end == edges.size() - 1 && end > first + 1 && 2 * rule.end < edges[end - 1] + edges[end])
+    --end;
+  return {first, end};
+}
+
+// Of the cell that is drawn there, where that has an edge there.
+void SetBorder(qvTableGrid& grid, qvCellPosition at, bool is_horizontal, bool is_behind,
+               const qvTableRule& rule) {
+  const qvCellRange range = grid.GetMergedRange(at);
+  const qvCellPosition edge = is_behind ? range.last : range.first;
+  if (is_horizontal ? edge.row != at.row : edge.column != at.column) return;
+  qvReportCell& cell = *grid.GetCell(range.first.row, range.first.column);
+  qvReportCell::Borders borders = cell.GetBorders();
+  if (is_horizontal) borders.horizontal |= is_behind ? qvDC::Cell::Bottom : qvDC::Cell::Top;
+  if (!is_horizontal) borders.vertical |= is_behind ? qvDC::Cell::Right : qvDC::Cell::Left;
+  borders.width = rule.width;
+  borders.color = rule.color;
+  cell.SetBorders(borders);
+}
+
+}  // namespace
+
+qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRectF& area)
+    : phrases_(qvFindPhrases(material)), material_(material) {
+  // Ten times the largest paper: sweeps end whatever a file claims.
+  constexpr std::int32_t largest = 3'000'000;
+  area_ = qvRect{0, 0, std::min(qvRounded(area.Width()), largest),
+                 std::min(qvRounded(area.Height()), largest)}
+              .Offset(qvRounded(area.left), qvRounded(area.top));
+  qvSortInRows(phrases_.begin(), phrases_.end(), [](const qvPhrase& phrase) { return phrase.box; });
+}
+
+qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
+  if (phrases_.empty()) return nullptr;
+  columns_ = Scan(Direction::Across);
+  rows_ = Scan(Direction::Down);
+  std::vector<Entry> entries = CollectEntries();
+  if (entries.empty()) return nullptr;
+  const qvRef<qvTable> table = CreateTable(document, entries);
+  qvTableGrid& grid = table->GetGrid();
+
+  TakenCells taken(grid.GetRows().size(), grid.GetColumnCount());
+  for (const Entry& entry : entries)
+    taken.Take({entry.range.first, entry.range.first});
+  const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
+  for (Entry& entry : entries) {
+    entry.range = taken.Shrunk(entry.range);
+    taken.Take(entry.range);
+    grid.MergeCells(entry.range);
+    FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry,
+             alignments[static_cast<std::size_t>(entry.phrases.front() - phrases_.data())]);
+  }
+  ApplyRules(grid, Direction::Down);
+  ApplyRules(grid, Direction::Across);
+  return table;
+}
+
+// Row by row. A span that never ended merges nothing.
+std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const {
+  constexpr std::int32_t smallest = 40;
+  std::map<std::pair<std::size_t, std::size_t>, Entry> entries;
+  for (std::size_t number = 0; number < phrases_.size(); ++number) {
+    const qvRect& box = phrases_[number].box;
+    const Sweep::Span across = columns_.spans[number], down = rows_.spans[number];
+    if (across.first == Sweep::none || down.first == Sweep::none ||
+        std::min(box.Width(), box.Height()) + 1 < smallest) {
+      continue;
+    }
+    const auto place = [&](std::int32_t row, std::int32_t column) {
+      return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
+                            static_cast<std::size_t>(std::min(column, columns_.Index() - 1))};
+    };
+    const qvCellRange range{
+        place(down.first, across.first),
+        place(std::max(down.first, down.last), std::max(across.first, across.last))};
+    Entry& entry = entries.try_emplace({range.first.row, range.first.column}, range).first->second;
+    entry.range = entry.range.United(range);
+    entry.phrases.push_back(&phrases_[number]);
+  }
+  std::vector<Entry> all;
+  for (auto& [position, entry] : entries)
+    all.push_back(std::move(entry));
+  return all;
+}
+
+qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document,
+                                              const std::vector<Entry>& entries) const {
+  // The last row and the last column are the rest of the page, unless a text reaches into them.
+  std::size_t rows = rows_.sizes.size() - 1, columns = columns_.sizes.size() - 1;
+  for (const Entry& entry : entries) {
+    rows = std::max(rows, entry.range.last.row + 1);
+    columns = std::max(columns, entry.range.last.column + 1);
+  }
+  if (!qvHasRoomForCells(document, rows, columns)) throw qvResultException(E_OUTOFMEMORY);
+
+  const auto table = qvMakeRef<qvTable>(document);
+  table->SetBoundRect(qvRect{*columns_.start, *rows_.start, *columns_.start, *rows_.start});
+  qvTableGrid& grid = table->GetGrid();
+  grid.InsertRow(0, rows_.sizes[0]);
+  for (std::size_t column = 0; column < columns; ++column)
+    grid.GetRows().front()->InsertCell(column, columns_.sizes[column]);
+  for (std::size_t row = 1; row < rows; ++row)
+    grid.InsertRow(row, rows_.sizes[row]);
+  return table;
+}
+
+void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
+                                 std::int16_t vertical_alignment) {
+  qvRect box = entry.phrases.front()->box;
+  for (const qvPhrase* const phrase : entry.phrases) {
+    box = box.United(phrase->box);
+    std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
+  }
+  qvCellContent content = qvJoinPhrases(entry.phrases);
+  const CellAlignment alignment = AlignmentInCell(box, cell.GetIntegerRect());
+  content.style.horizontal_alignment =
+      alignment != Unclear ? alignment : NumericAlignment(content.text.GetPlainText());
+  content.style.vertical_alignment = vertical_alignment;
+  content.style.gap = cell.GetTextStyle().gap;
+  content.style.angle = 0;
+  cell.SetContent(content.text, content.style, std::move(content.font));
+  cell.SetSingleLine(content.is_single_line);
+  cell.SetHyperLink(entry.phrases.front()->largest->text->GetHyperLink());
+
+  // White letters are lost without what they stood on.
+  if (!IsLight(content.style.color)) return;
+  const COLORREF background =
+      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+  if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));
+}
+
+// A rule that a sweep met runs along what the other sweep found.
+void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
+  const bool is_horizontal = direction == Direction::Down;
+  const auto& rules = is_horizontal ? material_.horizontal_rules : material_.vertical_rules;
+  const Sweep &met = is_horizontal ? rows_ : columns_, &along = is_horizontal ? columns_ : rows_;
+  const std::size_t rows = grid.GetRows().size(), columns = grid.GetColumnCount();
+  const std::size_t count = is_horizontal ? rows : columns;
+  std::vector<std::int64_t> edges{*along.start};
+  while (edges.size() <= (is_horizontal ? columns : rows))
+    edges.push_back(edges.back() + along.sizes[edges.size() - 1]);
+
+  for (std::size_t number = 0; number < met.rules.size(); ++number) {
+    const auto before = static_cast<std::size_t>(met.rules[number]);
+    const std::size_t line = std::min(before, count - 1);
+    const auto [first, end] = GetCoveredRange(edges, rules[number]);
+    for (std::size_t at = first; at < end; ++at) {
+      SetBorder(grid, is_horizontal ? qvCellPosition{line, at} : qvCellPosition{at, line},
+                is_horizontal, before >= count, rules[number]);
+    }
+    if (first < end) taken_rules_.push_back(&rules[number]);
+  }
+}

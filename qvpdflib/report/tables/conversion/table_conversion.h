@@ -1,0 +1,105 @@
+// Finds the grid in which the texts of a page stand, and makes a table of them. A line sweeps
+// across the page, and then one down it; a column or a row ends where the texts that it crosses
+// have ended or others begin behind them. Stretches without text between columns become columns of
+// their own.
+//
+// It works on material beside the page, so an export changes nothing; qvReportDoc::ConvertToTable
+// puts the table in the place of what it took.
+#pragma once
+
+#include "report/tables/conversion/phrases.h"
+
+class qvTableConversion {
+ public:
+  // The material is finished, and outlives the conversion. The area is the page's.
+  qvTableConversion(const qvTableMaterial& material, const qvRectF& area);
+  virtual ~qvTableConversion() = default;
+
+  // On no page yet; null when no text can go into a cell. Throws qvResultException for more cells
+  // than the document allows.
+  virtual qvRef<qvTable> Convert(qvReportDoc& document);
+
+  // What the table has taken.
+  const std::vector<const qvTextPiece*>& GetTakenPieces() const { return taken_pieces_; }
+  const std::vector<const qvTableRule*>& GetTakenRules() const { return taken_rules_; }
+
+ protected:
+  // Columns or rows, and what lies in them.
+  struct Sweep {
+    static constexpr std::int32_t none = -1;
+    struct Span {
+      std::int32_t first = none;
+      std::int32_t last = none;
+    };
+    std::optional<std::int32_t> start;  // of the first one
+    std::vector<std::int32_t> sizes;    // the last one is the rest of the page
+    std::vector<Span> spans;            // of each phrase
+    std::vector<std::int32_t> rules;    // of each rule across the sweep: before which one it lies
+
+    // While the line moves on.
+    std::int32_t position = 0;
+    std::int32_t boundary = 0;  // where the present one began
+    std::int32_t open = 0;      // texts that began in it
+    std::int32_t closed = 0;
+    std::int32_t late = 0;  // began after one had ended
+    bool in_gap = false;
+
+    std::int32_t Index() const { return static_cast<std::int32_t>(sizes.size()); }
+    std::int32_t Size() const { return position - boundary + 1; }
+    bool HasEnded() const { return open > 0 && closed > 0 && (closed >= open || late > 0); }
+    void Add();
+    void OpenSpan(std::size_t phrase, bool counts);
+    void CloseSpan(std::size_t phrase, bool counts);
+  };
+
+  // Whether it has a say in where columns begin and end.
+  virtual bool AcceptsText(const qvPhrase&) const { return true; }
+  virtual void CheckColumnBoundary(Sweep& columns) const;
+  virtual void CheckRowBoundary(Sweep& rows) const;
+
+  qvRect area_;
+  std::vector<qvPhrase> phrases_;
+
+ private:
+  // ---- Detection (table_detection.cpp) ----
+  enum class Direction { Across, Down };
+  Sweep Scan(Direction direction) const;
+  std::vector<std::int16_t> VoteVerticalAlignments() const;
+
+  // ---- The table (table_conversion.cpp) ----
+  struct Entry {
+    qvCellRange range;
+    std::vector<const qvPhrase*> phrases;
+  };
+  std::vector<Entry> CollectEntries() const;
+  qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
+  void FillCell(qvReportCell& cell, const Entry& entry, std::int16_t vertical_alignment);
+  void ApplyRules(qvTableGrid& grid, Direction direction);
+
+  const qvTableMaterial& material_;
+  Sweep columns_;
+  Sweep rows_;
+  std::vector<const qvTextPiece*> taken_pieces_;
+  std::vector<const qvTableRule*> taken_rules_;
+};
+
+// For a table among other text. It first looks for the band of the page in which texts stand in
+// line below each other, and only those in it decide about the columns.
+class qvReportTableConversion final : public qvTableConversion {
+ public:
+  using qvTableConversion::qvTableConversion;
+  qvRef<qvTable> Convert(qvReportDoc& document) override;
+
+ private:
+  bool AcceptsText(const qvPhrase& phrase) const override;
+  void CheckRowBoundary(Sweep& rows) const override;
+  bool FindBand();
+  bool Probe(const std::vector<qvRect>& boxes);
+  bool AreEnough(std::size_t count) const { return count >= least_ && count >= expected_ / 2; }
+
+  bool has_band_ = false;
+  std::int32_t band_top_ = 0;
+  std::int32_t band_bottom_ = 0;
+  std::size_t expected_ = 4;
+  std::size_t least_ = 4;
+};

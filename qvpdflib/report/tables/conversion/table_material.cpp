@@ -1,0 +1,161 @@
+#include "report/tables/conversion/table_material.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "dc/textline.h"
+#include "platform/rounding.h"
+#include "report/optimizer/decorations.h"
+#include "report/optimizer/duplicates.h"
+
+namespace {
+
+qvRect RoundedBetween(qvPointF a, qvPointF b) {
+  return qvRect{qvRounded(a.x), qvRounded(a.y), qvRounded(b.x), qvRounded(b.y)}.Normalized();
+}
+
+// Makers draw the border of each cell by itself, with small squares at the crossings.
+void JoinRules(std::vector<qvTableRule>& rules) {
+  std::ranges::sort(rules, {}, [](const qvTableRule& rule) {
+    return std::tuple(rule.across, rule.color, rule.start);
+  });
+  constexpr std::int32_t crossing = 60;
+  std::vector<qvTableRule> joined;
+  for (qvTableRule& rule : rules) {
+    qvTableRule* const last = joined.empty() ? nullptr : &joined.back();
+    if (!last || last->across != rule.across || last->color != rule.color ||
+        rule.start > last->end + crossing) {
+      joined.push_back(std::move(rule));
+      continue;
+    }
+    last->end = std::max(last->end, rule.end);
+    last->width = std::max(last->width, rule.width);
+    last->places.push_back(rule.places.front());
+  }
+  rules = std::move(joined);
+}
+
+}  // namespace
+
+void qvTableMaterial::Finish() {
+  JoinRules(horizontal_rules);
+  JoinRules(vertical_rules);
+  for (qvTextPiece& piece : std::exchange(pieces, {})) {
+    const qvRect& box = piece.box;
+    const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
+    if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty()) {
+      pieces.push_back(std::move(piece));
+      continue;
+    }
+    const std::size_t first = pieces.size();
+    qvCutText(piece.text, piece.place, pieces, rules);
+    if (first < pieces.size()) pieces[first].original = piece.original;
+  }
+  qvRemoveDuplicates(pieces);
+}
+
+std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t right,
+                                              std::int32_t y) const {
+  constexpr std::ptrdiff_t most = 512;  // a drawing has more, and no cells
+  std::vector<float> places;
+  const auto first = std::ranges::lower_bound(vertical_rules, left, {}, &qvTableRule::across);
+  for (auto rule = first;
+       rule != vertical_rules.end() && rule->across <= right && rule - first < most; ++rule) {
+    if (rule->start <= y && y <= rule->end) places.push_back(static_cast<float>(rule->across));
+  }
+  return places;
+}
+
+COLORREF qvTableMaterial::FindBackground(qvPoint point) const {
+  constexpr std::size_t most = 2000;  // a map has more, and no cells
+  for (const auto& [area, color] : areas_ | std::views::reverse | std::views::take(most)) {
+    if (area.Contains(point.x, point.y)) return color;
+  }
+  return qvNoColor;
+}
+
+// ---- Texts ----
+
+bool qvTableMaterial::ExportObject(IqvDrawingOwner& object) {
+  if (auto* const text = dynamic_cast<qvText*>(&object)) {
+    qvCutText(qvRef<qvText>(text), place_, pieces);
+    return true;
+  }
+  auto* const table = dynamic_cast<qvTable*>(&object);
+  if (table) tables.emplace_back(table);
+  return table != nullptr;
+}
+
+void qvTableMaterial::DrawCodes(const qvContentText& shown) {
+  if (shown.codes.empty()) return;
+  auto text = qvMakeRef<qvText>(&document_);
+  text->SetFill(qvFill::Solid(State().text_color));
+  text->SetRun(nullptr, shown, TextRenderMode::Fill);
+  qvCutText(std::move(text), place_, pieces);
+}
+
+float qvTableMaterial::DrawText(const qvTextRun& run) {
+  const qvRef<qvPDFFont> font = State().font;
+  if (!font || !run.text) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  const std::vector<qvPointF> places = line.Places();
+  const qvPointF end = line.ToPage().Apply({line.Width(), 0});
+  DrawCodes({*font, line.Codes(), places, end, line.EmToPage()});
+  return end.x;
+}
+
+// ---- Rules ----
+
+bool qvTableMaterial::AddRule(const qvRect& line, float thickness, COLORREF color) {
+  const std::int32_t width = std::min(qvRounded(thickness / 20), 4);
+  if (line.top == line.bottom) {
+    horizontal_rules.push_back({line.top, line.left, line.right, width, color, {place_}});
+  } else if (line.left == line.right) {
+    vertical_rules.push_back({line.left, line.top, line.bottom, width, color, {place_}});
+  }
+  return line.top == line.bottom || line.left == line.right;
+}
+
+bool qvTableMaterial::AddSides(const qvPath::Polygon& figure) {
+  const auto& points = figure.points;
+  std::vector<qvRect> sides;
+  for (std::size_t at = 0; at + (figure.closed ? 0 : 1) < points.size(); ++at) {
+    qvRect side = RoundedBetween(points[at], points[(at + 1) % points.size()]);
+    constexpr std::int32_t rounding = 2;
+    if (side.Height() <= rounding) side.bottom = side.top;
+    if (side.Width() <= rounding) side.right = side.left;
+    // The outline of a drawing may have upright parts too.
+    if (!side.IsEmpty()) return false;
+    if (side.Width() + side.Height() > 0) sides.push_back(side);
+  }
+  for (const qvRect& side : sides)
+    AddRule(side, State().pen.GetWidth(), State().pen.GetColor());
+  return true;
+}
+
+bool qvTableMaterial::AddArea(const qvPath::Polygon& figure) {
+  constexpr std::size_t most_corners = 8;  // of a border with mitred ends
+  if (figure.points.size() < 3) return true;
+  if (figure.points.size() > most_corners) return false;
+  const auto [left, right] = std::ranges::minmax(figure.points, {}, &qvPointF::x);
+  const auto [top, bottom] = std::ranges::minmax(figure.points, {}, &qvPointF::y);
+  const qvRect box = RoundedBetween({left.x, top.y}, {right.x, bottom.y});
+  const std::int32_t thickness = std::min(box.Width(), box.Height());
+  if (const auto line = qvFrameToLine(box, thickness))
+    return AddRule(*line, static_cast<float>(thickness), State().fill.color);
+  areas_.emplace_back(box, State().fill.color);
+  return false;
+}
+
+void qvTableMaterial::DrawPath(const qvPathRef& path, FillRule) {
+  const bool strokes = State().pen.IsVisible(), fills = State().fill.IsVisible();
+  bool is_all_rules = path && std::ranges::count(path->Verbs(), qvPath::Verb::CurveTo) == 0 &&
+                      !(fills && State().fill.brush);
+  if (is_all_rules) {
+    for (const qvPath::Polygon& figure : path->Flattened(1)) {
+      if (fills) is_all_rules &= AddArea(figure);
+      if (strokes) is_all_rules &= AddSides(figure);
+    }
+  }
+  if (!is_all_rules) places_with_more.insert(place_);
+}

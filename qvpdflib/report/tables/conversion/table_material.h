@@ -1,0 +1,57 @@
+// What a table can be made of: the texts and the rules that are drawn on this device. It gets them
+// in the same way from objects, from content that nobody has read, and from inside of forms and
+// groups; nothing that is drawn on it changes.
+#pragma once
+
+#include <set>
+
+#include "report/optimizer/text_piece.h"
+#include "report/tables/table.h"
+
+// An upright line, however it was drawn.
+struct qvTableRule {
+  std::int32_t across = 0;  // the y of a horizontal one, the x of a vertical one
+  std::int32_t start = 0;
+  std::int32_t end = 0;
+  std::int32_t width = 0;  // points
+  COLORREF color = 0;
+  std::vector<std::size_t> places = {};  // of the objects that draw it
+};
+
+class qvTableMaterial : public qvDC {
+ public:
+  explicit qvTableMaterial(qvReportDoc& document) : document_(document) { exporting = true; }
+
+  // What is drawn next belongs to the object at that place of its list.
+  void SetPlace(std::size_t place) { place_ = place; }
+  // After all is drawn: rules that were drawn in bits become one and part the texts that they
+  // cross, and what stands twice goes.
+  void Finish();
+  // The x of the vertical rules between two places that reach that height.
+  std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
+  // The colour of the area that lies beneath a point; qvNoColor without any.
+  COLORREF FindBackground(qvPoint point) const;
+
+  qvTextPieces pieces;
+  std::vector<qvTableRule> horizontal_rules;  // these two in the order of `across`
+  std::vector<qvTableRule> vertical_rules;
+  std::set<std::size_t> places_with_more;  // than rules
+  std::vector<qvRef<qvTable>> tables;      // that are there already
+
+  // ---- qvDC ----
+  bool ExportObject(IqvDrawingOwner& object) override;
+  void DrawPath(const qvPathRef& path, FillRule rule) override;
+  void DrawCodes(const qvContentText& text) override;
+  float DrawText(const qvTextRun& run) override;
+  bool NeedsImage(const qvRectF&) override { return false; }
+
+ private:
+  bool AddRule(const qvRect& line, float thickness, COLORREF color);
+  // Both answer false when something of the figure is no rule.
+  bool AddSides(const qvPath::Polygon& figure);
+  bool AddArea(const qvPath::Polygon& figure);
+
+  qvReportDoc& document_;
+  std::size_t place_ = 0;
+  std::vector<std::pair<qvRect, COLORREF>> areas_;
+};

@@ -1,0 +1,94 @@
+// How a document finds its tables, and becomes one.
+#include <algorithm>
+
+#include "report/document/reportdoc.h"
+#include "report/pages/reportpage.h"
+#include "report/tables/table.h"
+
+namespace {
+
+void CollectTables(const qvReportPage* page, std::vector<qvRef<qvTable>>& tables) {
+  if (!page) return;
+  for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+    if (object->GetType() == qvObjectTypeTable)
+      tables.emplace_back(static_cast<qvTable*>(object.get()));
+  }
+}
+
+std::vector<qvRef<qvTable>> TablesOf(const qvReportPage* page) {
+  std::vector<qvRef<qvTable>> tables;
+  CollectTables(page, tables);
+  return tables;
+}
+
+// Also those of the template.
+std::vector<qvRef<qvTable>> AllTablesOf(qvReportDoc& document) {
+  std::vector<qvRef<qvTable>> tables;
+  for (const qvReportDoc* const part : {document.GetTemplateDocument(), &document}) {
+    if (!part) continue;
+    for (const qvRef<qvReportPage>& page : part->GetKnownPages())
+      CollectTables(page.get(), tables);
+  }
+  return tables;
+}
+
+}  // namespace
+
+HRESULT qvReportDoc::InitTable(std::size_t rows, std::size_t columns) {
+  if (rows == 0 || columns == 0) return E_INVALIDARG;
+  qvReportDoc& target = GetLoadTarget();
+  if (!qvHasRoomForCells(*this, rows, columns)) return E_OUTOFMEMORY;
+  InitBlank();
+  const auto sheet = qvMakeRef<qvTable>(target);
+  qvTableGrid& grid = sheet->GetGrid();
+  grid.InsertRow(0);
+  grid.GetRows().front()->SetCellCount(columns);
+  grid.SetSize(rows, columns);
+  sheet->SetSheet(true);
+  sheet->SetLocked(true);
+
+  // No row is to lie beyond the paper.
+  const qvUndoManager::Pause part_of_beginning(GetUndoManager());
+  qvReportPage& page = *target.GetPage(0);
+  const std::int32_t length = sheet->GetIntegerRect().bottom;
+  if (length > page.GetDisplayedSize().y) page.SetSize(page.GetDisplayedSize().x, length);
+  target.AddObject(sheet, 0);
+  SetModified(false);
+  RefreshContainerEx(Reason::qvRefreshDocumentOpened);
+  return S_OK;
+}
+
+qvTableGrid* qvReportDoc::GetGrid() {
+  if (grid_ || !may_have_sheet_) return grid_.get();
+  for (const qvRef<qvTable>& table : TablesOf(GetCurrentPage())) {
+    if (table->IsSheet()) return &table->GetGrid();
+  }
+  return nullptr;
+}
+
+qvReportDoc& qvReportDoc::GetActiveDocument() {
+  const auto* const table = dynamic_cast<qvTable*>(GetActiveObject());
+  return table ? table->GetContentDocument() : *this;
+}
+
+qvTableGrid* qvReportDoc::FindSelectedCells() {
+  qvTableGrid* const own = GetActiveDocument().GetGrid();
+  if (own && own->HasSelectedCells()) return own;
+  for (const qvRef<qvTable>& table : AllTablesOf(*this)) {
+    if (table->GetGrid().HasSelectedCells()) return &table->GetGrid();
+  }
+  return nullptr;
+}
+
+void qvReportDoc::SelectAllCells(bool select) {
+  if (qvTableGrid* const own = GetGrid()) own->SelectAllCells(select);
+  if (select) return;
+  for (const qvRef<qvTable>& table : AllTablesOf(*this))
+    table->GetGrid().SelectAllCells(false);
+}
+
+void qvReportDoc::DeactivateCells(const qvPDFObject* but) {
+  for (const qvRef<qvTable>& table : AllTablesOf(*this)) {
+    if (table->GetGrid().GetActiveCell() != but) table->GetGrid().DeactivateCells();
+  }
+}

@@ -1,0 +1,139 @@
+// A cell of a table: a designed rich text, a value that may be a formula, a title in a corner and
+// borders. Its row owns it, and the grid of the table decides where it lies; the rectangle is its
+// place on the page, that of the whole range where cells are merged.
+//
+// Ten thousand cells are an ordinary page, so what few of them have stands in a block of its own.
+#pragma once
+
+#include "dc/cell.h"
+#include "fonts/richtext.h"
+#include "report/model/ondemand.h"
+#include "report/objects/pdfobject.h"
+
+class qvReportRow;
+class qvTableGrid;
+
+// As hosts and files give it, so it may point anywhere: qvTableGrid::GetMergedRange checks it.
+struct qvCellMerge {
+  // The sides of the range at which the cell lies, and whether it is the one that is drawn.
+  enum Option : std::int32_t { Left = 1, Right = 2, Top = 4, Bottom = 8, Main = 16, Inside = 32 };
+
+  std::int32_t main_column = 0;
+  std::int32_t main_row = 0;
+  std::int32_t columns = 1;
+  std::int32_t rows = 1;
+  std::int32_t option = 0;  // 0 = not merged
+};
+
+class qvReportCell : public qvPDFObject {
+ public:
+  struct Borders {
+    std::int32_t horizontal = 0;  // qvDC::Cell::Sides
+    std::int32_t vertical = 0;
+    std::int32_t width = 0;  // points; 0 = the thinnest line
+    COLORREF color = 0;
+  };
+
+  explicit qvReportCell(qvReportRow& row);
+
+  // Both are null once they are gone.
+  qvReportRow* GetRow() const;
+  qvTableGrid* GetGrid() const;
+  // Twips, from the table's left edge; of its own column also when it is merged.
+  std::int32_t GetX() const { return x_; }
+  std::int32_t GetWidth() const { return width_; }
+  const qvCellMerge& GetMerge() const { return merge_; }
+
+  // ---- For those who fill a table: nothing is recorded, and nobody is told ----
+  // The text is the value too. The font is one of the document that the style's key describes.
+  void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
+  void SetSingleLine(bool single_line) { single_line_ = single_line; }
+  const Borders& GetBorders() const { return borders_; }
+  void SetBorders(const Borders& borders) { borders_ = borders; }
+
+  // ---- For the editor: the value while the document runs, else the text ----
+  std::u16string_view GetEditAttribute() const;
+  bool GetEditableText(qvEditableText& text) override;
+  // The cell records its undo itself.
+  bool SetEditableText(const FString& text) override;
+  // S_FALSE when it is in that state already, and when it is only to be read.
+  HRESULT Activate(bool activate) override;
+
+  // What devices hear before it is drawn.
+  qvDC::Cell Describe() const;
+
+  // ---- qvPDFObject ----
+  // A covered cell stands for the one that covers it.
+  bool GetSelected() const override;
+  void SetSelected(bool selected) override;
+  // Its column and its row take that size; their place follows from the others.
+  using qvPDFObject::Move;
+  void Move(const qvRectF& rect) override;
+  bool IsInDocument() const override;
+  FString* GetFormattedText() override { return &text_; }
+  const qvTextStyle& GetTextStyle() const override;
+  qvTextFont GetTextFont() const override;
+  qvTextLayout GetTextLayout() const override;
+  qvPDFDocument* GetPdfDocument() const override;
+  int GetPageHeight() const override;
+
+  // ---- qvObject (cell_attributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // "Cells[1,3]", by its place now; empty when it has none.
+  const qvString& NeedName() override;
+  // All but its place, its width and its merging, which are the grid's.
+  bool CopyFrom(qvObject& source) override;
+
+ protected:
+  ~qvReportCell() override;
+  void DrawContent(qvDC& dc) override;
+  void RecordUndo() override {}  // what is recorded depends on the attribute
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+
+ private:
+  friend class qvReportRow;
+  friend class qvTableGrid;
+  struct Rows;
+  struct Rare {
+    qvString format;
+    std::int32_t data_type = 0;
+    bool vertical = false;
+    bool editable = false;
+    bool read_only = false;
+    qvString title;
+    qvString title_font;
+    COLORREF title_color = 0;
+    std::int32_t title_position = 1;
+    bool title_vertical = false;
+    // Kept for hosts.
+    qvString result;
+    qvString background_picture;
+    COLORREF foreground = 0;
+    std::int32_t hatch = 0;
+  };
+
+  void SetWidth(std::int32_t width);
+  void ScaleText(double scale);
+  bool IsRunning() const;
+  qvReportCell* GetOwner() const;
+  FString InDesignedFormat(const qvString& plain) const;
+  FString GetShownText();
+  void DrawBackground(qvDC& dc) const;
+  void DrawTitle(qvDC& dc) const;
+  void DrawBorders(qvDC& dc) const;
+
+  qvWeak<qvReportRow> row_;
+  FString text_;
+  FString value_;
+  mutable qvRef<qvPDFFont> own_font_;  // after a record it is looked up when it is needed
+  qvOnDemand<Rare> rare_;
+  Borders borders_;
+  qvCellMerge merge_;
+  std::uint32_t column_ = 0;
+  std::int32_t x_ = 0;
+  std::int32_t width_ = 0;
+  float exact_width_ = 0;  // so that a table that is squeezed and stretched keeps its proportions
+  bool single_line_ = false;
+};

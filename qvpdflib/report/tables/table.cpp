@@ -1,0 +1,188 @@
+#include "report/tables/table.h"
+
+#include "platform/rounding.h"
+#include "report/document/reportdoc.h"
+#include "report/model/record.h"
+#include "report/objects/pdfobjectrows.h"
+
+namespace {
+
+constexpr std::uint16_t column_count_id = 24, row_count_id = 25;
+
+}  // namespace
+
+qvRef<qvObject> qvMakeTable(qvReportDoc* document) {
+  if (!document) return nullptr;
+  auto table = qvMakeRef<qvTable>(*document);
+  table->GetGrid().SetSize(2, 2);
+  table->SetModified(false);
+  return table;
+}
+
+qvTable::qvTable(qvReportDoc& document)
+    : qvPDFObject(qvObjectTypeTable, &document),
+      content_(qvMakeRef<qvReportDoc>(document, DocumentUsage::TableCell)) {
+  content_->grid_ = std::make_unique<qvTableGrid>(*content_, *this);
+  SetBorder({.color = 0});
+}
+
+qvTable::~qvTable() = default;
+
+qvTableGrid& qvTable::GetGrid() const {
+  return *content_->GetGrid();
+}
+
+void qvTable::SetSheet(bool is_sheet) {
+  is_sheet_ = is_sheet;
+  if (is_sheet && GetDocument()) GetDocument()->may_have_sheet_ = true;
+}
+
+void qvTable::SetDocument(qvReportDoc* document) {
+  qvPDFObject::SetDocument(document);
+  content_->setTopDocument(document);
+  SetSheet(is_sheet_);
+}
+
+void qvTable::SetPage(std::int32_t page) {
+  if (page == GetPage()) return;
+  qvPDFObject::SetPage(page);
+  GetGrid().SetPage(page);
+}
+
+bool qvTable::IsModified() const {
+  return qvPDFObject::IsModified() || content_->IsModified();
+}
+
+void qvTable::SetModified(bool modified) {
+  qvPDFObject::SetModified(modified);
+  content_->SetModified(modified);
+}
+
+// ---- Place ----
+
+void qvTable::Move(const qvRectF& rect) {
+  GetGrid().FitInto(rect.Normalized());
+  qvPDFObject::Move(rect.Normalized());
+}
+
+void qvTable::Transform(const qvMatrix& matrix) {
+  qvPDFObject::Transform(matrix);
+  GetGrid().Transform(matrix);
+}
+
+int qvTable::HitTestHandle(qvPoint point) const {
+  return is_sheet_ ? Nowhere : qvPDFObject::HitTestHandle(point);
+}
+
+HRESULT qvTable::Activate(bool activate) {
+  const qvRef<qvTable> alive(this);
+  if (!activate) OnRemoved();
+  if (activate) SetSelected(false);
+  SetActive(activate);
+  return S_OK;
+}
+
+void qvTable::OnRemoved() {
+  GetGrid().DeactivateCells();
+  GetGrid().SelectAllCells(false);
+}
+
+void qvTable::DrawContent(qvDC& dc) {
+  dc.StartTable(GetBorder().width, qvRounded(GetBoundRect().left), qvRounded(GetBoundRect().top));
+  GetGrid().DrawAllRows(dc);
+  dc.EndTable();
+}
+
+// ---- Attributes ----
+
+const AttributeTable& qvTable::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  using enum AttributeType;
+  static constexpr auto columns = qvAccess<qvTable>(
+      [](const qvTable& table) {
+        return static_cast<std::int32_t>(table.GetGrid().GetColumnCount());
+      },
+      [](qvTable& table, AttributeValue&& value) {
+        qvTableGrid& grid = table.GetGrid();
+        grid.SetSize(grid.GetRows().size(), static_cast<std::size_t>(value.ToInteger()));
+      });
+  static constexpr auto row_count = qvAccess<qvTable>(
+      [](const qvTable& table) {
+        return static_cast<std::int32_t>(table.GetGrid().GetRows().size());
+      },
+      [](qvTable& table, AttributeValue&& value) {
+        qvTableGrid& grid = table.GetGrid();
+        grid.SetSize(static_cast<std::size_t>(value.ToInteger()), grid.GetColumnCount());
+      });
+  static constexpr auto row_array = qvAccess<qvTable>([](const qvTable& table) {
+    const qvTableGrid::Rows& all = table.GetGrid().GetRows();
+    return AttributeValue::Objects(all.begin(), all.end());
+  });
+  constexpr std::uint32_t of_grid = AttributeHasNoDefault | AttributeIsNotSaved;
+  // clang-format off
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
+      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF,
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Page,
+      Rows::Locked,
+      {column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count", {}, columns},
+      {row_count_id, '*', u"Rows", Int32, 0, of_grid, u"Row count", {}, row_count},
+      {27, 0, u"RowArray", ObjArray, {}, of_grid | AttributeIsHidden | AttributeIsReadOnly, u"Row array", {}, row_array},
+      Rows::WithId(Rows::CanActivate, 26),
+      Rows::ObjectTypeOf(qvObjectTypeTable),
+      Rows::Hidden,
+      Rows::Visible,
+      Rows::WithId(Rows::LayerID, 103)};
+  // clang-format on
+  static const AttributeTable table(rows);
+  return table;
+}
+
+HRESULT qvTable::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  const bool is_of_rows = attribute.Id == row_count_id;
+  if (!is_of_rows && attribute.Id != column_count_id) {
+    if (GetUndoEnabled()) qvPDFObject::RecordUndo();
+    return S_OK;
+  }
+  if (value.ToInteger() < 1) return E_INVALIDARG;
+  const auto count = static_cast<std::size_t>(value.ToInteger());
+  const qvTableGrid& grid = GetGrid();
+  return qvHasRoomForCells(*content_, is_of_rows ? count : grid.GetRows().size(),
+                           is_of_rows ? grid.GetColumnCount() : count)
+             ? S_OK
+             : E_OUTOFMEMORY;
+}
+
+HRESULT qvTable::OnAttributeChanged(const Attribute& attribute) {
+  if (IsEdge(attribute)) GetGrid().FitInto(GetBoundRect());
+  SetModified(true);
+  return qvPDFObject::OnAttributeChanged(attribute);
+}
+
+// ---- Records and copies ----
+
+void qvTable::Save(qvRecordWriter& writer) {
+  qvPDFObject::Save(writer);
+  writer.Write(std::uint8_t{is_sheet_});
+  writer.Write(std::uint8_t{!writer.IsForCopy()});
+  if (!writer.IsForCopy()) GetGrid().Save(writer);
+}
+
+bool qvTable::Load(qvRecordReader& reader) {
+  std::uint8_t is_sheet = 0;
+  std::uint8_t has_rows = 0;
+  // A record leaves out the edges that are 0.
+  SetBoundRect(qvRectF());
+  if (!qvPDFObject::Load(reader) || !reader.Read(is_sheet) || !reader.Read(has_rows)) return false;
+  SetSheet(is_sheet != 0);
+  return !has_rows || GetGrid().Load(reader);
+}
+
+bool qvTable::CopyFrom(qvObject& source) {
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  if (&source != this) GetGrid().CopyFrom(static_cast<qvTable&>(source).GetGrid());
+  return true;
+}

@@ -1,0 +1,77 @@
+#include "view/editor/edit_buffer.h"
+
+#include <numeric>
+
+qvEditBuffer::qvEditBuffer(FString text, const TextFormat& format)
+    : text_(std::move(text)), origins_(static_cast<std::size_t>(GetLength())), format_(format) {
+  std::iota(origins_.begin(), origins_.end(), 0);
+}
+
+int qvEditBuffer::Whole(int position) const {
+  position = std::clamp(position, 0, GetLength());
+  const char16_t before = position > 0 ? text_.GetAt(position - 1) : 0;
+  const char16_t next = text_.GetAt(position);
+  const bool is_pair = (before & 0xFC00) == 0xD800 && (next & 0xFC00) == 0xDC00;
+  return is_pair || (before == u'\r' && next == u'\n') ? position - 1 : position;
+}
+
+void qvEditBuffer::MoveCaret(int position, Selecting selecting) {
+  caret_ = Whole(position);
+  if (selecting == Selecting::No) anchor_ = caret_;
+}
+
+int qvEditBuffer::Behind(int position) const {
+  const int next = Whole(position + 1);
+  return next > position ? next : Whole(position + 2);
+}
+
+int qvEditBuffer::WordBefore(int position) const {
+  while (position > 0 && !IsInWord(position - 1))
+    --position;
+  while (position > 0 && IsInWord(position - 1))
+    --position;
+  return position;
+}
+
+int qvEditBuffer::WordBehind(int position) const {
+  while (IsInWord(position))
+    ++position;
+  return Behind(position);
+}
+
+qvEditBuffer::Range qvEditBuffer::WordAt(int position) const {
+  Range word{position, position};
+  if (!IsInWord(position)) return word;
+  while (word.start > 0 && IsInWord(word.start - 1))
+    --word.start;
+  while (IsInWord(word.end))
+    ++word.end;
+  return word;
+}
+
+FString qvEditBuffer::InPresentFormat(const qvString& text, Range range) const {
+  const int like = range.IsEmpty() ? range.start - 1 : std::min(range.start, range.end);
+  return FString(
+      text, text_.IsEmpty() ? format_ : text_.GetFormatAt(std::clamp(like, 0, GetLength() - 1)));
+}
+
+void qvEditBuffer::Replace(Range range, const FString& text) {
+  const int start = Whole(std::min(range.start, range.end));
+  const int end = Whole(std::max(range.start, range.end));
+  if (!text_.IsEmpty()) format_ = text_.GetFormatAt(0);
+  text_.DeleteRange(start, end - start);
+  text_.Insert(start, text);
+  origins_.insert(origins_.erase(origins_.begin() + start, origins_.begin() + end),
+                  static_cast<std::size_t>(text.GetLength()), qvNewUnit);
+  MoveCaret(start + text.GetLength(), Selecting::No);
+}
+
+bool qvEditBuffer::HasStyle(TextAttribute style) const {
+  const Range range = GetSelection();
+  if (range.IsEmpty()) return text_.GetFormatAt(std::max(caret_ - 1, 0)).Has(style);
+  return text_.HasAttributeInRange(style, range.start, range.end - 1);
+}
+
+void qvEditBuffer::SetStyle(TextAttribute style, Range range, bool on) {
+  text_.SetAttribute(range.start, range.end - 1, style, 1, on);
+}

@@ -1,0 +1,277 @@
+// How an edit begins and ends, and how it is shown.
+#include "view/editor/text_edit.h"
+
+#include <cmath>
+
+#include "core/fontnames.h"
+#include "dc/renderingengines.h"
+#include "dc/windowsdc.h"
+#include "platform/rounding.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "view/window/report_view_wnd.h"
+
+namespace {
+
+constexpr int caret_width = 2;  // pixels
+constexpr float twips_per_host_pixel = 20;
+
+TextFormat FormatInColor(COLORREF color) {
+  TextFormat format;
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(color));
+  return format;
+}
+
+bool HasSameWordsAndLook(const FString& a, const FString& b) {
+  if (!a.GetPlainText().IsEqual(b.GetPlainText())) return false;
+  for (int i = 0; i < a.GetLength(); ++i) {
+    if (a.GetFormatAt(i) != b.GetFormatAt(i)) return false;
+  }
+  return true;
+}
+
+qvString KeyAtSize(const qvString& key, std::int32_t size) {
+  qvFontRecord font = qvParseFontKey(key.ToWide()).value_or(qvFontRecord());
+  font.size = size;
+  return qvString::FromWide(qvMakeFontKey(font));
+}
+
+// White, but for text that would vanish on that.
+std::uint32_t EditorBackground(const qvEditableText& form) {
+  if (form.background != qvNoColor) return qvToARGB(form.background & 0xFFFFFF);
+  constexpr std::uint32_t dark = 0xFF404040;
+  return (form.color & 0xE0E0E0) == 0xE0E0E0 ? dark : qvSystemColor::White;
+}
+
+qvRectF AreaOfHostWindow(const qvRect& client) {
+  return {0, 0, static_cast<float>(client.Width() - caret_width) * twips_per_host_pixel,
+          static_cast<float>(client.Height()) * twips_per_host_pixel};
+}
+
+}  // namespace
+
+qvTextEdit::Edit::Edit(qvPDFObject& edited, qvEditableText editable)
+    : object(&edited),
+      form(std::move(editable)),
+      buffer(form.text, FormatInColor(form.color)),
+      layout(form, buffer, false) {}
+
+// ---- Beginning ----
+
+bool qvTextEdit::ReadEditable(qvPDFObject& object, qvEditableText& editable) {
+  if (!object.IsInDocument() || !qvMayEditText(object) || !object.GetEditableText(editable))
+    return false;
+  qvTextLayout& layout = editable.layout;
+  layout.angle = 0;
+  layout.quarter_turns = 0;
+  layout.flip_horizontal = layout.flip_vertical = layout.limited_to_box = false;
+  layout.shape = {};
+  return true;
+}
+
+bool qvTextEdit::BeginEdit(qvPDFObject& object) {
+  const qvRef<qvPDFObject> alive(&object);
+  EndEdit();
+  qvEditableText editable;
+  if (edit_ || !view_ || !view_->IsWindow() || !ReadEditable(object, editable) ||
+      !view_->GetLayout().Shows(view_->GetPageOf(object))) {
+    return false;
+  }
+  const EditRef edit = std::make_shared<Edit>(object, std::move(editable));
+  const qvRect rect = GetWindowOver(*edit);
+  edit->to_window = view_->GetPageToWindow(view_->GetPageOf(object))
+                        .Then(qvMatrix::Translation(-rect.left, -rect.top));
+  Create(*view_, rect);
+  edit_ = edit;
+  const qvPoint pointer = GetPointer();
+  const bool is_pointed_at = GetClientRect().Inflated(4, 4).Contains(pointer.x, pointer.y);
+  edit->buffer.MoveCaret(
+      is_pointed_at ? edit->layout.FindPosition(ToText(pointer)) : edit->buffer.GetLength(),
+      qvEditBuffer::Selecting::No);
+  UpdateCaret();
+  SetFocus();
+  return Lasts(edit);
+}
+
+bool qvTextEdit::SetObject(qvPDFObject& object) {
+  ClearDocument();
+  qvEditableText editable;
+  if (!ReadEditable(object, editable)) return false;
+  constexpr std::int32_t shown_size = 120'000;
+  FString& text = editable.text;
+  const int last = text.GetLength() - 1;
+  const std::int32_t size = text.IsAttributeUniform(TextAttribute::Size, 0, last)
+                                ? text.GetFormatAt(0).Get(TextAttribute::Size)
+                                : 0;
+  if (size != 0) text.SetAttribute(0, last, TextAttribute::Size, shown_size);
+  editable.font.key = KeyAtSize(editable.font.GetKey(), shown_size);
+  editable.layout.box = AreaOfHostWindow(GetClientRect());
+  editable.layout.line_height = 0;
+  editable.grows = editable.fits_font = false;
+
+  edit_ = std::make_shared<Edit>(object, std::move(editable));
+  edit_->to_window = qvMatrix::Scale(1 / twips_per_host_pixel, 1 / twips_per_host_pixel);
+  edit_->remembered_size = size;
+  edit_->buffer.MoveCaret(edit_->layout.FindPosition(ToText(GetPointer())),
+                          qvEditBuffer::Selecting::No);
+  UpdateCaret();
+  SetFocus();
+  return true;
+}
+
+// ---- Ending ----
+
+void qvTextEdit::EndEdit() {
+  if (!view_ || !edit_) return;
+  // First of all, for the window loses the focus with that, which ends an edit.
+  const EditRef edit = std::exchange(edit_, nullptr);
+  DestroyWindow();
+  const qvRef<qvPDFObject> object(edit->object.get());
+  if (!object) return;
+  if (edit->is_modified && !HasSameWordsAndLook(edit->form.text, edit->buffer.GetText()))
+    WriteBack(*edit);
+  if (GetEditedObject() != object.get()) object->SetActive(false);
+}
+
+void qvTextEdit::ClearDocument() {
+  edit_ = nullptr;
+  SetCaret({});
+  view_ ? DestroyWindow() : Invalidate();
+}
+
+bool qvTextEdit::WriteBack(const Edit& edit) {
+  const qvRef<qvPDFObject> object(edit.object.get());
+  if (!object || !object->IsInDocument()) return false;
+  const qvRef<qvReportDoc> document(object->GetDocument());
+  document->RecordUndo(*object);
+  const qvUndoManager::Pause one_level(document->GetUndoManager());
+
+  if (edit.form.is_rich) {
+    const float fitted = edit.layout.GetFittedSize();
+    const qvString key = edit.form.font.GetKey();
+    const qvString shown =
+        fitted > 0 ? KeyAtSize(key, static_cast<std::int32_t>(fitted * 10'000)) : key;
+    if (!shown.IsEqual(object->GetTextFont().GetKey())) object->SetAttribute(u"TextFont", shown);
+  }
+  if (!object->SetEditableText(edit.layout.GetText())) return false;
+  if (object->GetType() != qvObjectTypeText) return true;
+  const qvRectF rect = object->GetBoundRect().Normalized();
+  const float borders = 40 * static_cast<float>(object->GetBorder().width);
+  object->SetAttribute(u"Bottom",
+                       qvRounded(rect.top + edit.layout.GetArea().Height() + 1 + borders));
+  return true;
+}
+
+bool qvTextEdit::UpdateObjectText() {
+  const EditRef edit = edit_;
+  const qvRef<qvPDFObject> object(GetEditedObject());
+  qvEditableText present;
+  if (!object || !ReadEditable(*object, present)) return false;
+  if (!edit->is_modified) return true;
+  FString text = edit->buffer.GetText();
+  if (edit->remembered_size != 0)
+    text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, edit->remembered_size);
+  present.KeepPlaces(text);
+  const qvRef<qvReportDoc> document(object->GetDocument());
+  document->RecordUndo(*object);
+  const qvUndoManager::Pause one_level(document->GetUndoManager());
+  edit->is_modified = !object->SetEditableText(text);
+  return !edit->is_modified;
+}
+
+bool qvTextEdit::Lasts(const EditRef& edit) const {
+  return edit && edit == edit_ && edit->object && edit->object->IsInDocument();
+}
+
+void qvTextEdit::OnKillFocus() {
+  if (view_) return EndEdit();
+  if (!edit_) return;
+  edit_->buffer.SelectTo(edit_->buffer.GetCaret());
+  Invalidate();
+}
+
+// ---- Places ----
+
+qvMatrix qvTextEdit::GetMatrix() const {
+  return qvMatrix::Translation(-edit_->scroll.x, -edit_->scroll.y).Then(edit_->to_window);
+}
+
+qvPointF qvTextEdit::ToText(qvPoint pixel) const {
+  return GetMatrix()
+      .Inverse()
+      .value_or(qvMatrix())
+      .Apply({static_cast<float>(pixel.x), static_cast<float>(pixel.y)});
+}
+
+// With room for the caret behind the last character.
+qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
+  const qvRectF area =
+      view_->GetPageToWindow(view_->GetPageOf(*edit.object.get())).BoundsOf(edit.layout.GetArea());
+  constexpr float farthest = 1e8f;
+  const auto whole = [=](float pixels) {
+    return qvRounded(std::clamp(pixels, -farthest, farthest));
+  };
+  return {whole(std::floor(area.left)), whole(std::floor(area.top)),
+          whole(std::ceil(area.right)) + caret_width, whole(std::ceil(area.bottom))};
+}
+
+void qvTextEdit::Relayout() {
+  edit_->layout = qvEditLayout(edit_->form, edit_->buffer, edit_->is_modified);
+  if (view_) MoveWindow(GetWindowOver(*edit_));
+  UpdateCaret();
+}
+
+// The text is scrolled no further than it takes to see the caret.
+void qvTextEdit::UpdateCaret() {
+  const qvRectF caret = edit_->layout.GetCaret(edit_->buffer.GetCaret());
+  const qvRectF& area = edit_->layout.GetArea();
+  qvPointF& scroll = edit_->scroll;
+  const qvRectF last = edit_->layout.GetCaret(edit_->buffer.GetLength());
+  const auto follow = [](float now, float at_least, float at_most, float end) {
+    return std::max(std::min(std::max(std::min(now, end), at_least), at_most), 0.0f);
+  };
+  scroll.x =
+      follow(scroll.x, caret.right - area.right, caret.left - area.left, last.right - area.right);
+  if (!edit_->form.layout.single_line) {
+    scroll.y = follow(scroll.y, caret.bottom - area.bottom - 1, caret.top - area.top,
+                      last.bottom - area.bottom - 1);
+  }
+  const qvRectF pixels = GetMatrix().BoundsOf(caret);
+  const int x = std::clamp(qvRounded(pixels.left) - caret_width / 2, 0, 1 << 28);
+  SetCaret({x, qvRounded(pixels.top + pixels.Height() / 20), x + caret_width,
+            qvRounded(pixels.bottom - pixels.Height() / 20)});
+  Invalidate();
+}
+
+// ---- The window ----
+
+// Its object may have left the document without a word, or its page the window.
+void qvTextEdit::PreparePaint() {
+  if (!edit_) return;
+  if (!Lasts(edit_)) return ClearDocument();
+  if (!view_) return;
+  if (!view_->GetLayout().Shows(view_->GetPageOf(*edit_->object.get()))) return EndEdit();
+  MoveWindow(GetWindowOver(*edit_));
+}
+
+void qvTextEdit::OnSize() {
+  if (view_ || !Lasts(edit_)) return;
+  edit_->form.layout.box = AreaOfHostWindow(GetClientRect());
+  Relayout();
+}
+
+void qvTextEdit::OnPaint(const qvPainting& painting) {
+  painting.Fill(painting.area, Lasts(edit_) ? EditorBackground(edit_->form) : qvSystemColor::White);
+  if (!Lasts(edit_)) return;
+  qvPDFObject& object = *edit_->object.get();
+  const auto renderer = static_cast<zwRenderingEngines::Renderer>(
+      object.GetDocument()->GetSetting(u"ScreenRenderer").ToInteger());
+  painting.canvas.SetMatrix(GetMatrix().Then(painting.canvas.GetMatrix()));
+  const std::unique_ptr<qvWindowsDC> dc =
+      zwRenderingEngines::MakeScreenDC(painting.canvas, renderer);
+  dc->SetOwner(&object);  // which runs glyphs that are procedures
+  std::optional<qvFormatText::Range> selection;
+  if (const qvEditBuffer::Range range = edit_->buffer.GetSelection(); !range.IsEmpty())
+    selection = {static_cast<std::size_t>(range.start), static_cast<std::size_t>(range.end - 1)};
+  edit_->layout.GetFormatText().Draw(*dc, selection);
+}

@@ -1,0 +1,345 @@
+// The editor, as a user works with it.
+#include <random>
+
+#include "tests/managed/search/sample_page.h"
+#include "tests/managed/view/shown_document.h"
+
+namespace {
+
+// Keys stand in braces, with ^ for Ctrl and + for Shift: "ab{+Left}{^X}". All else is typed.
+void Type(ShownDocument& shown, std::string_view keys) {
+  const std::map<std::string_view, IqvKey> names = {
+      {"Left", IqvKey::Left},  {"Right", IqvKey::Right},    {"Up", IqvKey::Up},
+      {"Down", IqvKey::Down},  {"Home", IqvKey::Home},      {"End", IqvKey::End},
+      {"Del", IqvKey::Delete}, {"Back", IqvKey::Backspace}, {"Ins", IqvKey::Insert},
+      {"Esc", IqvKey::Escape}, {"Tab", IqvKey::Tab}};
+  while (!keys.empty()) {
+    const bool is_key = keys.front() == '{';
+    const std::size_t length = std::min(is_key ? keys.find('}') + 1 : keys.find('{'), keys.size());
+    std::string_view word = keys.substr(0, length);
+    keys.remove_prefix(length);
+    if (!is_key) {
+      shown.SendText(word);
+      continue;
+    }
+    const IqvModifiers held{word.find('+') != word.npos, word.find('^') != word.npos};
+    word = word.substr(1 + held.shift + held.control);
+    word.remove_suffix(1);
+    shown.Press(word.size() == 1 ? IqvKey(word[0]) : names.at(word), held);
+  }
+}
+
+std::string ValueOf(const IqvObject& object, const char* name = "Text") {
+  return object.Attribute(name).Value().ToString();
+}
+
+// One text of a host's, 20 characters of 120 twips wide and four lines high, being edited.
+struct EditedText : ShownDocument {
+  explicit EditedText(const std::string& text) : ShownDocument(SamplePage{}.Open()) {
+    object = AddText(document.GetPage(1), text, {200, 200, 2620, 1300}, "Courier New,10");
+    Design();
+    document.ActivateObject(object.Name());
+  }
+  void WriteClipboard(const IqvClipboardData& data) override { clipboard = data; }
+  std::optional<std::string> ReadClipboard(const std::string& format) override {
+    return clipboard[format];
+  }
+
+  IqvObject object;
+  IqvClipboardData clipboard;
+};
+
+TEST(TextEdit, FollowsTheKeys) {
+  struct Case {
+    const char* text;
+    const char* keys;
+    const char* result;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"ab", "c{Home}{Left}1{Right}2{End}{Right}!", "1a2bc!"},
+           {"", "{End}{Back}{Del}{Left}x", "x"},
+           {"abcd", "{Left}{Back}{Home}{Del}", "bd"},
+           {"abc", "{Home}{Ins}xyzw{Ins}{Home}v", "vxyzw"},
+           {"one two three", "{^Left}{^Left}[{^Right}]", "one [two ]three"},
+           {"one two three", "{^+Left}3{Home}{+Right}{+Right}{Del}", "e two 3"},
+           {"one two", "{^Left}{+End}2{Left}{+Home}1", "12"},
+           {"ab", "\rcd\ref{Up}{Up}{Up}!{Down}{Down}{Down}?", "ab!\rcd\ref?"},
+           {"ab\rcd", "{Left}{Left}{Left}!{Right}?", "ab!\r?cd"},
+           {"a long line that is broken", "{Up}!", "a long! line that is broken"},
+           {"a\U0001F600\U0001F600b", "{Left}{Left}{Back}!{Del}", "a!b"},
+           {"cut me", "{^C}{^+Left}{^X}{Home}{^V}{^V}\x01", "memecut "}}) {
+    EditedText shown(c.text);
+    shown.clipboard[IqvClipboardText] = "unused";
+    Type(shown, c.keys);
+    EXPECT_EQ(shown.CountStalePixels(), 0) << c.keys;
+    EXPECT_EQ(ValueOf(shown.object), c.text);
+    Type(shown, "{Esc}");
+    EXPECT_EQ(ValueOf(shown.object), c.result) << c.keys;
+  }
+}
+
+TEST(TextEdit, FollowsTheMouse) {
+  EditedText shown("one two three");
+  const auto at = [](int character) { return Spot{200 + character * 120, 300}; };
+  shown.DoubleClick(at(5));
+  Type(shown, "2");
+  shown.Drag(at(3), at(1));
+  shown.choice = "C&ut";
+  shown.Mouse(MouseKind::RightDown, shown.At(at(2)));
+  EXPECT_THAT(shown.menu, ElementsAre("&Copy", "C&ut", "Pas&te"));
+  EXPECT_EQ(shown.clipboard[IqvClipboardText], "ne");
+  EXPECT_EQ(shown.cursor, IqvCursor::Text);
+  shown.Click(at(19));
+  shown.choice = "Pas&te";
+  shown.Mouse(MouseKind::RightDown, shown.At(at(2)));
+  EXPECT_THAT(shown.menu, ElementsAre("(&Copy)", "(C&ut)", "Pas&te"));
+  shown.Click({3500, 1800});
+  EXPECT_EQ(ValueOf(shown.object), "o 2 threene");
+}
+
+TEST(TextEdit, KeepsStylesThroughTheClipboardAndIsOneUndo) {
+  using enum IqvCommandToolStatus;
+  EditedText shown("plain bold");
+  const int levels = shown.document.UndoLevels();
+  EXPECT_FALSE(shown.Do(qvCommandToolBold));
+  Type(shown, "{^+Left}");
+  EXPECT_TRUE(shown.Do(qvCommandToolBold));
+  EXPECT_EQ(shown.document.UpdateCommandTool(qvCommandToolBold),
+            qvCommandToolStatusEnabled | qvCommandToolStatusPressed);
+  Type(shown, "{^X}{Home}{^V} {End}");
+  shown.clipboard = {{IqvClipboardText, "a\r\nb\nc"}};
+  Type(shown, "{^V}");
+
+  const SavedFile saved(shown.document);  // ends the edit
+  EXPECT_EQ(ValueOf(shown.object), "bold plain a\rb\rc");
+  EXPECT_THAT(ValueOf(shown.object, "FormattedText"), HasSubstr("<b>"));
+  EXPECT_THAT(saved.Texts(), ElementsAre("bold plain a b c"));
+  EXPECT_THAT(saved.Ask("pdffonts {}"), HasSubstr("Mono-Bold"));
+  EXPECT_EQ(shown.document.UndoLevels(), levels + 1);
+  shown.document.Undo();
+  EXPECT_EQ(ValueOf(shown.object), "plain bold");
+}
+
+TEST(TextEdit, TakesBoldFromATextWhoseFontIs) {
+  EditedText shown("");
+  Type(shown, "{Esc}");
+  shown.object.Attribute("TextFont").SetValue("Courier New,10,700");
+  shown.object.Activate();
+  Type(shown, "bold not{^+Left}");
+  shown.Do(qvCommandToolBold);
+  EXPECT_THAT(SavedFile(shown.document).Ask("pdffonts {}"),
+              AllOf(HasSubstr("Mono-Bold"), HasSubstr("Mono ")));
+}
+
+TEST(TextEdit, GrowsOrShrinksItsTextAsTheObjectSays) {
+  for (const bool grows : {true, false}) {
+    EditedText shown("1");
+    Type(shown, "{Esc}");
+    shown.object.Attribute("AutoResize").SetValue(grows);
+    shown.object.SetCoordinates({200, 200, 2620, 720});
+    shown.document.Attribute("AutoAdjustFontSize").SetValue(true);
+    shown.object.Activate();
+    Type(shown, "\r2\r3");
+    EXPECT_EQ(shown.CountStalePixels(), 0);
+    Type(shown, "{Esc}");
+    EXPECT_NEAR(shown.object.Coordinates().bottom, grows ? 900 : 721, grows ? 100 : 0);
+    EXPECT_EQ(ValueOf(shown.object, "TextFont") == "Courier New,10", grows);
+    EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("1 2 3"));
+  }
+}
+
+TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
+  ShownDocument shown(SamplePage{SampleText(10, 50, "[(Item)-9000(12.50)]TJ")}.Open());
+  shown.Design();
+  shown.DoubleClick({670, 950});
+  Type(shown, "s{Back}{+Home}{^C}\r{Esc}");
+  EXPECT_EQ(shown.beeps, 1);
+  EXPECT_EQ(shown.document.UndoLevels(), 0);
+  EXPECT_THAT(SavedFile(shown.document).Ask("qpdf --qdf {} -"),
+              HasSubstr("[(Item)-9000(12.50)]TJ"));
+
+  shown.DoubleClick({670, 950});
+  Type(shown, " two{End}{Back}9{Esc}");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+  EXPECT_THAT(SavedFile(shown.document).Ask("pdftotext -bbox {} -"),
+              testing::ContainsRegex("xMin=\"(123.99|124.00)[^>]*>12.59<"));
+  EXPECT_EQ(shown.document.GetPageText(1), "Item two 12.59\n");
+}
+
+TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
+  const std::string low_font =
+      "<</Type/Font/Subtype/Type1/BaseFont/Low"
+      "/FontDescriptor<</Flags 33/MissingWidth 600/Ascent 600/Descent -100>>>>";
+  ShownDocument shown(
+      OpenObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R"
+                   "/Resources<</Font<</F 5 0 R>>>>>>",
+                   StreamObject(SampleText(10, 50, "(low face) Tj")), low_font}));
+  shown.Design();
+  shown.DoubleClick({300, 950});
+  Type(shown, "{End}{^+Left}");
+  const auto through_first_letter = [&] {
+    std::vector<int> colors;
+    for (int y = 800; y < 1200; y += 20)
+      colors.push_back(shown.ColorAt(shown.At({260, y})));
+    return colors;
+  };
+  const std::vector<int> before = through_first_letter();
+  ASSERT_TRUE(shown.Do(qvCommandToolBold));
+  EXPECT_EQ(through_first_letter(), before);
+  Type(shown, "{Esc}");
+  EXPECT_THAT(SavedFile(shown.document).Ask("mutool draw -F stext {}"),
+              AllOf(HasSubstr("Bold"), testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"l")));
+}
+
+TEST(TextEdit, WritesIntoTheCellOfATable) {
+  ShownDocument shown(SamplePage{}.Open());
+  const IqvObject table = shown.document.GetPage(1).CreateObject(qvObjectTypeTable, "t");
+  ASSERT_TRUE(table.Attribute("Rows").SetValue(2) && table.Attribute("Columns").SetValue(2));
+  table.SetCoordinates({200, 200, 3200, 1200});
+  const IqvObject cell = shown.document.ObjectByName("t.Cells[2,2]");
+  shown.Design();
+  const int levels = shown.document.UndoLevels();
+  cell.Activate();
+  Type(shown, "sum");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+  shown.Click({3800, 1800});
+  EXPECT_EQ(ValueOf(cell), "sum");
+  ASSERT_EQ(shown.document.UndoLevels(), levels + 1);
+  shown.document.Undo();
+  EXPECT_EQ(ValueOf(shown.document.ObjectByName("t.Cells[2,2]")), "");
+}
+
+IqvDocument OpenFieldsToFill() {
+  const auto field = [](const std::string& keys) {
+    return "<</Subtype/Widget/FT/Tx/DA(/Helv 10 Tf)/F 4" + keys + ">>";
+  };
+  return SamplePage{.content = SampleText(10, 5, "(text) Tj"),
+                    .page_keys = "/Annots[10 0 R 11 0 R 12 0 R 13 0 R 14 0 R]",
+                    .catalog_keys = "/AcroForm<</Fields[10 0 R 11 0 R 12 0 R 13 0 R]>>",
+                    .objects = {field("/T(short)/MaxLen 5/Rect[10 80 90 95]"),
+                                field("/T(word)/Ff 8192/Rect[10 60 90 75]"),
+                                field("/T(lines)/Ff 4096/Rect[10 20 90 55]"),
+                                field("/T(fixed)/Ff 1/V(as it is)/Rect[100 80 190 95]"),
+                                "<</Subtype/Text/Contents(note)/Rect[110 40 126 59]>>"}}
+      .Open();
+}
+
+TEST(TextEdit, FillsFields) {
+  ShownDocument shown(OpenFieldsToFill());
+  const auto value = [&](const char* name) {
+    return ValueOf(shown.document.ObjectByName(name), "Value");
+  };
+  shown.Click({3000, 250});
+  Type(shown, "no");
+  shown.Click({1000, 250});
+  Type(shown, "123456");
+  EXPECT_EQ(shown.beeps, 1);
+  Type(shown, "{+Home}{^C}");
+  EXPECT_FALSE(shown.Do(qvCommandToolBold));
+  shown.Click({1000, 650});
+  Type(shown, "a secret that is longer than its field{+Home}{^X}{^C}");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+  Type(shown, "{Tab}{^V}\rtwo{Esc}");
+  EXPECT_EQ(value("fixed"), "as it is");
+  EXPECT_EQ(value("short"), "12345");
+  EXPECT_EQ(value("word"), "a secret that is longer than its field");
+  EXPECT_THAT(SavedFile(shown.document).Texts().at(0), HasSubstr("12345 two"));
+  ASSERT_EQ(shown.document.UndoLevels(), 3);
+  shown.document.Undo();
+  EXPECT_EQ(value("lines"), "");
+}
+
+TEST(TextEdit, OpensANoteAndWritesIntoIt) {
+  ShownDocument shown(OpenFieldsToFill());
+  const IqvObject note = FindText(shown.document.GetPage(1), "note");
+  shown.DoubleClick({2300, 1000});
+  ASSERT_TRUE(note.Attribute("Open").Value().ToBool());
+  const IqvRectangle open = note.Coordinates();
+  shown.Click({open.left + 1000, open.top + 700});
+  Type(shown, "d well{Esc}");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+  EXPECT_THAT(SavedFile(shown.document).Ask("qpdf --json {}"), HasSubstr("u:noted well"));
+}
+
+TEST(TextEdit, MindsThePermissions) {
+  using enum IqvPermissions;
+  IqvDocument document = OpenFieldsToFill();
+  document.Encrypt("owner", "user", qvEditAnnotationsAndFeilds);
+  IqvMemoryStream file;
+  ASSERT_TRUE(document.Save(file));
+  file.SetPosition(0);
+  ASSERT_TRUE(document.Open(file, "user"));
+  ShownDocument shown(std::move(document));
+  shown.Click({1000, 250});
+  Type(shown, "ab{+Home}");
+  EXPECT_FALSE(shown.Do(qvCommandToolCopy));
+  FindText(shown.document.GetPage(1), "text").Activate();
+  Type(shown, "x{Esc}");
+  shown.SendFind({IqvFindRequest::Kind::ReplaceAll, "text", "other"});
+  EXPECT_THAT(shown.document.GetPageText(1), testing::StartsWith("text\nab "));
+}
+
+TEST(TextEdit, OfAHostWritesBackWhenItIsTold) {
+  ShownDocument shown(SamplePage{}.Open());
+  const IqvObject text = AddText(shown.document.GetPage(1), "large", {0, 0, 4000, 900}, "Arial,30");
+  IqvTextEdit editor;
+  EXPECT_FALSE(editor.SetObject(shown.document, text));
+  editor.Create(shown, {30, 30, 40, 40});
+  editor.MoveWindow(30, 30, 200, 20);
+  EXPECT_EQ(shown.ColorAt({200, 40}), IqvColor(255, 255, 255));
+  ASSERT_TRUE(editor.SetObject(shown.document, text));
+  Type(shown, "{End}r");
+  shown.view->SetFocus();
+  EXPECT_EQ(ValueOf(text), "large");
+  ASSERT_TRUE(editor.UpdateObjectText());
+  EXPECT_THAT(ValueOf(text, "FormattedText"), HasSubstr("<fs:300000>larger</fs>"));
+  text.Delete();
+  editor.SetFocus();
+  Type(shown, "x");
+  EXPECT_FALSE(editor.UpdateObjectText());
+}
+
+// Handlers take away what is being edited, and the clipboard holds nonsense.
+TEST(TextEdit, OutlastsRandomEvents) {
+  std::mt19937 random;
+  for (int round = 0; round < 12; ++round) {
+    EditedText shown("some words");
+    shown.document = OpenFieldsToFill();
+    shown.view.emplace(shown, shown.document).Create({20, 20, 400, 300});
+    shown.document.SetView(&*shown.view);
+    AddBox(shown.document.GetPage(1), {2000, 1200, 3800, 1900}, 0xFFFFFF);
+    shown.document.AddPage(1);
+    if (round % 2 == 0) shown.Design();
+    const auto disturb = [&](IqvEventSender*, IqvEventArgs& event) {
+      const unsigned what = random() % 12;
+      if (what == 0 && event.qvObject) event.qvObject.Delete();
+      if (what == 1) shown.document.SetCurrentPageNumber(2);
+      if (what == 2) shown.document.ActivateObject("lines");
+      return 1;
+    };
+    shown.document.Events().ContextSensitiveMenu2.Add(disturb);
+    shown.document.Events().ActivateObject.Add(disturb);
+    shown.document.Events().ObjectTextChange.Add(
+        [&](auto* sender, auto& event) { disturb(sender, event); });
+    const char* const keys[] = {"{Left}", "{+Right}", "{+Up}", "{Down}", "{^+Left}",
+                                "{Back}", "{Del}",    "{^X}",  "{^V}",   "{Ins}",
+                                "{Tab}",  "{Esc}",    "\r",    "ab ",    "\U0001F600"};
+    const char* const junk[] = {"u:<fs:2000000000>x</fs>", "u:<fs:-5><b>\xFF", "<<</",
+                                "ans:<h:\x02>\r\n"};
+    for (int i = 0; i < 300; ++i) {
+      const Spot spot{static_cast<int>(random() % 4000), static_cast<int>(random() % 2000)};
+      const unsigned what = random() % 16;
+      shown.choice = what % 2 == 0 ? "C&ut" : "Pas&te";
+      if (what == 0) shown.clipboard["FORMAT_TEXT"] = junk[random() % std::size(junk)];
+      if (what == 1) shown.document.SetCurrentPageNumber(1);
+      if (what == 2) shown.Do(random() % 4 == 0 ? qvCommandToolUndo : qvCommandToolItalic);
+      if (what == 3 || what == 4) shown.DoubleClick(spot);
+      if (what == 5) shown.Mouse(MouseKind::RightDown, shown.At(spot));
+      if (what > 5) Type(shown, keys[random() % std::size(keys)]);
+    }
+    SavedFile{shown.document};
+  }
+}
+
+}  // namespace

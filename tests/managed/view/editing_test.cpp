@@ -1,0 +1,349 @@
+// Objects under the mouse and the keys of those who edit, and on the clipboard.
+#include "tests/managed/view/shown_document.h"
+
+namespace {
+
+IqvDocument MakeBlank() {
+  IqvDocument document;
+  document.InitBlank();
+  return document;
+}
+
+const std::string objects_format = "qvReportView Format v10 design info";
+
+// With a clipboard of its own, and dialogs that answer.
+struct Editor : ShownDocument {
+  explicit Editor(IqvDocument opened = MakeBlank()) : ShownDocument(std::move(opened)) { Design(); }
+  void WriteClipboard(const IqvClipboardData& data) override { clipboard = data; }
+  std::optional<std::string> ReadClipboard(const std::string& format) override {
+    return clipboard[format];
+  }
+  bool ChooseFile(IqvFileChoice& choice) override { return !(choice.path = file).empty(); }
+  bool ChooseFont(IqvFontChoice& font) override {
+    font = {"Courier", font.points * 2};
+    return true;
+  }
+  std::vector<IqvObject> Objects() { return document.CurrentPage().Objects(); }
+  IqvObject Box(const IqvRectangle& place) { return AddBox(document.CurrentPage(), place, 0xFF); }
+
+  IqvClipboardData clipboard;
+  std::string file;
+};
+
+struct ToolCase {
+  IqvCommandTool tool;
+  const char* attribute = nullptr;  // that makes its object show
+  IqvValue value = {};
+};
+
+class EachTool : public testing::TestWithParam<ToolCase> {};
+
+TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
+  ShownDocument shown(MakeBlank()), other(MakeBlank());
+  IqvDocument& document = shown.document;
+  shown.Design();
+  other.Design();
+  const std::vector<std::uint32_t> blank = shown.Screen();
+  const Picture white = SavedFile(document).Show(Reader::Poppler);
+
+  ASSERT_TRUE(shown.Do(GetParam().tool));
+  shown.Drag({2000, 2000}, {4000, 3000});
+  if (GetParam().tool == qvCommandToolPolygon) {
+    shown.Click({4000, 3000});
+    shown.DoubleClick({2000, 3000});
+  }
+  shown.Do(qvCommandToolSelect);
+  ASSERT_EQ(document.CurrentPage().Objects().size(), 1u);
+  const IqvObject object = document.CurrentPage().Objects()[0];
+  document.ActivateObject("");
+  EXPECT_EQ(object.Coordinates(), (IqvRectangle{2000, 2000, 4000, 3000}));
+  EXPECT_EQ(document.UndoLevels(), 1);
+
+  shown.Drag({3000, 2500}, {4000, 3500});
+  EXPECT_EQ(object.Coordinates(), (IqvRectangle{3000, 3000, 5000, 4000}));
+  // The corners of a polygon's own are its vertices.
+  const bool has_vertices = GetParam().tool == qvCommandToolPolygon;
+  shown.Drag({5000, has_vertices ? 3000 : 4000}, {6000, has_vertices ? 2000 : 5000});
+  const IqvRectangle place = has_vertices ? IqvRectangle{3000, 2000, 6000, 4000}
+                                          : IqvRectangle{3000, 3000, 6000, 5000};
+  EXPECT_EQ(object.Coordinates(), place);
+  EXPECT_EQ(document.UndoLevels(), 3);
+  if (GetParam().attribute) object.Attribute(GetParam().attribute).SetValue(GetParam().value);
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+
+  ASSERT_TRUE(shown.Do(qvCommandToolCopy));
+  ASSERT_TRUE(other.Do(qvCommandToolPaste));
+  EXPECT_EQ(other.document.UndoLevels(), 1);
+  const Picture original = SavedFile(document).Show(Reader::Poppler);
+  EXPECT_NE(original.Difference(white), IqvRectangle());
+  EXPECT_EQ(SavedFile(other.document).Show(Reader::Poppler).Difference(original), IqvRectangle());
+
+  shown.Press(IqvKey::Delete);
+  EXPECT_FALSE(object.IsAlive());
+  document.Undo();
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(original), IqvRectangle());
+  while (document.Undo()) continue;
+  EXPECT_TRUE(shown.Screen() == blank);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    View, EachTool,
+    testing::Values(ToolCase{qvCommandToolLine}, ToolCase{qvCommandToolArrow},
+                    ToolCase{qvCommandToolFrame}, ToolCase{qvCommandToolRoundFrame},
+                    ToolCase{qvCommandToolEllipse}, ToolCase{qvCommandToolPolygon},
+                    ToolCase{qvCommandToolFreehand}, ToolCase{qvCommandToolLabel, "Text", "Hello"},
+                    ToolCase{qvCommandToolField, "Value", "Hello"}, ToolCase{qvCommandToolCheckBox},
+                    ToolCase{qvCommandToolSelection}, ToolCase{qvCommandToolStickyNote},
+                    ToolCase{qvCommandToolHighlight}, ToolCase{qvCommandToolBarcode, "Text", "1234"}),
+    [](const auto& info) { return std::to_string(static_cast<int>(info.param.tool)); });
+
+TEST(Tools, APictureAsksForItsFileAndKeepsItsDataInAnotherDocument) {
+  Editor editor, other;
+  const TemporaryFolder folder;
+  editor.Box({0, 0, 20000, 20000});
+  const std::vector<std::uint8_t> png = editor.document.GetCurrentPageAsImage(10);
+  WriteFileBytes(editor.file = folder / "red.png", std::string(png.begin(), png.end()));
+  editor.document.InitBlank();
+
+  editor.Do(qvCommandToolPicture);
+  editor.Drag({2000, 2000}, {4000, 3000});
+  editor.Do(qvCommandToolSelect);
+  editor.DoubleClick({3000, 2500});
+  editor.Drag({3000, 2500}, {4000, 3500});
+  editor.Do(qvCommandToolCut);
+  other.clipboard = editor.clipboard;
+  editor.document = MakeBlank();
+  other.Do(qvCommandToolPaste);
+  EXPECT_EQ(SavedFile(other.document).Show(Reader::Poppler).ColorAt(4000, 3500), 0xFF);
+}
+
+TEST(Tools, StayArmedAndLeaveTheLastWordToTheHost) {
+  Editor editor;
+  IqvDocument& document = editor.document;
+  int answer = 1, asked = 0;
+  document.Events().NewObject.Add([&](IqvEventSender*, IqvEventArgs&) { return ++asked, answer; });
+  editor.Do(qvCommandToolFrame);
+  editor.Drag({2000, 2000}, {2040, 2040});
+  EXPECT_EQ(asked, 0);
+  EXPECT_FALSE(document.Modified());
+  for (const auto [given, objects, levels] : {std::array{0, 0, 0}, {2, 1, 0}, {1, 2, 1}}) {
+    answer = given;
+    editor.Drag({4000, 4000}, {2000, 3000}, {.shift = true});
+    EXPECT_EQ(std::ssize(editor.Objects()), objects);
+    EXPECT_EQ(document.UndoLevels(), levels);
+  }
+  EXPECT_EQ(editor.Objects()[1].Coordinates(), (IqvRectangle{2000, 2000, 4000, 4000}));
+  EXPECT_EQ(document.ActiveTool(), qvObjectTypeFrame);
+  editor.Press(IqvKey::Escape);
+  EXPECT_EQ(document.ActiveTool(), qvObjectTypeUnknown);
+
+  document.SetReportState(IqvReportState::qvReportStateAnnotate);
+  EXPECT_FALSE(editor.Do(qvCommandToolArrow));
+  editor.Do(qvCommandToolEllipse);
+  editor.Drag({2000, 2000}, {3000, 3000});
+  EXPECT_TRUE(editor.Objects().back().Annotation());
+  editor.Do(qvCommandToolRunDocument);
+  EXPECT_EQ(document.ActiveTool(), qvObjectTypeUnknown);
+  EXPECT_FALSE(editor.Do(qvCommandToolEllipse));
+}
+
+TEST(Selecting, HitsWhatIsDrawnOnTurnedAndCroppedPages) {
+  const auto page = [](int rotation) {
+    return "<</Type/Page/Parent 2 0 R/MediaBox[10 20 400 300]/CropBox[100 50 300 200]/Rotate " +
+           std::to_string(rotation) + "/Contents 3 0 R>>";
+  };
+  Editor editor(OpenObjects({"<</Type/Catalog/Pages 2 0 R>>",
+                             "<</Type/Pages/Count 4/Kids[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+                             StreamObject("1 0 0 rg 120 70 20 20 re f"), page(0), page(90),
+                             page(180), page(270)}));
+  editor.document.SetZoomFactor(70);
+  for (const auto& [type, count] : {std::pair{qvReportViewPage, 1},
+                                   {qvReportViewFacingPages, 2},
+                                   {qvReportViewPageContinuous, 4},
+                                   {qvReportViewFacingPagesContinuous, 4}}) {
+    editor.view->SetReportView(type);
+    editor.Design();
+    for (int number = 1; number <= count; ++number) {
+      const Spot squares[] = {{600, 2400, 1}, {600, 600, 2}, {3400, 600, 3}, {2400, 3400, 4}};
+      const Spot square = squares[number - 1];
+      ASSERT_EQ(editor.ColorAt(editor.At(square)), 0xFF);
+      editor.Click(square);
+      EXPECT_EQ(editor.document.GetLastSelectedObject().PageNumber(), number);
+      EXPECT_EQ(editor.document.CurrentPageNumber(), type == qvReportViewFacingPages ? 1 : number);
+      editor.Click({square.x + 400, square.y, number});
+      EXPECT_EQ(editor.document.GetSelectedObjectCount(), 0);
+    }
+  }
+}
+
+TEST(Selecting, ByClicksAndByABand) {
+  Editor editor;
+  const IqvObject a = editor.Box({1000, 1000, 2000, 2000}), b = editor.Box({3000, 1000, 4000, 2000});
+  const int levels = editor.document.UndoLevels();
+  const auto selected = [&] { return std::pair(a.Selected(), b.Selected()); };
+  editor.Drag({1500, 1500}, {1520, 1500});
+  EXPECT_EQ(selected(), std::pair(true, false));
+  EXPECT_EQ(editor.document.UndoLevels(), levels);
+  editor.Mouse(MouseKind::Move, editor.At({2000, 2000}));
+  EXPECT_EQ(editor.cursor, IqvCursor::SizeFalling);
+  editor.Click({3500, 1500}, {.control = true});
+  EXPECT_EQ(selected(), std::pair(true, true));
+  editor.Click({1500, 1500}, {.control = true});
+  EXPECT_EQ(selected(), std::pair(false, true));
+  editor.Drag({500, 500}, {3500, 2500});
+  EXPECT_EQ(selected(), std::pair(true, false));
+  b.Attribute("Locked").SetValue(true);
+  editor.Drag({4500, 2500}, {500, 500});
+  EXPECT_EQ(selected(), std::pair(true, false));
+}
+
+TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
+  Editor editor;
+  const IqvObject box = editor.Box({1000, 1000, 2000, 2000});
+  editor.document.SetModified(false);
+  editor.Mouse(MouseKind::LeftDown, editor.At({1500, 1500}));
+  editor.Mouse(MouseKind::Move, editor.At({4510, 1500}));
+  EXPECT_NE(editor.ColorAt(editor.At({4000, 1500})) & editor.ColorAt(editor.At({3980, 1500})),
+            IqvColor(255, 255, 255));
+  editor.Press(IqvKey::Escape);
+  editor.Mouse(MouseKind::LeftUp, editor.At({4500, 1500}));
+  EXPECT_FALSE(editor.document.Modified());
+  EXPECT_EQ(editor.CountStalePixels(), 0);
+
+  editor.Mouse(MouseKind::LeftDown, editor.At({1500, 1500}));
+  editor.Mouse(MouseKind::LeftUp, editor.At({1500, 1500}));
+  editor.Mouse(MouseKind::LeftDown, editor.At({1500, 1500}));
+  const Pixel below = editor.At({1500, 13500});
+  editor.Mouse(MouseKind::Move, below);
+  editor.Mouse(MouseKind::LeftUp, below);
+  EXPECT_EQ(box.Coordinates().top, 13000);
+  EXPECT_EQ(editor.down->GetPos(), 105);
+
+  editor.view->SetGridStep(500);
+  editor.Do(qvCommandToolFrame);
+  editor.Drag({3040, 3060}, {4130, 4170});
+  EXPECT_EQ(editor.Objects().back().Coordinates().Width() % 500, 0);
+  // A step of less than a pixel snaps nothing.
+  editor.view->SetGridStep(1);
+  editor.Drag({3040, 3060}, {4140, 4160});
+  EXPECT_EQ(editor.Objects().back().Coordinates(), (IqvRectangle{3040, 3060, 4140, 4160}));
+}
+
+TEST(Keys, MoveObjectsOnlyForThoseWhoEdit) {
+  Editor editor;
+  const IqvObject box = editor.Box({1000, 1000, 2000, 2000});
+  editor.Press(IqvKey::Down, {}, 2);
+  EXPECT_EQ(editor.down->GetPos(), 50);
+  box.SetSelected(true);
+  editor.Press(IqvKey::Right, {}, 3);
+  editor.Press(IqvKey::Right);
+  EXPECT_EQ(box.Coordinates().left, 1110);
+  editor.document.Undo();
+  editor.document.Undo();
+  EXPECT_EQ(box.Coordinates(), (IqvRectangle{1000, 1000, 2000, 2000}));
+
+  editor.Do(qvCommandToolRunDocument);
+  box.SetSelected(true);
+  editor.Press(IqvKey::Down);
+  editor.Press(IqvKey::Delete);
+  EXPECT_EQ(box.Coordinates().top, 1000);
+  EXPECT_EQ(editor.down->GetPos(), 70);
+  editor.document.Events().KeyDown.Add([](IqvEventSender*, IqvKeyboardEventArgs&) { return 0; });
+  editor.Press(IqvKey::Down);
+  EXPECT_EQ(editor.down->GetPos(), 70);
+}
+
+TEST(Commands, ChangeTheFontsOfTheSelection) {
+  Editor editor;
+  const IqvObject text = AddText(editor.document.CurrentPage(), "Hello", {1000, 1000, 4000, 2000});
+  EXPECT_FALSE(editor.Do(qvCommandToolBold));
+  text.SetSelected(true);
+  editor.Do(qvCommandToolBold);
+  EXPECT_TRUE(Has(editor.document.UpdateCommandTool(qvCommandToolBold),
+                  IqvCommandToolStatus::qvCommandToolStatusPressed));
+  EXPECT_THAT(SavedFile(editor.document).Ask("pdffonts {}"), HasSubstr("Bold"));
+  editor.Do(qvCommandToolUnderline);
+  editor.Do(qvCommandToolFont);
+  EXPECT_EQ(text.Attribute("TextFont").Value().ToString(), "Courier,24.0000,400,0,1,0,0");
+  editor.document.Undo();
+  EXPECT_THAT(text.Attribute("TextFont").Value().ToString(), HasSubstr("12.0000,700,0,1"));
+}
+
+TEST(Commands, OfTheContextMenu) {
+  struct : IqvPropertiesCtrl {
+    void SetObject(const IqvObject& object) override { shown = object; }
+    void DoModal() override { opened = shown; }
+    IqvObject shown, opened;
+  } properties;
+  Editor editor;
+  editor.view->SetPropertiesCtrlInterface(&properties);
+  const IqvObject box = editor.Box({1000, 1000, 2000, 2000});
+  editor.choice = "Pa&ge Properties";
+  editor.Mouse(MouseKind::RightDown, editor.At({5000, 5000}));
+  EXPECT_THAT(editor.menu, ElementsAre("(&Activate)", "(&Properties)", "-", "&Document Properties",
+                                       "Pa&ge Properties"));
+  EXPECT_EQ(properties.opened, editor.document.CurrentPage());
+  editor.Click({1500, 1500});
+  EXPECT_EQ(properties.shown, box);
+
+  editor.clipboard[IqvClipboardText] = "One\r\ntwo";
+  editor.choice = "Pas&te";
+  editor.Mouse(MouseKind::RightDown, editor.At({5000, 5000}));
+  EXPECT_THAT(editor.menu, testing::IsSupersetOf({"&Activate", "&Copy", "Pas&te"}));
+  EXPECT_EQ(editor.document.GetLastSelectedObject().Coordinates().left, 5000);
+  EXPECT_THAT(SavedFile(editor.document).Ask("pdftotext {} -"), HasSubstr("One\ntwo"));
+
+  editor.menu.clear();
+  editor.document.Events().ContextSensitiveMenu.Add([](IqvEventSender*, EventArgs&) { return 0; });
+  editor.Mouse(MouseKind::RightDown, editor.At({5000, 5000}));
+  EXPECT_THAT(editor.menu, testing::IsEmpty());
+}
+
+TEST(Clipboard, TakesPicturesAndRefusesDamagedBlocks) {
+  Editor editor;
+  editor.Box({1000, 1000, 2000, 2000});
+  AddText(editor.document.CurrentPage(), "Hello", {1000, 3000, 4000, 4000});
+  editor.document.SelectAllObjects(true);
+  editor.Do(qvCommandToolCopy);
+  EXPECT_EQ(editor.clipboard[IqvClipboardText], "Hello");
+  const std::string block = editor.clipboard[objects_format];
+  for (std::size_t length = 1; length < block.size(); ++length) {
+    editor.clipboard[objects_format] = block.substr(0, length);
+    ASSERT_FALSE(editor.Do(qvCommandToolPaste)) << length;
+  }
+  editor.clipboard[objects_format] = block;
+  editor.Do(qvCommandToolPaste);
+  EXPECT_EQ(editor.Objects().size(), 4u);
+  editor.document.Undo();
+  EXPECT_EQ(editor.Objects().size(), 2u);
+
+  const std::vector<std::uint8_t> png = editor.document.GetCurrentPageAsImage(10);
+  editor.clipboard = {{IqvClipboardPicture, std::string(png.begin(), png.end())}};
+  ASSERT_TRUE(editor.Do(qvCommandToolPaste));
+  EXPECT_NEAR(editor.Objects().back().Coordinates().Width(), editor.document.PageWidth() / 10, 20);
+}
+
+TEST(Rights, OfAnEncryptedFileHoldInTheView) {
+  IqvDocument source = MakePages(1);
+  source.Encrypt("owner", "user", IqvPermissions::qvEditAnnotationsAndFeilds);
+  IqvDocument document;
+  IqvMemoryStream file;
+  source.Save(file);
+  file.SetPosition(0);
+  ASSERT_TRUE(document.Open(file, "user"));
+  ShownDocument shown(std::move(document));
+  shown.SendFind({.text = "Page"});
+  ASSERT_EQ(shown.document.GetSelectedObjectCount(), 1);
+  EXPECT_FALSE(shown.Do(qvCommandToolCopy));
+  EXPECT_EQ(shown.document.UpdateCommandTool(qvCommandToolReplace),
+            IqvCommandToolStatus::qvCommandToolStatusDisabled);
+  shown.Do(qvCommandToolAnnotationMode);
+  EXPECT_TRUE(shown.Do(qvCommandToolHighlight));
+  EXPECT_FALSE(shown.Do(qvCommandToolField));
+  FindText(shown.document.GetPage(1), "Page").SetSelected(true);
+  shown.Press(IqvKey::Delete);
+  shown.Press(IqvKey::Right);
+  EXPECT_FALSE(shown.document.Modified());
+}
+
+}  // namespace

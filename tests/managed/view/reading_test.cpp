@@ -1,0 +1,149 @@
+// What a reader does: widgets, links, the search.
+#include "tests/managed/view/shown_document.h"
+
+namespace {
+
+// Annotation n stands at 2000 * n twips from the left, 2000 from the top, and is 1000 wide.
+IqvDocument OpenAnnotations(const std::vector<std::string>& annotations) {
+  const std::string form = "/Subtype/Form/BBox[0 0 1 1]";
+  std::vector<std::string> objects{"", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 700 500]>>",
+                                   "", "<</Type/Page/Parent 2 0 R>>",
+                                   StreamObject("1 0 0 rg 0 0 1 1 re f", form),
+                                   StreamObject("0 1 0 rg 0 0 1 1 re f", form),
+                                   StreamObject("0 0 1 rg 0 0 1 1 re f", form)};
+  std::string list, fields;
+  for (int left = 100; const std::string& keys : annotations) {
+    objects.push_back("<</Rect[" + std::to_string(left) + " 350 " + std::to_string(left + 50) +
+                      " 400]" + keys + ">>");
+    list += std::to_string(objects.size()) + " 0 R ";
+    if (keys.find("/FT") != keys.npos) fields += std::to_string(objects.size()) + " 0 R ";
+    left += 100;
+  }
+  objects[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + fields + "]>>>>";
+  objects[2] = "<</Type/Page/Parent 2 0 R/Annots[" + list + "]>>";
+  return OpenObjects(objects);
+}
+
+Spot Annotation(int number) {
+  return {2000 * number + 500, 2500};
+}
+
+std::string ValueOf(ShownDocument& shown, const char* name) {
+  return shown.document.ObjectByName(name).Attribute("Value").Value().ToString();
+}
+
+const std::string box = "/Subtype/Widget/FT/Btn/AS/Off/AP<</N<</On 5 0 R/Off 6 0 R>>>>";
+
+TEST(Widgets, AreWorkedByMouseAndKeys) {
+  ShownDocument shown(OpenAnnotations({box + "/T(box)/TU(Agreed?)", box + "/T(radio)/Ff 32768",
+                                       box + "/T(fixed)/Ff 1",
+                                       "/Subtype/Widget/FT/Ch/T(list)/Ff 131072/V(B)/Opt[(A&)(B)]"}));
+  shown.Click(Annotation(1));
+  EXPECT_EQ(shown.ColorAt(shown.At(Annotation(1))), IqvColor(255, 0, 0));
+  EXPECT_EQ(shown.tool_tip, "Agreed?");
+  EXPECT_EQ(shown.cursor, IqvCursor::Finger);
+  shown.Press(IqvKey::Space);
+  EXPECT_EQ(ValueOf(shown, "box"), "Off");
+  shown.document.Undo();
+  EXPECT_EQ(ValueOf(shown, "box"), "On");
+  // The button comes up elsewhere.
+  shown.Drag(Annotation(1), Annotation(2));
+  EXPECT_EQ(ValueOf(shown, "box") + ValueOf(shown, "radio"), "OnOff");
+
+  shown.DoubleClick(Annotation(2));
+  EXPECT_EQ(ValueOf(shown, "radio"), "On");
+  shown.Press(IqvKey::Tab);
+  shown.choice = "A&&";
+  shown.Press(IqvKey::Space);
+  EXPECT_THAT(shown.menu, ElementsAre("A&&", "*B"));
+  EXPECT_THAT(SavedFile(shown.document).Texts()[0], HasSubstr("A&"));
+  shown.Click(Annotation(3));
+  EXPECT_EQ(ValueOf(shown, "fixed"), "Off");
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+
+  shown.document.Attribute("ToolTips").SetValue(false);
+  shown.document.Attribute("ReadOnly").SetValue(true);
+  shown.Click(Annotation(1));
+  EXPECT_EQ(ValueOf(shown, "box"), "On");
+  EXPECT_EQ(shown.tool_tip, "");
+}
+
+TEST(Widgets, ShowTheMouseAndRunTheirActions) {
+  ShownDocument shown(OpenAnnotations(
+      {"/Subtype/Widget/FT/Btn/Ff 65536/T(go)/AP<</N 5 0 R/R 6 0 R/D 7 0 R>>/A<</S/Named/N/NextPage>>",
+       "/Subtype/Stamp/AP<</N 5 0 R/R 6 0 R>>"}));
+  std::vector<int> actions;
+  shown.document.Events().PDFAction.Add([&](IqvEventSender*, IqvEventArgsPDFAction& action) {
+    if (action.actionType <= 4) actions.push_back(action.actionType);
+    return 1;
+  });
+  const Pixel button = shown.At(Annotation(1)), stamp = shown.At(Annotation(2));
+  shown.Mouse(MouseKind::Move, stamp);
+  EXPECT_EQ(shown.ColorAt(stamp), IqvColor(0, 255, 0));
+  shown.Mouse(MouseKind::Move, button);
+  EXPECT_EQ(shown.ColorAt(stamp), IqvColor(255, 0, 0));
+  EXPECT_EQ(shown.ColorAt(button), IqvColor(0, 255, 0));
+  // Only the window shows that.
+  std::vector<std::uint32_t> picture(200 * 200);
+  shown.document.DrawCurrentPage({picture, 200});
+  EXPECT_EQ(picture[125 * 200 + 125], 0xFFFF0000);
+  shown.Mouse(MouseKind::LeftDown, button);
+  EXPECT_EQ(shown.ColorAt(button), IqvColor(0, 0, 255));
+  shown.Mouse(MouseKind::LeftUp, button);
+  EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
+  EXPECT_THAT(actions, ElementsAre(1, 2, 1, 3, 4));
+  EXPECT_FALSE(shown.document.Modified());
+}
+
+TEST(Links, GoToTheHostOrThroughTheDocument) {
+  const std::string link = "/Subtype/Link/A<</S/URI/URI(https://example.org/)>>";
+  const SavedFile file = [&] {
+    IqvDocument made = OpenAnnotations({link, link + "/F 2"});
+    return SavedFile(made);
+  }();
+  IqvDocument opened;
+  opened.Open(file.Path());
+  ShownDocument shown(std::move(opened));
+  std::vector<std::string> links;
+  shown.document.Events().ClickHyperlink.Add([&](IqvEventSender*, IqvEventArgs& click) {
+    links.push_back(click.hyperlink);
+    return 1;
+  });
+  shown.DoubleClick(Annotation(1));
+  shown.Click(Annotation(2));
+  const IqvObject text = AddText(shown.document.GetPage(1), "Here", {1000, 5000, 3000, 5400});
+  AddBox(shown.document.GetPage(2), {0, 0, 100, 100}, 0).SetName("target");
+  for (const char* const target : {"a%20b.pdf", "#nothing", "#target"}) {
+    text.Attribute("HyperLink").SetValue(target);
+    shown.Click({1150, 5150});
+  }
+  EXPECT_THAT(links, ElementsAre("https://example.org/", file.Path().parent_path() / "a b.pdf"));
+  EXPECT_EQ(shown.beeps, 1);
+  EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
+}
+
+TEST(Annotations, HearWhenTheirPageComesIntoView) {
+  ShownDocument shown(OpenAnnotations({"/Subtype/Link/AA<</PI<</S/URI/URI(a:gone)>>/PV<</S/URI/URI(a:back)>>>>"}));
+  std::vector<std::string> links;
+  shown.document.Events().ClickHyperlink.Add([&](IqvEventSender*, IqvEventArgs& click) {
+    links.push_back(click.hyperlink);
+    return 1;
+  });
+  for (const IqvKey key : {IqvKey::PageDown, IqvKey::PageUp, IqvKey::Home})
+    shown.Press(key);
+  EXPECT_THAT(links, ElementsAre("a:gone", "a:back"));
+}
+
+TEST(FindDialog, FindsAndReplaces) {
+  using enum IqvFindRequest::Kind;
+  ShownDocument shown(MakePages(3));
+  shown.SendFind({FindNext, "page 3"});
+  EXPECT_EQ(shown.document.CurrentPageNumber(), 3);
+  EXPECT_EQ(shown.message, "");
+  shown.SendFind({ReplaceAll, "Page", "Leaf"});
+  EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("Leaf 1", "Leaf 2", "Leaf 3"));
+  shown.SendFind({FindNext, "leaf", {}, true});
+  EXPECT_EQ(shown.message, "The search item was not found.");
+}
+
+}  // namespace
