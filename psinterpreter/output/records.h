@@ -76,6 +76,9 @@ struct psDSCInfo {
   std::optional<qvRectF> bounding_box;  // "BoundingBox" or "PageBoundingBox", whichever came last
   std::optional<qvRectF> document_box;  // "BoundingBox" only
   std::optional<qvRectF> high_resolution_box;
+  // Of these two the first ones count, since not all jobs mark the files that they embed; the last
+  // ones when the first has said "(atend)".
+  bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
   bool landscape = false;
   std::optional<qvMatrix> viewing_orientation;
@@ -112,4 +115,6 @@ class psClient {
   virtual void OnStandardError(std::string_view) {}
   // From psiDestroy; it must not throw.
   virtual void OnJobEnd() {}
+  // The job uses a font that it doesn't bring and the machine doesn't have.
+  virtual void OnFontReplaced(std::string_view /*name*/, std::string_view /*replacement*/) {}
 };

@@ -2,6 +2,7 @@
 #include "dc/exportservices.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg.h"
+#include "report/pages/reportpage.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;
@@ -113,6 +114,16 @@ TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
 
   const DocxFile anchored(*document, {{"Special:UseDrawingMLForImages", "t"}});
   EXPECT_THAT(anchored.Attributes("wp:extent", "cx"), ElementsAre("1016000", "1016000"));
+}
+
+TEST(DocxPictures, APageWithObjectsGivesTheSameFile) {
+  const auto document =
+      MakeGraphicsPdf({{ShowProse(100) + PlaceImage("Photo", 300) + "/Half gs /Group Do"}});
+  const DocxFile untouched(*document);
+  document->GetPage(0)->GetObjects();
+  const DocxFile touched(*document);
+  EXPECT_EQ(touched.Body(), untouched.Body());
+  EXPECT_EQ(touched.Part("word/media/image1.jpg"), MakeJpeg());
 }
 
 TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {

@@ -88,6 +88,7 @@ TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
   EXPECT_THAT(file.Body(), Not(HasSubstr("<v:shape")));
+  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("240", "240"));
 }
 
 TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
@@ -186,13 +187,14 @@ TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
 TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
   std::vector<SamplePage> pages;
   for (const std::string number : {"1", "2", "3", "4", "5"}) {
-    const std::string head = ShowText(72, 45, "Rivers") + ShowText(520, 45, number);
+    const std::string head =
+        ShowText(72, 45, "Rivers") + ShowText(500, 45, number == "4" ? "Page 4 of 5" : number);
     pages.push_back(
         {(number == "5" ? "" : head) + ShowText(72, 84, "Heading " + number) + ShowProse(130)});
   }
   const DocxFile file(pages);
   EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
-  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "4", "Heading 1", "Heading 5"}));
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
 }
 
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {

@@ -164,6 +164,7 @@ bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   item->marker->shapes = &group;
   item->marker->box = RectOfBox(group.bounds);
   item->marker->indent = item->bounds.left - group.bounds.left;
+  item->RebuildLayout();
   return true;
 }
 

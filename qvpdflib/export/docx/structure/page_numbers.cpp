@@ -8,6 +8,7 @@
 
 namespace {
 
+constexpr std::size_t kLongestPageLabel = 20;
 constexpr std::u16string_view kDecimalDigits = u"0123456789";
 constexpr std::u16string_view kRomanNumerals = u"IVXivx";
 constexpr std::u16string_view kPageWords[] = {u"page", u"pagina", u"p\u00E1gina", u"pag", u"pg"};
@@ -40,7 +41,7 @@ PrintedNumbers ReadSide(const zwDocxPageLayout& page, bool from_bottom) {
     if (paragraph.tocEntry || paragraph.HasMarker() || paragraph.runs.size() >= 3) continue;
     for (const zwDocxTextWriter* const run : paragraph.runs) {
       const std::u16string_view text = run->text;
-      if (text.size() > 20) continue;
+      if (text.size() > kLongestPageLabel) continue;
       if (numbers.after_word == 0) numbers.after_word = NumberAfterPageWord(text);
       if (numbers.bare == 0)
         numbers.bare = zwDocxPageNumberValue(text.substr(text.rfind(u' ') + 1));
@@ -53,6 +54,11 @@ PrintedNumbers ReadSide(const zwDocxPageLayout& page, bool from_bottom) {
 
 bool zwDocxIsPageNumberToken(std::u16string_view text) {
   return text.size() <= 4 && IsNumberToken(text.substr(0, text.find(u' ')), kDecimalDigits);
+}
+
+bool zwDocxIsPageLabel(std::u16string_view text) {
+  return zwDocxIsPageNumberToken(text) ||
+         (text.size() <= kLongestPageLabel && NumberAfterPageWord(text) != 0);
 }
 
 bool zwDocxIsSectionNumberToken(std::u16string_view text) {
