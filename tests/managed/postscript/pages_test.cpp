@@ -38,6 +38,8 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {"%!PS-Adobe-3.0\n%%BoundingBox: (atend)\n%%Orientation: Landscape\n" + a_box +
            "showpage\n%%Trailer\n%%BoundingBox: 20 20 595 842\n",
        {"612x842/90"}},
+      {"%!\n" + a_box + "erasepage showpage" + a_box + "<< >> setpagedevice showpage" + a_box,
+       {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
       {whole + "\n%%BoundingBox: 0 0 595 842\n%%HiResBoundingBox: 0 0 595.3 841.9\n",
