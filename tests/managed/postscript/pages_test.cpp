@@ -191,6 +191,24 @@ TEST(PostScriptPages, StayWhenALaterOneFails) {
   EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
 }
 
+TEST(PostScriptPages, CountAgainstTheMemoryOfTheirJob) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "folvane");
+  WriteFileBytes(folder / "folvane/settings", "[PSInterpreter]\nMemoryLimit=4\n");
+  const auto convert = [&](const std::string& job) {
+    WriteFileBytes(folder / "in.ps", "%!\n0 0 moveto 1 1 999 {dup lineto} for " + job);
+    return RunCommand("ASAN_OPTIONS=detect_leaks=0 XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) +
+                      " " + ShellQuote(FOLVANE_PROGRAM) + " save " + ShellQuote(folder / "in.ps") +
+                      " " + ShellQuote(folder / "out.pdf"));
+  };
+  EXPECT_THAT(convert("{gsave fill grestore showpage 0 0 9 9 rectfill} loop").output,
+              HasSubstr("VMerror"));
+  ASSERT_EQ(convert("900 {gsave {fill} stopped clear grestore} repeat").status, 0);
+  const std::string plain =
+      RunCommand("qpdf --qdf " + ShellQuote(folder / "out.pdf") + " -").output;
+  EXPECT_LT(plain.size(), 4u << 20);
+}
+
 TEST(PostScriptPages, TellWhatTheyCannotHold) {
   const std::pair<std::string, IqvOpenError> cases[] = {
       {"Please fill in the form.", IqvOpenError::NotPDF},
