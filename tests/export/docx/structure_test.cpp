@@ -252,3 +252,15 @@ TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
   EXPECT_THAT(body.find("w:name=\"_Toc00000001\""),
               AllOf(Gt(body.find("</w:sdt>")), Lt(body.find("RIVERS"))));
 }
+
+TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
+  std::string content;
+  for (int i = 1; i <= 12; ++i)
+    content +=
+        ShowText(72, 100 + 22 * i, "Chapter") + ShowText(525, 100 + 22 * i, std::to_string(10 + i));
+  for (const std::string absolute : {"f", "t"}) {
+    const DocxFile file({{content}}, {{"Special:UseOnlyAbsolutePositioning", absolute}});
+    EXPECT_EQ(CountOf(file.Body(), " TOC "), absolute == "f");
+    EXPECT_THAT(file.Paragraphs(), AllOf(SizeIs(12), Contains("Chapter\t22")));
+  }
+}

@@ -230,26 +230,20 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
 
 // ---- The field ----
 
+// It can't reach from one section into the next, and frames within it would lose their places.
 void zwDocxContents::PlaceField(zwDocxPageLayout& page) {
-  // It can't reach from one section into the next, nor from the flow into frames.
-  std::vector<zwDocxTOCParagraphWriter*> entries;
-  const auto collect = [&](const auto& elements, DocxGroupTag tag) {
-    for (const zwDocxElementWriter* const element : elements) {
-      const zwDocxParagraph* const paragraph = element->AsParagraph();
-      if (paragraph && paragraph->tocEntry && paragraph->groupTag == tag)
-        entries.push_back(paragraph->tocEntry.get());
+  for (const zwDocxSectionWriter* const section : page.sections) {
+    std::vector<zwDocxTOCParagraphWriter*> entries;
+    for (const zwDocxSectionColumn* const column : section->columns) {
+      for (const zwDocxElementWriter* const element : column->elements) {
+        const zwDocxParagraph* const paragraph = element->AsParagraph();
+        if (paragraph && paragraph->tocEntry && paragraph->IsFlowTag())
+          entries.push_back(paragraph->tocEntry.get());
+      }
     }
-  };
-  const auto enclose = [&] {
     const auto first =
         std::ranges::find_if(entries, [](const auto* e) { return !e->bookmark_.empty(); });
     if (first != entries.end())
       entries.front()->begins_table_ = (*first)->begins_field_ = entries.back()->ends_table_ = true;
-    entries.clear();
-  };
-  for (const zwDocxSectionWriter* const section : page.sections) {
-    for (const zwDocxSectionColumn* const column : section->columns)
-      collect(column->elements, DocxGroupTag::Flow);
-    enclose();
   }
 }
