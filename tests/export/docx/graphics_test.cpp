@@ -2,6 +2,7 @@
 #include "dc/exportservices.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg.h"
+#include "report/pages/reportpage.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;
@@ -86,6 +87,12 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
   EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
 }
 
+TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadow) {
+  const DocxFile file(
+      {{"105 495 200 100 re f 1 g 100 500 200 100 re f 0 g " + ShowText(120, 240, "In the box")}});
+  EXPECT_THAT(file.Attributes("v:shape", "fillcolor"), ElementsAre("#000000", "#ffffff"));
+}
+
 TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {
   struct Brush final : IqvFill {
     void AddRef() override {}
@@ -113,6 +120,16 @@ TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
 
   const DocxFile anchored(*document, {{"Special:UseDrawingMLForImages", "t"}});
   EXPECT_THAT(anchored.Attributes("wp:extent", "cx"), ElementsAre("1016000", "1016000"));
+}
+
+TEST(DocxPictures, APageWithObjectsGivesTheSameFile) {
+  const auto document =
+      MakeGraphicsPdf({{ShowProse(100) + PlaceImage("Photo", 300) + "/Half gs /Group Do"}});
+  const DocxFile untouched(*document);
+  document->GetPage(0)->GetObjects();
+  const DocxFile touched(*document);
+  EXPECT_EQ(touched.Body(), untouched.Body());
+  EXPECT_EQ(touched.Part("word/media/image1.jpg"), MakeJpeg());
 }
 
 TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {

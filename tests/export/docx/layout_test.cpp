@@ -5,7 +5,6 @@
 #include "tests/export/docx/docx_file.h"
 
 using testing::Contains;
-using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -172,4 +171,11 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
         ShowColumn(72, 112, "first", 6) + ShowPicture(320, 106, 200, 66) + ShowProse(300)}});
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
+TEST(DocxGroups, ADrawnUnderscoreLeavesItsLineAlone) {
+  const DocxFile file({{ShowProse(100) + ShowText(72, 200, "int read", "/M 10") +
+                        "121 592 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), Not(Contains("square")));
 }

@@ -43,6 +43,11 @@ TEST(DocxRuns, PiecesBecomeWords) {
       {"a narrow glyph alone", "/F 5 Tf (i) Tj", "i"},
       {"an accent before its letter", "[(caf\\264) 445 (e)] TJ", "cafe\u0301"},
       {"an actual text", "/Span <</ActualText (real)>> BDC (xxxx) Tj EMC", "real"},
+      {"a ligature", "/Span <</ActualText <FEFFFB01>>> BDC (fi) Tj EMC (ne) Tj", "fine"},
+      {"read from the right",
+       "/Span <</ActualText <FEFF05D1>>> BDC (b) Tj EMC /Span <</ActualText <FEFF05E905D0>>> BDC "
+       "(as) Tj EMC",
+       "\u05E9\u05D0\u05D1"},
       {"invisible text", "(seen) Tj 3 Tr ( unseen) Tj", "seen"},
   };
   std::vector<SamplePage> pages;

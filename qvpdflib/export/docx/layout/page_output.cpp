@@ -220,7 +220,11 @@ int zwDocxPageOutput::AdvanceTo(int y) {
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
   if (element.groupTag != DocxGroupTag::Absolute || page_.isMultiColumn) return false;
   const DocxBox frame = GetFlowSpan(element);
-  if (frame.bottom + 120 > page_.pageSection.GetContentBottom()) return false;
+  const DocxBox& body = page_.pageSection.contentBox;
+  // At the edges of the body, readers don't agree on what has to make way.
+  if (frame.top < body.top + 240 || frame.bottom + 120 > body.bottom ||
+      body.HorizontalOverlap(element.bounds) == 0)
+    return false;
   return !flowing_.Any(frame.Inflated(600), [&](const zwDocxElementWriter& other) {
     return GetFlowSpan(other).Overlaps(frame.Inflated(20));
   });

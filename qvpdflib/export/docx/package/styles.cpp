@@ -84,10 +84,6 @@ int zwDocxStylesWriter::FormatSizeDifference(const DocxCharacterFormat& a,
   return 100 - static_cast<int>(100 * std::min(a.size, b.size) / std::max(a.size, b.size));
 }
 
-bool zwDocxStylesWriter::IsSimilar(const zwDocxStylesWriter* other) const {
-  return other && FormatSizeDifference(format_, other->format_) < 30;
-}
-
 void zwDocxStylesWriter::WriteRunStyleReference(zwDocxWriter& out,
                                                 const DocxRunExtras& extras) const {
   // Some readers put a style of their own in its place within a table of contents.

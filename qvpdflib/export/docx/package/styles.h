@@ -57,7 +57,6 @@ class zwDocxStylesWriter {
   static bool IsSameRunFormat(const DocxCharacterFormat& a, const DocxCharacterFormat& b);
   // 0 to 100: by how many percent the smaller size falls short of the larger one.
   static int FormatSizeDifference(const DocxCharacterFormat& a, const DocxCharacterFormat& b);
-  bool IsSimilar(const zwDocxStylesWriter* other) const;
 
   // The w:rPr of a run in this style.
   void WriteRunStyleReference(zwDocxWriter& out, const DocxRunExtras& extras) const;
@@ -91,7 +90,6 @@ class zwDocxStyleVote {
   void Add(const zwDocxStylesWriter* style, std::int64_t characters);
   // The first one of equals; null without any characters.
   const zwDocxStylesWriter* Winner() const;
-  bool IsMixed() const { return votes_.size() > 1; }
 
  private:
   std::vector<std::pair<const zwDocxStylesWriter*, std::int64_t>> votes_;

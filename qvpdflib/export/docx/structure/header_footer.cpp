@@ -66,7 +66,7 @@ void SplitOffPageNumbers(zwDocxPageLayout& page, DocxZone zone) {
         head.rotation != 0 || !LiesInMargin(head, zone))
       continue;
     const auto is_number = [&](const zwDocxTextWriter* run, const zwDocxTextWriter* neighbour) {
-      return zwDocxIsPageNumberToken(run->text) &&
+      return zwDocxIsPageLabel(run->text) &&
              run->bounds.HorizontalGap(neighbour->bounds) >= least_gap * run->metrics.blank;
     };
     zwDocxTextWriter* const number = is_number(head.runs.back(), head.runs.end()[-2])
@@ -127,7 +127,7 @@ void CollectZoneElements(zwDocxPageLayout& page, DocxZone zone,
                                                     : element->bounds.top >= writer.extent - 5;
     if (!is_within || element->IsMarginTag() || (paragraph && paragraph->tocEntry)) break;
     if (paragraph && paragraph->runs.size() == 1 && !paragraph->HasMarker() &&
-        zwDocxIsPageNumberToken(paragraph->FirstRun().text)) {
+        zwDocxIsPageLabel(paragraph->FirstRun().text)) {
       element->SetGroupTag(DocxGroupTag::Absolute);
     } else {
       element->SetGroupTag(TagOfZone(zone));

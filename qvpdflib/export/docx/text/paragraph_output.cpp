@@ -9,11 +9,6 @@
 
 namespace {
 
-// A blank or tab in such a run would be seen, or be clicked on.
-bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
-  return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
-}
-
 // Some readers paint frames white, which would swallow light text: the colour of the box behind it.
 std::optional<COLORREF> FindGroundOfLightText(const zwDocxParagraph& paragraph) {
   if ((paragraph.FirstRun().textColor & 0xC0C0C0) != 0xC0C0C0) return std::nullopt;
@@ -231,12 +226,11 @@ void zwDocxParagraphOutput::WriteRuns(const zwDocxParagraphSetting& setting) {
   const zwDocxTextWriter* previous = nullptr;
   for (const zwDocxParagraphSetting::Item& item : setting.items) {
     const zwDocxTextWriter& run = *item.run;
-    const zwDocxTextWriter& plainer = !previous || ShowsWhiteSpace(*previous) ? run : *previous;
     const Side side = run.GetWrapType() == DocxWrapType::Inline ? run.wrap->side : Side::None;
-    if (item.breaks_line) runs.WriteLineBreak(plainer);
-    if (item.has_blank) runs.WriteText(plainer, u" ");
+    if (item.breaks_line) runs.WriteLineBreak(*item.spacer);
+    if (item.has_blank) runs.WriteText(*item.spacer, u" ");
     for (int tab = 0; tab < item.tabs; ++tab)
-      runs.WriteTab(plainer);
+      runs.WriteTab(*item.spacer);
     if (side == Side::Left || side == Side::Between)
       run.wrap->WriteInlineShapes(out_, runs, side == Side::Between ? previous : nullptr, &run);
     runs.Write(run);

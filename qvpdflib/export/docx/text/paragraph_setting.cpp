@@ -42,6 +42,16 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
                       holds_blank);
 }
 
+// The tab of a contents entry stands for it.
+bool IsLeader(const zwDocxTextWriter& run) {
+  return run.tocPart == DocxTocPart::Leader || run.tocPart == DocxTocPart::LeaderContinued;
+}
+
+// A blank or tab in such a run would be seen, or be clicked on.
+bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
+  return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
+}
+
 bool HasTabGap(const zwDocxTextLine& line) {
   return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
 }
@@ -133,7 +143,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   CollectTabStops();
   CollectItems();
   MatchDrawnWidths();
-  if (paragraph.IsQuarterTurn() || paragraph.tocEntry) return;
+  if (paragraph.IsQuarterTurn()) return;
 
   // One line more can cost a page; a few percent of width are hardly seen.
   const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
@@ -229,6 +239,7 @@ int zwDocxParagraphSetting::CountTabs(int from, int to) const {
 // ---- Between the runs ------------------------------------------------------------------
 
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
+  if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
   const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
   const zwDocxTextWriter& previous = *above.runs.back();
@@ -258,8 +269,12 @@ void zwDocxParagraphSetting::CollectItems() {
   for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : InTypedOrder(paragraph.lines[index].runs)) {
-      Item item{run};
-      if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
+      if (IsLeader(*run)) continue;
+      const bool follows_plain = !items.empty() && !ShowsWhiteSpace(*items.back().run);
+      Item item{run, follows_plain ? items.back().run : run};
+      if (previous && run->tocPart == DocxTocPart::PageNumber) {
+        item.tabs = 1;
+      } else if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
         item.tabs = CountTabs(previous->bounds.right, run->tabStopX);
       } else if (previous) {
         item.has_blank = HasBlankBetween(*previous, *run);
@@ -292,6 +307,7 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   std::unordered_map<const zwDocxStylesWriter*, Widths> styles;
   const int widest_blank = paragraph.alignment == DocxAlignment::Justified ? 1 : 2;
   for (const zwDocxTextWriter* run : paragraph.runs) {
+    if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
     if (run->tocPart == DocxTocPart::Leader || run->tocPart == DocxTocPart::LeaderContinued)
       continue;
@@ -321,8 +337,11 @@ bool zwDocxParagraphSetting::FillLines() {
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;
     if (item.breaks_line) filler.BreakLine();
-    if (item.tabs > 0) filler.MoveTo(run.bounds.left);
-    if (item.has_blank) filler.Add(u' ', ShownWidth(run, u' ', run.metrics.blank));
+    if (item.tabs > 0 ||
+        (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
+      filler.MoveTo(run.bounds.left);
+    else if (item.has_blank)
+      filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
     for (std::size_t i = 0; i < length; ++i)
       filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
