@@ -6,8 +6,7 @@
 #include "managed/inside/values.h"
 #include "pdf/document/encryption.h"
 #include "report/document/reportfont.h"
-#include "report/model/recordbundle.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/object_parcel.h"
 
 namespace Varkel::Folvane {
 
@@ -27,20 +26,19 @@ IqvObject Create(const IqvDocument& handle, const qvObjectRequest& request) {
   });
 }
 
-// A plain copy would share fonts and pictures with a document that may be closed first; a record
+// A plain copy would share fonts and pictures with a document that may be closed first; a parcel
 // brings its own.
-qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document) {
+qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_number) {
   qvPDFObject* const drawn = AsPageObject(source);
-  if (!drawn || !drawn->GetDocument()) return nullptr;
-  // What such an annotation is stands in its file, and in no attribute.
-  if (drawn->GetType() == qvObjectTypeAnnotation) return nullptr;
-  const std::string bytes = drawn->GetDocument()->WriteObject(*drawn);
-  qvRecordBundle bundle(bytes, document);
-  const qvRef<qvObject> brought = bundle.GetRecords() ? bundle.GetRecords()->ReadObject() : nullptr;
-  if (!brought) return nullptr;
-  brought->ResolveSharedReferences();
-  brought->SetName({});
-  return brought;
+  qvReportPage* const page = page_number > 0
+                                 ? document.GetPage(static_cast<std::size_t>(page_number) - 1)
+                                 : document.GetCurrentPage();
+  if (!drawn || !drawn->GetDocument() || !page) return nullptr;
+  const qvReportPage::Objects brought = qvUnpackObjects(qvPackObjects({&drawn, 1}), *page);
+  if (brought.empty()) return nullptr;
+  brought[0]->SetName({});
+  brought[0]->SetLayer({});
+  return brought[0];
 }
 
 }  // namespace
@@ -57,7 +55,8 @@ IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_vie
   if (!source.IsAlive()) return {};
   const qvRef<qvObject> original = WithDocument(*this, [&](qvReportDoc& document) {
     qvObject& object = NeedObject(source);
-    return source.GetDocument() == this ? qvRef<qvObject>(&object) : BringOver(object, document);
+    return source.GetDocument() == this ? qvRef<qvObject>(&object)
+                                        : BringOver(object, document, page_number);
   });
   if (!original) return {};
   return Create(

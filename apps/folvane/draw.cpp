@@ -14,7 +14,7 @@ std::optional<std::string> NumberedName(std::string name, int page) {
   for (auto sign = name.find('%'); sign != name.npos; sign = name.find('%', sign + 1)) {
     const std::size_t end = name.find_first_not_of("0123456789", sign + 1);
     if (end == name.npos || name[end] != 'd' || end - sign > 3) continue;
-    const std::size_t width = std::stoul("0" + name.substr(sign + 1, end - sign - 1));
+    const std::size_t width = end > sign + 1 ? std::stoul(name.substr(sign + 1)) : 0;
     std::string number = std::to_string(page);
     if (number.size() < width) number.insert(0, width - number.size(), '0');
     return name.replace(sign, end - sign + 1, number);

@@ -431,6 +431,8 @@ HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
 HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (attribute.IsDynamic()) return S_OK;
   const std::u16string_view name = attribute.Name;
+  // Many of them bear on how pages look. The view paints later, and follows its zoom by itself.
+  if (name != u"ZoomFactor") InvalidatePageCache(*this);
   if (name == u"OwnerPassword" || name == u"UserPassword")
     return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
   const bool is_date = name == u"CreationDate" || name == u"ModDate";

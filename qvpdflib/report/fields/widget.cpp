@@ -380,6 +380,20 @@ qvChoiceFieldWidget::qvChoiceFieldWidget(qvReportDoc* document)
 qvChoiceFieldWidget::qvChoiceFieldWidget(qvFieldEx& field, Keys& keys)
     : qvFieldWidget(qvObjectTypeSelection, qvRef<qvFieldEx>(&field), &keys) {}
 
+bool qvChoiceFieldWidget::GetEditableText(qvEditableText& text) {
+  const auto& field = static_cast<qvChoiceField&>(GetField());
+  if (!GetDocument() || !field.IsComboBox() || !field.HasEditBox()) return false;
+  text = qvWidgetPainter(GetField(), GetKeys(), GetBoundRect().Normalized()).DescribeEditing();
+  return true;
+}
+
+bool qvChoiceFieldWidget::SetEditableText(const FString& text) {
+  const qvRef<qvFieldWidget> alive(this);
+  if (FAILED(qvRef<qvFieldEx>(&GetField())->SetValue(text.GetPlainText(), this))) return false;
+  NotifyView();
+  return true;
+}
+
 qvDC::FormField qvChoiceFieldWidget::Describe() const {
   const auto& field = static_cast<qvChoiceField&>(GetField());
   qvDC::FormField description = qvFieldWidget::Describe();

@@ -108,6 +108,10 @@ class qvChoiceFieldWidget : public qvFieldWidget {
   explicit qvChoiceFieldWidget(qvReportDoc* document = nullptr);
   qvChoiceFieldWidget(qvFieldEx& field, Keys& keys);
 
+  // Of a combo box that also takes texts which are none of its items.
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
+
   qvDC::FormField Describe() const override;
   const AttributeTable& GetAttributeTable() const override;
 };

@@ -2,10 +2,20 @@
 // pictures and functions without end, so it travels as a small document of its own.
 #pragma once
 
+#include <functional>
+
 #include "report/pages/contentcontext.h"
 
 class qvRecordReader;
 class qvRecordWriter;
+
+// A file whose only page the function fills. False, and written as nothing, when that answers false
+// or the file can't be made.
+bool qvWritePackedPage(qvRecordWriter& writer, const qvPDFClassTable& classes,
+                       const std::function<bool(qvPDFPage&)>& fill);
+// The page is null when nothing was written, and lives as long as the reader's document. False for
+// damaged bytes.
+bool qvReadPackedPage(qvRecordReader& reader, qvPDFPage*& page);
 
 // Null, and what can't be read any more, is written as nothing.
 void qvWritePackedResource(qvRecordWriter& writer, qvRef<qvPDFResource> resource);

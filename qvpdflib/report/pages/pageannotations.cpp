@@ -6,40 +6,14 @@
 
 #include "pdf/document/annotex.h"
 #include "pdf/document/document.h"
-#include "report/fields/widget.h"
-#include "report/model/factory.h"
 #include "report/objects/annotationsource.h"
-#include "report/objects/picture.h"
-#include "report/pages/imagestamp.h"
+#include "report/pages/annotation_kinds.h"
 #include "report/pages/reportpage.h"
 
 namespace {
 
 using Annotations = std::vector<qvRef<qvPDFAnnot>>;
 using AnnotationSet = std::unordered_set<const qvPDFAnnot*>;
-
-struct Kind {
-  std::string_view subtype;
-  ObjectTypeConstants type;
-};
-constexpr Kind kinds[] = {
-    {"Text", qvObjectTypeStickyNote},  {"Highlight", qvObjectTypeHighlight},
-    {"Line", qvObjectTypeLine},        {"Square", qvObjectTypeFrame},
-    {"Circle", qvObjectTypeEllipse},   {"Polygon", qvObjectTypePolygon},
-    {"PolyLine", qvObjectTypePolygon},
-};
-
-// Of the class that stands for the annotation; it hasn't read that yet.
-qvRef<qvPDFObject> MakeObject(qvPDFAnnot& annotation, qvPDFPage& page, qvReportDoc& document) {
-  if (annotation.Subtype == "Stamp") {
-    if (qvRef<qvPicture> picture = qvMakeImageStamp(annotation, page, document)) return picture;
-  }
-  if (qvRef<qvFieldWidget> widget = qvFieldWidget::Make(document, annotation)) return widget;
-  const auto kind = std::ranges::find(kinds, annotation.Subtype.View(), &Kind::subtype);
-  const qvRef<qvObject> object =
-      qvCreateByType(kind != std::end(kinds) ? kind->type : qvObjectTypeAnnotation, &document);
-  return qvRef<qvPDFObject>(static_cast<qvPDFObject*>(object.get()));
-}
 
 Annotations ListOf(qvPDFPage& page) {
   Annotations list;
@@ -153,7 +127,8 @@ void qvReportPage::ReadAnnotations() {
       replies.push_back(annotation);
       continue;
     }
-    const qvRef<qvPDFObject> object = MakeObject(*annotation, *pdf_.get(), *GetDocument());
+    const qvRef<qvPDFObject> object =
+        qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
     object->SetPage(index);
     object->ReadFromPDFAnnotation(*annotation);
     sources.emplace(annotation.get(), object->GetAnnotationSource());

@@ -29,6 +29,9 @@ class qvText : public qvPDFObject {
   void ClearGlyphPositions();
   // In place of the text, with its own formats. It is modified then, but nobody is told.
   void SetRichText(const FString& text);
+  // The font of a file that its font key describes, with the context for glyphs that are
+  // procedures.
+  void SetOwnFont(qvRef<qvPDFFont> font, qvContentContextRef context);
   // Appends as many lines of the stream as the box has room for, one at least, and leaves the
   // stream behind them. Answers the number of characters.
   int Pour(qvTextStream& stream);

@@ -254,6 +254,11 @@ void qvText::OnFontIdChanged() {
   RefreshBoundText();
 }
 
+void qvText::SetOwnFont(qvRef<qvPDFFont> font, qvContentContextRef context) {
+  NeedSettings().own_font = std::move(font);
+  context_ = std::move(context);
+}
+
 void qvText::FindOwnFont() {
   settings_->own_font = nullptr;
   const qvString& name = GetTextStyle().font_name;

@@ -183,7 +183,10 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
       stood_for_.value_or(std::pair(Count(places_), Count(runs_) - 1));
   if (!stood_for_) places_.push_back(place);
   const std::uint32_t first_unit = Count(text_);
-  qvAppendSearchText(text_, added);
+  // The glyph that begins a word may stand for words of another direction before it, too.
+  const std::size_t last_word = stood_for_ ? 0 : added.rfind(u' ') + 1;
+  qvAppendSearchText(text_, added.substr(0, last_word));
+  qvAppendSearchText(text_, added.substr(last_word));
   // An accent belongs to its letter.
   if (!pieces_.empty() && (first_unit == Count(text_) || first_unit < pieces_.back().end_unit)) {
     pieces_.back().end_unit = Count(text_);

@@ -6,9 +6,9 @@
 #include "report/document/rights.h"
 #include "report/document/undomanager.h"
 #include "report/fields/widget.h"
-#include "report/model/recordbundle.h"
+#include "report/model/record.h"
 #include "report/objects/picture.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/object_parcel.h"
 #include "report/pages/text.h"
 #include "report/text/formattext.h"
 #include "view/commands/selection.h"
@@ -24,21 +24,18 @@ constexpr const char* objects_format = "qvReportView Format v10 design info";
 // ---- Copying ----
 
 std::string PackObjects(qvReportDoc& document, const std::vector<qvPDFObject*>& objects) {
-  qvRecordWriter records;
-  records.Write(static_cast<std::int32_t>(objects.size()));
-  for (qvPDFObject* const object : objects)
-    object->Save(records);
   qvRecordWriter head;
   head.Write(static_cast<std::int32_t>(document.GetDocumentId().size()));
   head.WriteBytes(document.GetDocumentId());
-  return head.Bytes() + qvPackRecords(records, *objects.front()->GetDocument());
+  return head.Bytes() + qvPackObjects(objects);
 }
 
 std::string JoinTextsOf(const std::vector<qvPDFObject*>& objects) {
   std::string text;
   for (const qvPDFObject* const object : objects) {
     if (!object->HasValidText() || object->GetTextLayout().masked) continue;
-    text += (text.empty() ? "" : "\n") + object->GetText()->ToUTF8();
+    if (!text.empty()) text += '\n';
+    text += object->GetText()->ToUTF8();
   }
   std::ranges::replace(text, '\r', '\n');
   return text;
@@ -88,21 +85,11 @@ qvReportPage::Objects UnpackObjects(qvReportDoc& document, std::string_view bloc
   std::int32_t id_length = 0;
   std::string_view id;
   if (!head.Read(id_length) || id_length < 0 || !head.ReadBytes(id_length, id)) return {};
-  qvRecordBundle bundle(block.substr(block.size() - head.BytesLeft()), document);
-  qvRecordReader* const records = bundle.GetRecords();
-  std::int32_t count = 0;
-  if (!records || !records->Read(count)) return {};
-
-  qvReportPage::Objects objects;
-  while (std::ssize(objects) < count) {
-    const qvRef<qvObject> read = records->ReadObject();
-    if (!qvReportPage::CanHold(read.get())) return {};
-    qvPDFObject& object = *objects.emplace_back(static_cast<qvPDFObject*>(read.get()));
-    object.ResolveSharedReferences();
-    object.SetPage(qvPDFObject::no_page);
-    object.MakeIndependent();
-    // The layers of another document mean nothing here.
-    if (id != document.GetDocumentId()) object.SetLayer({});
+  const qvReportPage::Objects objects =
+      qvUnpackObjects(block.substr(block.size() - head.BytesLeft()), *document.GetCurrentPage());
+  // The layers of another document mean nothing here.
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (id != document.GetDocumentId()) object->SetLayer({});
   }
   return objects;
 }

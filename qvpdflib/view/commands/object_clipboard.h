@@ -1,6 +1,6 @@
 // Objects on the clipboard. The view's own format is one block: the identifier of the document with
-// its length before it, the shared objects that the objects need, their count, and their records.
-// Texts and pictures of other programs become new objects.
+// its length before it, and the objects as a parcel (report/pages/object_parcel.h). Texts and
+// pictures of other programs become new objects.
 #pragma once
 
 #include <optional>
@@ -11,9 +11,9 @@
 
 class qvReportViewWnd;
 
-// Records can't tell all: not the glyphs of a text that was read, nor transparency, nor the picture
-// of an annotation. So a view keeps whole copies of what it has copied last, and pastes those for
-// as long as the clipboard holds their block.
+// What comes out of a parcel brings fonts and pictures of its own. Within a document the copies are
+// to share those of the originals, so a view keeps whole copies of what it has copied last, and
+// pastes those for as long as the clipboard holds their block.
 struct qvCopiedObjects {
   struct Copy {
     qvRef<qvObject> object;  // without a name, which it would keep others from having

@@ -27,7 +27,7 @@ void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string lin
   }
   if (IsRelativePath(link)) {
     for (std::size_t at = 0; (at = link.find("%20", at)) != link.npos;)
-      link.replace(at, 3, " ");
+      link.replace(at, 3, 1, ' ');
     link = (document.GetFilePath().parent_path() / link).string();
   }
   document.GetContainer()->Fire_ClickHyperlink(object.NeedName().ToUTF8(), link);
@@ -67,6 +67,8 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   }
   const qvRect place = view.GetScreenCoordinates(widget);
   const int chosen = menu.empty() ? -1 : view.ShowMenu(menu, {place.left, place.bottom}) - 1;
+  // One that can be typed in has its editor open, which stays for who chooses nothing.
+  if (chosen >= 0) view.EndEdit();
   if (chosen < 0 || !widget.IsInDocument()) return;
 
   std::vector<int> now = field->Has(PDFFieldFlag::MultiSelect) ? before : std::vector<int>();

@@ -6,8 +6,8 @@
 
 class qvReportViewWnd;
 
-// False when the object, the host or the document's rights refuse.
 enum class ActivatedBy { Click, DoubleClick };
+// False when the object, the host or the document's rights refuse.
 bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object,
                       ActivatedBy by = ActivatedBy::Click);
 // A reader's press, or an editor's double click.

@@ -3,6 +3,7 @@
 #include "dc/windowsdc.h"
 #include "platform/rounding.h"
 #include "report/pages/pagecontent.h"
+#include "report/pages/reportpage.h"
 #include "report/search/text_search.h"
 #include "view/input/drag.h"
 #include "view/painting/table_marks.h"
@@ -24,6 +25,21 @@ void DrawOnPage(const qvReportView& view, std::size_t page, qvCanvas& canvas, qv
     draw(dc);
   }
   canvas.SetMatrix(former);
+}
+
+// Those who edit may ask for a frame around every object, of the document and of its template.
+void DrawObjectFrames(qvReportDoc& document, std::size_t page, qvDC& dc) {
+  using enum Varkel::Folvane::IqvShowObjectsBorders;
+  const int wanted =
+      document.IsEditing() ? document.GetSetting(u"ShowObjectsBorders").ToInteger() : 0;
+  for (const auto kind : {qvShowInTemplate, qvShowInMain}) {
+    if ((wanted & static_cast<int>(kind)) == 0) continue;
+    qvReportPage* const sheet =
+        kind == qvShowInMain ? document.GetPage(page) : document.GetTemplatePage(page);
+    if (!sheet) continue;
+    for (const qvRef<qvPDFObject>& object : sheet->GetObjects())
+      object->DrawFocusFrame(dc, qvRGB(160, 160, 160), true);
+  }
 }
 
 }  // namespace
@@ -92,6 +108,7 @@ void qvViewPainter::DrawMarks(const qvPainting& painting) const {
                                                                 : std::vector<qvPDFObject*>();
   for (const std::size_t page : pages_.FindPages()) {
     DrawOnPage(view_, page, painting.canvas, painting.origin, [&](qvDC& dc) {
+      DrawObjectFrames(document, page, dc);
       document.GetSearch().DrawMark(dc, page);
       for (qvPDFObject* const object : selected) {
         if (view_.GetPageOf(*object) == page) object->DrawHandles(dc);

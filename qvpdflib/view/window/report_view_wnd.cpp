@@ -157,13 +157,12 @@ bool qvReportViewWnd::ActivateObject(qvPDFObject& object) {
 }
 
 std::optional<HRESULT> qvReportViewWnd::DoCommand(Command command) {
-  if (const std::optional<HRESULT> result = editor_ ? editor_->DoCommand(command) : std::nullopt)
-    return result;
+  if (const std::optional<HRESULT> result = editor_->DoCommand(command)) return result;
   EndEdit();
   return qvDoViewCommand(*this, command);
 }
 
 std::optional<qvReportView::Status> qvReportViewWnd::GetCommandStatus(Command command) {
-  const auto status = editor_ ? editor_->GetCommandToolStatus(command) : std::nullopt;
+  const auto status = editor_->GetCommandToolStatus(command);
   return status ? status : qvGetViewCommandStatus(*this, command);
 }

@@ -55,6 +55,18 @@ TEST(ReachText, FindsWhatAPageSays) {
   }
 }
 
+TEST(ReachText, FindsAWordWhoseFirstGlyphAlsoStandsForArabic) {
+  const SamplePage sample{
+      .content = "/Fm Do",
+      .resources = "/XObject<</Fm 10 0 R>>",
+      .objects = {SampleForm(SampleText(0, 50, "(hab) Tj"),
+                             "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier"
+                             "/ToUnicode 11 0 R>>>>>>"),
+                  SampleStream("", "1 beginbfchar <68> <062d062800200068> endbfchar")}};
+  IqvDocument document = sample.Open();
+  EXPECT_EQ(ListMatches(document, "hab"), "1: 0-3");
+}
+
 TEST(ReachText, LooksIntoFormsFieldsAndAnnotationsOfAllPages) {
   const std::string look = "/F 4/Rect[0 0 200 100]/DA(/F 10 Tf)/AP<</N ";
   const SamplePage sample{

@@ -331,17 +331,70 @@ TEST(Clipboard, TakesPicturesAndRefusesDamagedBlocks) {
   EXPECT_NEAR(editor.Objects().back().Coordinates().Width(), editor.document.PageWidth() / 10, 20);
 }
 
-TEST(Clipboard, LosesNothingWithinADocument) {
-  Editor editor(OpenObjects(
-      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
-       "/Resources<</ExtGState<</G<</BM/Difference>>>>>>"
-       "/Annots[<</Subtype/Ink/Rect[100 100 150 150]/C[0 0 1]/InkList[[100 100 150 150]]>>]>>",
-       StreamObject("1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f")}));
-  const Picture before = SavedFile(editor.document).Show(Reader::Poppler);
-  editor.document.SelectAllObjects(true);
-  ASSERT_TRUE(editor.Do(qvCommandToolCut) && editor.Do(qvCommandToolPaste));
-  EXPECT_EQ(SavedFile(editor.document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+// With what no record tells: a blend mode, glyphs of a font of its own, ink, a stamp, and a link
+// that leads to a second page.
+IqvDocument OpenUnrecordable(const std::string& page_keys = {}) {
+  return OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>",
+       "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]/MediaBox[0 0 200 200]>>",
+       "<</Type/Page/Parent 2 0 R/Contents 4 0 R" + page_keys +
+           "/Resources<</ExtGState<</G<</BM/Difference>>>>/Font<</F<</Type/Font/Subtype/Type3"
+           "/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[2]"
+           "/Encoding<</Differences[65/A]>>/CharProcs<</A 5 0 R>>>>>>>>"
+           "/Annots[<</Subtype/Ink/Rect[100 100 150 150]/C[0 0 1]/InkList[[100 100 150 150]]>>"
+           "<</Subtype/Stamp/NM(seal)/Rect[100 20 180 60]/AP<</N 6 0 R>>>>"
+           "<</Subtype/Link/Rect[0 0 9 9]/Border[0 0 0]/Dest[7 0 R/Fit]>>]>>",
+       StreamObject("BT/F 10 Tf 10 150 Td(AA)Tj ET "
+                    "1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f"),
+       StreamObject("2 0 0 0 1 1 d1 0 0 1 1 re f"),
+       StreamObject("0 1 0 rg 0 0 1 1 re f", "/Subtype/Form/BBox[0 0 2 2]"),
+       "<</Type/Page/Parent 2 0 R/Remark(not copied)>>"});
+}
+
+IqvDocument OpenSquarePage() {
+  return OpenObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                      "<</Type/Page/Parent 2 0 R/MediaBox[50 70 250 270]>>"});
+}
+
+TEST(Clipboard, LosesNothingWithinADocumentOrInAnotherOne) {
+  for (const char* const turn : {"", "/Rotate 90", "/Rotate 180"}) {
+    SCOPED_TRACE(turn);
+    Editor editor(OpenUnrecordable(turn)), other(OpenSquarePage());
+    const Picture before = SavedFile(editor.document).Show(Reader::Mu);
+    editor.document.SelectAllObjects(true);
+    ASSERT_TRUE(editor.Do(qvCommandToolCut) && editor.Do(qvCommandToolPaste));
+    EXPECT_EQ(SavedFile(editor.document).Show(Reader::Mu).Difference(before), IqvRectangle());
+
+    other.clipboard = editor.clipboard;
+    editor.document = MakeBlank();
+    ASSERT_TRUE(other.Do(qvCommandToolPaste));
+    EXPECT_EQ(SavedFile(other.document).Show(Reader::Mu).Difference(before), IqvRectangle());
+    EXPECT_EQ(other.clipboard[objects_format].find("not copied"), std::string::npos);
+    EXPECT_EQ(other.document.UndoLevels(), 1);
+  }
+}
+
+TEST(Objects, CopiesInAnotherDocumentOutliveTheirOwnOne) {
+  IqvDocument source = OpenUnrecordable(), target = OpenSquarePage();
+  source.GetPage(1).Objects()[0].Attribute("Text").SetValue("AAA");
+  const Picture before = SavedFile(source).Show(Reader::Mu);
+  for (const IqvObject& object : source.GetPage(1).Objects())
+    ASSERT_TRUE(target.GetPage(1).CreateObjectCopy(object));
+  source = IqvDocument();
+  const SavedFile saved(target);
+  EXPECT_EQ(saved.Show(Reader::Mu).Difference(before), IqvRectangle());
+  EXPECT_THAT(saved.Ask("qpdf --json {}"),
+              testing::AllOf(HasSubstr("/Stamp"), HasSubstr("/InkList")));
+}
+
+TEST(Frames, OfAllObjectsShowForThoseWhoEditAndAskForThem) {
+  Editor editor;
+  AddText(editor.document.CurrentPage(), "Hi", {1000, 1000, 4000, 3000});
+  const std::vector<std::uint32_t> plain = editor.Screen();
+  editor.document.Attribute("ShowObjectsBorders").SetValue(2);
+  EXPECT_FALSE(editor.Screen() == plain);
+  editor.Do(qvCommandToolRunDocument);
+  EXPECT_TRUE(editor.Screen() == plain);
 }
 
 TEST(Rights, OfAnEncryptedFileHoldInTheView) {

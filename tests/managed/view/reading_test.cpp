@@ -71,6 +71,20 @@ TEST(Widgets, AreWorkedByMouseAndKeys) {
   EXPECT_EQ(shown.tool_tip, "");
 }
 
+TEST(Widgets, AComboBoxWithAnEditBoxTakesATextOrAnItem) {
+  ShownDocument shown(OpenAnnotations({"/Subtype/Widget/FT/Ch/T(size)/Ff 393216/Opt[(S)(M)]"}));
+  shown.Click(Annotation(1));
+  EXPECT_THAT(shown.menu, ElementsAre("S", "M"));
+  shown.SendText("XL");
+  shown.Press(IqvKey::Escape);
+  EXPECT_EQ(ValueOf(shown, "size"), "XL");
+  shown.choice = "M";
+  shown.Click(Annotation(1));
+  EXPECT_EQ(ValueOf(shown, "size"), "M");
+  EXPECT_EQ(shown.document.UndoLevels(), 2);
+  EXPECT_EQ(shown.CountStalePixels(), 0);
+}
+
 TEST(Widgets, ShowTheMouseAndRunTheirActions) {
   ShownDocument shown(
       OpenAnnotations({"/Subtype/Widget/FT/Btn/Ff 65536/T(go)/AP<</N 5 0 R/R 6 0 R/D 7 0 "

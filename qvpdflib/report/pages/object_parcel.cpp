@@ -1,0 +1,298 @@
+#include "report/pages/object_parcel.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "colorspace/image.h"
+#include "fonts/font.h"
+#include "pdf/document/annotex.h"
+#include "report/document/reportdoc.h"
+#include "report/fields/widget.h"
+#include "report/model/recordbundle.h"
+#include "report/objects/action.h"
+#include "report/objects/annotationsource.h"
+#include "report/objects/packedresource.h"
+#include "report/pages/annotation_kinds.h"
+#include "report/pages/editablecontent.h"
+#include "report/pages/group.h"
+#include "report/pages/pagecontent.h"
+#include "report/pages/text.h"
+#include "report/text/formattext.h"
+
+namespace object_parcel {
+namespace {
+
+using Objects = qvReportPage::Objects;
+
+// What is taken of the object that is read from the drawing of another one.
+enum class Use : std::uint32_t {
+  Transparency,
+  AllOfSameType,  // a barcode must not become a polygon
+  All,            // a group may come back as a form
+};
+
+// Where the file has more of an object than its record.
+struct Entry {
+  static constexpr std::uint32_t none = 0xFFFFFFFF;
+
+  qvPDFObject::SourceRange drawn;  // in the content
+  Use use = Use::Transparency;
+  std::uint32_t annotation = none;  // in the page's list
+  qvMatrix to_twips;                // from the places that the annotation gives
+};
+
+std::string NameOfFont(std::size_t object) {
+  return std::string("Own").append(std::to_string(object));
+}
+
+qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteView content) {
+  qvContentState start;
+  start.ctm = qvPageToTwips(*context->GetPage());
+  return {context, content, context->GetResources(), start};
+}
+
+// ---- Packing ----
+
+// The form has all that there is to say of a widget.
+bool CameFromAnnotation(const qvPDFObject& object) {
+  const qvAnnotationSource* const source = object.GetAnnotationSource();
+  return source && !source->IsNew() && !dynamic_cast<const qvFieldWidget*>(&object);
+}
+
+// The drawing is better than the record where that says nothing which a content couldn't.
+Use ChooseUse(const qvPDFObject& object) {
+  if (object.IsAnnotation()) return Use::Transparency;
+  if (const auto* const text = dynamic_cast<const qvText*>(&object))
+    return text->HasGlyphs() && !text->HasBox() ? Use::AllOfSameType : Use::Transparency;
+  if (object.GetType() == qvObjectTypeGroup) return Use::All;
+  const bool is_of_content = object.GetSourceRange().end != 0 || object.GetTransparency();
+  return is_of_content && !object.HasValidText() ? Use::AllOfSameType : Use::Transparency;
+}
+
+// Whatever leads to other parts of its document would take all of that along.
+qvRef<qvPDFAnnot> CopyAlone(qvPDFAnnot& annotation, const qvPDFClassTable& classes) {
+  const qvRef<qvPDFAnnot> copy = qvCopyAnnot(annotation, classes);
+  if (!copy) return nullptr;
+  for (const char* const key : {"A", "AA", "Dest", "IRT", "OC", "PA", "Parent"})
+    copy->Remove(key);
+  return copy;
+}
+
+void PackAnnotation(qvPDFObject& object, qvPDFPage& pack, Entry& entry) {
+  const qvReportDoc& document = *object.GetDocument();
+  const qvRef<qvPDFAnnot> own = object.WriteToPDFAnnotation();
+  const qvRef<qvPDFAnnot> copy = own ? CopyAlone(*own, document.GetClasses()) : nullptr;
+  if (!copy) return;
+  if (qvPDFAnnot* const window = own->Popup.Get())
+    qvSetPopup(*copy, CopyAlone(*window, document.GetClasses()));
+  entry.annotation = static_cast<std::uint32_t>(pack.GetAnnotCount());
+  entry.to_twips = document.GetPageMatrix(object.GetPage());
+  pack.AddAnnot(copy);
+}
+
+// A copy that is drawn into the content, outside of all layers.
+qvRef<qvPDFObject> MakeDrawable(qvPDFObject& object) {
+  const qvRef<qvObject> made = object.GetDocument()->CreateObject(object.GetType(), &object);
+  if (!qvReportPage::CanHold(made.get())) return nullptr;
+  qvRef<qvPDFObject> copy(static_cast<qvPDFObject*>(made.get()));
+  copy->SetName({});
+  copy->SetAnnotation(false);
+  copy->SetLayer({});
+  return copy;
+}
+
+// False when the page has got nothing.
+bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<Entry> entries) {
+  Objects drawn;
+  std::vector<Entry*> entries_of_drawn;
+  for (std::size_t i = 0; i < objects.size(); ++i) {
+    qvPDFObject& object = *objects[i];
+    if (CameFromAnnotation(object)) {
+      PackAnnotation(object, pack, entries[i]);
+      continue;
+    }
+    entries[i].use = ChooseUse(object);
+    const bool is_recorded = entries[i].use == Use::Transparency;
+    if (object.GetType() == qvObjectTypeText && is_recorded) {
+      if (const qvRef<qvPDFFont> font = object.GetTextFont().own)
+        pack.GetResourceMap().SetAt(NameOfFont(i), qvRef<qvPDFResource>(&font->GetRoot()));
+    }
+    if (is_recorded && !object.GetTransparency()) continue;
+    if (qvRef<qvPDFObject> copy = MakeDrawable(object)) {
+      drawn.push_back(std::move(copy));
+      entries_of_drawn.push_back(&entries[i]);
+    }
+  }
+  if (drawn.empty()) return pack.GetAnnotCount() > 0 || !pack.GetResourceMap().IsEmpty();
+
+  const auto context = std::make_shared<qvContentContext>(pack);
+  const qvEditableContent empty;
+  auto written = empty.Write(SourceOfPack(context, {}), drawn, 0, qvEditableContent::Streams::One);
+  if (!written) return true;
+  for (std::size_t i = 0; i < drawn.size(); ++i)
+    entries_of_drawn[i]->drawn = written->ranges[drawn[i].get()];
+  pack.SetContent(std::move(written->bytes));
+  pack.GetResourceMap() = std::move(written->resources);
+  return true;
+}
+
+// ---- Unpacking ----
+
+class Unpacking {
+ public:
+  Unpacking(qvPDFPage& pack, qvReportPage& page)
+      : pack_(pack), page_(page), context_(std::make_shared<qvContentContext>(pack)) {
+    const Bytes content = pack.GetContent();
+    drawn_ = qvEditableContent().Read(SourceOfPack(context_, content), page.GetDocument(),
+                                      qvPDFObject::no_page);
+  }
+
+  // The object of the record, or a better one in its place.
+  qvRef<qvPDFObject> Complete(qvRef<qvPDFObject> recorded, const Entry& entry, std::size_t index) {
+    if (const qvRef<qvPDFObject> annotation = ReadAnnotation(entry, recorded->GetType())) {
+      TakeOver(*annotation, *recorded);
+      annotation->SetAnnotation(recorded->IsAnnotation());
+      return annotation;
+    }
+    Objects drawn = TakeDrawn(entry.drawn);
+    if (entry.use == Use::All && drawn.size() > 1) {
+      const auto group = qvMakeRef<qvGroup>(page_.GetDocument());
+      group->SetMembers(std::move(drawn));
+      drawn = {group};
+    }
+    const bool is_alike = !drawn.empty() && drawn[0]->GetType() == recorded->GetType();
+    if (drawn.size() == 1 &&
+        (entry.use == Use::All || (entry.use == Use::AllOfSameType && is_alike))) {
+      TakeOver(*drawn[0], *recorded);
+      return drawn[0];
+    }
+    if (!drawn.empty()) recorded->SetTransparency(drawn[0]->GetTransparency());
+    auto* const font = dynamic_cast<qvPDFFont*>(
+        pack_.GetResourceMap().Lookup(NameOfFont(index), ResourceType::Font));
+    if (auto* const text = dynamic_cast<qvText*>(recorded.get()); text && font)
+      text->SetOwnFont(qvRef<qvPDFFont>(font), context_);
+    return recorded;
+  }
+
+ private:
+  // What only the record knows.
+  static void TakeOver(qvPDFObject& object, qvPDFObject& recorded) {
+    object.SetName(recorded.GetName());
+    object.CopyAddedAttributes(recorded);
+    object.SetHyperLink(recorded.GetHyperLink());
+    object.SetLayer(recorded.GetLayer());
+    for (int event = 1; event <= qvObjectEventCount; ++event) {
+      if (qvAction* const action = recorded.GetAction(qvObjectEvent(event)))
+        object.SetAction(qvObjectEvent(event), qvRef<qvAction>(action));
+    }
+  }
+
+  // Each is handed out once, whatever the entries say.
+  Objects TakeDrawn(qvPDFObject::SourceRange range) {
+    const auto end_of = [](const qvRef<qvPDFObject>& one) { return one->GetSourceRange().end; };
+    const auto rest = std::span(drawn_).subspan(next_drawn_);
+    const auto first = std::ranges::upper_bound(rest, range.start, {}, end_of);
+    const auto end = std::ranges::upper_bound(first, rest.end(), range.end, {}, end_of);
+    if (first != end) next_drawn_ += static_cast<std::size_t>(end - rest.begin());
+    return Objects(first, end);
+  }
+
+  qvRef<qvPDFObject> ReadAnnotation(const Entry& entry, ObjectTypeConstants type) {
+    qvPDFAnnot* const annotation =
+        entry.annotation < pack_.GetAnnotCount() ? pack_.GetAnnot(entry.annotation) : nullptr;
+    const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
+    if (!annotation || annotation->Subtype == "Widget" || !to_page) return nullptr;
+    Move(*annotation, entry.to_twips.Then(*to_page));
+    const qvRef<qvPDFObject> object =
+        qvMakeAnnotationObject(*annotation, *page_.Pdf(), *page_.GetDocument());
+    if (object->GetType() != type) return nullptr;
+    object->SetPage(page_.GetPage());
+    object->ReadFromPDFAnnotation(*annotation);
+    object->SetPage(qvPDFObject::no_page);
+    return object;
+  }
+
+  // From the user space of one page to that of another, which may be turned against it.
+  void Move(qvPDFAnnot& annotation, qvMatrix move) {
+    qvAnnotationKeys keys(annotation);
+    if (keys.IsUpright()) {
+      const qvPointF from{keys.GetRect().left, keys.GetRect().bottom}, to = move.Apply(from);
+      move = qvMatrix::Translation(to.x - from.x, to.y - from.y);
+    }
+    keys.Transform(move);
+    keys.PutInto(annotation);
+    if (qvPDFAnnot* const window = annotation.Popup.Get())
+      window->SetRect(move.BoundsOf(window->GetRect()));
+    if (move.a > 0) return;
+    using enum PDFAppearance;
+    for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+      for (const qvPDFAnnot::Appearance& appearance : annotation.GetAppearances(kind)) {
+        auto* const form = dynamic_cast<qvPDFImage*>(appearance.form.get());
+        if (!form || !turned_.insert(form).second) continue;
+        const qvMatrix m = form->GetMatrix().Then(move);
+        form->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
+      }
+    }
+  }
+
+  qvPDFPage& pack_;
+  qvReportPage& page_;
+  qvContentContextRef context_;
+  Objects drawn_;
+  std::size_t next_drawn_ = 0;
+  std::unordered_set<const qvPDFImage*> turned_;
+};
+
+Objects ReadRecords(qvRecordReader& records) {
+  std::int32_t count = 0;
+  if (!records.Read(count)) return {};
+  Objects objects;
+  while (std::ssize(objects) < count) {
+    const qvRef<qvObject> read = records.ReadObject();
+    if (!qvReportPage::CanHold(read.get())) return {};
+    read->ResolveSharedReferences();
+    objects.emplace_back(static_cast<qvPDFObject*>(read.get()))->SetPage(qvPDFObject::no_page);
+  }
+  return objects;
+}
+
+}  // namespace
+}  // namespace object_parcel
+
+std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
+  using namespace object_parcel;
+  qvReportDoc& document = *objects.front()->GetDocument();
+  qvRecordWriter records;
+  records.Write(static_cast<std::int32_t>(objects.size()));
+  for (qvPDFObject* const object : objects)
+    object->Save(records);
+
+  std::vector<Entry> entries(objects.size());
+  const bool has_file = qvWritePackedPage(records, document.GetClasses(), [&](qvPDFPage& pack) {
+    return FillPack(objects, pack, entries);
+  });
+  for (std::size_t i = 0; has_file && i < entries.size(); ++i)
+    records.Write(entries[i]);
+  return qvPackRecords(records, document);
+}
+
+qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& page) {
+  using namespace object_parcel;
+  if (!page.GetDocument() || !page.Pdf()) return {};
+  qvRecordBundle bundle(parcel, *page.GetDocument());
+  qvRecordReader* const records = bundle.GetRecords();
+  Objects objects = records ? ReadRecords(*records) : Objects();
+  qvPDFPage* pack = nullptr;
+  if (objects.empty() || !qvReadPackedPage(*records, pack)) return {};
+  if (pack) {
+    Unpacking unpacking(*pack, page);
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      Entry entry;
+      if (!records->Read(entry)) return {};
+      objects[i] = unpacking.Complete(objects[i], entry, i);
+    }
+  }
+  for (const qvRef<qvPDFObject>& object : objects)
+    object->MakeIndependent();
+  return objects;
+}

@@ -1,0 +1,18 @@
+// Objects on their way into another document, as bytes that need nothing of their own one: the
+// shared objects that they use, their count, their records, and last what no record can tell.
+//
+// That is a small PDF file. Its page shows the objects that came from a content, with their glyphs,
+// colours and transparency; it has the annotations that came from a file, and the fonts of edited
+// texts.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "report/pages/reportpage.h"
+
+// One at least, all of one document.
+std::string qvPackObjects(std::span<qvPDFObject* const> objects);
+// They lie on no page yet, but have their places on that one. None when the bytes are damaged.
+qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& page);
