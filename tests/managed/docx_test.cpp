@@ -45,7 +45,7 @@ TEST(HostDocx, ACancelLeavesTheTargetAndTheDocument) {
 TEST(HostDocx, TheProgramTakesSettingsByTheirKeys) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& setting) {
-    return RunCommand(FOLVANE_PROGRAM " export examples/letter.pdf " +
+    return "export examples/letter.pdf " +
                       ShellQuote(folder / "out.docx") + " --set " + setting);
   };
   EXPECT_THAT(run("Special:Unknown=f").output, HasSubstr("there is no setting Special:Unknown"));
