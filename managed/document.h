@@ -291,6 +291,7 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   void DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y, float scale);
   // With edges that aren't smoothed: the current page, and only the rows of a table document.
   void DrawAllObjects(const IqvWindowsDC& dc);
+  void DrawAllRows(const IqvWindowsDC& dc);
 
   // ---- Objects ----
   // In place of a page's number.

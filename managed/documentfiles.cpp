@@ -49,7 +49,11 @@ bool OpenWith(const IqvDocument& handle, Open open) {
       Call::FailWithCaught();
     }
     if (Call::HasFailed()) session.open_error = IqvOpenError::CannotRead;
-    if (session.open_error != IqvOpenError::None && !is_template) document.ClearAllButErrors();
+    session.open_failure =
+        session.open_error == IqvOpenError::Damaged ? document.GetOpenFailure() : "";
+    // The pages that a job made before its error stay.
+    if (session.open_error != IqvOpenError::None && !is_template && session.open_failure.empty())
+      document.ClearAllButErrors();
     return session.open_error == IqvOpenError::None;
   });
 }
@@ -229,7 +233,7 @@ std::string IqvDocument::OpenErrorText() const {
     case IqvOpenError::NotPDF:
       return "not a PDF document";
     case IqvOpenError::Damaged:
-      return "damaged beyond repair";
+      return session_->open_failure.empty() ? "damaged beyond repair" : session_->open_failure;
     case IqvOpenError::WrongPassword:
       return "wrong password";
     case IqvOpenError::UnsupportedEncryption:

@@ -11,6 +11,7 @@
 #include "report/document/reportview.h"
 #include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table_grid.h"
 
 namespace Varkel::Folvane {
 
@@ -245,6 +246,12 @@ void IqvDocument::DrawCurrentPageEx(const IqvSurface& surface, int zoom) {
 void IqvDocument::DrawAllObjects(const IqvWindowsDC& dc) {
   DrawWithDevice(*this, dc,
                  [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
+}
+
+void IqvDocument::DrawAllRows(const IqvWindowsDC& dc) {
+  DrawWithDevice(*this, dc, [](qvReportDoc& document, qvDC& device) {
+    if (qvTableGrid* const grid = document.GetGrid()) grid->DrawAllRows(device);
+  });
 }
 
 void IqvDocument::DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int scroll_y) {

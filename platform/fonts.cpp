@@ -39,6 +39,7 @@ constexpr Twin twins[] = {
     {"helvetica", "liberationsans"},
     {"helveticaneue", "nimbussans"},
     {"helveticanarrow", "nimbussansnarrow"},
+    {"arialnarrow", "nimbussansnarrow"},
     {"timesnewroman", "liberationserif"},
     {"timesnewromanps", "liberationserif"},
     {"timesnewromanpsmt", "liberationserif"},
@@ -274,6 +275,7 @@ std::string SplitStyle(std::string_view name, qvFontRequest& request) {
     request.weight = std::max(request.weight, 700);
   }
   if (has("italic") || has("oblique")) request.italic = true;
+  if (has("narrow") && (family == "helvetica" || family == "arial")) family += "narrow";
   // Names without a sign between family and style: "Arial Bold", "Verdanabolditalic".
   for (const char* word : {"italic", "oblique", "bold", "regular"}) {
     if (family.size() > std::string_view(word).size() && family.ends_with(word)) {

@@ -164,7 +164,7 @@ std::span<const std::uint8_t> Bytes(std::string_view text) {
 // Raw deflate data without a header; empty when it fails.
 std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
                                   qvZipOutput::Packing packing) {
-  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_BEST_SPEED, Z_NO_COMPRESSION};
+  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_NO_COMPRESSION};
   z_stream stream = {};
   if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
                    Z_DEFAULT_STRATEGY) != Z_OK) {

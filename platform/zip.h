@@ -51,7 +51,7 @@ class qvZipOutput {
 
   explicit qvZipOutput(Sink sink) : sink_(std::move(sink)) {}
 
-  enum class Packing { Usual, Quick, None };  // the last for what is compressed already
+  enum class Packing { Usual, None };  // the last for what is compressed already
   // One compressed entry; the name is UTF-8. Once something failed (the sink, or the format's
   // limits of 4 GB and 65,535 entries), every further call answers false.
   bool Add(std::string_view name, std::span<const std::uint8_t> content,

@@ -36,7 +36,8 @@ int DocumentWidget::FireClickHyperlinkHandler(Sender, IqvEventArgs& click) {
   const QString link = QString::fromStdString(click.hyperlink);
   const QUrl address(link.startsWith("www.") ? "https://" + link : link);
   if (!address.isValid() || !QStringList{"http", "https", "mailto"}.contains(address.scheme())) {
-    ShowMessage("Only links to the web and to mail addresses are opened:\n" + click.hyperlink, "Link");
+    ShowMessage("Only links to the web and to mail addresses are opened:\n" + click.hyperlink,
+                "Link");
     return 0;
   }
   QMessageBox box(QMessageBox::Question, "Link", "Open this link?\n" + address.toEncoded(),
@@ -61,7 +62,7 @@ int DocumentWidget::FireAlertHandler(Sender, IqvAlertEventArgs& alert) {
 
 bool DocumentWidget::DoModal() {
   bool is_given = false;
-  grid_step_ = QInputDialog::getInt(this, "Grid Spacing", "Twips (0 for no grid):", view_.GridStep(),
-                                    0, 14400, 20, &is_given);
+  grid_step_ = QInputDialog::getInt(
+      this, "Grid Spacing", "Twips (0 for no grid):", view_.GridStep(), 0, 14400, 20, &is_given);
   return is_given;
 }

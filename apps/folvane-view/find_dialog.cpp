@@ -7,7 +7,10 @@
 #include <QPushButton>
 
 FindDialog::FindDialog(QWidget* parent, const std::function<void(const Request&)>& send)
-    : QDialog(parent), form_(new QFormLayout(this)), text_(new QLineEdit), replacement_(new QLineEdit) {
+    : QDialog(parent),
+      form_(new QFormLayout(this)),
+      text_(new QLineEdit),
+      replacement_(new QLineEdit) {
   auto* const match_case = new QCheckBox("Match &case");
   auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
   form_->addRow("Fi&nd what:", text_);

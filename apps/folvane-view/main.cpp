@@ -12,9 +12,9 @@ bool OpenAskingForPassword(IqvDocument& document, const std::filesystem::path& f
   while (!document.Open(file, password)) {
     if (document.OpenError() != IqvOpenError::WrongPassword) return false;
     bool is_given = false;
-    password = QInputDialog::getText(nullptr, "Folvane", "Password:", QLineEdit::Password, {},
-                                     &is_given)
-                   .toStdString();
+    password =
+        QInputDialog::getText(nullptr, "Folvane", "Password:", QLineEdit::Password, {}, &is_given)
+            .toStdString();
     if (!is_given) return false;
   }
   return true;

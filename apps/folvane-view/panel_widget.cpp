@@ -24,30 +24,37 @@ IqvModifiers ModifiersOf(const QInputEvent& event) {
 IqvKeyEvent ToEngine(const QKeyEvent& event) {
   using enum IqvKey;
   constexpr std::pair<int, IqvKey> keys[] = {
-      {Qt::Key_Backspace, Backspace}, {Qt::Key_Tab, Tab},       {Qt::Key_Backtab, Tab},
-      {Qt::Key_Return, Enter},        {Qt::Key_Enter, Enter},   {Qt::Key_Shift, Shift},
-      {Qt::Key_Control, Control},     {Qt::Key_Escape, Escape}, {Qt::Key_Space, Space},
+      {Qt::Key_Backspace, Backspace}, {Qt::Key_Tab, Tab},           {Qt::Key_Backtab, Tab},
+      {Qt::Key_Return, Enter},        {Qt::Key_Enter, Enter},       {Qt::Key_Shift, Shift},
+      {Qt::Key_Control, Control},     {Qt::Key_Escape, Escape},     {Qt::Key_Space, Space},
       {Qt::Key_PageUp, PageUp},       {Qt::Key_PageDown, PageDown}, {Qt::Key_End, End},
-      {Qt::Key_Home, Home},           {Qt::Key_Left, Left},     {Qt::Key_Up, Up},
-      {Qt::Key_Right, Right},         {Qt::Key_Down, Down},     {Qt::Key_Insert, Insert},
-      {Qt::Key_Delete, Delete},       {Qt::Key_Plus, Plus},     {Qt::Key_Equal, Plus},
+      {Qt::Key_Home, Home},           {Qt::Key_Left, Left},         {Qt::Key_Up, Up},
+      {Qt::Key_Right, Right},         {Qt::Key_Down, Down},         {Qt::Key_Insert, Insert},
+      {Qt::Key_Delete, Delete},       {Qt::Key_Plus, Plus},         {Qt::Key_Equal, Plus},
       {Qt::Key_Minus, Minus}};
   const int code = event.key();
   const bool is_plain = (code >= 'A' && code <= 'Z') || (code >= '0' && code <= '9');
   const auto known = std::ranges::find(keys, code, &std::pair<int, IqvKey>::first);
-  return {is_plain ? IqvKey(code) : known != std::end(keys) ? known->second : None,
+  return {is_plain                  ? IqvKey(code)
+          : known != std::end(keys) ? known->second
+                                    : None,
           ModifiersOf(event)};
 }
 
 Qt::CursorShape ShapeOf(IqvCursor cursor) {
   using enum IqvCursor;
-  constexpr std::pair<IqvCursor, Qt::CursorShape> shapes[] = {
-      {Arrow, Qt::ArrowCursor},          {Busy, Qt::BusyCursor},
-      {Text, Qt::IBeamCursor},           {Finger, Qt::PointingHandCursor},
-      {Hand, Qt::OpenHandCursor},        {Move, Qt::SizeAllCursor},
-      {SizeFalling, Qt::SizeFDiagCursor}, {SizeRising, Qt::SizeBDiagCursor},
-      {SizeAcross, Qt::SizeHorCursor},   {SizeDown, Qt::SizeVerCursor}};
-  const auto known = std::ranges::find(shapes, cursor, &std::pair<IqvCursor, Qt::CursorShape>::first);
+  constexpr std::pair<IqvCursor, Qt::CursorShape> shapes[] = {{Arrow, Qt::ArrowCursor},
+                                                              {Busy, Qt::BusyCursor},
+                                                              {Text, Qt::IBeamCursor},
+                                                              {Finger, Qt::PointingHandCursor},
+                                                              {Hand, Qt::OpenHandCursor},
+                                                              {Move, Qt::SizeAllCursor},
+                                                              {SizeFalling, Qt::SizeFDiagCursor},
+                                                              {SizeRising, Qt::SizeBDiagCursor},
+                                                              {SizeAcross, Qt::SizeHorCursor},
+                                                              {SizeDown, Qt::SizeVerCursor}};
+  const auto known =
+      std::ranges::find(shapes, cursor, &std::pair<IqvCursor, Qt::CursorShape>::first);
   return known != std::end(shapes) ? known->second : Qt::CrossCursor;
 }
 
@@ -58,7 +65,8 @@ QString MimeTypeOf(const std::string& format) {
 }  // namespace
 
 PanelWidget::PanelWidget()
-    : find_dialog_(this, [this](const IqvFindRequest& request) { Guarded([&] { SendFind(request); }); }) {
+    : find_dialog_(this,
+                   [this](const IqvFindRequest& request) { Guarded([&] { SendFind(request); }); }) {
   setFocusPolicy(Qt::StrongFocus);
   setMouseTracking(true);
   setAttribute(Qt::WA_OpaquePaintEvent);
@@ -96,6 +104,8 @@ void PanelWidget::paintEvent(QPaintEvent* event) {
 
 void PanelWidget::Forward(MouseKind kind, const QSinglePointEvent& event, int wheel) {
   const QPoint at = event.position().toPoint();
+  if (kind == MouseKind::LeftDown || kind == MouseKind::LeftDoubleClick) is_pressed_ = true;
+  if (kind == MouseKind::LeftUp) is_pressed_ = false;
   Guarded([&] { SendMouse({kind, at.x(), at.y(), ModifiersOf(event), wheel}); });
 }
 
@@ -103,7 +113,8 @@ void PanelWidget::mousePressEvent(QMouseEvent* event) {
   if (event->button() == Qt::LeftButton) Forward(MouseKind::LeftDown, *event);
   if (event->button() == Qt::RightButton) Forward(MouseKind::RightDown, *event);
   if (event->button() == Qt::BackButton) Guarded([&] { SendAppCommand(IqvAppCommand::Backward); });
-  if (event->button() == Qt::ForwardButton) Guarded([&] { SendAppCommand(IqvAppCommand::Forward); });
+  if (event->button() == Qt::ForwardButton)
+    Guarded([&] { SendAppCommand(IqvAppCommand::Forward); });
 }
 
 void PanelWidget::mouseReleaseEvent(QMouseEvent* event) {
@@ -117,6 +128,8 @@ void PanelWidget::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void PanelWidget::mouseMoveEvent(QMouseEvent* event) {
+  // A dialog that opened while the button was down has taken its release.
+  if (is_pressed_ && !event->buttons().testFlag(Qt::LeftButton)) Forward(MouseKind::LeftUp, *event);
   Forward(MouseKind::Move, *event);
 }
 
@@ -131,7 +144,8 @@ void PanelWidget::leaveEvent(QEvent*) {
 void PanelWidget::keyPressEvent(QKeyEvent* event) {
   const IqvKeyEvent key = ToEngine(*event);
   const QString text = event->text();
-  const bool types = !text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate() || text == "\r");
+  const bool types =
+      !text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate() || text == "\r");
   Guarded([&] {
     if (key.key != IqvKey::None) SendKeyDown(key);
     if (types && !key.held.control) SendText(text.toStdString());

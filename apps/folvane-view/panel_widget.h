@@ -1,5 +1,5 @@
-// The engine's panel as a widget: it hands on mouse and keys, shows the pixels, and answers the hooks
-// with Qt's menus, dialogs and clipboard. It knows nothing of what is shown in it.
+// The engine's panel as a widget: it hands on mouse and keys, shows the pixels, and answers the
+// hooks with Qt's menus, dialogs and clipboard. It knows nothing of what is shown in it.
 #pragma once
 
 #include <QSinglePointEvent>
@@ -15,7 +15,8 @@ class PanelWidget : public QWidget, public IqvPanel {
  public:
   PanelWidget();
 
-  // Every call into the engine from an event of Qt goes through this, for Qt lets nothing be thrown.
+  // Every call into the engine from an event of Qt goes through this, for Qt lets nothing be
+  // thrown.
   void Guarded(const std::function<void()>& work);
 
   void RequestPaint() override { paint_timer_.start(0); }
@@ -49,4 +50,5 @@ class PanelWidget : public QWidget, public IqvPanel {
   QTimer paint_timer_;
   QTimer engine_timer_;
   FindDialog find_dialog_;
+  bool is_pressed_ = false;  // the left button, as the engine knows it
 };

@@ -1,6 +1,6 @@
-// What a user waits for in a view. On a page of 100,000 paths, a step of a drag and a typed character
-// must cost less than a tenth of a full paint; leafing through a long document must not keep a
-// picture of each page.
+// What a user waits for in a view. On a page of 100,000 paths, a step of a drag and a typed
+// character must cost less than a tenth of a full paint; leafing through a long document must not
+// keep a picture of each page.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 

@@ -93,47 +93,47 @@ void PanelCore::RunPlain(const std::function<void()>& work) {
 
 // ---- Hooks -----------------------------------------------------------------------------
 
-template <class Result, class Host, class... Parameters, class... Arguments>
-Result PanelCore::Ask(Result (Host::*hook)(Parameters...), Arguments&&... arguments) {
-  return host_ ? CallHost([&] { return (host_->*hook)(arguments...); }) : Result();
+template <class Hook>
+auto PanelCore::Ask(Hook hook) {
+  return host_ ? CallHost(hook) : decltype(hook())();
 }
 
 bool PanelCore::OfferCommand(IqvCommandTool command) {
-  return Ask(&IqvPanel::DoCommandTool, command) != 0;
+  return Ask([&] { return host_->DoCommandTool(command); }) != 0;
 }
 
 void PanelCore::RequestPaint() {
-  Ask(&IqvWindowHooks::RequestPaint);
+  Ask([&] { return host_->RequestPaint(); });
 }
 void PanelCore::ShowCursor(IqvCursor cursor) {
-  Ask(&IqvWindowHooks::ShowCursor, cursor);
+  Ask([&] { return host_->ShowCursor(cursor); });
 }
 void PanelCore::ShowToolTip(const std::string& text) {
-  Ask(&IqvWindowHooks::ShowToolTip, text);
+  Ask([&] { return host_->ShowToolTip(text); });
 }
 void PanelCore::Beep() {
-  Ask(&IqvWindowHooks::Beep);
+  Ask([&] { return host_->Beep(); });
 }
 int PanelCore::ShowMenu(const std::vector<IqvMenuItem>& items, int x, int y) {
-  return Ask(&IqvWindowHooks::ShowMenu, items, x, y);
+  return Ask([&] { return host_->ShowMenu(items, x, y); });
 }
 void PanelCore::ShowMessage(const std::string& text, const std::string& caption) {
-  Ask(&IqvWindowHooks::ShowMessage, text, caption);
+  Ask([&] { return host_->ShowMessage(text, caption); });
 }
 bool PanelCore::ChooseFont(IqvFontChoice& font) {
-  return Ask(&IqvWindowHooks::ChooseFont, font);
+  return Ask([&] { return host_->ChooseFont(font); });
 }
 bool PanelCore::ChooseFile(IqvFileChoice& file) {
-  return Ask(&IqvWindowHooks::ChooseFile, file);
+  return Ask([&] { return host_->ChooseFile(file); });
 }
 bool PanelCore::ShowFindDialog(bool with_replace) {
-  return Ask(&IqvWindowHooks::ShowFindDialog, with_replace);
+  return Ask([&] { return host_->ShowFindDialog(with_replace); });
 }
 void PanelCore::WriteClipboard(const IqvClipboardData& data) {
-  Ask(&IqvWindowHooks::WriteClipboard, data);
+  Ask([&] { return host_->WriteClipboard(data); });
 }
 std::optional<std::string> PanelCore::ReadClipboard(const std::string& format) {
-  return Ask(&IqvWindowHooks::ReadClipboard, format);
+  return Ask([&] { return host_->ReadClipboard(format); });
 }
 
 }  // namespace Varkel::Folvane::Inside

@@ -37,8 +37,8 @@ class PanelCore final : public std::enable_shared_from_this<PanelCore>, private 
   template <class Handler, class Result, class Arguments>
   void Join(IqvEvent<Handler>& event, Result (IqvPanel::*handler)(IqvEventSender*, Arguments&));
   void Join(IqvEvent<OnRefreshDelegate>& event, void (IqvPanel::*handler)());
-  template <class Result, class Host, class... Parameters, class... Arguments>
-  Result Ask(Result (Host::*hook)(Parameters...), Arguments&&... arguments);
+  template <class Hook>
+  auto Ask(Hook hook);
 
   void RequestPaint() override;
   void ShowCursor(IqvCursor cursor) override;

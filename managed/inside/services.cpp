@@ -2,6 +2,7 @@
 
 #include "export/docx/docx_export.h"
 #include "export/flow/excel/excel_export.h"
+#include "import/postscript/converter.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
@@ -47,6 +48,19 @@ class Services final : public IqvDocumentServices {
   // ---- RTF, text and HTML ----
 
   // ---- PostScript ----
+  PDFOpenResult OpenPostScript(qvReportDoc& document, ByteView file,
+                               std::string& failure) const override {
+    if (!qvPSToFolvane::IsPostScript(file)) return PDFOpenResult::NotPDF;
+    qvPSToFolvane converter(document, file);
+    const PDFOpenResult result = converter.Convert();
+    if (result == PDFOpenResult::Damaged) failure = converter.GetFailure();
+    return result;
+  }
+  HRESULT ConvertPostScript(qvReportDoc& document, ByteView file,
+                            qvRef<qvPDFImage>& form) const override {
+    if (qvPSToFolvane::IsPostScript(file)) form = qvPSToFolvane(document, file).ConvertToForm();
+    return form ? S_OK : E_FAIL;
+  }
 
   // ---- Printing ----
 };

@@ -78,6 +78,7 @@ class Session : public std::enable_shared_from_this<Session> {
   void BeginAnew();
   IqvOpenError open_error = IqvOpenError::None;
   bool file_is_missing = false;
+  std::string open_failure;  // of a damaged file, where the engine knows more
   qvPDFSaveResult save_result;
   // From which pages are still read: those of the document and of its template.
   std::vector<std::weak_ptr<IqvStream>> kept_streams;

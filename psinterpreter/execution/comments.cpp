@@ -44,6 +44,8 @@ std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
 }
 
 void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view value) {
+  if (keyword == "BoundingBox" && value.starts_with("(atend)") && !info.document_box)
+    info.has_box_at_end = true;
   if (value.empty() || value.starts_with("(atend)")) return;
   for (const TextComment& comment : text_comments) {
     if (keyword != comment.keyword) continue;
@@ -59,9 +61,11 @@ void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view val
   if (!numbers) return;
   const auto [a, b, c, d] = *numbers;
   const qvRectF box = qvRectF{a, b, c, d}.Normalized();
-  if (keyword == "BoundingBox") info.document_box = box;
+  if (keyword == "BoundingBox" && (!info.document_box || info.has_box_at_end))
+    info.document_box = box;
   if (keyword == "BoundingBox" || keyword == "PageBoundingBox") info.bounding_box = box;
-  if (keyword == "HiResBoundingBox") info.high_resolution_box = box;
+  if (keyword == "HiResBoundingBox" && (!info.high_resolution_box || info.has_box_at_end))
+    info.high_resolution_box = box;
   if (keyword == "ViewingOrientation") info.viewing_orientation = qvMatrix{a, b, c, d, 0, 0};
 }
 

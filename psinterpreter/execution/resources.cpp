@@ -71,8 +71,8 @@ void DefineImplicitResources(psInterpreter& ps) {
   names("ColorSpaceFamily", families);
   names("IODevice", devices);
   numbers("ColorRenderingType", {1});
-  numbers("FMapType", {2, 9});
-  numbers("FontType", {0, 1, 2, 3, 9, 10, 11, 14, 42});
+  numbers("FMapType", {2, 4, 5, 9});
+  numbers("FontType", {0, 1, 2, 3, 9, 10, 11, 42});
   numbers("FormType", {1});
   numbers("HalftoneType", {1, 2, 3, 4, 5, 6, 9, 10, 16, 100});
   numbers("ImageType", {1});

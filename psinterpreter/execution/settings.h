@@ -18,6 +18,11 @@ struct psSettings {
   std::uint64_t memory = std::uint64_t{1} << 30;        // "MemoryLimit", in MiB
   std::chrono::milliseconds time{20'000};               // "TimeLimit", in seconds
   std::chrono::milliseconds time_per_megabyte{10'000};  // "TimeLimitPerMegabyte", in seconds
+  // Installed fonts take the place of the job's own ones of the same name. Only hosts set it.
+  bool use_system_fonts = false;
+  // How fine the device seems to the job; records are in points all the same. Drivers round their
+  // lines to its dots. Only hosts set it.
+  int dots_per_point = 1;
 };
 
 psSettings psReadInterpreterSettings();

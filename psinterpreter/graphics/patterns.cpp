@@ -35,6 +35,8 @@ void PaintCell(psInterpreter& ps, const psObject& dictionary, const PatternInsta
   state = instance.state;
   state.to_page = instance.matrix.Then(instance.to_page);
   state.ctm = {};
+  // Jobs count on a cell that begins with the usual pen.
+  state.pen = {.dash = state.pen.dash};
   state.path.Clear();
   state.clip.reset();
   state.saved_clips.reset();

@@ -289,8 +289,9 @@ psPath psClipAsPath(psInterpreter& ps, const psClipRef& clip, const qvRectF& pag
   for (const qvPath* shape : shapes) {
     psPath curved(ps.Memory());
     curved.Append(*shape);
-    std::vector<Polyline> figures =
-        PolylinesOf(psFlattenPath(ps.Memory(), curved, ps.GState().flatness), {});
+    std::vector<Polyline> figures = PolylinesOf(
+        psFlattenPath(ps.Memory(), curved, ps.GState().flatness / ps.Settings().dots_per_point),
+        {});
     if (auto corners = ConvexCorners(figures)) {
       windows.push_back(std::move(*corners));
     } else if (!subject) {

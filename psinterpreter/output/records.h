@@ -76,6 +76,9 @@ struct psDSCInfo {
   std::optional<qvRectF> bounding_box;  // "BoundingBox" or "PageBoundingBox", whichever came last
   std::optional<qvRectF> document_box;  // "BoundingBox" only
   std::optional<qvRectF> high_resolution_box;
+  // Of these two the first ones count, since not all jobs mark the files that they embed; the last
+  // ones when the first has said "(atend)".
+  bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
   bool landscape = false;
   std::optional<qvMatrix> viewing_orientation;
@@ -106,10 +109,14 @@ class psClient {
   virtual ~psClient() = default;
   virtual void OnOutputRecord(const psOutputRecord&) {}
   virtual void OnPage(const psPageRecord&, const psDSCInfo&) {}
+  // What was drawn on the present page is gone: by `erasepage`, or with the page device.
+  virtual void OnErasePage() {}
   // The document's metadata, from pdfmark.
   virtual void OnCatalogText(std::string_view) {}
   virtual void OnStandardOutput(std::string_view) {}
   virtual void OnStandardError(std::string_view) {}
   // From psiDestroy; it must not throw.
   virtual void OnJobEnd() {}
+  // The job uses a font that it doesn't bring and the machine doesn't have.
+  virtual void OnFontReplaced(std::string_view /*name*/, std::string_view /*replacement*/) {}
 };

@@ -191,6 +191,27 @@ auto SinkOf(qvIOBasic& stream) {
   };
 }
 
+// A scan: looking for a palette would cost more than it saves.
+bool IsLargeGray(const qvDrawnImage& image) {
+  return image.rows && !image.mask && !image.stencil && image.rows->GetFormat() != Format::BGRA &&
+         std::int64_t{image.rows->Width()} * image.rows->Height() > 100'000;
+}
+
+bool WriteGrayPng(qvIOBasic& stream, qvPictureRows& rows) {
+  PngImage header;
+  header.width = rows.Width();
+  header.height = rows.Height();
+  header.components = 1;
+  header.bits = rows.GetFormat() == Format::Bits ? 1 : 8;
+  if (!rows.Rewind()) return false;
+  PngEncoder encoder(header, SinkOf(stream));
+  Bytes row(rows.RowBytes());
+  for (int y = 0; y < header.height; ++y) {
+    if (!rows.ReadRow(row) || !encoder.AddRow(row)) return false;
+  }
+  return encoder.Finish();
+}
+
 // A device-independent bitmap: rows bottom-up, each padded to four bytes.
 struct Dib {
   int width = 0;
@@ -312,6 +333,7 @@ void qvExportServices::AddSharedResource(std::shared_ptr<const zwExternalResourc
 // ---- Pictures as files ---------------------------------------------------------
 
 bool qvWriteBitmapToPng(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink) {
+  if (IsLargeGray(image)) return WriteGrayPng(stream, *image.rows);
   Palette colors;
   if (!colors.Read(PixelReader(image, ink, Opacity::Kept))) return false;
   PixelReader reader(image, ink, Opacity::Kept);
@@ -352,7 +374,12 @@ bool qvWriteBitmap24ToStream(qvIOBasic& stream, const qvDrawnImage& image, int q
   }
   PixelReader reader(image, 0, Opacity::OnWhite);
   if (!reader.IsOpen()) return false;
-  JpegEncoder encoder({.width = reader.Width(), .height = reader.Height(), .quality = quality},
+  // The pixels of a small picture are often shown large.
+  const bool is_large = std::int64_t{reader.Width()} * reader.Height() > 250'000;
+  JpegEncoder encoder({.width = reader.Width(),
+                       .height = reader.Height(),
+                       .quality = quality,
+                       .halves_color = is_large},
                       SinkOf(stream));
   Bytes row;
   std::vector<std::uint32_t> pixels;

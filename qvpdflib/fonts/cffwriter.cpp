@@ -1,5 +1,6 @@
 #include "fonts/cffwriter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -29,7 +30,12 @@ class Dictionary {
     bytes_.push_back(29);
     qvPut32(bytes_, static_cast<std::int64_t>(value));
   }
-  void AddInteger(std::int64_t value) { AddOffset(static_cast<std::size_t>(value)); }
+  // Some readers take the long form for a number without a sign.
+  void AddInteger(std::int64_t value) {
+    if (value >= 0) return AddOffset(static_cast<std::size_t>(value));
+    bytes_.push_back(28);
+    qvPut16(bytes_, std::max<std::int64_t>(value, -32768));
+  }
   // Decimal digits, two in a byte.
   void AddReal(double value) {
     std::string text;
@@ -77,14 +83,15 @@ Bytes TextBytes(std::string_view text) {
   return {text.begin(), text.end()};
 }
 
-// The drawing program of one glyph. Steps count from point to point, in whole units; rounding
-// never adds up because each is taken from the rounded point before.
+// The drawing program of one glyph. Steps count from point to point, in 65536ths of a unit;
+// rounding never adds up because each is taken from the rounded point before.
 class CharString {
  public:
-  CharString(double stretch, double slant) : stretch_(stretch), slant_(slant) {}
+  CharString(double stretch, const qvCFFFont& font)
+      : stretch_(stretch), slant_(font.slant), keeps_fractions_(font.keeps_fractions) {}
 
   Bytes Make(double width, const qvPath& outline) {
-    AddNumber(std::lround(width));
+    AddNumber(Round(width));
     std::size_t point = 0;
     bool is_open = false;
     for (const qvPath::Verb verb : outline.Verbs()) {
@@ -115,8 +122,8 @@ class CharString {
   void MoveTo(qvPointF to) { Step({&to, 1}, 21); }
   void Step(std::span<const qvPointF> points, std::uint8_t command) {
     for (const qvPointF& point : points) {
-      const auto x = static_cast<std::int64_t>(std::lround(point.x * stretch_ + slant_ * point.y));
-      const auto y = static_cast<std::int64_t>(std::lround(point.y));
+      const auto x = Round(point.x * stretch_ + slant_ * point.y);
+      const auto y = Round(point.y);
       AddNumber(x - x_);
       AddNumber(y - y_);
       x_ = x;
@@ -124,8 +131,15 @@ class CharString {
     }
     bytes_.push_back(command);
   }
-  void AddNumber(std::int64_t value) {
-    if (value >= -107 && value <= 107) {
+  std::int64_t Round(double value) const {
+    return keeps_fractions_ ? std::llround(value * 256) * 256 : std::llround(value) * 65536;
+  }
+  void AddNumber(std::int64_t fixed) {
+    const std::int64_t value = fixed / 65536;
+    if (fixed % 65536 != 0) {
+      bytes_.push_back(255);
+      qvPut32(bytes_, fixed);
+    } else if (value >= -107 && value <= 107) {
       bytes_.push_back(static_cast<std::uint8_t>(value + 139));
     } else if (value >= 108 && value <= 1131) {
       bytes_.push_back(static_cast<std::uint8_t>(((value - 108) >> 8) + 247));
@@ -142,6 +156,7 @@ class CharString {
   Bytes bytes_;
   double stretch_;
   double slant_;
+  bool keeps_fractions_;
   std::int64_t x_ = 0;
   std::int64_t y_ = 0;
 };
@@ -229,8 +244,8 @@ Bytes qvWriteCFF(const qvCFFFont& font, std::span<const qvCFFGlyph> glyphs) {
   std::vector<Bytes> charstrings;
   const qvPath blank;
   for (const qvCFFGlyph& glyph : glyphs) {
-    charstrings.push_back(CharString(glyph.stretch, font.slant)
-                              .Make(glyph.width, glyph.outline ? *glyph.outline : blank));
+    charstrings.push_back(
+        CharString(glyph.stretch, font).Make(glyph.width, glyph.outline ? *glyph.outline : blank));
   }
 
   Dictionary details;

@@ -22,7 +22,8 @@ struct qvCFFFont {
   Keys keys = Keys::CIDs;
   int units_per_em = 1000;
   qvRect box;
-  double slant = 0;  // how far a point moves to the right for each unit up
+  double slant = 0;              // how far a point moves to the right for each unit up
+  bool keeps_fractions = false;  // else points and widths become whole units
 };
 
 // The first glyph stands for those that are missing; those behind it come in the order of their

@@ -43,6 +43,44 @@ constexpr std::string_view win_ansi =
     "ntilde ograve oacute ocircumflex otilde odieresis divide oslash ugrave uacute "
     "ucircumflex udieresis yacute thorn ydieresis ";
 
+constexpr std::string_view iso_latin1 =
+    "32 space exclam quotedbl numbersign dollar percent ampersand quoteright parenleft "
+    "parenright asterisk plus comma minus period slash zero one two three four five six seven "
+    "eight nine colon semicolon less equal greater question at A B C D E F G H I J K L M N O P "
+    "Q R S T U V W X Y Z bracketleft backslash bracketright asciicircum underscore quoteleft a "
+    "b c d e f g h i j k l m n o p q r s t u v w x y z braceleft bar braceright asciitilde 144 "
+    "dotlessi grave acute circumflex tilde macron breve dotaccent dieresis 154 ring cedilla 157 "
+    "hungarumlaut ogonek caron space exclamdown cent sterling currency yen brokenbar section "
+    "dieresis copyright ordfeminine guillemotleft logicalnot hyphen registered macron degree "
+    "plusminus twosuperior threesuperior acute mu paragraph periodcentered cedilla onesuperior "
+    "ordmasculine guillemotright onequarter onehalf threequarters questiondown Agrave Aacute "
+    "Acircumflex Atilde Adieresis Aring AE Ccedilla Egrave Eacute Ecircumflex Edieresis Igrave "
+    "Iacute Icircumflex Idieresis Eth Ntilde Ograve Oacute Ocircumflex Otilde Odieresis "
+    "multiply Oslash Ugrave Uacute Ucircumflex Udieresis Yacute Thorn germandbls agrave aacute "
+    "acircumflex atilde adieresis aring ae ccedilla egrave eacute ecircumflex edieresis igrave "
+    "iacute icircumflex idieresis eth ntilde ograve oacute ocircumflex otilde odieresis divide "
+    "oslash ugrave uacute ucircumflex udieresis yacute thorn ydieresis ";
+
+constexpr std::string_view central_european =
+    "32 space exclam quotedbl numbersign dollar percent ampersand quotesingle parenleft "
+    "parenright asterisk plus comma hyphen period slash zero one two three four five six seven "
+    "eight nine colon semicolon less equal greater question at A B C D E F G H I J K L M N O P "
+    "Q R S T U V W X Y Z bracketleft backslash bracketright asciicircum underscore grave a b c "
+    "d e f g h i j k l m n o p q r s t u v w x y z braceleft bar braceright asciitilde 130 "
+    "quotesinglbase 132 quotedblbase ellipsis dagger daggerdbl 137 perthousand Scaron "
+    "guilsinglleft Sacute Tcaron Zcaron Zacute 145 quoteleft quoteright quotedblleft "
+    "quotedblright bullet endash emdash 153 trademark scaron guilsinglright sacute tcaron "
+    "zcaron zacute 161 caron breve Lslash currency Aogonek brokenbar section dieresis copyright "
+    "Scommaaccent guillemotleft logicalnot 174 registered Zdotaccent degree plusminus ogonek "
+    "lslash acute mu paragraph periodcentered cedilla aogonek scommaaccent guillemotright "
+    "Lcaron hungarumlaut lcaron zdotaccent Racute Aacute Acircumflex Abreve Adieresis Lacute "
+    "Cacute Ccedilla Ccaron Eacute Eogonek Edieresis Ecaron Iacute Icircumflex Dcaron Dcroat "
+    "Nacute Ncaron Oacute Ocircumflex Ohungarumlaut Odieresis multiply Rcaron Uring Uacute "
+    "Uhungarumlaut Udieresis Yacute Tcommaaccent germandbls racute aacute acircumflex abreve "
+    "adieresis lacute cacute ccedilla ccaron eacute eogonek edieresis ecaron iacute icircumflex "
+    "dcaron dcroat nacute ncaron oacute ocircumflex ohungarumlaut odieresis divide rcaron uring "
+    "uacute uhungarumlaut udieresis yacute tcommaaccent dotaccent ";
+
 constexpr std::string_view mac_roman =
     "32 space exclam quotedbl numbersign dollar percent ampersand quotesingle parenleft "
     "parenright asterisk plus comma hyphen period slash zero one two three four five six "
@@ -229,6 +267,8 @@ const qvEncodingNames* qvFindEncoding(std::string_view name) {
   static const Row rows[] = {
       {"StandardEncoding", ReadNames(standard)},
       {"WinAnsiEncoding", ReadNames(win_ansi)},
+      {"ISOLatin1Encoding", ReadNames(iso_latin1)},
+      {"CEEncoding", ReadNames(central_european)},
       {"MacRomanEncoding", ReadNames(mac_roman)},
       {"MacExpertEncoding", ReadNames(mac_expert)},
       {"Symbol", ReadNames(symbol)},

@@ -22,6 +22,7 @@ std::string qvNameOfCharacter(char32_t character);
 
 // A name for each code, empty where there is none.
 using qvEncodingNames = std::array<std::string_view, 256>;
-// "WinAnsiEncoding", "MacRomanEncoding", "MacExpertEncoding", "StandardEncoding", and the own
-// encodings of "Symbol" and "ZapfDingbats"; null for other names.
+// "WinAnsiEncoding", "MacRomanEncoding", "MacExpertEncoding", "StandardEncoding", PostScript's
+// "ISOLatin1Encoding" and "CEEncoding", and the own encodings of "Symbol" and "ZapfDingbats"; null
+// for other names.
 const qvEncodingNames* qvFindEncoding(std::string_view name);

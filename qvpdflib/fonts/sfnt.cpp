@@ -129,21 +129,21 @@ class GlyphPieces {
   bool long_offsets_;
 };
 
-// Calls f with the number of each glyph that this one is put together from.
-template <class F>
-void ForEachPart(ByteView glyph, const F& f) {
+}  // namespace
+
+std::vector<std::uint32_t> qvPartsOfGlyph(ByteView glyph) {
   constexpr std::uint32_t words = 1, scale = 8, more = 32, two_scales = 64, matrix = 128;
-  if (glyph.size() < 10 || !(glyph[0] & 0x80)) return;  // a count of outlines, -1 for parts
+  std::vector<std::uint32_t> parts;
+  if (glyph.size() < 10 || !(glyph[0] & 0x80)) return parts;  // a count of outlines, -1 for parts
   for (std::size_t at = 10; at + 4 <= glyph.size();) {
     const std::uint32_t flags = qvGet16(glyph, at);
-    f(qvGet16(glyph, at + 2));
+    parts.push_back(qvGet16(glyph, at + 2));
     at += flags & words ? 8 : 6;
     at += flags & scale ? 2 : flags & two_scales ? 4 : flags & matrix ? 8 : 0;
-    if (!(flags & more)) return;
+    if (!(flags & more)) break;
   }
+  return parts;
 }
-
-}  // namespace
 
 bool qvCopyTrueTypeTables(const qvFontFace& face, std::set<std::uint32_t> glyphs,
                           qvFontTables& tables) {
@@ -161,9 +161,9 @@ bool qvCopyTrueTypeTables(const qvFontFace& face, std::set<std::uint32_t> glyphs
   while (!pending.empty()) {
     const ByteView glyph = pieces.Get(pending.back());
     pending.pop_back();
-    ForEachPart(glyph, [&](std::uint32_t part) {
+    for (const std::uint32_t part : qvPartsOfGlyph(glyph)) {
       if (glyphs.insert(part).second) pending.push_back(part);
-    });
+    }
   }
   const std::size_t count = std::min<std::size_t>(*glyphs.rbegin() + 1, pieces.Count());
 

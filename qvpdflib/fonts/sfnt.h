@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/coder.h"
 
@@ -25,6 +26,9 @@ Bytes qvReadFontTable(const qvFontFace& face, std::string_view tag);
 using qvFontTables = std::map<std::string, Bytes>;
 // The file with these tables and their checksums.
 Bytes qvWriteFontFile(qvFontTables tables, bool is_truetype);
+
+// The numbers of the glyphs that a piece of "glyf" is put together from.
+std::vector<std::uint32_t> qvPartsOfGlyph(ByteView glyph);
 
 // glyf, loca, hmtx and what belongs to them, with these glyphs and their parts. False when the
 // face's tables are damaged.

@@ -46,6 +46,7 @@ class JpegEncoder {
     int quality = 75;    // 0 to 100
     int x_density = 0;   // dots per inch; written when both are given
     int y_density = 0;
+    bool halves_color = true;  // four pixels share their hue
   };
   JpegEncoder(const Options& options, Sink sink);
   ~JpegEncoder();

@@ -62,6 +62,8 @@ bool JpegEncoder::State::Start(const Options& options) {
   stride = static_cast<std::size_t>(options.width) * static_cast<std::size_t>(options.components);
   jpeg_set_defaults(&library);
   jpeg_set_quality(&library, options.quality, TRUE);
+  if (!options.halves_color)
+    library.comp_info[0].h_samp_factor = library.comp_info[0].v_samp_factor = 1;
   if (options.x_density > 0 && options.y_density > 0) {
     library.density_unit = 1;  // dots per inch
     library.X_density = static_cast<UINT16>(options.x_density);

@@ -205,7 +205,7 @@ TEST(Package, ReadsWhatOthersWrote) {
   EXPECT_TRUE(std::dynamic_pointer_cast<XpsFont>(package.GetPart(PartName("/f.bin"))));
   EXPECT_TRUE(reader.PartExists(PartName("[Content_Types].xml")));
   EXPECT_TRUE(reader.PartExists(PartName("./t.png")));
-  EXPECT_FALSE(reader.PartExists(PartName("/T.png")));
+  EXPECT_TRUE(reader.PartExists(PartName("/T.png")));
 }
 
 TEST(Package, RefusesHostileOnes) {

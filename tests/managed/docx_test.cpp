@@ -29,6 +29,19 @@ TEST(HostDocx, ExportsARangeWithTheLinksOfObjects) {
   EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Page 1"));
 }
 
+TEST(HostDocx, ACancelLeavesTheTargetAndTheDocument) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "out.docx", "old");
+  IqvDocument document = OpenExample("letter");
+  document.Events().ProcessingProgress.Add(
+      [](IqvEventSender*, IqvEventArgsProcessingProgress&) { return 0; });
+  EXPECT_FALSE(document.ExportToDOCX(folder / "out.docx"));
+  EXPECT_EQ(document.ExportErrorText(), "cancelled");
+  EXPECT_EQ(ReadFileText(folder / "out.docx"), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+  EXPECT_FALSE(document.Modified());
+}
+
 TEST(HostDocx, TheProgramTakesSettingsByTheirKeys) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& setting) {

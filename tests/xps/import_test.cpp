@@ -325,6 +325,7 @@ TEST(XpsImport, AHostilePageCostsWhatIsHostileAndIsReported) {
   };
   const std::pair<std::string, std::string> cases[] = {
       {repeated("<Canvas>", 100'000), "nested too deeply"},
+      {repeated(R"(<VisualBrush/>)", 100'000), "too much markup"},
       {"<Path Data=", "1.fpage: "},
       {brushes(1, 1), "No such resource: b1"},
       {brushes(300, 1), "Too much for one page"},

@@ -89,7 +89,7 @@ std::string TestPackage::Page(const std::string& content, const std::string& wid
 const std::filesystem::path& TestPackage::Write() {
   opc::ZipWriter writer(path_);
   for (const auto& [name, content] : parts)
-    writer.WritePart(opc::PartName(name), opc::MetroData(content), qvZipOutput::Packing::Quick);
+    writer.WritePart(opc::PartName(name), opc::MetroData(content));
   EXPECT_TRUE(writer.Close());
   return path_;
 }

@@ -8,6 +8,12 @@ void StoreIntoTop(psInterpreter& ps, const qvMatrix& matrix) {
   psStoreMatrix(psWritable(ps.Top()), matrix);
 }
 
+// The interpreter's device space counts in points, the one that a program sees in dots.
+qvMatrix InDots(const psInterpreter& ps, const qvMatrix& matrix) {
+  const double dots = ps.Settings().dots_per_point;
+  return matrix.Then(qvMatrix::Scale(dots, dots));
+}
+
 void Matrix(psInterpreter& ps) {
   ps.Push(psNewMatrix(ps.Memory(), {}));
 }
@@ -17,11 +23,11 @@ void IdentMatrix(psInterpreter& ps) {
 }
 
 void DefaultMatrix(psInterpreter& ps) {
-  StoreIntoTop(ps, ps.GState().device->default_matrix);
+  StoreIntoTop(ps, InDots(ps, ps.GState().device->default_matrix));
 }
 
 void CurrentMatrix(psInterpreter& ps) {
-  StoreIntoTop(ps, ps.GState().ctm);
+  StoreIntoTop(ps, InDots(ps, ps.GState().ctm));
 }
 
 void InitMatrix(psInterpreter& ps) {
@@ -29,7 +35,8 @@ void InitMatrix(psInterpreter& ps) {
 }
 
 void SetMatrix(psInterpreter& ps) {
-  ps.GState().ctm = psToMatrix(ps.Pop());
+  const double dot = 1.0 / ps.Settings().dots_per_point;
+  ps.GState().ctm = psToMatrix(ps.Pop()).Then(qvMatrix::Scale(dot, dot));
 }
 
 void Concat(psInterpreter& ps) {
@@ -75,7 +82,8 @@ enum class Way { Forth, Back };
 
 template <psPoint (*map)(const qvMatrix&, psPoint), Way way>
 void MapOperands(psInterpreter& ps) {
-  const qvMatrix matrix = ps.TopIs(psType::Array) ? psToMatrix(ps.Pop()) : ps.GState().ctm;
+  const qvMatrix matrix =
+      ps.TopIs(psType::Array) ? psToMatrix(ps.Pop()) : InDots(ps, ps.GState().ctm);
   const psPoint point = ps.PopPoint();
   ps.PushPoint(map(way == Way::Back ? psInverse(matrix) : matrix, point));
 }

@@ -73,7 +73,7 @@ void SetPageDevice(psInterpreter& ps) {
 void CurrentPageDevice(psInterpreter& ps) {
   const psPageDevice& device = *ps.GState().device;
   psDict& parameters = ps.Memory().NewDict();
-  const psObject dots = psObject::Integer(72);
+  const psObject dots = psObject::Integer(72 * ps.Settings().dots_per_point);
   parameters.Put("HWResolution", ps.Memory().NewArray({dots, dots}));
   if (!device.parameters.IsNull()) parameters.PutAll(device.parameters.AsDict());
   if (PairIn(parameters, "PageSize") != psPoint{device.width, device.height}) {
@@ -153,6 +153,7 @@ void psSetPageDevice(psInterpreter& ps, const psDict& request) {
   parameters.PutAll(request);
   device->parameters = psObject::Dict(&parameters);
   ps.GState().device = std::move(device);
+  ps.Output().ErasePage();
   ps.Output().EmitPage(false);
   BeginPage(ps);
 }

@@ -120,7 +120,8 @@ void PathForAll(psInterpreter& ps) {
 
 void FlattenPath(psInterpreter& ps) {
   psGState& state = ps.GState();
-  state.path = psFlattenPath(ps.Memory(), state.path, state.flatness);
+  state.path =
+      psFlattenPath(ps.Memory(), state.path, state.flatness / ps.Settings().dots_per_point);
 }
 
 void StrokePath(psInterpreter& ps) {

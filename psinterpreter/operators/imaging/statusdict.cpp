@@ -109,7 +109,8 @@ void PageMargin(psInterpreter& ps) {
 }
 
 void Resolution(psInterpreter& ps) {
-  PushWhole(ps, {DevicePair(ps, "HWResolution").value_or(psPoint{72, 72}).x});
+  const double usual = 72.0 * ps.Settings().dots_per_point;
+  PushWhole(ps, {DevicePair(ps, "HWResolution").value_or(psPoint{usual, usual}).x});
 }
 
 void PageParams(psInterpreter& ps) {

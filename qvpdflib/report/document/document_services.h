@@ -7,13 +7,16 @@
 #include <string>
 #include <vector>
 
+#include "core/coder.h"
 #include "core/vocabulary.h"
+#include "pdf/document/openresult.h"
 #include "platform/base.h"
 #include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
 class IqvExternalDocument;
 class qvIOBasic;
+class qvPDFImage;
 class qvPDFObject;
 class qvReportDoc;
 
@@ -53,6 +56,17 @@ class IqvDocumentServices {
   // ---- RTF, text and HTML ----
 
   // ---- PostScript ----
+  // Fills a document without pages. After an error of the job, which `failure` then tells, the
+  // pages that were made before stay.
+  virtual PDFOpenResult OpenPostScript(qvReportDoc&, ByteView /*file*/,
+                                       std::string& /*failure*/) const {
+    return PDFOpenResult::NotPDF;
+  }
+  // The first page as a form.
+  virtual HRESULT ConvertPostScript(qvReportDoc&, ByteView /*file*/,
+                                    qvRef<qvPDFImage>& /*form*/) const {
+    return E_NOTIMPL;
+  }
 
   // ---- Printing ----
 };

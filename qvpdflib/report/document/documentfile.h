@@ -18,6 +18,8 @@ struct qvDocumentFile {
   std::shared_ptr<qvPageRecognizer> recognizer;   // made on first use
   std::shared_ptr<zwDocxSettings> docx_settings;  // made on first use
   std::string id;
+  // Why a conversion ended early; what it had made by then stays.
+  std::string failure;
   std::filesystem::path path;  // empty for streams
   bool reads_design = false;
   bool saves_design = false;

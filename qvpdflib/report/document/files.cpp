@@ -1,4 +1,6 @@
 // How a document comes by its content: opened, begun blank, or received piece by piece.
+#include <algorithm>
+
 #include "core/stream.h"
 #include "core/uniquenames.h"
 #include "pdf/document/catalog.h"
@@ -34,6 +36,28 @@ std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
     if (file->OpenTemporary() == 0) copy = file;
   }
   return qvCopyBytes(stream, 0, length, *copy) && copy->Flush() ? copy : nullptr;
+}
+
+// A job may have the header of a PDF file among its first comments.
+bool MayBePostScript(PDFOpenResult as_pdf, qvIOBasic& stream) {
+  qvBasicStream head;
+  return as_pdf == PDFOpenResult::NotPDF ||
+         (as_pdf == PDFOpenResult::Damaged && qvCopyBytes(stream, 0, 2, head) &&
+          std::ranges::equal(head.Data(), std::string_view("%!")));
+}
+
+PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream, qvDocumentFile& about) {
+  const std::int64_t length = stream.GetLength();
+  qvBasicStream file;
+  if (!document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length)))
+    return PDFOpenResult::NotPDF;
+  if (!qvCopyBytes(stream, 0, length, file)) return PDFOpenResult::CannotRead;
+  // That a job is no PDF file is nothing wrong with it.
+  AttributeValue::Objects errors_as_pdf = std::exchange(about.errors, {});
+  const PDFOpenResult result =
+      document.GetServices().OpenPostScript(document, file.Data(), about.failure);
+  if (result == PDFOpenResult::NotPDF) about.errors = std::move(errors_as_pdf);
+  return result;
 }
 
 }  // namespace
@@ -155,12 +179,19 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
     return OpenImageFileAsDocument(*this, *stream);
   if (const auto package = qvIsPackage(*stream) ? GetServices().CreateXpsPackage(*this) : nullptr)
     return qvOpenExternalDocument(*this, package, *stream);
-  const PDFOpenResult result = Pdf().Open(std::move(stream), password);
+  const PDFOpenResult result = Pdf().Open(stream, password);
+  // PostScript has no sure sign, so it is asked for last.
+  if (GetSetting(u"OpenOtherThanPDF").ToInteger() && MayBePostScript(result, *stream))
+    return ReadPostScript(*this, *stream, File());
   if (GetSetting(u"IgnoreStructElements").ToInteger()) {
     Pdf().GetCatalog().StructTreeRoot.Clear();
     Pdf().GetCatalog().MarkInfo = {};
   }
   return result;
+}
+
+const std::string& qvReportDoc::GetOpenFailure() {
+  return GetLoadTarget().File().failure;
 }
 
 // The host says of each page whether it wants it; none has to be read for that.

@@ -124,6 +124,8 @@ class qvReportDoc : public qvPDFObject {
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
   // ---- Opening (files.cpp) ----
+  // Why the last file's conversion ended early, with the pages made by then; else empty.
+  const std::string& GetOpenFailure();
   // Takes the place of what the document held; it has one empty page when that fails. Pages are
   // read from the stream when they are needed; one that isn't kept is copied first.
   enum class KeepStream { No, Yes };

@@ -90,7 +90,8 @@ void qvReportView::ComputeLayout() {
 qvPoint qvReportView::GetGap() const {
   constexpr int widest = 1 << 12;
   const int gap = std::clamp(document_.GetSetting(u"MinimumGap").ToInteger(), 0, widest);
-  return {gap, gap};
+  // The titles of its rows stand beside a table document.
+  return {document_.GetGrid() ? 4 * gap : gap, gap};
 }
 
 qvPoint qvReportView::GetMargins() const {

@@ -66,7 +66,24 @@ HRESULT qvFormXObject::ReadFromPDFForm(qvPDFImage* form) {
   return result;
 }
 
+HRESULT qvFormXObject::LoadUpright(qvPDFImage& form) {
+  qvPDFPage* const page =
+      GetDocument() ? GetDocument()->topDocument().Pdf().GetCurrentPage() : nullptr;
+  if (!page) return E_FAIL;
+  const qvRectF box = form.GetBBox();
+  qvContentState state;
+  state.ctm = {20, 0, 0, -20, -20.0 * box.left, 20.0 * box.bottom};
+  Place({std::make_shared<qvContentContext>(*page), qvRef<qvPDFImage>(&form)}, state);
+  return S_OK;
+}
+
 // ---- Place ----
+
+double qvFormXObject::GetAspectRatio() const {
+  if (!source_.form) return 0;
+  const qvRectF box = source_.form->GetMatrix().BoundsOf(source_.form->GetBBox());
+  return box.IsEmpty() ? 0 : double{box.Height()} / box.Width();
+}
 
 void qvFormXObject::TransformContent(const qvMatrix& matrix) {
   state_.ctm = state_.ctm.Then(matrix);
@@ -238,6 +255,19 @@ void qvFormXObject::WriteInheritedState(qvPdfContent& content) const {
 
 void qvFormXObject::DrawContent(qvDC& dc) {
   FollowRectangle();
+  DrawMoved(dc, {});
+}
+
+void qvFormXObject::DrawOn(qvDC& dc, const qvMatrix& placement) {
+  FollowRectangle();
+  const qvRectF rect = GetBoundRect();
+  const auto to_square =
+      qvMatrix{rect.Width(), 0, 0, -rect.Height(), rect.left, rect.bottom}.Inverse();
+  if (to_square && placement.Determinant() != 0) DrawMoved(dc, to_square->Then(placement));
+}
+
+void qvFormXObject::DrawMoved(qvDC& dc, const qvMatrix& matrix) {
+  const qvMatrix ctm = state_.ctm.Then(matrix);
   // Elsewhere than on its own page, a form without resources would miss them.
   const bool is_new = IsContentChanged() || (dc.SupportsXObjects() && GetSourceRange().end == 0);
   const qvRef<qvPDFImage> form = is_new ? MakeWholeForm() : source_.form;
@@ -248,9 +278,10 @@ void qvFormXObject::DrawContent(qvDC& dc) {
     dc.SelectPen(qvPen(0, state_.stroke.fill.color));
     dc.SetColors(GetFillColor(), state_.stroke.color);
     const auto inherit = [this](qvPdfContent& content) { WriteInheritedState(content); };
-    if (dc.DrawXObject({.object = form.get(), .placement = state_.ctm, .inherit = inherit})) return;
+    if (dc.DrawXObject({.object = form.get(), .placement = ctm, .inherit = inherit})) return;
   }
   qvContentState state = state_;
+  state.ctm = ctm;
   state.fill.fill = GetFill();
   state.clip = dc.State().clip;
   state.transparency = dc.State().transparency;

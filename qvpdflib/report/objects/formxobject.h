@@ -28,6 +28,14 @@ class qvFormXObject : public qvPDFObject {
   // Into its own box on the object's page, and with its name.
   HRESULT ReadFromPDFForm(qvPDFImage* form);
 
+  // Upright at the page's corner, a point for a point. It must call no resources but its own.
+  HRESULT LoadUpright(qvPDFImage& form);
+  // Height by width of the form itself; 0 without one.
+  double GetAspectRatio() const;
+  // For the picture that holds it: in the device's present state, with its rectangle stretched to
+  // the unit square of that placement.
+  void DrawOn(qvDC& dc, const qvMatrix& placement);
+
   // With one page, which holds the objects. Null for a form without a document, and for one that
   // lies inside of itself.
   qvReportDoc* GetContentDocument();
@@ -69,6 +77,7 @@ class qvFormXObject : public qvPDFObject {
   };
 
   void Place(Source source, const qvContentState& state);
+  void DrawMoved(qvDC& dc, const qvMatrix& matrix);
   void FollowRectangle();
   void TransformContent(const qvMatrix& matrix);
   const qvResourceMap& GetResources() const;

@@ -8,8 +8,10 @@
 #include "core/filters.h"
 #include "dc/imageencoding.h"
 #include "platform/files.h"
+#include "report/document/document_services.h"
 #include "report/document/enginestate.h"
 #include "report/document/reportdoc.h"
+#include "report/objects/formxobject.h"
 #include "report/objects/picture_helpers.h"
 #include "report/objects/picturefiles.h"
 #include "report/objects/pictureimage.h"
@@ -252,8 +254,22 @@ void qvPicture::TakeFile(const qvPictureFromFile& file) {
 
 HRESULT qvPicture::LoadFromStream(ByteView file, int frame) {
   const std::optional<qvPictureFromFile> read = qvReadPictureFile(file, frame, GetLimits());
-  if (!read) return E_FAIL;
+  if (!read) return img_is_picture(file) ? E_FAIL : LoadPostScript(file);
   TakeFile(*read);
+  settings_.form = nullptr;
+  return S_OK;
+}
+
+HRESULT qvPicture::LoadPostScript(ByteView file) {
+  qvReportDoc* const document = GetDocument();
+  qvRef<qvPDFImage> content;
+  auto form = qvMakeRef<qvFormXObject>(document);
+  if (!document || FAILED(document->GetServices().ConvertPostScript(*document, file, content)) ||
+      FAILED(form->LoadUpright(*content))) {
+    return E_FAIL;
+  }
+  SetImage(nullptr);
+  settings_.form = std::move(form);
   return S_OK;
 }
 
@@ -358,11 +374,13 @@ qvMatrix qvPicture::TurnedTo(double radians) const {
 
 double qvPicture::GetAspectRatio() const {
   const qvPDFImage* const image = GetImage();
-  if (!image || image->Width <= 0 || image->Height <= 0) return 0;
+  const auto* const form = static_cast<const qvFormXObject*>(settings_.form.get());
+  const double width = image ? image->Width : 1;
+  const double height = image ? image->Height : form ? form->GetAspectRatio() : 0;
+  if (width <= 0 || height <= 0) return 0;
   const double sine = std::fabs(std::sin(GetRotation()));
   const double cosine = std::fabs(std::cos(GetRotation()));
-  return (image->Width * sine + image->Height * cosine) /
-         (image->Width * cosine + image->Height * sine);
+  return (width * sine + height * cosine) / (width * cosine + height * sine);
 }
 
 void qvPicture::ConstrainRect(qvRectF& rect) const {
@@ -402,12 +420,13 @@ void qvPicture::DrawContent(qvDC& dc) {
   if (DrawForms(dc)) return;
   if (GetOpacity() < 100) {
     qvTransparency transparency = dc.State().transparency;
-    transparency.fill_alpha *= static_cast<float>(std::max(GetOpacity(), 0)) / 100;
+    const float opacity = static_cast<float>(std::max(GetOpacity(), 0)) / 100;
+    transparency.fill_alpha *= opacity;
+    if (!GetImage()) transparency.stroke_alpha *= opacity;
     dc.SetTransparency(transparency);
   }
   if (GetImage() || !settings_.form) return DrawImage(dc, GetPlacement());
-  settings_.form->SetBoundRect(GetBoundRect());
-  settings_.form->Draw(dc);
+  static_cast<qvFormXObject&>(*settings_.form).DrawOn(dc, GetPlacement());
 }
 
 void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {

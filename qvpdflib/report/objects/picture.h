@@ -49,7 +49,7 @@ class qvPicture : public qvPDFObject {
   // Joins a picture of the same kind that lies right above or below this one.
   bool MergeStrip(const qvPicture& other);
 
-  // ---- Files: BMP, GIF, JPEG, PNG, TIFF. The picture stays as it is when they fail ----
+  // ---- Files: BMP, GIF, JPEG, PNG, TIFF, PostScript. A failure leaves the picture as it is ----
   HRESULT LoadFromStream(ByteView file, int frame = 0);
   // The width stays, and the height follows from the picture's.
   HRESULT LoadFromFile(const std::filesystem::path& path);
@@ -147,6 +147,8 @@ class qvPicture : public qvPDFObject {
   qvPDFImage* GetStoredImage() const;
   HRESULT ApplyCompression();
   HRESULT LoadAndFit(ByteView file);
+  // The first page becomes the picture's form, so it stays vectors and text.
+  HRESULT LoadPostScript(ByteView file);
   HRESULT Edit();
 
   // What follows from an attribute's new value.
@@ -156,7 +158,7 @@ class qvPicture : public qvPDFObject {
   void ApplyTransparentIndex();
   HRESULT ApplyDownsampling();
 
-  double GetAspectRatio() const;  // height by width, as it lies; 0 without pixels
+  double GetAspectRatio() const;  // height by width, as it lies; 0 without pixels or form
   qvMatrix GetShape() const;
   void ResetShape();
   bool IsUpright() const;

@@ -48,6 +48,14 @@ const qvReportDoc* TopDocumentOf(const qvObject& object) {
   return object.GetDocument() ? &object.GetDocument()->topDocument() : nullptr;
 }
 
+// With all that it calls, for another document. Null when that fails.
+qvRef<qvPDFObject> CopyByRecord(qvPDFObject& form, qvReportDoc* document) {
+  qvRecordWriter writer;
+  form.Save(writer);
+  const qvRef<qvObject> copy = qvRecordReader(writer.Bytes(), document).ReadObject();
+  return qvRef<qvPDFObject>(dynamic_cast<qvPDFObject*>(copy.get()));
+}
+
 }  // namespace
 
 struct qvPicture::Rows {
@@ -415,10 +423,8 @@ bool qvPicture::CopyFrom(qvObject& source) {
       !GetDocument() || !other.GetDocument() || TopDocumentOf(other) == TopDocumentOf(*this);
   const Pixels pixels = other.pixels_;
   const Settings settings = other.settings_;
-  if (shares) {
-    other.pixels_ = {};
-    other.settings_.form = nullptr;
-  }
+  if (shares) other.pixels_ = {};
+  other.settings_.form = nullptr;
   const qvRef<qvPicture> masks[] = {std::exchange(other.masks_[SoftMask], nullptr),
                                     std::exchange(other.masks_[ImageMask], nullptr)};
   SetImage(nullptr);
@@ -427,11 +433,10 @@ bool qvPicture::CopyFrom(qvObject& source) {
   other.pixels_ = pixels;
   other.settings_ = settings;
 
-  qvRef<qvPDFObject> form = shares ? settings.form : settings_.form;
   if (shares) pixels_ = pixels;
   settings_ = settings;
-  settings_.form = std::move(form);
+  if (!shares && settings.form) settings_.form = CopyByRecord(*settings.form, GetDocument());
   to_page_ = other.to_page_;
   placed_in_ = other.placed_in_;
-  return copied;
+  return copied && (settings_.form || !settings.form);
 }

@@ -23,8 +23,7 @@ bool LiesOnText(const qvRectF& word, const std::vector<qvShownLine>& lines) {
   return std::ranges::any_of(lines, [&](const qvShownLine& line) {
     for (std::size_t i = 0; i < line.boxes.size(); ++i) {
       const qvRectF& box = line.boxes[i];
-      if (line.text[i] != u' ' && (HoldsMiddle(box, word) || HoldsMiddle(word, box)))
-        return true;
+      if (line.text[i] != u' ' && (HoldsMiddle(box, word) || HoldsMiddle(word, box))) return true;
     }
     return false;
   });

@@ -55,7 +55,33 @@ std::vector<qvPDFObject*> FindSelectedInOrder(qvReportDoc& document) {
   return selected.empty() ? document.GetSelectedObjects() : selected;
 }
 
+qvCopiedObjects KeepCopies(qvReportDoc& document, const std::vector<qvPDFObject*>& objects,
+                           std::string_view block) {
+  qvCopiedObjects kept{std::hash<std::string_view>()(block), {}};
+  for (qvPDFObject* const object : objects) {
+    const qvRef<qvObject> copy = document.CreateObject(object->GetType(), object);
+    if (!copy) return {};
+    copy->SetName({});
+    kept.copies.push_back({copy, object->GetName()});
+  }
+  return kept;
+}
+
 // ---- Pasting ----
+
+// Empty unless the block is theirs.
+qvReportPage::Objects CopyKept(qvReportDoc& document, const qvCopiedObjects& kept,
+                               std::string_view block) {
+  if (std::hash<std::string_view>()(block) != kept.block_hash) return {};
+  qvReportPage::Objects objects;
+  for (const auto& [original, name] : kept.copies) {
+    const qvRef<qvObject> copy = document.CreateObject(original->GetType(), original.get());
+    if (!qvReportPage::CanHold(copy.get())) return {};
+    copy->SetName(name);
+    objects.emplace_back(static_cast<qvPDFObject*>(copy.get()))->MakeIndependent();
+  }
+  return objects;
+}
 
 qvReportPage::Objects UnpackObjects(qvReportDoc& document, std::string_view block) {
   qvRecordReader head(block, &document);
@@ -138,7 +164,10 @@ qvReportPage::Objects ReadObjectsFromClipboard(qvReportViewWnd& view,
       block.empty() && text.empty() ? view.ReadClipboard(IqvClipboardPicture) : "";
   qvReportDoc& document = view.GetDocument();
   if (!document.GetCurrentPage()) return {};
-  if (!block.empty()) return UnpackObjects(document, block);
+  if (!block.empty()) {
+    const qvReportPage::Objects copies = CopyKept(document, view.GetCopiedObjects(), block);
+    return copies.empty() ? UnpackObjects(document, block) : copies;
+  }
   const qvPointF corner = FindPlaceToPaste(view, point);
   const qvRef<qvPDFObject> object =
       text.empty() ? MakePastedPicture(view, file, corner) : MakePastedText(document, text, corner);
@@ -165,6 +194,7 @@ bool qvCopyToClipboard(qvReportViewWnd& view) {
   Varkel::Folvane::IqvClipboardData data{{objects_format, PackObjects(document, objects)}};
   if (std::string text = JoinTextsOf(objects); !text.empty())
     data[IqvClipboardText] = std::move(text);
+  view.GetCopiedObjects() = KeepCopies(document, objects, data[objects_format]);
   view.WriteClipboard(data);
   return true;
 }

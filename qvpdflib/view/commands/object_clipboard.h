@@ -4,10 +4,24 @@
 #pragma once
 
 #include <optional>
+#include <string>
+#include <vector>
 
-#include "platform/geometry.h"
+#include "report/objects/pdfobject.h"
 
 class qvReportViewWnd;
+
+// Records can't tell all: not the glyphs of a text that was read, nor transparency, nor the picture
+// of an annotation. So a view keeps whole copies of what it has copied last, and pastes those for
+// as long as the clipboard holds their block.
+struct qvCopiedObjects {
+  struct Copy {
+    qvRef<qvObject> object;  // without a name, which it would keep others from having
+    qvString name;
+  };
+  std::size_t block_hash = 0;
+  std::vector<Copy> copies;
+};
 
 // The selected objects, and their text for other programs. False when there are none, or the
 // document forbids it.

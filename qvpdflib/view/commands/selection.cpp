@@ -5,6 +5,7 @@
 #include "report/document/rights.h"
 #include "report/document/undomanager.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table_grid.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {
@@ -13,8 +14,7 @@ qvPDFObject* FindSubjectOfProperties(qvReportDoc& document, qvReportView::Comman
   using enum qvReportView::Command;
   if (command == qvCommandToolDocumentProperties) return &document;
   if (command == qvCommandToolPageProperties) return document.GetCurrentPage();
-  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  return selected.empty() ? nullptr : selected.back();
+  return qvFindChiefOfSelection(document);
 }
 
 bool ShowInProperties(IqvProperties& properties, qvReportDoc& document,
@@ -37,6 +37,20 @@ bool ShowInProperties(IqvProperties& properties, qvReportDoc& document,
 }
 
 }  // namespace
+
+void qvSelectOnly(qvReportDoc& document, qvPDFObject& object) {
+  document.SelectAllCells(false);
+  document.SelectObject(object, false);
+}
+
+qvPDFObject* qvFindChiefOfSelection(qvReportDoc& document) {
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  if (!selected.empty()) return selected.back();
+  const qvTableGrid* const grid = document.FindSelectedCells();
+  const std::vector<qvReportCell*> cells =
+      grid ? grid->GetSelectedCells() : std::vector<qvReportCell*>();
+  return cells.empty() ? nullptr : cells.front();
+}
 
 bool qvMayChangeSelection(qvReportDoc& document) {
   if (!document.IsEditing()) return false;

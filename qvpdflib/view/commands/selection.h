@@ -4,8 +4,14 @@
 #include "core/vocabulary.h"
 #include "platform/geometry.h"
 
+class qvPDFObject;
 class qvReportDoc;
 class qvReportViewWnd;
+
+// An object or a cell; all others of both kinds are deselected.
+void qvSelectOnly(qvReportDoc& document, qvPDFObject& object);
+// The object that was selected last, or else the first selected cell; null without either.
+qvPDFObject* qvFindChiefOfSelection(qvReportDoc& document);
 
 // There are some, the document is being edited, and its rights cover all of them. A reader's
 // search selects too.

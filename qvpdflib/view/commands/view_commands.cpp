@@ -27,7 +27,10 @@ using enum Varkel::Folvane::IqvNavigateOption;
 
 // A tool's number says the type of its objects.
 std::optional<ObjectTypeConstants> FindToolType(View::Command command) {
-  if (command < qvCommandToolLine || command > qvCommandToolBarcode) return std::nullopt;
+  const bool is_tool = (command >= qvCommandToolLine && command <= qvCommandToolFreehand) ||
+                       (command >= qvCommandToolTable && command <= qvCommandToolSelection) ||
+                       command == qvCommandToolArrow || command == qvCommandToolBarcode;
+  if (!is_tool) return std::nullopt;
   return ObjectTypeConstants(static_cast<int>(command) - static_cast<int>(qvCommandToolSelect));
 }
 
@@ -135,9 +138,11 @@ bool HasPageBehind(View& view) {
 }
 
 bool CanActivate(View& view) {
-  const std::vector<qvPDFObject*> selected = view.GetDocument().GetSelectedObjects();
-  return selected.size() == 1 && qvMayChangeSelection(view.GetDocument()) &&
-         (selected[0]->CanActivate() || selected[0]->GetType() == qvObjectTypePicture);
+  qvReportDoc& document = view.GetDocument();
+  const qvPDFObject* const object = qvFindChiefOfSelection(document);
+  return object && document.IsEditing() && document.GetSelectedObjectCount() <= 1 &&
+         qvMayChange(document, *object) &&
+         (object->CanActivate() || object->GetType() == qvObjectTypePicture);
 }
 
 template <Varkel::Folvane::IqvNavigateOption option>
@@ -198,7 +203,7 @@ constexpr Command commands[] = {
     {qvCommandToolCut, CanCut, qvCutToClipboard},
     {qvCommandToolCopy, CanCopy, qvCopyToClipboard},
     {qvCommandToolPaste, qvCanPaste, [](View& v) { return qvPasteFromClipboard(v, v.GetPointer()); }},
-    {qvCommandToolActivate, CanActivate, [](View& v) { return v.ActivateObject(*v.GetDocument().GetSelectedObjects()[0]); }},
+    {qvCommandToolActivate, CanActivate, [](View& v) { return v.ActivateObject(*qvFindChiefOfSelection(v.GetDocument())); }},
 
     {qvCommandToolBold, HasFonts, Bold::Toggle, Bold::IsOn},
     {qvCommandToolItalic, HasFonts, Italic::Toggle, Italic::IsOn},
@@ -217,7 +222,7 @@ constexpr Command commands[] = {
     {qvCommandToolPageHome, HasPageBefore, Navigate<PAGE_HOME>},
     {qvCommandToolPageEnd, HasPageBehind, Navigate<PAGE_END>},
 
-    {qvCommandToolProperties, HasSelection, ShowProperties<qvCommandToolProperties>},
+    {qvCommandToolProperties, [](View& v) { return qvFindChiefOfSelection(v.GetDocument()) != nullptr; }, ShowProperties<qvCommandToolProperties>},
     {qvCommandToolPageProperties, HasPages, ShowProperties<qvCommandToolPageProperties>},
     {qvCommandToolDocumentProperties, Always, ShowProperties<qvCommandToolDocumentProperties>},
 

@@ -133,6 +133,7 @@ bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object, ActivatedBy by
 void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy by) {
   qvReportDoc& document = view.GetDocument();
   document.SelectAllObjects(false);
+  document.SelectAllCells(false);
   document.DisactivateAllObjects(hit.object.get());
   if (!hit.object || !hit.object->IsInDocument()) return;
   if (!document.IsEditing()) {

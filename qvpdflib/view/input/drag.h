@@ -48,5 +48,9 @@ std::unique_ptr<qvDrag> qvBeginZoomGlass(qvReportViewWnd& view, const qvViewHit&
 std::unique_ptr<qvDrag> qvBeginMove(qvReportViewWnd& view, const qvViewHit& press);
 // By the handle or the vertex that was hit.
 std::unique_ptr<qvDrag> qvBeginResize(qvReportViewWnd& view, const qvViewHit& press);
+// After a press on a cell: the size of its column or row, or a range of cells (cell_drags.cpp).
+std::unique_ptr<qvDrag> qvBeginCellDrag(qvReportViewWnd& view, const qvViewHit& press);
+// Whether a press there changes a size.
+bool qvHitsSizableEdge(const qvViewHit& hit);
 std::unique_ptr<qvDrag> qvBeginDrawing(qvReportViewWnd& view, const qvViewHit& press,
                                        ObjectTypeConstants type);

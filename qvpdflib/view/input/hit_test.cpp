@@ -4,8 +4,20 @@
 #include "report/document/reportview.h"
 #include "report/objects/polygon.h"
 #include "report/pages/reportpage.h"
+#include "report/tables/table.h"
 
 namespace {
+
+bool FindCell(const qvTableGrid* grid, qvViewHit& hit) {
+  const qvTable* const table = grid ? grid->GetTable() : nullptr;
+  if (!table || table->GetPage() != static_cast<std::int32_t>(hit.page)) return false;
+  int edge = qvTableGrid::Inside;
+  qvReportCell* const cell = grid->RowFromPoint(hit.place, &edge);
+  if (!cell) return false;
+  hit.object = qvRef<qvPDFObject>(grid->GetMergedCellOwner(*cell));
+  hit.handle = edge;
+  return true;
+}
 
 // Objects are hit a little beyond their edges; that mustn't take a click from a close neighbour.
 qvPDFObject* FindForReader(qvReportDoc& document, std::size_t index, qvPoint place) {
@@ -30,6 +42,8 @@ qvPDFObject* FindForReader(qvReportDoc& document, std::size_t index, qvPoint pla
 
 // Handles are drawn above all objects, so they are hit first.
 void FindForEditor(qvReportDoc& document, qvViewHit& hit) {
+  qvReportDoc& active = document.GetActiveDocument();
+  if (&active != &document && FindCell(active.GetGrid(), hit)) return;
   qvPDFObject* object = document.GetPrimarySelectedObject();
   const bool is_here = object && object->GetPage() == static_cast<std::int32_t>(hit.page);
   hit.handle = is_here ? object->HitTestHandle(hit.place) : qvPDFObject::Nowhere;
@@ -56,6 +70,15 @@ std::optional<qvViewHit> qvHitTest(const qvReportView& view, qvPoint point) {
   } else if (view.GetPageWindowRect(*page).Contains(point.x, point.y) ||
              !document.GetSetting(u"ClipToBoundaries").ToInteger()) {
     hit.object = qvRef<qvPDFObject>(FindForReader(document, *page, hit.place));
+    if (const auto* const table = dynamic_cast<qvTable*>(hit.object.get()))
+      FindCell(&table->GetGrid(), hit);
   }
+  const bool annotates =
+      document.GetReportState() == qvReportDoc::ReportState::qvReportStateAnnotate;
+  if (!hit.object && !annotates) FindCell(document.GetGrid(), hit);
   return hit;
+}
+
+qvReportCell* qvViewHit::GetCell() const {
+  return dynamic_cast<qvReportCell*>(object.get());
 }

@@ -7,12 +7,17 @@
 
 #include "report/objects/pdfobject.h"
 
+class qvReportCell;
+
 struct qvViewHit {
   std::size_t page = 0;
   qvPoint place;              // twips of that page
   qvRef<qvPDFObject> object;  // may be null
   int handle = qvPDFObject::Nowhere;
   int vertex = -1;  // of a polygon
+
+  // Null unless the object is one; the handle is a qvTableGrid::Hit then.
+  qvReportCell* GetCell() const;
 };
 
 // Nothing while no page is shown. For readers no content is turned into objects, and what is

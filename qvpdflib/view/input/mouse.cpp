@@ -5,6 +5,7 @@
 #include "report/document/rights.h"
 #include "report/fields/widget.h"
 #include "report/search/text_search.h"
+#include "report/tables/table.h"
 #include "view/commands/context_menu.h"
 #include "view/commands/selection.h"
 #include "view/input/activation.h"
@@ -20,6 +21,22 @@ Cursor CursorOfHandle(int handle) {
   constexpr Cursor of_handles[] = {SizeFalling, SizeRising, SizeRising, SizeFalling,
                                    SizeAcross,  SizeAcross, SizeDown,   SizeDown};
   return handle >= 1 && handle <= std::ssize(of_handles) ? of_handles[handle - 1] : Move;
+}
+
+Cursor CursorOfCell(const qvViewHit& hit) {
+  if (!qvHitsSizableEdge(hit)) return Cursor::Cross;
+  const bool is_turned = hit.GetCell()->GetGrid()->GetQuarterTurns() % 2 != 0;
+  return (hit.handle == qvTableGrid::RightEdge) != is_turned ? Cursor::SizeAcross
+                                                             : Cursor::SizeDown;
+}
+
+// All editors close; a table stays open while the mouse is on its cells.
+void EndEditsFor(qvReportViewWnd& view, qvPoint point) {
+  view.EndEdit();
+  qvReportDoc& document = view.GetDocument();
+  if (!document.GetActiveObject()) return;
+  const std::optional<qvViewHit> hit = qvHitTest(view, point);
+  document.DisactivateAllObjects(hit ? hit->GetCell() : nullptr);
 }
 
 std::optional<Cursor> CursorForReader(const qvViewHit& hit) {
@@ -67,8 +84,9 @@ bool qvViewMouse::IsReading() const {
 std::optional<qvRect> qvViewMouse::GetTrackedRect() const {
   if (drag_) return drag_->GetTrackedRect();
   qvReportDoc& document = view_.GetDocument();
-  if (document.GetSelectedObjectCount() != 1) return std::nullopt;
-  const qvPDFObject* const object = document.GetSelectedObjects().back();
+  const qvPDFObject* const object =
+      document.GetSelectedObjectCount() == 1 ? qvFindChiefOfSelection(document) : nullptr;
+  if (!object) return std::nullopt;
   if (view_.GetPageOf(*object) != document.GetCurrentPageIndex()) return std::nullopt;
   return qvRounded(object->GetCoveredRect());
 }
@@ -84,6 +102,7 @@ Cursor qvViewMouse::GetCursor(qvPoint point) const {
   const std::optional<qvViewHit> hit = qvHitTest(view_, point);
   if (!ObjectOf(hit)) return usual;
   if (!document.IsEditing()) return CursorForReader(*hit).value_or(usual);
+  if (hit->GetCell()) return CursorOfCell(*hit);
   return CursorOfHandle(document.GetSelectedObjectCount() > 1 ? qvPDFObject::Inside : hit->handle);
 }
 
@@ -135,7 +154,7 @@ void qvViewMouse::OnLeftDown(const Event& event) {
   const qvPoint point{event.x, event.y};
   view_.SetFocus();
   document.GetSearch().ClearLastMatch();
-  if (document.IsEditing()) document.DisactivateAllObjects();
+  if (document.IsEditing()) EndEditsFor(view_, point);
   if (!FireMouseEvent(Event::Kind::LeftDown, point)) return;
 
   // Of facing pages, the current one is the left one: no other can be it without moving.
@@ -162,6 +181,13 @@ void qvViewMouse::OnLeftDown(const Event& event) {
 
 void qvViewMouse::SelectAtPoint(const qvViewHit& hit, bool adds) {
   qvReportDoc& document = view_.GetDocument();
+  if (hit.GetCell()) {
+    if (!qvHitsSizableEdge(hit))
+      adds ? hit.object->SetSelected(true) : qvSelectOnly(document, *hit.object);
+    drag_ = qvBeginCellDrag(view_, hit);
+    return;
+  }
+  document.SelectAllCells(false);
   if (!hit.object) {
     if (!adds) document.SelectAllObjects(false);
     drag_ = qvBeginRubberBand(view_, hit);
@@ -265,16 +291,16 @@ void qvViewMouse::OnRightDown(const Event& event) {
   if (!document.IsEditing() && !IsReading()) return;
   if (document.IsEditing()) {
     EndPress();
-    document.DisactivateAllObjects();
+    EndEditsFor(view_, point);
     const std::optional<qvViewHit> hit = qvHitTest(view_, point);
-    if (ObjectOf(hit) && !hit->object->GetSelected()) document.SelectObject(*hit->object, false);
+    if (ObjectOf(hit) && !hit->object->GetSelected()) qvSelectOnly(document, *hit->object);
   }
   if (FireMouseEvent(Event::Kind::RightDown, point) && document.IsEditing())
     qvTrackContextMenu(view_, point);
 }
 
 void qvViewMouse::OnWheel(const Event& event) {
-  if (view_.GetDocument().IsEditing()) view_.GetDocument().DisactivateAllObjects();
+  if (view_.GetDocument().IsEditing()) view_.EndEdit();
   if (drag_) return;
   if (event.held.control) {
     view_.SetZoomFactor(

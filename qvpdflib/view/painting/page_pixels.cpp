@@ -68,7 +68,8 @@ void qvPagePixels::Paint(const qvPainting& painting, std::size_t page) {
   }
 }
 
-// What a clip cuts comes out a shade different, so a part is drawn on a whole tile and taken from there.
+// What a clip cuts comes out a shade different, so a part is drawn on a whole tile and taken from
+// there.
 void qvPagePixels::Refresh(Tile& tile, std::size_t page) {
   const qvRect stale = std::exchange(tile.stale, {});
   if (stale == tile.rect) return Draw(*tile.pixels, tile.rect, stale, page);
@@ -79,7 +80,8 @@ void qvPagePixels::Refresh(Tile& tile, std::size_t page) {
     std::ranges::copy(whole.Row(y).subspan(box.left, box.Width()), &tile.pixels->Row(y)[box.left]);
 }
 
-void qvPagePixels::Draw(qvCanvas& canvas, const qvRect& rect, const qvRect& stale, std::size_t page) {
+void qvPagePixels::Draw(qvCanvas& canvas, const qvRect& rect, const qvRect& stale,
+                        std::size_t page) {
   for (int y = 0; y < canvas.Height() && !look_.ends_at_paper; ++y)
     std::ranges::fill(canvas.Row(y), 0);
   canvas.FillPixels(GetPaper(page).Intersected(stale).Offset(-rect.left, -rect.top),

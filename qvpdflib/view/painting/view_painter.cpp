@@ -5,6 +5,7 @@
 #include "report/pages/pagecontent.h"
 #include "report/search/text_search.h"
 #include "view/input/drag.h"
+#include "view/painting/table_marks.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {
@@ -44,6 +45,7 @@ void qvViewPainter::Paint(const qvPainting& painting) {
     DrawPageFrame(painting, page);
   for (const std::size_t page : pages)
     PaintPage(painting, page);
+  qvDrawTableMarks(view_, painting);
   DrawMarks(painting);
   DrawFeedback(painting);
 }

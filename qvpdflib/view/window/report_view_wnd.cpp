@@ -51,6 +51,7 @@ void qvReportViewWnd::Refresh(Reason reason) {
     mouse_.Reset();
     hover_.Forget();
   }
+  if (Has(reason, Reason::qvRefreshDocumentOpened)) copied_ = {};
   qvReportView::Refresh(reason);
   InvalidateRulers();
 }

@@ -16,6 +16,7 @@
 #include "report/document/text_editor.h"
 #include "view/bars/ruler_bar.h"
 #include "view/bars/scroll_bar.h"
+#include "view/commands/object_clipboard.h"
 #include "view/input/gestures.h"
 #include "view/input/hover.h"
 #include "view/input/keyboard.h"
@@ -45,6 +46,7 @@ class qvReportViewWnd : public qvWindow, public qvReportView {
   // ---- Its parts ----
   qvViewMouse& GetMouse() { return mouse_; }
   qvViewHover& GetHover() { return hover_; }
+  qvCopiedObjects& GetCopiedObjects() { return copied_; }
   // The page on which the object is shown; that of a template lies beneath the current one.
   std::size_t GetPageOf(const qvPDFObject& object) const;
   // What is laid over the pages (handles, the feedback of a drag) has changed.
@@ -88,5 +90,6 @@ class qvReportViewWnd : public qvWindow, public qvReportView {
   qvViewKeyboard keyboard_{*this};
   qvViewGestures gestures_;
   std::unique_ptr<IqvTextEditor> editor_;
+  qvCopiedObjects copied_;
   std::vector<qvWeak<qvReportPage>> visible_pages_;  // those that have heard of it
 };

@@ -12,6 +12,7 @@ struct MarkupSource {
   const PartName& name;
   ByteView bytes;
   const Complaints& complain;
+  std::int64_t* allowance = nullptr;  // of weight, which the pages of a package share
 };
 
 std::vector<PartName> ReadFixedDocumentSequenceMarkup(const MarkupSource& source);

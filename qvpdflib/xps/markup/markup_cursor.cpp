@@ -25,8 +25,16 @@ bool MarkupCursor::NextChild(int depth) {
   return false;
 }
 
+void MarkupCursor::GiveUp() {
+  is_broken_ = true;
+  depth_ = -1;
+}
+
 void MarkupCursor::ReportBreak(const opc::PartName& part, const Complaints& complain) const {
-  if (is_broken_) complain(part.GetValue() + ": " + xml_.ErrorText());
+  if (!is_broken_) return;
+  const std::string reason = xml_.ErrorText();
+  complain(part.GetValue() + ": " +
+           (reason.empty() ? "too much markup for a file of this size" : reason));
 }
 
 }  // namespace xps

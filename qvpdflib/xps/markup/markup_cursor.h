@@ -30,7 +30,7 @@ class MarkupCursor {
   bool NextChild(int depth);
   // Calls the action with the name of each child of the element that was just reached.
   void ForEachChild(const auto& action) {
-    for (const int depth = depth_; NextChild(depth);)
+    for (const int depth = depth_; !is_broken_ && NextChild(depth);)
       action(Name());
   }
 
@@ -42,6 +42,8 @@ class MarkupCursor {
   }
   std::string_view Get(std::string_view attribute) const { return Find(attribute).value_or(""); }
 
+  // As if the markup broke off here.
+  void GiveUp();
   bool IsBroken() const { return is_broken_; }
   void ReportBreak(const opc::PartName& part, const Complaints& complain) const;
 

@@ -37,14 +37,18 @@ void PageMarkupReader::Forgiving(const auto& read) {
 
 void PageMarkupReader::Weigh() {
   deepest_ = std::max(deepest_, cursor_.Depth());
-  weight_ += cursor_.Name() == "VisualBrush" ? kWeightOfCell : kWeightOfElement;
+  std::uint64_t own = cursor_.Name() == "VisualBrush" ? kWeightOfCell : kWeightOfElement;
   for (const auto& attribute : cursor_.Attributes())
-    weight_ += attribute.value.size();
+    own += attribute.value.size();
+  weight_ += own;
+  if (source_.allowance && (*source_.allowance -= static_cast<std::int64_t>(own)) < 0)
+    cursor_.GiveUp();
 }
 
 template <class Element>
 void PageMarkupReader::Fill(Element& element) {
   Weigh();
+  if (cursor_.IsBroken()) return;
   for (const auto& [name, text] : cursor_.Attributes())
     Set(element, {name, text});
   const MetroString own(cursor_.Name());

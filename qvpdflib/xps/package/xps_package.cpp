@@ -1,5 +1,6 @@
 #include "xps/package/xps_package.h"
 
+#include "core/stream.h"
 #include "platform/settings.h"
 #include "report/document/reportdoc.h"
 #include "report/pages/reportpage.h"
@@ -26,6 +27,9 @@ XpsPackage::~XpsPackage() = default;
 
 void XpsPackage::OpenFirstDocument(qvIOBasic& stream) {
   const Limits::Settings limits = owner_->Pdf().GetLimits().Get();
+  // A small file may unpack to millions of elements, and each takes far more room than its markup.
+  constexpr std::int64_t weight_of_any_package = 64 << 20, weight_per_byte = 128;
+  allowance_ = weight_of_any_package + weight_per_byte * stream.GetLength();
   reader_.emplace(stream, limits);
   if (!ReadPackageRelationships(*reader_))
     throw MetroException("Not an XPS stream!", ErrorType::PartNotFound);
@@ -66,7 +70,7 @@ bool XpsPackage::ReadMarkup(const PartName& name,
     complain_("A part is missing: " + name.GetValue());
     return false;
   }
-  read({name, data.Bytes(), complain_});
+  read({name, data.Bytes(), complain_, &allowance_});
   return true;
 }
 

@@ -43,6 +43,7 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
  private:
   std::shared_ptr<const ResourceDictionary> LoadDictionary(const PartName& name);
 
+  std::int64_t allowance_ = 0;
   std::optional<PackageResources> resources_;
   std::unordered_map<MetroString, std::shared_ptr<const ResourceDictionary>> dictionaries_;
 };

@@ -56,8 +56,9 @@ Screenshot::Box Screenshot::FindPage() const {
 }
 
 ViewerOnScreen::ViewerOnScreen(const std::filesystem::path& file) {
-  screen_ = Start("Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -fbdir " +
-                  ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display"));
+  screen_ =
+      Start("Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -nocursor -fbdir " +
+            ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display"));
   EXPECT_TRUE(WaitFor([&] {
     std::ifstream number(folder_ / "display");
     return std::getline(number, display_) && !number.eof();

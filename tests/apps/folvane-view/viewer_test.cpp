@@ -1,6 +1,7 @@
 // The program in a real window.
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <sstream>
 
 #include "tests/apps/folvane-view/viewer_on_screen.h"
@@ -15,19 +16,24 @@ Box WaitForPage(const ViewerOnScreen& viewer) {
   return page;
 }
 
-// The page as another program draws it at that size, a byte for each pixel.
+// An A4 page as another program draws it at that size, a byte for each pixel; empty when none of
+// the zooms gives that size.
 std::string DrawElsewhere(const std::filesystem::path& file, int number, const Box& page) {
   const int width = page.right - page.left, height = page.bottom - page.top;
+  const long zoom = std::lround(100.0 * std::max(width, height) / 842);
   std::ostringstream command;
-  command << "pdftoppm -q -gray -f " << number << " -l " << number << " -scale-dimension-before-rotation -scale-to-x " << width
-          << " -scale-to-y " << height << ' ' << ShellQuote(file);
+  command << "pdftoppm -q -gray -f " << number << " -l " << number << " -r " << zoom * 0.72 << ' '
+          << ShellQuote(file);
   const std::string picture = RunCommand(command.str()).output;
-  return picture.substr(picture.size() - width * height);
+  const std::string header =
+      "P5\n" + std::to_string(width) + ' ' + std::to_string(height) + "\n255\n";
+  return picture.starts_with(header) ? picture.substr(header.size()) : std::string();
 }
 
 // In patches, as an eye would compare them: edges are smoothed in other ways there.
 bool LooksLike(const Screenshot& shot, const Box& page, const std::string& gray) {
-  constexpr int patch = 16, tolerance = 28;
+  constexpr int patch = 16, tolerance = 16;
+  if (gray.empty()) return false;
   for (int top = page.top; top + patch <= page.bottom; top += patch) {
     for (int left = page.left; left + patch <= page.right; left += patch) {
       int difference = 0;
@@ -74,19 +80,20 @@ void FillAndSave(const std::filesystem::path& original, double across, double do
   const auto place = [](int from, int to, double part) {
     return ' ' + std::to_string(from + static_cast<int>((to - from) * part));
   };
-  viewer.Do("mousemove" + place(page.left, page.right, across) + place(page.top, page.bottom, down) +
-            " click 1");
-  viewer.Do("type 'Zoe Q'");
+  viewer.Do("mousemove" + place(page.left, page.right, across) +
+            place(page.top, page.bottom, down) + " click 1");
+  viewer.Do("key Home shift+End type 'Zoe Q'");
   viewer.Do("key Home shift+End ctrl+c");
   EXPECT_TRUE(WaitFor([&] { return viewer.Run("xclip -o -selection clipboard") == "Zoe Q"; }));
   viewer.Do("key ctrl+s");
   EXPECT_TRUE(WaitFor([&] {
-    return RunCommand("pdftotext " + ShellQuote(file) + " -").output.find("Zoe Q") != std::string::npos;
+    return RunCommand("pdftotext " + ShellQuote(file) + " -").output.find("Zoe Q") !=
+           std::string::npos;
   }));
 }
 
 TEST(Viewer, FillsAFormCopiesAndSaves) {
-  FillAndSave(TestFile("examples/form.pdf"), 230.0 / 595, 300.0 / 842);
+  FillAndSave(TestFile("examples/form.pdf"), 400.0 / 595, 132.0 / 842);
 }
 
 TEST(Viewer, FillsAFormThatOthersMade) {

@@ -62,7 +62,7 @@ qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages, const std
                                  const std::vector<std::string>& objects) {
   std::map<std::size_t, std::string> all{{1, "<</Type/Catalog/Pages 2 0 R>>"}};
   std::size_t number = 3;
-  for (const std::string name : {"Helvetica", "Helvetica-Bold", "Times-Roman"})
+  for (const std::string name : {"Helvetica", "Helvetica-Bold", "Times-Roman", "Courier"})
     all[number++] = "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
   for (std::size_t i = 0; i < objects.size(); ++i)
     all[10 + i] = objects[i];
@@ -75,7 +75,7 @@ qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages, const std
     all[content] = SampleStream("", pages[i].content);
   }
   all[2] = "<</Type/Pages/MediaBox[0 0 612 792]/Kids[" + kids + "]/Count " +
-           std::to_string(pages.size()) + "/Resources<</Font<</F 3 0 R/B 4 0 R/T 5 0 R>>" +
+           std::to_string(pages.size()) + "/Resources<</Font<</F 3 0 R/B 4 0 R/T 5 0 R/M 6 0 R>>" +
            resources + ">>>>";
   const std::string file = JoinObjects(all);
   auto document = qvMakeRef<qvReportDoc>(SampleClasses());

@@ -17,8 +17,8 @@ struct SamplePage {
   std::string entries = {};  // more of its dictionary; its object has the number 100 + its index
 };
 
-// Pages of 612 x 792 points with the fonts /F (Helvetica), /B (Helvetica-Bold) and /T
-// (Times-Roman). Further objects have the numbers from 10 on.
+// Pages of 612 x 792 points with the fonts /F (Helvetica), /B (Helvetica-Bold), /T
+// (Times-Roman) and /M (Courier). Further objects have the numbers from 10 on.
 qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages,
                                  const std::string& resources = {},
                                  const std::vector<std::string>& objects = {});

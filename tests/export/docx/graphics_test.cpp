@@ -2,6 +2,7 @@
 #include "dc/exportservices.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg.h"
+#include "report/pages/reportpage.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;
@@ -53,6 +54,7 @@ TEST(DocxShapes, PathsKeepTheirOutlineAndPaint) {
       {"0 0 1 RG 2 w 1 J [6 2] 0 d 100 500 m 100 600 200 600 200 500 c S",
        {R"(path="m0,1000c0,0,1000,0,1000,1000e" filled="f")",
         R"(dashstyle="3 1" joinstyle="miter" endcap="round" color="#0000ff" weight="2.00pt")"}},
+      {"100 500 m 200 500 l 200 600 l B", {R"(l1000,0xe" stroked="f")", R"(l1000,0e" filled="f")"}},
       {"0 w 100 500 m 200 600 l S", {R"(weight="0.25pt")"}},
       {"/Half gs 100 500 50 50 re f", {R"(<v:fill opacity="0.501961"/>)"}},
       {"/Half gs /Group Do", {R"(fillcolor="#ff0000")", R"(<v:fill opacity="0.501961"/>)"}},
@@ -73,6 +75,7 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
        {round_clip + "100 500 40 90 re f 1 0 0 rg 140 500 60 90 re f",
         round_clip + PlaceImage("Masked"), std::string("100 500 90 90 re W n /Ramp sh"),
         std::string("/Multiply gs 100 500 50 50 re f"),
+        std::string("100 500 50 50 re 120 520 50 50 re f"),
         std::string("0 40 -80 0 200 500 cm /Photo Do"),
         std::string("-80 0 0 40 200 500 cm /Photo Do")}) {
     const DocxFile file(*MakeGraphicsPdf({{content}}));
@@ -82,6 +85,12 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
   const DocxFile plain(*MakeGraphicsPdf({{round_clip + "100 500 40 90 re f"}}),
                        {{"Standard:RenderAsImageShapesWithClipping", "f"}});
   EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
+}
+
+TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadow) {
+  const DocxFile file(
+      {{"105 495 200 100 re f 1 g 100 500 200 100 re f 0 g " + ShowText(120, 240, "In the box")}});
+  EXPECT_THAT(file.Attributes("v:shape", "fillcolor"), ElementsAre("#000000", "#ffffff"));
 }
 
 TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {
@@ -111,6 +120,16 @@ TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
 
   const DocxFile anchored(*document, {{"Special:UseDrawingMLForImages", "t"}});
   EXPECT_THAT(anchored.Attributes("wp:extent", "cx"), ElementsAre("1016000", "1016000"));
+}
+
+TEST(DocxPictures, APageWithObjectsGivesTheSameFile) {
+  const auto document =
+      MakeGraphicsPdf({{ShowProse(100) + PlaceImage("Photo", 300) + "/Half gs /Group Do"}});
+  const DocxFile untouched(*document);
+  document->GetPage(0)->GetObjects();
+  const DocxFile touched(*document);
+  EXPECT_EQ(touched.Body(), untouched.Body());
+  EXPECT_EQ(touched.Part("word/media/image1.jpg"), MakeJpeg());
 }
 
 TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {

@@ -88,6 +88,7 @@ TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
   EXPECT_THAT(file.Body(), Not(HasSubstr("<v:shape")));
+  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("240", "240"));
 }
 
 TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
@@ -183,6 +184,19 @@ TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
   EXPECT_THAT(file.Part("word/settings.xml"), HasSubstr("<w:evenAndOddHeaders/>"));
 }
 
+TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
+  std::vector<SamplePage> pages;
+  for (const std::string number : {"1", "2", "3", "4", "5"}) {
+    const std::string head =
+        ShowText(72, 45, "Rivers") + ShowText(500, 45, number == "4" ? "Page 4 of 5" : number);
+    pages.push_back(
+        {(number == "5" ? "" : head) + ShowText(72, 84, "Heading " + number) + ShowProse(130)});
+  }
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
+}
+
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   for (const auto& heads :
        {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
@@ -226,4 +240,27 @@ TEST(DocxContents, EntriesLeadToTheirHeadings) {
 
   EXPECT_THAT(DocxFile(pages, {{"Special:GenerateTableOfContent", "f"}}).Body(),
               Not(HasSubstr("w:sdt")));
+}
+
+TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
+  const std::string dots(100, '.');
+  const DocxFile file(
+      {{ShowText(72, 300, "Rivers of the world")},
+       {ShowText(72, 140, "Rivers " + dots + " 1") + ShowText(72, 160, "Towns " + dots + " 2")},
+       {ShowText(72, 100, "RIVERS", "/B 16") + ShowProse(140)}});
+  const std::string body = file.Body();
+  EXPECT_THAT(body.find("w:name=\"_Toc00000001\""),
+              AllOf(Gt(body.find("</w:sdt>")), Lt(body.find("RIVERS"))));
+}
+
+TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
+  std::string content;
+  for (int i = 1; i <= 12; ++i)
+    content +=
+        ShowText(72, 100 + 22 * i, "Chapter") + ShowText(525, 100 + 22 * i, std::to_string(10 + i));
+  for (const std::string absolute : {"f", "t"}) {
+    const DocxFile file({{content}}, {{"Special:UseOnlyAbsolutePositioning", absolute}});
+    EXPECT_EQ(CountOf(file.Body(), " TOC "), absolute == "f");
+    EXPECT_THAT(file.Paragraphs(), AllOf(SizeIs(12), Contains("Chapter\t22")));
+  }
 }

@@ -64,8 +64,8 @@ TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
   // The corners of a polygon's own are its vertices.
   const bool has_vertices = GetParam().tool == qvCommandToolPolygon;
   shown.Drag({5000, has_vertices ? 3000 : 4000}, {6000, has_vertices ? 2000 : 5000});
-  const IqvRectangle place = has_vertices ? IqvRectangle{3000, 2000, 6000, 4000}
-                                          : IqvRectangle{3000, 3000, 6000, 5000};
+  const IqvRectangle place =
+      has_vertices ? IqvRectangle{3000, 2000, 6000, 4000} : IqvRectangle{3000, 3000, 6000, 5000};
   EXPECT_EQ(object.Coordinates(), place);
   EXPECT_EQ(document.UndoLevels(), 3);
   if (GetParam().attribute) object.Attribute(GetParam().attribute).SetValue(GetParam().value);
@@ -82,7 +82,8 @@ TEST_P(EachTool, DrawsMovesResizesCopiesAndDeletes) {
   EXPECT_FALSE(object.IsAlive());
   document.Undo();
   EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(original), IqvRectangle());
-  while (document.Undo()) continue;
+  while (document.Undo())
+    continue;
   EXPECT_TRUE(shown.Screen() == blank);
 }
 
@@ -94,7 +95,9 @@ INSTANTIATE_TEST_SUITE_P(
                     ToolCase{qvCommandToolFreehand}, ToolCase{qvCommandToolLabel, "Text", "Hello"},
                     ToolCase{qvCommandToolField, "Value", "Hello"}, ToolCase{qvCommandToolCheckBox},
                     ToolCase{qvCommandToolSelection}, ToolCase{qvCommandToolStickyNote},
-                    ToolCase{qvCommandToolHighlight}, ToolCase{qvCommandToolBarcode, "Text", "1234"}),
+                    ToolCase{qvCommandToolHighlight},
+                    ToolCase{qvCommandToolTable, "BorderWidth", 1},
+                    ToolCase{qvCommandToolBarcode, "Text", "1234"}),
     [](const auto& info) { return std::to_string(static_cast<int>(info.param.tool)); });
 
 TEST(Tools, APictureAsksForItsFileAndKeepsItsDataInAnotherDocument) {
@@ -152,15 +155,14 @@ TEST(Selecting, HitsWhatIsDrawnOnTurnedAndCroppedPages) {
     return "<</Type/Page/Parent 2 0 R/MediaBox[10 20 400 300]/CropBox[100 50 300 200]/Rotate " +
            std::to_string(rotation) + "/Contents 3 0 R>>";
   };
-  Editor editor(OpenObjects({"<</Type/Catalog/Pages 2 0 R>>",
-                             "<</Type/Pages/Count 4/Kids[4 0 R 5 0 R 6 0 R 7 0 R]>>",
-                             StreamObject("1 0 0 rg 120 70 20 20 re f"), page(0), page(90),
-                             page(180), page(270)}));
+  Editor editor(OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+       StreamObject("1 0 0 rg 120 70 20 20 re f"), page(0), page(90), page(180), page(270)}));
   editor.document.SetZoomFactor(70);
   for (const auto& [type, count] : {std::pair{qvReportViewPage, 1},
-                                   {qvReportViewFacingPages, 2},
-                                   {qvReportViewPageContinuous, 4},
-                                   {qvReportViewFacingPagesContinuous, 4}}) {
+                                    {qvReportViewFacingPages, 2},
+                                    {qvReportViewPageContinuous, 4},
+                                    {qvReportViewFacingPagesContinuous, 4}}) {
     editor.view->SetReportView(type);
     editor.Design();
     for (int number = 1; number <= count; ++number) {
@@ -178,7 +180,8 @@ TEST(Selecting, HitsWhatIsDrawnOnTurnedAndCroppedPages) {
 
 TEST(Selecting, ByClicksAndByABand) {
   Editor editor;
-  const IqvObject a = editor.Box({1000, 1000, 2000, 2000}), b = editor.Box({3000, 1000, 4000, 2000});
+  const IqvObject a = editor.Box({1000, 1000, 2000, 2000}),
+                  b = editor.Box({3000, 1000, 4000, 2000});
   const int levels = editor.document.UndoLevels();
   const auto selected = [&] { return std::pair(a.Selected(), b.Selected()); };
   editor.Drag({1500, 1500}, {1520, 1500});
@@ -219,7 +222,12 @@ TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
   EXPECT_EQ(box.Coordinates().top, 13000);
   EXPECT_EQ(editor.down->GetPos(), 105);
 
-  editor.view->SetGridStep(500);
+  struct : IqvGridCtrl {
+    bool DoModal() override { return true; }
+    int GridSteps() const override { return 500; }
+  } grid;
+  editor.view->SetGridCtrlInterface(&grid);
+  editor.Do(qvCommandToolGridSpacing);
   editor.Do(qvCommandToolFrame);
   editor.Drag({3040, 3060}, {4130, 4170});
   EXPECT_EQ(editor.Objects().back().Coordinates().Width() % 500, 0);
@@ -321,6 +329,19 @@ TEST(Clipboard, TakesPicturesAndRefusesDamagedBlocks) {
   editor.clipboard = {{IqvClipboardPicture, std::string(png.begin(), png.end())}};
   ASSERT_TRUE(editor.Do(qvCommandToolPaste));
   EXPECT_NEAR(editor.Objects().back().Coordinates().Width(), editor.document.PageWidth() / 10, 20);
+}
+
+TEST(Clipboard, LosesNothingWithinADocument) {
+  Editor editor(OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
+       "/Resources<</ExtGState<</G<</BM/Difference>>>>>>"
+       "/Annots[<</Subtype/Ink/Rect[100 100 150 150]/C[0 0 1]/InkList[[100 100 150 150]]>>]>>",
+       StreamObject("1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f")}));
+  const Picture before = SavedFile(editor.document).Show(Reader::Poppler);
+  editor.document.SelectAllObjects(true);
+  ASSERT_TRUE(editor.Do(qvCommandToolCut) && editor.Do(qvCommandToolPaste));
+  EXPECT_EQ(SavedFile(editor.document).Show(Reader::Poppler).Difference(before), IqvRectangle());
 }
 
 TEST(Rights, OfAnEncryptedFileHoldInTheView) {

@@ -39,14 +39,28 @@ TEST(ViewPainting, LeavesNothingStale) {
     const IqvObject box = AddBox(shown.document.GetPage(1), {3000, 3000, 5000, 4000}, 0xFF);
     shown.Design();
     const std::function<void()> steps[] = {
-        [&] { shown.Click({4000, 3500}); },
-        [&] { shown.Drag({4000, 3500}, {6010, 4170}); },
+        [&] {
+          shown.Click({4000, 3500});
+        },
+        [&] {
+          shown.Drag({4000, 3500}, {6010, 4170});
+        },
         [&] { box.Attribute("StrokeWidth").SetValue(30); },
-        [&] { shown.Drag({100, 100}, {11000, 9000}); },
+        [&] {
+          shown.Drag({100, 100}, {11000, 9000});
+        },
         [&] { shown.Press(IqvKey::Right, {}, 3); },
-        [&] { shown.Click({50, 50}); },
+        [&] {
+          shown.Click({50, 50});
+        },
         [&] { shown.document.Undo(); },
         [&] { shown.document.SetZoomFactor(237); },
+        [&] { shown.Do(qvCommandToolLabel); },
+        [&] {
+          shown.Drag({500, 2000}, {3000, 3000});
+        },
+        [&] { EXPECT_TRUE(shown.SendText("Some words that take more than one line")); },
+        [&] { shown.Press(IqvKey::Backspace, {}, 20); },
         [&] { shown.view->Scroll(333, 777); },
         [&] { shown.document.SelectAllObjects(true); },
         [&] { shown.document.SelectAllObjects(false); },
@@ -79,6 +93,13 @@ TEST(ViewPainting, EndsAtThePaperUnlessToldOtherwise) {
   shown.document.Attribute("ClipToBoundaries").SetValue(false);
   EXPECT_EQ(shown.ColorAt(shown.At({-500, 3500})), 0xFF);
   EXPECT_EQ(shown.ColorAt(shown.At({-500, 5000})), IqvColor(99, 99, 99));
+}
+
+TEST(ViewPainting, MarksTheEdgesOfWhatIsShownWhenAsked) {
+  ShownDocument shown(MakePages(1));
+  EXPECT_EQ(shown.ColorAt(shown.At({0, 3000})), IqvColor(255, 255, 255));
+  shown.view->SetShowMargins(true);
+  EXPECT_EQ(shown.ColorAt(shown.At({0, 3000})), IqvColor(240, 240, 240));
 }
 
 TEST(PageImages, ServeNearZoomsAndGoWithAChange) {
@@ -125,7 +146,8 @@ TEST(PageImages, AreKeptForSoManyPages) {
 
 // Each content has a fault, which is noted when it is read.
 TEST(ViewPainting, ReadsOnlyThePagesInView) {
-  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "", StreamObject("/Missing Do")};
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
+                                   StreamObject("/Missing Do")};
   std::string kids;
   for (int page = 0; page < 1000; ++page) {
     objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 400]/Contents 3 0 R>>");

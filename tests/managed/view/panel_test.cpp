@@ -32,7 +32,9 @@ TEST(Panel, HearsItsDocumentsAndHasTheFirstTurnOfCommands) {
 TEST(Panel, ThrowsWhatAHookThrewWhenTheEngineIsDone) {
   struct : ShownDocument {
     using ShownDocument::ShownDocument;
-    int ShowMenu(const std::vector<IqvMenuItem>&, int, int) override { throw std::logic_error("no"); }
+    int ShowMenu(const std::vector<IqvMenuItem>&, int, int) override {
+      throw std::logic_error("no");
+    }
   } shown(MakePages(1));
   shown.Design();
   EXPECT_THROW(shown.Mouse(MouseKind::RightDown, {300, 300}), std::logic_error);
@@ -52,12 +54,14 @@ class Monkey : public ShownDocument {
     const int what = Below(100);
     if (what < 65) {
       using enum IqvMouseEvent::Kind;
-      constexpr MouseKind kinds[] = {Move,   Move,   Move,      Move,  LeftDown, LeftDown, LeftUp,
-                                     LeftUp, LeftUp, RightDown, Wheel, Leave,    LeftDoubleClick};
+      constexpr MouseKind kinds[] = {Move,     Move,   Move,           Move,   LeftDown,
+                                     LeftDown, LeftUp, LeftUp,         LeftUp, RightDown,
+                                     Wheel,    Leave,  LeftDoubleClick};
       if (Below(2) == 0) pointer_ = {Below(340) - 20, Below(280) - 20};
       SendMouse({kinds[Below(std::ssize(kinds))], pointer_.x, pointer_.y, held, Below(500) - 250});
     } else if (what < 78) {
-      constexpr int keys[] = {8, 9, 13, 27, 32, 33, 34, 35, 36, 37, 38, 39, 40, 45, 46, 'C', 'V', 'X'};
+      constexpr int keys[] = {8,  9,  13, 27, 32, 33, 34,  35,  36,
+                              37, 38, 39, 40, 45, 46, 'C', 'V', 'X'};
       const IqvKeyEvent key{IqvKey(keys[Below(std::ssize(keys))]), held};
       Below(3) == 0 ? SendKeyUp(key) : SendKeyDown(key);
     } else if (what < 83) {
@@ -70,7 +74,7 @@ class Monkey : public ShownDocument {
       SendGesture({IqvGestureEvent::Kind(Below(5)), pointer_.x, pointer_.y, Below(200) / 50.0});
     } else if (what < 98) {
       view->SetReportView(IqvReportViewType(Below(5)));
-      if (Below(4) != 0) Design();
+      if (Below(4) != 0 && !IsOver()) Design();
     } else {
       Paint();
     }
@@ -116,7 +120,9 @@ class Monkey : public ShownDocument {
   int FireNewObjectHandler(Sender, IqvEventArgs& e) override { return Meddle(e.qvObject); }
   int FireActivateObjectHandler(Sender, IqvEventArgs& e) override { return Meddle(e.qvObject); }
   int FirePDFActionHandler(Sender, IqvEventArgsPDFAction& e) override { return Meddle(e.qvObject); }
-  int FireContextSensitiveMenu2Handler(Sender, IqvEventArgs& e) override { return Meddle(e.qvObject); }
+  int FireContextSensitiveMenu2Handler(Sender, IqvEventArgs& e) override {
+    return Meddle(e.qvObject);
+  }
   int FireBeforeDeleteHandler(Sender, EventArgs&) override { return Meddle(); }
   int FireKeyDownHandler(Sender, IqvKeyboardEventArgs&) override { return Meddle(); }
   void FireObjectTextChangeHandler(Sender, IqvEventArgs& e) override { Meddle(e.qvObject); }

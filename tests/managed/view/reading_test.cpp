@@ -6,11 +6,14 @@ namespace {
 // Annotation n stands at 2000 * n twips from the left, 2000 from the top, and is 1000 wide.
 IqvDocument OpenAnnotations(const std::vector<std::string>& annotations) {
   const std::string form = "/Subtype/Form/BBox[0 0 1 1]";
-  std::vector<std::string> objects{"", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 700 500]>>",
-                                   "", "<</Type/Page/Parent 2 0 R>>",
-                                   StreamObject("1 0 0 rg 0 0 1 1 re f", form),
-                                   StreamObject("0 1 0 rg 0 0 1 1 re f", form),
-                                   StreamObject("0 0 1 rg 0 0 1 1 re f", form)};
+  std::vector<std::string> objects{
+      "",
+      "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 700 500]>>",
+      "",
+      "<</Type/Page/Parent 2 0 R>>",
+      StreamObject("1 0 0 rg 0 0 1 1 re f", form),
+      StreamObject("0 1 0 rg 0 0 1 1 re f", form),
+      StreamObject("0 0 1 rg 0 0 1 1 re f", form)};
   std::string list, fields;
   for (int left = 100; const std::string& keys : annotations) {
     objects.push_back("<</Rect[" + std::to_string(left) + " 350 " + std::to_string(left + 50) +
@@ -35,9 +38,9 @@ std::string ValueOf(ShownDocument& shown, const char* name) {
 const std::string box = "/Subtype/Widget/FT/Btn/AS/Off/AP<</N<</On 5 0 R/Off 6 0 R>>>>";
 
 TEST(Widgets, AreWorkedByMouseAndKeys) {
-  ShownDocument shown(OpenAnnotations({box + "/T(box)/TU(Agreed?)", box + "/T(radio)/Ff 32768",
-                                       box + "/T(fixed)/Ff 1",
-                                       "/Subtype/Widget/FT/Ch/T(list)/Ff 131072/V(B)/Opt[(A&)(B)]"}));
+  ShownDocument shown(OpenAnnotations(
+      {box + "/T(box)/TU(Agreed?)", box + "/T(radio)/Ff 32768", box + "/T(fixed)/Ff 1",
+       "/Subtype/Widget/FT/Ch/T(list)/Ff 131072/V(B)/Opt[(A&)(B)]"}));
   shown.Click(Annotation(1));
   EXPECT_EQ(shown.ColorAt(shown.At(Annotation(1))), IqvColor(255, 0, 0));
   EXPECT_EQ(shown.tool_tip, "Agreed?");
@@ -69,9 +72,10 @@ TEST(Widgets, AreWorkedByMouseAndKeys) {
 }
 
 TEST(Widgets, ShowTheMouseAndRunTheirActions) {
-  ShownDocument shown(OpenAnnotations(
-      {"/Subtype/Widget/FT/Btn/Ff 65536/T(go)/AP<</N 5 0 R/R 6 0 R/D 7 0 R>>/A<</S/Named/N/NextPage>>",
-       "/Subtype/Stamp/AP<</N 5 0 R/R 6 0 R>>"}));
+  ShownDocument shown(
+      OpenAnnotations({"/Subtype/Widget/FT/Btn/Ff 65536/T(go)/AP<</N 5 0 R/R 6 0 R/D 7 0 "
+                       "R>>/A<</S/Named/N/NextPage>>",
+                       "/Subtype/Stamp/AP<</N 5 0 R/R 6 0 R>>"}));
   std::vector<int> actions;
   shown.document.Events().PDFAction.Add([&](IqvEventSender*, IqvEventArgsPDFAction& action) {
     if (action.actionType <= 4) actions.push_back(action.actionType);
@@ -123,7 +127,8 @@ TEST(Links, GoToTheHostOrThroughTheDocument) {
 }
 
 TEST(Annotations, HearWhenTheirPageComesIntoView) {
-  ShownDocument shown(OpenAnnotations({"/Subtype/Link/AA<</PI<</S/URI/URI(a:gone)>>/PV<</S/URI/URI(a:back)>>>>"}));
+  ShownDocument shown(
+      OpenAnnotations({"/Subtype/Link/AA<</PI<</S/URI/URI(a:gone)>>/PV<</S/URI/URI(a:back)>>>>"}));
   std::vector<std::string> links;
   shown.document.Events().ClickHyperlink.Add([&](IqvEventSender*, IqvEventArgs& click) {
     links.push_back(click.hyperlink);

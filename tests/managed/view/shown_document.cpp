@@ -11,8 +11,10 @@ ShownDocument::ShownDocument(IqvDocument opened, int width, int height)
   Resize(right + bar_depth, bottom + bar_depth);
   view.emplace(*this, document).Create({ruler_depth, ruler_depth, right, bottom});
   document.SetView(&*view);
-  across.emplace(*this, document, ScrollBarPosition::POS_HORZ).MoveWindow(0, bottom, right, bar_depth);
-  down.emplace(*this, document, ScrollBarPosition::POS_VERT).MoveWindow(right, 0, bar_depth, bottom);
+  across.emplace(*this, document, ScrollBarPosition::POS_HORZ)
+      .MoveWindow(0, bottom, right, bar_depth);
+  down.emplace(*this, document, ScrollBarPosition::POS_VERT)
+      .MoveWindow(right, 0, bar_depth, bottom);
   top_ruler.emplace(*this, *view, POS_HORZ).MoveWindow(ruler_depth, 0, width, ruler_depth);
   left_ruler.emplace(*this, *view, POS_VERT).MoveWindow(0, ruler_depth, ruler_depth, height);
   corner.emplace(*this, *view, POS_CORNER).MoveWindow(0, 0, ruler_depth, ruler_depth);
@@ -35,7 +37,8 @@ ShownDocument::~ShownDocument() {
 Pixel ShownDocument::At(Spot spot) const {
   const IqvRectangle page = view->GetScreenCoordinates("Pages[" + std::to_string(spot.page) + "]");
   const int zoom = document.ZoomFactor();
-  return {ruler_depth + page.left + spot.x * zoom / 2000, ruler_depth + page.top + spot.y * zoom / 2000};
+  return {ruler_depth + page.left + spot.x * zoom / 2000,
+          ruler_depth + page.top + spot.y * zoom / 2000};
 }
 
 void ShownDocument::Mouse(MouseKind kind, Pixel pixel, IqvModifiers held) {

@@ -1,5 +1,5 @@
-// A document in a panel without a screen, with bars and rulers around its view, and a user who works
-// on it. Places are twips of a page unless they are called pixels.
+// A document in a panel without a screen, with bars and rulers around its view, and a user who
+// works on it. Places are twips of a page unless they are called pixels.
 #pragma once
 
 #include <optional>

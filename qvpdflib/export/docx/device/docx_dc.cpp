@@ -7,6 +7,7 @@
 #include "export/docx/device/graphics.h"
 #include "export/docx/device/invisible_content_filter.h"
 #include "export/docx/device/page_links.h"
+#include "export/docx/device/recognition.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/package/part_store.h"
@@ -48,7 +49,8 @@ zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
     : document_(document),
       pages_(std::move(pages)),
       package_(std::make_unique<DocxPackage>(*this, document, settings, std::move(parts))),
-      graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)) {
+      graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)),
+      recognition_(zwDocxRecognition::Create(document, *package_)) {
   output = exporting = true;
   package_->Links().SetExportedPages(pages_);
   if (settings.Options().RemoveInvisibleObjects)
@@ -70,6 +72,7 @@ void zwDocxDC::StartPage(int, int) {
   link_ = nullptr;
   groups_.clear();
   if (filter_) filter_->SetPageSize(page.PageWidth(), page.PageHeight());
+  if (recognition_) recognition_->BeginPage(index, page_box_);
   if (!package_->Options().GenerateHyperlinks) return;
   zwDocxLinks& links = package_->Links();
   for (const DocxLinkArea& link : zwDocxReadPageLinks(document_, index))
@@ -78,6 +81,7 @@ void zwDocxDC::StartPage(int, int) {
 
 void zwDocxDC::EndPage() {
   graphics_->FlushGroup();
+  if (recognition_) recognition_->EndPage();
   if (filter_) filter_->EndPage();
   package_->EndPage();
   qvDC::EndPage();
@@ -149,10 +153,13 @@ void zwDocxDC::DrawImage(const qvDrawnImage& image) {
 
 void zwDocxDC::Add(zwDocxDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
-  if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
+  if (filter_ && drawing.IsLargePicture()) {
+    filter_->Postpone(drawing);
+  } else if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
     package_->Links().AddLinkArea(link_, zwDocxToTwips(drawing.Box()));
     return;
   }
+  if (recognition_ && recognition_->ReplacesOutline(drawing)) return;
   graphics_->Add(std::move(drawing), link_);
 }
 
@@ -190,12 +197,14 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
     return true;
   }
   graphics_->FlushGroup();
+  if (recognition_ && recognition_->ReplacesText(text, State(), origin_, link_)) return true;
   package_->Layout().Text().Take(text, State(), link_, origin_);
   return true;
 }
 
 void zwDocxDC::BeginActualText(std::u16string_view text) {
-  package_->Layout().Text().BeginActualText(text);
+  // What is recognised is what the glyphs show.
+  if (!recognition_) package_->Layout().Text().BeginActualText(text);
 }
 
 void zwDocxDC::EndActualText() {

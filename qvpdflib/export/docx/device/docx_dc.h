@@ -17,6 +17,7 @@ class DocxPartStore;
 class qvReportDoc;
 class zwDocxGraphics;
 class zwDocxHyperlinkWriter;
+class zwDocxRecognition;
 class zwDocxSettings;
 class zwInvisibleContentFilter;
 
@@ -55,6 +56,7 @@ class zwDocxDC : public qvDC {
   std::unique_ptr<DocxPackage> package_;
   std::unique_ptr<zwDocxGraphics> graphics_;
   std::unique_ptr<zwInvisibleContentFilter> filter_;  // null when nothing is to be removed
+  std::unique_ptr<zwDocxRecognition> recognition_;    // null without it
 
   qvRectF page_box_;
   const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn

@@ -24,6 +24,10 @@ qvRectF zwDocxDrawing::Reach() const {
   return box;
 }
 
+bool zwDocxDrawing::IsLargePicture() const {
+  return image && std::int64_t{image->rows->Width()} * image->rows->Height() > 2'000'000;
+}
+
 void zwDocxDrawing::Replay(qvDC& dc) const {
   ApplyTo(dc);
   dc.SelectBrush(fill);

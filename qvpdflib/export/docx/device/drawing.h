@@ -29,6 +29,8 @@ struct zwDocxDrawing : zwDocxSurroundings {
   qvRectF Box() const;
   // All that it can paint there.
   qvRectF Reach() const;
+  // A picture of so many pixels that it is read as seldom as can be.
+  bool IsLargePicture() const;
   void Replay(qvDC& dc) const;
 };
 

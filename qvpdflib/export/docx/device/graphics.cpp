@@ -1,5 +1,6 @@
 #include "export/docx/device/graphics.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "export/docx/layout/page_layout.h"
@@ -46,6 +47,48 @@ bool CutRectangle(zwDocxDrawing& drawing, const qvRectF& page) {
   return !cut.IsEmpty();
 }
 
+// Shapes leave out what their outline goes around twice. A few heights tell whether this one does.
+bool WindsTwice(const qvPath& path) {
+  constexpr std::size_t fewest_points = 5;
+  constexpr int heights = 7;
+  constexpr float least_width = 40;
+  const qvRectF box = path.Bounds();
+  if (path.Points().size() < fewest_points || box.Width() < least_width) return false;
+  const auto figures = path.Flattened(10);
+  std::vector<std::pair<float, int>> crossings;
+  for (int step = 0; step < heights; ++step) {
+    const float y = box.top + box.Height() * (static_cast<float>(step) + 0.5f) / heights;
+    crossings.clear();
+    for (const qvPath::Polygon& figure : figures) {
+      for (std::size_t i = 0; i < figure.points.size(); ++i) {
+        const qvPointF a = figure.points[i], b = figure.points[(i + 1) % figure.points.size()];
+        if ((a.y < y) == (b.y < y)) continue;
+        const float x = a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
+        if (std::isfinite(x)) crossings.emplace_back(x, a.y < y ? 1 : -1);
+      }
+    }
+    std::ranges::sort(crossings);
+    int turns = 0;
+    for (std::size_t i = 0; i + 1 < crossings.size(); ++i) {
+      turns += crossings[i].second;
+      if (turns != 0 && turns % 2 == 0 &&
+          crossings[i + 1].first - crossings[i].first >= least_width)
+        return true;
+    }
+  }
+  return false;
+}
+
+bool HasOpenFigure(const qvPath& path) {
+  qvPath::Verb last = qvPath::Verb::Close;
+  for (const qvPath::Verb verb : path.Verbs()) {
+    if (verb == qvPath::Verb::MoveTo && last != qvPath::Verb::Close && last != verb) return true;
+    last = verb;
+  }
+  const bool ends_at_start = path.Points().front() == path.Points().back();
+  return last != qvPath::Verb::Close && last != qvPath::Verb::MoveTo && !ends_at_start;
+}
+
 bool IsUpright(const qvMatrix& placement) {
   return placement.a > 0 && placement.d > 0 && std::fabs(placement.b) < 1 &&
          std::fabs(placement.c) < 1;
@@ -68,12 +111,23 @@ bool zwDocxGraphics::NeedsRendering(const zwDocxDrawing& drawing) const {
   if (!package_.Options().RenderAsImageShapesWithClipping) return false;
   const bool is_patterned =
       drawing.path && drawing.fill.brush && !drawing.fill.brush->GetGradient();
-  return is_patterned || transparency.soft_mask || transparency.transfer ||
+  const bool fills_by_winding =
+      drawing.path && drawing.fill.IsVisible() && drawing.rule == FillRule::Winding;
+  return is_patterned || (fills_by_winding && WindsTwice(*drawing.path)) ||
+         transparency.soft_mask || transparency.transfer ||
          transparency.blend_mode != BlendMode::Normal || IsClipped(drawing, PageBox());
 }
 
 void zwDocxGraphics::Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* link) {
   if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !CutRectangle(drawing, PageBox())) return;
+  // A filled shape is closed, and its outline must not be.
+  if (drawing.path && drawing.fill.IsVisible() && drawing.pen.IsVisible() &&
+      HasOpenFigure(*drawing.path)) {
+    zwDocxDrawing area = drawing;
+    area.pen = qvPen::None();
+    if (drawing.path->Points().size() > 2) Add(std::move(area), link);
+    drawing.fill = qvFill::None();
+  }
   const auto kept = std::make_shared<const zwDocxDrawing>(std::move(drawing));
   if (NeedsRendering(*kept)) return AddToGroup(kept, link);
   FlushGroup();
@@ -89,7 +143,7 @@ bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawin
     shape = std::make_unique<zwDocxShapeWriter>(drawing);
     if (shape->points.empty() || shape->PaintColor() == qvNoColor) return true;
   } else {
-    auto part = media_.WriteBitmapMedia(*drawing->image, drawing->fill.color);
+    auto part = media_.WriteBitmapMedia(*drawing);
     if (!part) return false;
     shape = std::make_unique<zwDocxShapeWriter>(drawing->Box(), std::move(*part));
   }

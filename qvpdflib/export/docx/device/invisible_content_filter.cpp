@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "export/docx/device/drawing.h"
-
 namespace {
 
 constexpr int kFilterDensity = 220;
@@ -43,6 +41,11 @@ void zwInvisibleContentFilter::SetPageSize(int width, int height) {
   dc_->LimitWork();
 }
 
+void zwInvisibleContentFilter::EndPage() {
+  dc_.reset();
+  postponed_.clear();
+}
+
 qvRect zwInvisibleContentFilter::PixelsOf(const qvRectF& area) const {
   const qvRect twips = zwDocxToTwips(area);
   const auto pixel = [](int place) { return MulDiv(place, kFilterDensity, 1440); };
@@ -59,15 +62,19 @@ bool zwInvisibleContentFilter::IsInvisible(const qvRectF& area, const qvDC& sour
   pixels_left_ -= std::int64_t{box.Width()} * box.Height();
   painted_ = painted_.United(box);
 
+  dc_->mixing = source.mixing;
+  dc_->output = source.output;
+  dc_->exporting = source.exporting;
+  dc_->SetOwner(source.GetOwner());
+  for (const zwDocxDrawing& drawing : std::exchange(postponed_, {})) {
+    painted_ = painted_.United(PixelsOf(drawing.Reach()));
+    drawing.Replay(*dc_);
+  }
   before_.clear();
   for (int y = box.top; y < box.bottom; ++y) {
     const auto row = RowWithin(*canvas_, box, y);
     before_.insert(before_.end(), row.begin(), row.end());
   }
-  dc_->mixing = source.mixing;
-  dc_->output = source.output;
-  dc_->exporting = source.exporting;
-  dc_->SetOwner(source.GetOwner());
   draw(*dc_);
   dc_->SetOwner(nullptr);
   if (dc_->IsExhausted()) return false;

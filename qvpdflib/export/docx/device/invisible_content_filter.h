@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "dc/windowsdc.h"
+#include "export/docx/device/drawing.h"
 
 class zwInvisibleContentFilter {
  public:
@@ -17,13 +18,16 @@ class zwInvisibleContentFilter {
   void SetPageSize(int width, int height);
   // The area holds all that the drawing can touch. The device is the one that it came through.
   bool IsInvisible(const qvRectF& area, const qvDC& source, const std::function<void(qvDC&)>& draw);
-  void EndPage() { dc_.reset(); }
+  // Takes it as visible, and draws it only when something else is to be judged.
+  void Postpone(const zwDocxDrawing& drawing) { postponed_.push_back(drawing); }
+  void EndPage();
 
  private:
   qvRect PixelsOf(const qvRectF& area) const;
 
   std::unique_ptr<qvCanvas> canvas_;
   std::optional<qvGdiplusDC> dc_;  // none on pages that aren't judged
+  std::vector<zwDocxDrawing> postponed_;
   qvRect painted_;
   std::int64_t pixels_left_ = 0;
   std::vector<std::uint32_t> before_;

@@ -47,11 +47,16 @@ const DocxRelationship& zwDocxMedia::Add(std::span<const std::uint8_t> bytes,
   return by_id_.try_emplace(part.id, part).first->second;
 }
 
-std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvDrawnImage& image,
-                                                              COLORREF ink) {
-  qvDrawnImage as_seen = image;
-  if (image.stencil) as_seen.matte = ink;  // in another colour it is another picture
-  if (const std::string* const id = services_.LookupImageCache(as_seen)) return by_id_.at(*id);
+std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const zwDocxDrawing& picture) {
+  const qvDrawnImage& image = *picture.image;
+  const COLORREF ink = picture.fill.color;
+  // Large ones are mostly scans, and all different; their files tell that just as well.
+  const bool is_known_by_file = picture.IsLargePicture() && !image.encoded.data;
+  if (!is_known_by_file) {
+    qvDrawnImage as_seen = image;
+    if (image.stencil) as_seen.matte = ink;  // in another colour it is another picture
+    if (const std::string* const id = services_.LookupImageCache(as_seen)) return by_id_.at(*id);
+  }
 
   qvBasicStream file;
   const bool is_jpeg = IsPhotograph(image);
@@ -59,6 +64,11 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvDrawnImage
   if (!(is_jpeg ? qvWriteBitmap24ToStream(file, image, quality)
                 : qvWriteBitmapToPng(file, image, ink)))
     return std::nullopt;
+  if (is_known_by_file) {
+    using enum zwExternalImageResource::Format;
+    return WriteResourceMedia(file.Detach(), is_jpeg ? Jpeg : Png,
+                              {image.rows->Width(), image.rows->Height()});
+  }
   const DocxRelationship& part = Add(file.Data(), is_jpeg ? "jpg" : "png");
   services_.AddImageName(part.id);
   return part;
@@ -86,14 +96,14 @@ std::optional<DocxRelationship> zwDocxMedia::WriteRendered(
     return true;
   };
   if (!qvWritePng(*canvas, append)) return std::nullopt;
-  auto resource = std::make_shared<zwExternalImageResource>(
-      u"", zwExternalImageResource::Format::Png, canvas->Width(), canvas->Height());
-  resource->SetData(std::move(png));
-  return WriteResourceMedia(std::move(resource));
+  return WriteResourceMedia(std::move(png), zwExternalImageResource::Format::Png,
+                            {canvas->Width(), canvas->Height()});
 }
 
-DocxRelationship zwDocxMedia::WriteResourceMedia(
-    std::shared_ptr<zwExternalImageResource> resource) {
+DocxRelationship zwDocxMedia::WriteResourceMedia(Bytes file, zwExternalImageResource::Format format,
+                                                 qvPoint size) {
+  auto resource = std::make_shared<zwExternalImageResource>(u"", format, size.x, size.y);
+  resource->SetData(std::move(file));
   std::u16string name;
   if (services_.FindSharedResource(name, *resource)) return by_id_.at(WideToUTF8(name));
   const DocxRelationship& part = Add(resource->GetData(), resource->GetExtension());

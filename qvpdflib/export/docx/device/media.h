@@ -18,8 +18,8 @@ class zwDocxMedia {
  public:
   explicit zwDocxMedia(DocxPartStore& parts) : parts_(parts) {}
 
-  // A stencil is painted with the ink. Nothing when the picture can't be read.
-  std::optional<DocxRelationship> WriteBitmapMedia(const qvDrawnImage& image, COLORREF ink);
+  // Nothing when the picture can't be read.
+  std::optional<DocxRelationship> WriteBitmapMedia(const zwDocxDrawing& picture);
   // The area of the page with only these drawings on it; nothing when that can't be rendered. The
   // device is the one that they came through.
   std::optional<DocxRelationship> WriteRendered(
@@ -27,7 +27,8 @@ class zwDocxMedia {
       int dots_per_inch, const qvDC& source);
 
  private:
-  DocxRelationship WriteResourceMedia(std::shared_ptr<zwExternalImageResource> resource);
+  DocxRelationship WriteResourceMedia(Bytes file, zwExternalImageResource::Format format,
+                                      qvPoint size);
   const DocxRelationship& Add(std::span<const std::uint8_t> bytes, std::string_view extension);
 
   DocxPartStore& parts_;

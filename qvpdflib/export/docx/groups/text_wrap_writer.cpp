@@ -103,8 +103,10 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
     decision.line->wrap = &page.MakeWrapWriter(DocxWrapType::TopAndBottom);
     decision.line->wrap->extent = std::max(decision.line->pitch - decision.paragraph->linePitch, 0);
   } else if (wrap.type == DocxWrapType::Square) {
-    // Between two groups a reader would find no room for the text.
-    if (page.groups.Any(DocxBox::Band(group.bounds.top, group.bounds.bottom),
+    // What lies within a line, like a drawn underscore, would push that line's text aside; and
+    // between two groups a reader would find no room for any.
+    if (page.runs.Any(group.bounds.Inflated(40)) || group.Height() < 120 ||
+        page.groups.Any(DocxBox::Band(group.bounds.top, group.bounds.bottom),
                         [&](const auto& other) { return &other != &group; })) {
       wrap.type = DocxWrapType::Behind;
       return;
@@ -117,11 +119,21 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
   }
 }
 
+// Lines that pass a drawing on both sides may be two frames.
+void MarkFramesBeside(const zwDocxShapesGroupWriter& group) {
+  const std::vector<zwDocxParagraph*> touching = group.layout->paragraphs.Collect(
+      group.bounds, [](const auto& any) { return any.groupTag == DocxGroupTag::Absolute; });
+  if (touching.empty() || DecideWrapType(group, touching).type != DocxWrapType::Square) return;
+  for (zwDocxParagraph* paragraph : touching)
+    paragraph->wrap = &group.layout->MakeWrapWriter(DocxWrapType::Square);
+}
+
 }  // namespace
 
 void zwDocxTextWrapWriter::AssignTextWrap(zwDocxPageLayout& layout) {
   for (zwDocxShapesGroupWriter* group : layout.groups) {
     if (group->IsFlowTag()) AssignWrap(*group);
+    if (group->groupTag == DocxGroupTag::Absolute) MarkFramesBeside(*group);
   }
 }
 

@@ -51,16 +51,34 @@ void RemoveOverprints(zwDocxElementList<zwDocxTextWriter>& runs) {
   runs.RemoveDetached();
 }
 
-void DetectDropCapital(zwDocxTextWriter& letter, zwDocxTextWriter& next) {
-  if (letter.text.size() != 1 || letter.text[0] < u'A' || letter.text[0] > u'Z') return;
-  if (letter.fontSize <= 2 * next.fontSize || letter.rotation != 0 || next.rotation != 0) return;
-  const int gap = next.bounds.left - letter.bounds.right;
-  if (!letter.bounds.MeetsVertically(next.bounds) || letter.baseline <= next.bounds.bottom ||
-      gap >= 2 * next.metrics.blank || gap < -letter.Width() / 2)
+// Its text begins with the highest run at its right, which may reach a little above it.
+void DetectDropCapital(zwDocxTextWriter& letter) {
+  if (letter.text.size() != 1 || letter.text[0] < u'A' || letter.text[0] > u'Z' ||
+      letter.rotation != 0)
     return;
+  const DocxBox& box = letter.bounds;
+  zwDocxTextWriter* const text = letter.layout->runs.FindFirst(
+      {box.right, box.top, box.right + letter.metrics.wide, box.bottom},
+      [&](const zwDocxTextWriter& run) {
+        return letter.fontSize > 2 * run.fontSize && run.rotation == 0 && !run.dropCapPartner &&
+               run.baseline > box.top && run.bounds.bottom < letter.baseline &&
+               run.bounds.left > box.CenterX() &&
+               run.bounds.left - box.right < 2 * run.metrics.blank;
+      });
+  if (!text) return;
   letter.dropCapital = true;
-  letter.dropCapPartner = &next;
-  next.dropCapPartner = &letter;
+  letter.dropCapPartner = text;
+  text->dropCapPartner = &letter;
+}
+
+// A white box behind text, unless it covers what was painted before it.
+bool IsIdleBackground(const zwDocxShapeWriter& box) {
+  const auto is_covered = [&](const zwDocxShapeWriter& other) {
+    return other.drawOrder < box.drawOrder && !other.IsPlainBox() && !other.IsRule() &&
+           (other.IsPicture() || other.fill_color != qvNoColor);
+  };
+  return box.IsSmallRectangle(0, 0) && box.IsPlainBox() && box.layout->runs.Any(box.bounds) &&
+         !box.layout->shapes.Any(box.bounds.Inflated(-20), is_covered);
 }
 
 }  // namespace
@@ -77,12 +95,11 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     }
     runs.Sort(zwDocxRowOrder());
     RemoveOverprints(runs);
-    for (std::size_t i = 1; i < runs.size(); ++i)
-      DetectDropCapital(*runs[i - 1], *runs[i]);
+    for (zwDocxTextWriter* run : runs)
+      DetectDropCapital(*run);
     zwDocxGenerateTextDecorations(*this);
     for (zwDocxShapeWriter* shape : shapes)
-      shape->detached =
-          shape->IsSmallRectangle(0, 0) && shape->IsPlainBox() && runs.Any(shape->bounds);
+      shape->detached = IsIdleBackground(*shape);
     shapes.RemoveDetached();
   }
   if (options.GenerateHyperlinks) package.Links().ApplyLinkAreas(*this);

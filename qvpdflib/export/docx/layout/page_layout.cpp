@@ -186,10 +186,6 @@ void zwDocxPageLayout::WritePage(zwDocxWriter& out) {
 }
 
 void zwDocxPageLayout::WriteAbsoluteElements(zwDocxWriter& out, DocxGroupTag tag) {
-  for (zwDocxParagraph* paragraph : paragraphs) {
-    if (paragraph->groupTag == tag && paragraph->marker)
-      package.Lists().DissolveParagraphLabel(*paragraph);
-  }
   zwDocxPageOutput(*this, out).WriteAbsoluteElements(tag);
 }
 

@@ -10,6 +10,14 @@ int GetFlowTop(const zwDocxElementWriter& element) {
   return paragraph ? zwDocxParagraphSetting::GetTop(*paragraph) : element.bounds.top;
 }
 
+// The band of the page that a reader gives it.
+DocxBox GetFlowSpan(const zwDocxElementWriter& element) {
+  const zwDocxParagraph* const paragraph = element.AsParagraph();
+  const int top = GetFlowTop(element);
+  return DocxBox::Band(top, paragraph ? top + paragraph->GetLineCount() * paragraph->linePitch
+                                      : element.bounds.bottom);
+}
+
 // What is written by itself: shapes in a line and drop capitals go with their text.
 std::vector<zwDocxElementWriter*> GetFlowMembers(const zwDocxSectionColumn& column) {
   std::vector<zwDocxElementWriter*> members;
@@ -191,25 +199,50 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
 }
 
 int zwDocxPageOutput::AdvanceTo(int y) {
+  bool is_below_frame = false;
   for (; next_covered_ < covered_.size() && covered_[next_covered_].top < y; ++next_covered_) {
-    const Span& frame = covered_[next_covered_];
+    const DocxBox& frame = covered_[next_covered_];
+    if (frame.bottom <= y_) continue;
     // The next line doesn't fit into the little that is left, and goes below the frame.
-    paragraphs_.WriteVerticalSpace(frame.top - y_ - 20, line_height_);
-    y_ = std::max(y_, frame.bottom);
+    paragraphs_.WriteVerticalSpace(frame.top - y_ - 5, line_height_);
+    y_ = frame.bottom;
+    is_below_frame = true;
   }
   const int gap = std::max(y - y_, 0);
-  if (gap < 20) return gap;
+  if (gap < 20) return is_below_frame ? 0 : gap;
   y_ += paragraphs_.WriteVerticalSpace(gap, line_height_);
   return 0;
 }
 
 // ---- What stays at its place -----------------------------------------------------------
 
-bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter&) const {
-  return false;
+// Text goes around a frame only where the page has none at its height: it would be pushed away.
+bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
+  if (element.groupTag != DocxGroupTag::Absolute || page_.isMultiColumn) return false;
+  const DocxBox frame = GetFlowSpan(element);
+  const DocxBox& body = page_.pageSection.contentBox;
+  // At the edges of the body, readers don't agree on what has to make way.
+  if (frame.top < body.top + 240 || frame.bottom + 120 > body.bottom ||
+      body.HorizontalOverlap(element.bounds) == 0)
+    return false;
+  return !flowing_.Any(frame.Inflated(600), [&](const zwDocxElementWriter& other) {
+    return GetFlowSpan(other).Overlaps(frame.Inflated(20));
+  });
 }
 
-void zwDocxPageOutput::FindCoveredSpans() {}
+void zwDocxPageOutput::FindCoveredSpans() {
+  flowing_.SetPageSize(page_.PageWidth(), page_.PageHeight());
+  for (zwDocxParagraph* paragraph : page_.paragraphs) {
+    if (paragraph->IsFlowTag()) flowing_.Add(paragraph);
+  }
+  for (const zwDocxElementWriter* element : page_.elements) {
+    const zwDocxShapesGroupWriter* const group = element->AsGroup();
+    if ((group ? IsFramed(*group) && !group->hyperlink : !element->IsQuarterTurn()) &&
+        DisplacesText(*element))
+      covered_.push_back(GetFlowSpan(*element));
+  }
+  std::ranges::sort(covered_, {}, &DocxBox::top);
+}
 
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
   for (zwDocxElementWriter* element : page_.elements) {

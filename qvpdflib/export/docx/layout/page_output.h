@@ -3,7 +3,6 @@
 // how far down a reader has come, so that small errors don't add up.
 #pragma once
 
-#include <unordered_map>
 #include <vector>
 
 #include "export/docx/layout/page_layout.h"
@@ -19,11 +18,6 @@ class zwDocxPageOutput {
   void WriteAbsoluteElements(DocxGroupTag tag);
 
  private:
-  struct Span {
-    int top = 0;
-    int bottom = 0;
-  };
-
   void FindCoveredSpans();
   bool DisplacesText(const zwDocxElementWriter& element) const;
   // Answers what is left over for a paragraph's space before.
@@ -43,7 +37,8 @@ class zwDocxPageOutput {
   zwDocxParagraphOutput paragraphs_;
   bool starts_sheet_ = false;
   int y_ = 0;
-  int line_height_ = 240;      // of empty paragraphs
-  std::vector<Span> covered_;  // by frames that the text goes around, from the top
+  int line_height_ = 240;  // of empty paragraphs
+  zwDocxElementList<zwDocxParagraph> flowing_;
+  std::vector<DocxBox> covered_;  // by frames that the text goes around, from the top
   std::size_t next_covered_ = 0;
 };

@@ -239,7 +239,6 @@ void zwDocxPageLayout::FinalizePlacements() {
     paragraph->FirstRun().dropCapital = false;
     paragraph->FirstRun().dropCapPartner = text->dropCapPartner = nullptr;
     text->paragraph->RebuildLayout();
-    text->paragraph->Analyze();
   }
   const bool has_flow = std::ranges::any_of(paragraphs, [](const zwDocxParagraph* paragraph) {
     return paragraph->IsFlowTag() && paragraph->parent;
@@ -251,4 +250,8 @@ void zwDocxPageLayout::FinalizePlacements() {
   }
   if (!isMultiColumn) zwDocxTextWrapWriter::AssignTextWrap(*this);
   package.Lists().RegisterLists(*this);
+  for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i) {
+    if (paragraphs[i]->groupTag != DocxGroupTag::Absolute || paragraphs[i]->tocEntry) continue;
+    if (zwDocxParagraph* const right = paragraphs[i]->SplitColumns()) elements.Add(right);
+  }
 }

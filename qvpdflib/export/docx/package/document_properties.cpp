@@ -62,7 +62,7 @@ void WriteSettingsComment(zwDocxWriter& out, const DocxPackage& package, qvRepor
   out.WriteComment(line);
 }
 
-void WriteCompatibility(zwDocxWriter& out) {
+void WriteCompatibility(zwDocxWriter& out, const zwDocxOptions& options) {
   constexpr std::pair<std::string_view, int> settings[] = {
       {"compatibilityMode", 15},
       {"overrideTableStyleFontSizeAndJustification", 1},
@@ -70,7 +70,9 @@ void WriteCompatibility(zwDocxWriter& out) {
       {"doNotFlipMirrorIndents", 1},
       {"differentiateMultirowTableHeaders", 1}};
   out.OpenElement(DocxElement::Compatibility);
-  for (const std::string_view name : {"w:noColumnBalance", "w:noExtraLineSpacing", "w:useFELayout"})
+  // Without breaks, only balancing ends a column before the foot of the page.
+  if (options.UseColumnBreaks) out.WriteEmptyElement("w:noColumnBalance");
+  for (const std::string_view name : {"w:noExtraLineSpacing", "w:useFELayout"})
     out.WriteEmptyElement(name);
   for (const auto& [name, value] : settings) {
     out.WriteEmptyElement("w:compatSetting", {{"w:name", name},
@@ -134,7 +136,7 @@ zwDocxWriter zwDocxWriteSettingsPart(const DocxPackage& package, qvReportDoc& do
   write_flag("w:autoHyphenation", package.soft_hyphen_count > 1 || options.AutoHyphenation);
   write_flag("w:evenAndOddHeaders", package.Zones().HasEvenAndOddHeaders());
   out.WriteValue("w:characterSpacingControl", "doNotCompress");
-  WriteCompatibility(out);
+  WriteCompatibility(out, options);
   out.WriteValue("w:themeFontLang", "en-US");
   out.WriteValue("w:decimalSymbol", ".");
   out.WriteValue("w:listSeparator", ",");

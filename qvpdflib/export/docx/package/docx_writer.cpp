@@ -195,12 +195,6 @@ void zwDocxWriter::UseRelationship(const DocxRelationship& relationship) {
   if (relationship_ids_.insert(relationship.id).second) relationships_.push_back(relationship);
 }
 
-void zwDocxWriter::Append(const zwDocxWriter& other) {
-  text_ += other.text_;
-  for (const DocxRelationship& relationship : other.relationships_)
-    UseRelationship(relationship);
-}
-
 void zwDocxWriter::Apply(std::vector<Edit> edits) {
   if (edits.empty()) return;
   std::ranges::stable_sort(edits, {}, &Edit::position);

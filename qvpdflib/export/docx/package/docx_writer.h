@@ -123,8 +123,6 @@ class zwDocxWriter {
   // Whoever writes an id says so; the package stores the list beside the part.
   void UseRelationship(const DocxRelationship& relationship);
   std::span<const DocxRelationship> GetRelationships() const { return relationships_; }
-  // What another writer holds, complete in itself.
-  void Append(const zwDocxWriter& other);
 
   // ---- What was written ----
   const opc::MetroString& GetText() const { return text_; }

@@ -37,6 +37,14 @@ constexpr Substitution kSubstitutions[] = {
     {"Footlight", "Footlight", 0, 40},
 };
 const std::string kLastSubstitute = "Times New Roman";
+const std::string kSymbol = "Symbol";
+const std::string kWingdings = "Wingdings";
+constexpr std::u16string_view kWingdingsBullets =
+    u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
+
+bool IsFaceOfSigns(const std::string& name) {
+  return name == kSymbol || name == kWingdings;
+}
 
 DocxFontKind KindOfFont(const qvPDFFont& font) {
   if (font.GetKind() == FontKind::TrueType || font.IsFontKind5()) return DocxFontKind::TrueType;
@@ -186,13 +194,18 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
   const auto known = std::ranges::find_if(
       kSubstitutions, [&](const Substitution& row) { return plain.find(row.text) != plain.npos; });
   if (known != std::end(kSubstitutions)) {
-    if (alt_name_.empty()) alt_name_ = known->substitute;
+    // Text is fitted to the face that it names, so that has to be one whose widths are known here.
+    const std::string substitute(known->substitute);
+    if (alt_name_.empty() &&
+        (substitute == "Wingdings" || qvFindFont({.family = substitute}).exact))
+      alt_name_ = substitute;
     spacing_adjust_ = IsEmbedded() ? 0 : known->spacing;
     position_adjust_ = known->position;
   }
   // Runs name the substitute, so it has to be of the font's own sort.
   if (alt_name_.empty()) {
-    const bool is_sans = NameHasAny(name_, {"Sans", "SanL", "CMSS", "Gothic", "Grotesk"});
+    const bool is_sans = NameHasAny(
+        name_, {"Sans", "SanL", "CMSS", "SFSS", "SFSX", "Gothic", "Grotesk", "Calibri", "Verdana"});
     alt_name_ = substitution_.fixed_pitch ? "Courier New" : is_sans ? "Arial" : kLastSubstitute;
   }
   if (name_.empty()) name_ = alt_name_;
@@ -200,12 +213,19 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
 
 const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
   if (IsEmbedded()) return name_;
+  // Bullets keep the private codes of the font that their writer chose, whichever drew them.
+  if (text.size() == 1 && text[0] >> 8 == 0xF0 && !IsFaceOfSigns(alt_name_))
+    return kWingdingsBullets.find(text[0]) != text.npos ? kWingdings : kSymbol;
   // A font of signs has them at the codes of letters, not where Unicode has them.
   const auto is_beyond_its_codes = [](char16_t c) {
     return c > 0x100 && (c < 0xE000 || c > 0xF8FF);
   };
   return substitution_.symbol && std::ranges::any_of(text, is_beyond_its_codes) ? kLastSubstitute
                                                                                 : alt_name_;
+}
+
+bool zwDocxFontWriter::ShowsSigns(std::u16string_view text) const {
+  return IsFaceOfSigns(alt_name_) || IsFaceOfSigns(FaceName(text));
 }
 
 DocxReferenceWidths zwDocxFontWriter::ReferenceWidths(float size) const {

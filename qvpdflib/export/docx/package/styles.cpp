@@ -10,6 +10,7 @@
 namespace {
 
 constexpr float kSameSize = 0.1f;  // points
+constexpr int kSameColor = 5;      // of 255
 
 constexpr std::pair<std::string_view, COLORREF> kHighlights[] = {
     {"black", qvRGB(0, 0, 0)},          {"blue", qvRGB(0, 0, 255)},
@@ -53,7 +54,8 @@ std::string HalfPoints(float size, bool has_decimals) {
 
 bool zwDocxIsNearColor(std::uint32_t a, std::uint32_t b) {
   return std::ranges::all_of(std::initializer_list<int>{0, 8, 16}, [=](int shift) {
-    return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) <= 5;
+    return std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) <=
+           kSameColor;
   });
 }
 
@@ -82,12 +84,10 @@ int zwDocxStylesWriter::FormatSizeDifference(const DocxCharacterFormat& a,
   return 100 - static_cast<int>(100 * std::min(a.size, b.size) / std::max(a.size, b.size));
 }
 
-bool zwDocxStylesWriter::IsSimilar(const zwDocxStylesWriter* other) const {
-  return other && FormatSizeDifference(format_, other->format_) < 30;
-}
-
 void zwDocxStylesWriter::WriteRunStyleReference(zwDocxWriter& out,
                                                 const DocxRunExtras& extras) const {
+  // Some readers put a style of their own in its place within a table of contents.
+  if (out.IsInside(DocxElement::ControlContent)) return WriteRunProperties(out, extras);
   out.OpenElement(DocxElement::RunProperties);
   out.WriteValue("w:rStyle", id_);
   if (extras.outline) out.WriteEmptyElement("w:outline");
@@ -123,10 +123,14 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 // ---- All of them ----
 
 const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
+  const zwDocxStylesWriter*& known = by_format_[format];
+  if (known) return known;
+  // A map may have thousands of colours; then not every near one is found.
+  int tries = 256;
   auto& by_size = by_face_and_size_[format.face_name];
   std::size_t first = styles_.size();
   for (auto near = by_size.lower_bound(format.size - kSameSize);
-       near != by_size.end() && near->first <= format.size + kSameSize; ++near) {
+       near != by_size.end() && near->first <= format.size + kSameSize && tries-- > 0; ++near) {
     if (near->second < first &&
         zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
       first = near->second;
@@ -136,7 +140,7 @@ const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFor
                          has_decimal_sizes_);
     by_size.emplace(format.size, first);
   }
-  return &styles_[first];
+  return known = &styles_[first];
 }
 
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {

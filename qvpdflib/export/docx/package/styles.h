@@ -24,6 +24,8 @@ struct DocxCharacterFormat {
   std::uint32_t underline_color = 0;
   bool highlighted = false;
   std::uint32_t highlight_color = 0;
+
+  friend auto operator<=>(const DocxCharacterFormat&, const DocxCharacterFormat&) = default;
 };
 
 // What a run says for itself, beside its style.
@@ -55,7 +57,6 @@ class zwDocxStylesWriter {
   static bool IsSameRunFormat(const DocxCharacterFormat& a, const DocxCharacterFormat& b);
   // 0 to 100: by how many percent the smaller size falls short of the larger one.
   static int FormatSizeDifference(const DocxCharacterFormat& a, const DocxCharacterFormat& b);
-  bool IsSimilar(const zwDocxStylesWriter* other) const;
 
   // The w:rPr of a run in this style.
   void WriteRunStyleReference(zwDocxWriter& out, const DocxRunExtras& extras) const;
@@ -79,6 +80,7 @@ class zwDocxStylesDataBase {
  private:
   bool has_decimal_sizes_;
   std::deque<zwDocxStylesWriter> styles_;
+  std::map<DocxCharacterFormat, const zwDocxStylesWriter*> by_format_;
   std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size_;
 };
 
@@ -88,7 +90,6 @@ class zwDocxStyleVote {
   void Add(const zwDocxStylesWriter* style, std::int64_t characters);
   // The first one of equals; null without any characters.
   const zwDocxStylesWriter* Winner() const;
-  bool IsMixed() const { return votes_.size() > 1; }
 
  private:
   std::vector<std::pair<const zwDocxStylesWriter*, std::int64_t>> votes_;

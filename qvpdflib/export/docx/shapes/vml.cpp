@@ -29,16 +29,19 @@ std::string VmlOpacity(COLORREF color) {
   return qvOpacity(color) < 1 ? VmlDecimal(qvOpacity(color)) : "";
 }
 
-// Without blanks after the letters: some readers take them for a missing number.
-std::string BuildVmlPath(std::span<const DocxPathPoint> points) {
+// Without blanks after the letters: some readers take them for a missing number. Some fill
+// only what is closed.
+std::string BuildVmlPath(std::span<const DocxPathPoint> points, bool closes_all) {
   using enum DocxPathPoint::Code;
   std::string path;
   bool is_in_curve = false;
-  for (const DocxPathPoint& point : points) {
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const DocxPathPoint& point = points[i];
     path += is_in_curve ? ',' : point.code == Move ? 'm' : point.code == Line ? 'l' : 'c';
     is_in_curve = point.code == Control;
     path.append(std::to_string(point.x)).append(",").append(std::to_string(point.y));
-    if (point.closes) path += 'x';
+    const bool ends_figure = i + 1 == points.size() || points[i + 1].code == Move;
+    if (point.closes || (closes_all && ends_figure)) path += 'x';
   }
   return path + 'e';
 }
@@ -116,7 +119,7 @@ void zwDocxWriteVmlShape(zwDocxWriter& out, const DocxShapeLook& look,
   out.WriteStartTag("v:shape", {{"href", placement.href},
                                 {"style", placement.style},
                                 {"fillcolor", VmlColor(look.fill_color)},
-                                {"path", is_picture ? "" : BuildVmlPath(look.points)},
+                                {"path", is_picture ? "" : BuildVmlPath(look.points, fills)},
                                 {"filled", fills ? "" : "f"},
                                 {"stroked", strokes ? "" : "f"}});
   if (fills) WriteVmlFill(out, look);

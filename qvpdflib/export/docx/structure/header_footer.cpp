@@ -48,6 +48,44 @@ int FooterSlack(const zwDocxElementWriter& element) {
   return paragraph ? paragraph->linePitch * (paragraph->LastRun().bold ? 4 : 3) : 0;
 }
 
+// By its middle, and the margins that the settings give.
+bool LiesInMargin(const zwDocxElementWriter& element, DocxZone zone) {
+  const zwDocxOptions& options = element.GetSettings();
+  const int middle = element.bounds.CenterY();
+  return zone == DocxZone::Header
+             ? middle < options.HFMarginSizeHeader
+             : element.layout->PageHeight() - middle < options.HFMarginSizeFooter;
+}
+
+// A number at the far end of a running head would make it another one on each page.
+void SplitOffPageNumbers(zwDocxPageLayout& page, DocxZone zone) {
+  constexpr int least_gap = 7;  // blanks
+  for (std::size_t i = 0, count = page.paragraphs.size(); i < count; ++i) {
+    zwDocxParagraph& head = *page.paragraphs[i];
+    if (head.GetLineCount() != 1 || head.runs.size() < 2 || head.tocEntry || head.marker ||
+        head.rotation != 0 || !LiesInMargin(head, zone))
+      continue;
+    const auto is_number = [&](const zwDocxTextWriter* run, const zwDocxTextWriter* neighbour) {
+      return zwDocxIsPageLabel(run->text) &&
+             run->bounds.HorizontalGap(neighbour->bounds) >= least_gap * run->metrics.blank;
+    };
+    zwDocxTextWriter* const number = is_number(head.runs.back(), head.runs.end()[-2])
+                                         ? head.runs.back()
+                                     : is_number(head.runs[0], head.runs[1]) ? head.runs[0]
+                                                                             : nullptr;
+    if (!number) continue;
+    std::erase(head.runs, number);
+    number->tabStopX = head.FirstRun().tabStopX = 0;
+    head.RebuildLayout();
+    zwDocxParagraph& own = page.Make<zwDocxParagraph>();
+    own.drawOrder = number->drawOrder;
+    own.AddRun(*number);
+    own.Analyze();
+    page.paragraphs.Add(&own);
+    page.elements.Add(&own);
+  }
+}
+
 // The zone ends with the last element near the edge that stands apart from the text beyond it.
 void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active,
                            std::span<zwDocxElementWriter* const> elements) {
@@ -67,6 +105,8 @@ void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active
     const int edge = is_header ? element->bounds.bottom + 1
                                : std::min(InnerTopOf(*element), element->bounds.top);
     if ((is_header ? edge : height - edge) >= reach) break;
+    // It may grow for a head that stands low, but not by the first line of the body.
+    if (LiesInMargin(first, zone) && !LiesInMargin(*element, zone) && element->AsParagraph()) break;
     if (element->AsParagraph() && !is_active) continue;
     const DocxBox band = is_header ? DocxBox::Band(edge, edge + free_band)
                                    : DocxBox::Band(edge - free_band, edge - 1);
@@ -87,11 +127,12 @@ void CollectZoneElements(zwDocxPageLayout& page, DocxZone zone,
                                                     : element->bounds.top >= writer.extent - 5;
     if (!is_within || element->IsMarginTag() || (paragraph && paragraph->tocEntry)) break;
     if (paragraph && paragraph->runs.size() == 1 && !paragraph->HasMarker() &&
-        zwDocxIsPageNumberToken(paragraph->FirstRun().text)) {
+        zwDocxIsPageLabel(paragraph->FirstRun().text)) {
       element->SetGroupTag(DocxGroupTag::Absolute);
     } else {
       element->SetGroupTag(TagOfZone(zone));
       content->Add(*element);
+      writer.is_in_margin |= LiesInMargin(*element, zone);
     }
   }
   if (!content->IsEmpty()) writer.content = std::move(content);
@@ -131,6 +172,7 @@ void zwDocxZones::DetectZones(zwDocxPageLayout& page) {
   page.footer.extent = page.footer.first_boundary = page.PageHeight();
   if (page.runs.empty() || page.elements.empty()) return;
   for (const DocxZone zone : kBothZones) {
+    if (IsActive(zone)) SplitOffPageNumbers(page, zone);
     const std::vector<zwDocxElementWriter*> elements = SortFromEdge(page, zone);
     ComputeZoneBoundaries(page, zone, IsActive(zone), elements);
     CollectZoneElements(page, zone, elements);
@@ -174,6 +216,8 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
       break;
     }
   }
+  for (const DocxZone zone : kBothZones)
+    Of(zone).is_in_margin = ZoneOfPage(*pages.back(), zone).is_in_margin;
   Of(DocxZone::Header).is_cancelled = !alternates_ && !headers_repeat;
   Of(DocxZone::Footer).is_cancelled = alternates_ || !footers_repeat;
 }
@@ -207,10 +251,10 @@ void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
                                                                       : OddPages;
   for (const DocxZone zone : kBothZones) {
     zwDocxHFWriter& writer = ZoneOfPage(page, zone);
-    if (!IsActive(zone)) {
-      if (writer.content) DropZone(page, zone);
-      continue;
-    }
+    // On a page without the running head, what stands nearest to its place is still the body's.
+    const bool is_body = Of(zone).is_in_margin && !writer.is_in_margin;
+    if (writer.content && (is_body || !IsActive(zone))) DropZone(page, zone);
+    if (!IsActive(zone)) continue;
     for (zwDocxParagraph* const paragraph : page.paragraphs) {
       if (paragraph->groupTag == TagOfZone(zone))
         package_.Lists().DissolveParagraphLabel(*paragraph);

@@ -22,6 +22,7 @@ struct zwDocxHFWriter {
   // The header lies above it, the footer below. 0 and the page's height until the page is analysed.
   int extent = 0;
   int first_boundary = 0;
+  bool is_in_margin = false;                       // some of its content
   std::shared_ptr<const DocxZoneContent> content;  // null when it is empty, or was dropped
   int part = 0;                                    // the number of the part that shows it; 0 = none
 
@@ -60,6 +61,7 @@ class zwDocxZones {
   struct Zone {
     bool is_wanted = false;
     bool is_cancelled = false;
+    bool is_in_margin = false;  // on the pages that were compared
     std::vector<Part> parts;
     // By the type of reference: the parts that the last section had, and those that the next needs.
     std::array<int, 3> named{};

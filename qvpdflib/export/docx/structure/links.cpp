@@ -115,6 +115,7 @@ const zwDocxHyperlinkWriter* zwDocxLinks::AddHyperlink(std::string_view text) {
     if (is_new) {
       link->second.bookmark_ =
           zwDocxNumberedName("_Bookmark", static_cast<int>(to_pages_.size()), 8);
+      link->second.page_ = exported->second;
       LeadToPage(link->second.bookmark_, exported->second);
     }
     return &link->second;

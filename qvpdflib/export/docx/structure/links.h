@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <map>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -26,6 +27,8 @@ class zwDocxHyperlinkWriter {
   void WriteEnd(zwDocxWriter& out) const;
   // What a shape says: the address, or "#" and the bookmark.
   std::string Href() const;
+  // Among the exported ones; nothing for an address.
+  std::optional<int> GetPage() const { return page_; }
 
   static bool IsWebAddress(std::string_view text);
 
@@ -33,6 +36,7 @@ class zwDocxHyperlinkWriter {
   friend class zwDocxLinks;
   DocxRelationship relationship_;  // of an external link
   std::string bookmark_;           // of one to a page
+  std::optional<int> page_;
 };
 
 class zwDocxLinks {

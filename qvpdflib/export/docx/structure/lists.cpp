@@ -96,7 +96,7 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous))
     return nullptr;
   std::optional<zwDocxBulletWriter> marker = zwDocxReadListLabel(run.text, last_kind_, last_value_);
-  if (run.fontWriter->HasOnlySigns()) {
+  if (run.fontWriter->ShowsSigns(run.text)) {
     if (run.text.size() != 1) return nullptr;
     marker.emplace().kind = DocxListKind::Bullet;
     marker->label = run.text;
@@ -164,6 +164,7 @@ bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   item->marker->shapes = &group;
   item->marker->box = RectOfBox(group.bounds);
   item->marker->indent = item->bounds.left - group.bounds.left;
+  item->RebuildLayout();
   return true;
 }
 
@@ -192,8 +193,10 @@ zwDocxLists::List* zwDocxLists::FindMatchingList(const zwDocxBulletWriter& marke
     return first.prefix == marker.prefix && first.suffix == marker.suffix &&
            marker.value == list.last_value + 1;
   };
-  const auto found = std::find_if(lists_.rbegin(), lists_.rend(), matches);
-  return found == lists_.rend() ? nullptr : &*found;
+  constexpr std::ptrdiff_t most_open_lists = 200;
+  const auto oldest = lists_.rbegin() + std::min(std::ssize(lists_), most_open_lists);
+  const auto found = std::find_if(lists_.rbegin(), oldest, matches);
+  return found == oldest ? nullptr : &*found;
 }
 
 void zwDocxLists::Register(zwDocxBulletWriter& marker) {

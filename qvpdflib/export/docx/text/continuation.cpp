@@ -57,7 +57,8 @@ class DocxContinuationContext {
   }
 
   bool IsAcrossSeparator() const {
-    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left);
+    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left) ||
+           page_.CrossesSeparatorRange(box_.right, last_.bounds.left);
   }
   bool IsContentsEntry() const { return page_.package.Contents().IsEntry(paragraph_); }
   bool IsSentenceBreak() const { return run_.StartsSentence() && paragraph_.EndsSentence(); }
@@ -229,7 +230,7 @@ class DocxContinuationContext {
     const zwDocxTextWriter* const letter = first_.dropCapPartner;
     if (letter && paragraph_.dropCapLines > line_count_ && run_.IsBaselineInside(*letter))
       return true;
-    const bool is_sentence_break = IsSentenceBreak();
+    const bool is_sentence_break = IsSentenceBreak() && !WasWrapped();
     if (is_sentence_break &&
         ((line_count_ >= 3 && line_left_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
          end_gap_ > 2 * last_.metrics.blank))
@@ -251,6 +252,22 @@ class DocxContinuationContext {
       return paragraph_.HasMarker() && spacing_ == Spacing::Expected && gap_below_ < pitch_;
     return std::abs(SizeDifferenceToLast()) < 30 && !IsAcrossSeparator() && KeepsThePitch() &&
            HasNothingBetween() && KeepsToTheLabel();
+  }
+
+  // The line above ended only because the next word didn't fit, and this one follows as lines do.
+  bool WasWrapped() const {
+    const int edge = line_count_ > 1 ? paragraph_.bounds.right : GetColumnRight();
+    const int word = run_.GetFirstWordEnd() - box_.left;
+    if (last_.bounds.right + blank_ + word <= edge) return false;
+    if (line_count_ > 1)
+      return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, 5);
+    return line_left_delta_ <= 5 && baseline_delta_ <= static_cast<int>(run_.fontSize * 20 * 1.35f);
+  }
+
+  int GetColumnRight() const {
+    const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
+    return gutter == page_.separators.end() ? page_.pageSection.GetContentRight()
+                                            : *gutter - 4 * blank_;
   }
 
   bool HasFormatOf(const zwDocxStylesWriter* style) const {
@@ -286,12 +303,13 @@ class DocxContinuationContext {
     const int label = paragraph_.marker->box.left;
     if (zwDocxIsNear(box_.left, label, 5) || zwDocxIsNear(box_.left, first_.bounds.left, 5))
       return true;
-    return box_.left < label && box_.right < paragraph_.bounds.right + 5 * blank_;
+    return box_.left < label && (box_.right < paragraph_.bounds.right + 5 * blank_ || WasWrapped());
   }
 
   // ---- On the same line ----
 
   Answer CheckSameLine() {
+    if (gap_left_ > spacing_limit_) return TryAnother;
     if (line_gap_ < 2 * last_.metrics.blank) return Joins;
     if (last_.HasMarker() && !paragraph_.marker && paragraph_.runs.size() == 1 &&
         IsFreeAfterLabel())

@@ -6,6 +6,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/pages/texttarget.h"
+#include "report/text/visualorder.h"
 
 namespace {
 
@@ -16,6 +17,15 @@ std::u16string_view LettersOfLigature(const char16_t& character) {
   return letters[character - 0xFB00];
 }
 
+std::u16string WithWordsTurned(std::u16string_view text) {
+  std::u16string turned(text);
+  const auto first = std::ranges::find_if(turned, qvIsRightToLeft);
+  auto end = std::find_if(turned.rbegin(), turned.rend(), qvIsRightToLeft).base();
+  end = std::find_if_not(end, turned.end(), zwDocxIsMark);
+  std::reverse(first, end);
+  return turned;
+}
+
 bool LiesOver(float middle, float start, float width) {
   return std::fabs(middle - (start + width / 2)) < 0.3f * width;
 }
@@ -23,6 +33,10 @@ bool LiesOver(float middle, float start, float width) {
 }  // namespace
 
 void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float width) {
+  // A glyph tells its letters as they are typed; a run holds them from the left.
+  std::u16string turned;
+  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
+    text = turned = WithWordsTurned(text);
   if (text.size() == 1) text = LettersOfLigature(text[0]);
   if (text.size() == 1 && zwDocxIsMark(text[0]) && !IsEmpty()) {
     characters_.push_back({text[0], characters_.back().End(), 0});

@@ -7,7 +7,8 @@
 
 zwDocxBulletWriter* zwDocxParagraph::GetMarker() const {
   if (marker) return marker.get();
-  return keepsLabelAsText && !runs.empty() ? FirstRun().GetMarker() : nullptr;
+  // A label that is no list under the settings stays with its run.
+  return runs.size() > 1 ? FirstRun().GetMarker() : nullptr;
 }
 
 // ---- Building --------------------------------------------------------------------------
@@ -80,6 +81,7 @@ void zwDocxParagraph::RebuildLayout() {
   std::vector<zwDocxTextWriter*> ordered = runs;
   zwDocxSort(ordered, zwDocxLineOrder{20});
   SetRuns(std::move(ordered));
+  if (is_analyzed_ && !runs.empty()) Analyze();
 }
 
 bool zwDocxParagraph::IsInLineWith(const zwDocxTextWriter& run) const {

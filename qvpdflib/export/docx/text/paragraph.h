@@ -23,13 +23,12 @@ class zwDocxParagraph : public zwDocxElementWriter {
   std::vector<zwDocxTextWriter*> runs;  // never empty on a page
   std::vector<zwDocxTextLine> lines;
   std::shared_ptr<zwDocxTOCParagraphWriter> tocEntry;
-  bool keepsLabelAsText = false;  // it is a list item, but its label stays its first run
 
   // ---- Measures, as of the last Measure or Analyze ----
   DocxAlignment alignment = DocxAlignment::None;
   int firstLineIndent = 0;  // below 0 it hangs
   int linePitch = 240;
-  int minPitch = 0;
+
   int verticalOffset = 0;  // the height of its box that its lines don't take
   // Means over the runs.
   float fontSize = 0;
@@ -126,5 +125,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
 
   Sums sums_;
   bool is_measured_ = false;
+  bool is_analyzed_ = false;
   bool is_counted_ = false;  // its pitch, among those of the page
 };

@@ -97,7 +97,7 @@ void zwDocxParagraph::MeasureIndent() {
 void zwDocxParagraph::ComputeLinePitch() {
   std::int64_t pitches = 0, heights = 0;
   int counted = 0;
-  minPitch = layout->PageHeight();
+
   for (std::size_t i = 0; i < lines.size(); ++i) {
     zwDocxTextLine& line = lines[i];
     line.pitch = i == 0 ? 0 : line.baseline - lines[i - 1].baseline;
@@ -105,7 +105,7 @@ void zwDocxParagraph::ComputeLinePitch() {
     if (line.pitch <= 0 || IsAnyOf(line.GetWrapType(), {Inline, TopAndBottom, BetweenRunsAndLines}))
       continue;
     pitches += line.pitch;
-    minPitch = std::min(minPitch, line.pitch);
+
     ++counted;
   }
   const int pitch = static_cast<int>(counted > 0 ? pitches / counted : heights / GetLineCount());
@@ -154,6 +154,7 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
 
 bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   SortRunsOfLines();
+  is_analyzed_ = true;
   is_measured_ = false;
   Measure();
   bool has_split = allow_split && SplitByLines();
@@ -170,8 +171,15 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
     alignment = DocxAlignment::Left;
     firstLineIndent = 0;
   }
-  CollectIndentStops();
+  if (IsDropCapBody()) {
+    const int foot = FirstRun().dropCapPartner->baseline + linePitch / 2;
+    dropCapLines = static_cast<int>(
+        std::ranges::count_if(lines, [&](const auto& line) { return line.baseline < foot; }));
+  }
   CollectTabStops();
+  // Tab stops count from the left.
+  if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
+  CollectIndentStops();
   zwDocxSectionWriter& page = layout->pageSection;
   if (page.IsLevelWithContent(bounds))
     page.rightmostParagraph = std::max(page.rightmostParagraph, bounds.right);
@@ -204,10 +212,7 @@ zwDocxParagraph& zwDocxParagraph::MakeParagraphOfLines(std::size_t first, std::s
   part.groupTag = groupTag;
   part.drawOrder = lines[first].runs[0]->drawOrder;
   part.splitOff = true;
-  if (first == 0) {
-    part.marker = std::exchange(marker, nullptr);
-    part.keepsLabelAsText = std::exchange(keepsLabelAsText, false);
-  }
+  if (first == 0) part.marker = std::exchange(marker, nullptr);
   for (std::size_t i = first; i < end; ++i) {
     for (zwDocxTextWriter* run : lines[i].runs)
       part.AddRun(*run);

@@ -2,15 +2,24 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/run_output.h"
 
 namespace {
 
-// A blank or tab in such a run would be seen, or be clicked on.
-bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
-  return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
+// Some readers paint frames white, which would swallow light text: the colour of the box behind it.
+std::optional<COLORREF> FindGroundOfLightText(const zwDocxParagraph& paragraph) {
+  if ((paragraph.FirstRun().textColor & 0xC0C0C0) != 0xC0C0C0) return std::nullopt;
+  const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
+  const zwDocxShapeWriter* ground = nullptr;
+  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
+    if (shape->fill_color != qvNoColor && !shape->IsPicture() && !shape->IsRule() &&
+        (!ground || shape->drawOrder > ground->drawOrder))
+      ground = shape;
+  }
+  return ground ? std::optional(ground->fill_color) : std::nullopt;
 }
 
 std::optional<int> UnlessZero(int value) {
@@ -100,7 +109,8 @@ void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxPa
   const bool has_descender = zwDocxHasDescender(run.text[0]);
   const int pitch = std::max(body.linePitch, body.FirstRun().textHeight);
   const int height = run.textHeight - (has_descender ? 0 : run.descent);
-  const int lines = std::clamp(height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0), 1, 10);
+  const int by_height = height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0);
+  const int lines = std::clamp(std::max(by_height, body.dropCapLines), 1, 10);
   if (lines <= body.GetLineCount()) {
     const int below = run.baseline - body.lines[static_cast<std::size_t>(lines - 1)].baseline;
     run.position = has_descender ? -below : below;
@@ -128,14 +138,18 @@ void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bo
   if (paragraph.IsQuarterTurn()) return WriteTurned(setting);
   const int left = std::max(setting.left + std::min(setting.first_line_indent, 0), 0);
   OpenProperties(paragraph);
-  out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(left, 1)},
-                                       {"w:y", std::max(setting.GetTop(), 1)},
-                                       {"w:w", std::max(setting.right - left, 1)},
-                                       {"w:h", setting.GetHeight()},
-                                       {"w:hAnchor", "page"},
-                                       {"w:vAnchor", "page"},
-                                       {"w:hRule", "exact"},
-                                       {"w:wrap", displaces_text ? "notBeside" : "none"}});
+  out_.WriteEmptyElement(
+      "w:framePr",
+      {{"w:x", std::max(left, 1)},
+       {"w:y", std::max(setting.GetTop(), 1)},
+       {"w:w", std::max(setting.right - left, 1)},
+       {"w:h", std::max(setting.line_count, paragraph.GetLineCount()) * setting.line_pitch},
+       {"w:hAnchor", "page"},
+       {"w:vAnchor", "page"},
+       {"w:hRule", "exact"},
+       {"w:wrap", displaces_text ? "notBeside" : "none"}});
+  if (const std::optional<COLORREF> ground = FindGroundOfLightText(paragraph))
+    out_.WriteEmptyElement("w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(*ground)}});
   WriteTabs(setting, left);
   if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
     out_.WriteEmptyElement("w:suppressAutoHyphens");
@@ -212,12 +226,11 @@ void zwDocxParagraphOutput::WriteRuns(const zwDocxParagraphSetting& setting) {
   const zwDocxTextWriter* previous = nullptr;
   for (const zwDocxParagraphSetting::Item& item : setting.items) {
     const zwDocxTextWriter& run = *item.run;
-    const zwDocxTextWriter& plainer = !previous || ShowsWhiteSpace(*previous) ? run : *previous;
     const Side side = run.GetWrapType() == DocxWrapType::Inline ? run.wrap->side : Side::None;
-    if (item.breaks_line) runs.WriteLineBreak(plainer);
-    if (item.has_blank) runs.WriteText(plainer, u" ");
+    if (item.breaks_line) runs.WriteLineBreak(*item.spacer);
+    if (item.has_blank) runs.WriteText(*item.spacer, u" ");
     for (int tab = 0; tab < item.tabs; ++tab)
-      runs.WriteTab(plainer);
+      runs.WriteTab(*item.spacer);
     if (side == Side::Left || side == Side::Between)
       run.wrap->WriteInlineShapes(out_, runs, side == Side::Between ? previous : nullptr, &run);
     runs.Write(run);

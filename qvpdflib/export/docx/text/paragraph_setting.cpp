@@ -1,6 +1,7 @@
 #include "export/docx/text/paragraph_setting.h"
 
 #include <cmath>
+
 #include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
@@ -20,8 +21,10 @@ int AscentOfPitch(int pitch) {
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
   constexpr float script_size = 0.6f;
   const float ems = run.fontWriter->ShownAdvance(character);
-  if (ems <= 0) return static_cast<float>(drawn) * 100 / static_cast<float>(run.scale);
-  return ems * std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+  const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+  if (ems > 0 || drawn == 0) return ems * em;
+  // Some other face will have it, and those that have nearly all signs are wide.
+  return std::max(static_cast<float>(drawn), (qvIsRightToLeft(character) ? 0 : 0.85f) * em);
 }
 
 float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
@@ -33,14 +36,36 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
   const int gap =
       std::max(run.bounds.left - before.bounds.right, before.bounds.left - run.bounds.right);
   const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
-  if (run.IsQuarterTurn()) return true;
+  if (run.IsQuarterTurn() || gap < -3 * run.metrics.wide) return true;
   const int room = gap - std::max(before.characterSpacing, 0);
   return qvIsBlankGap(static_cast<float>(room), std::min(before.fontSize, run.fontSize) * 20,
                       holds_blank);
 }
 
+// The tab of a contents entry stands for it.
+bool IsLeader(const zwDocxTextWriter& run) {
+  return run.tocPart == DocxTocPart::Leader || run.tocPart == DocxTocPart::LeaderContinued;
+}
+
+// A blank or tab in such a run would be seen, or be clicked on.
+bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
+  return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
+}
+
 bool HasTabGap(const zwDocxTextLine& line) {
   return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
+}
+
+// Lines that are centred or end at the right don't show where their margins were.
+int GetAvailableWidth(const zwDocxParagraph& paragraph) {
+  const zwDocxSectionWriter& page = paragraph.layout->pageSection;
+  const int body = page.GetContentRight() - page.GetContentLeft();
+  return std::max(paragraph.Width(), body / (paragraph.layout->HasSeparators() ? 3 : 2));
+}
+
+bool HasColon(const zwDocxTextLine& line) {
+  return std::ranges::any_of(line.runs,
+                             [](auto* run) { return run->text.find(u':') != run->text.npos; });
 }
 
 // Runs that are read from the right are typed from the right.
@@ -62,19 +87,25 @@ std::vector<zwDocxTextWriter*> InTypedOrder(std::vector<zwDocxTextWriter*> runs)
 // Counts lines as a reader fills them, word by word.
 class LineFiller {
  public:
-  LineFiller(int start, int left, int right)
-      : left_(static_cast<float>(left)),
+  // So many lines begin at the start, the others at the left.
+  LineFiller(int start, int start_lines, int left, int right)
+      : start_lines_(start_lines),
+        left_(static_cast<float>(left)),
         right_(static_cast<float>(right)),
         line_start_(static_cast<float>(start)),
         x_(line_start_) {}
 
   int GetLineCount() const { return lines_; }
+  bool HasMissedStop() const { return has_missed_stop_; }
   void BreakLine() {
     ++lines_;
-    x_ = line_start_ = left_;
+    if (lines_ > start_lines_) line_start_ = left_;
+    x_ = line_start_;
     word_ = 0;
   }
   void MoveTo(int stop) {
+    // Text that has passed its stop goes on to some later one, and seldom fits its line then.
+    if (x_ >= static_cast<float>(stop)) has_missed_stop_ = true;
     x_ = std::max(x_, static_cast<float>(stop));
     word_ = 0;
   }
@@ -93,9 +124,11 @@ class LineFiller {
   }
 
  private:
+  int start_lines_;
   float left_, right_, line_start_, x_;
   float word_ = 0;  // the width of what would go to the next line
   int lines_ = 1;
+  bool has_missed_stop_ = false;
 };
 
 }  // namespace
@@ -110,14 +143,14 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   CollectTabStops();
   CollectItems();
   MatchDrawnWidths();
-  if (paragraph.IsQuarterTurn() || paragraph.tocEntry) return;
+  if (paragraph.IsQuarterTurn()) return;
 
   // One line more can cost a page; a few percent of width are hardly seen.
-  constexpr int most_steps = 15;
-  for (int step = 0; (line_count = CountLines()) > paragraph.GetLineCount() && step < most_steps;
-       ++step) {
+  const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
+  const int most_steps = 15 + std::max(widest - 100, 0);
+  for (int step = 0; !FillLines() && step < most_steps; ++step) {
     for (zwDocxTextWriter* run : paragraph.runs)
-      run->scale -= std::max(run->scale / 100, 1);
+      run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
   }
 }
 
@@ -142,9 +175,11 @@ int zwDocxParagraphSetting::GetHeight() const {
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  const int slack = paragraph.LastRun().boldDrawn ? paragraph.characterWidth
-                    : line_count == 1             ? 6 * blank
-                                                  : 2 * blank;
+  int slack = paragraph.LastRun().boldDrawn ? paragraph.characterWidth
+              : line_count == 1             ? 6 * blank
+                                            : 2 * blank;
+  // Lines would fill the gutter.
+  if (paragraph.layout->isMultiColumn && line_count > 1) slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
   // Lines that keep to the right or to the middle get their room where they don't move by it.
   const int to_the_left = paragraph.alignment == DocxAlignment::Right    ? slack
@@ -204,6 +239,7 @@ int zwDocxParagraphSetting::CountTabs(int from, int to) const {
 // ---- Between the runs ------------------------------------------------------------------
 
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
+  if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
   const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
   const zwDocxTextWriter& previous = *above.runs.back();
@@ -214,18 +250,31 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   const int space_left = paragraph.bounds.right - previous.bounds.right;
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
+  // The next word would have fitted, so the writer has ended this line himself.
+  const int room = paragraph.alignment == DocxAlignment::Left
+                       ? space_left
+                       : GetAvailableWidth(paragraph) - above.Width();
+  if (paragraph.alignment != DocxAlignment::Justified && !above.wrap &&
+      room > line.GetFirstWordWidth() + 3 * paragraph.averageSpaceWidth)
+    return true;
   if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
   if (is_widened_ || zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
   if (previous.EndsSentence() && space_left > 5 * line_pitch) return true;
-  return paragraph.HasColon() && paragraph.GetWrapType() != DocxWrapType::Square;
+  // Lines of "name: value"; a colon somewhere in prose says nothing of its other lines.
+  return HasColon(above) && (HasColon(line) || previous.text.ends_with(u':')) &&
+         paragraph.GetWrapType() != DocxWrapType::Square;
 }
 
 void zwDocxParagraphSetting::CollectItems() {
   for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : InTypedOrder(paragraph.lines[index].runs)) {
-      Item item{run};
-      if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
+      if (IsLeader(*run)) continue;
+      const bool follows_plain = !items.empty() && !ShowsWhiteSpace(*items.back().run);
+      Item item{run, follows_plain ? items.back().run : run};
+      if (previous && run->tocPart == DocxTocPart::PageNumber) {
+        item.tabs = 1;
+      } else if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
         item.tabs = CountTabs(previous->bounds.right, run->tabStopX);
       } else if (previous) {
         item.has_blank = HasBlankBetween(*previous, *run);
@@ -258,7 +307,10 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   std::unordered_map<const zwDocxStylesWriter*, Widths> styles;
   const int widest_blank = paragraph.alignment == DocxAlignment::Justified ? 1 : 2;
   for (const zwDocxTextWriter* run : paragraph.runs) {
+    if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
+    if (run->tocPart == DocxTocPart::Leader || run->tocPart == DocxTocPart::LeaderContinued)
+      continue;
     for (std::size_t i = 0; i < run->text.size(); ++i) {
       const int natural = run->naturalAdvances[i];
       const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
@@ -270,23 +322,30 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   for (zwDocxTextWriter* run : paragraph.runs) {
     const Widths& widths = styles[run->runStyle];
     if (!(widths.shown > 0 && widths.drawn > 0)) continue;
-    const float percent = std::clamp(100 * widths.drawn / widths.shown, 40.0f, 150.0f);
+    const float percent = std::clamp(100 * widths.drawn / widths.shown, 40.0f,
+                                     std::max(125.0f, static_cast<float>(run->scale)));
     run->scale = std::fabs(percent - 100) < 2 ? 100 : static_cast<int>(percent);
   }
 }
 
-int zwDocxParagraphSetting::CountLines() const {
+// Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
+bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();
   const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
-  LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent, left, right - 5);
+  LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent,
+                    paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;
     if (item.breaks_line) filler.BreakLine();
-    if (item.tabs > 0) filler.MoveTo(run.bounds.left);
-    if (item.has_blank) filler.Add(u' ', ShownWidth(run, u' ', run.metrics.blank));
+    if (item.tabs > 0 ||
+        (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
+      filler.MoveTo(run.bounds.left);
+    else if (item.has_blank)
+      filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
     for (std::size_t i = 0; i < length; ++i)
       filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
   }
-  return filler.GetLineCount();
+  line_count = filler.GetLineCount();
+  return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
 }

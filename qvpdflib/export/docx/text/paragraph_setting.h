@@ -15,6 +15,7 @@ class zwDocxParagraphSetting {
   // A run, and what comes before it.
   struct Item {
     zwDocxTextWriter* run = nullptr;
+    const zwDocxTextWriter* spacer = nullptr;  // in whose format that is written
     bool breaks_line = false;
     int tabs = 0;
     bool has_blank = false;
@@ -43,7 +44,7 @@ class zwDocxParagraphSetting {
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, int to) const;
   void MatchDrawnWidths();
-  int CountLines() const;
+  bool FillLines();
 
   bool is_widened_ = false;
 };

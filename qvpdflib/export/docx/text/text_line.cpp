@@ -6,7 +6,8 @@ void zwDocxTextLine::AddRun(zwDocxTextWriter& run) {
   // Small raised or lowered runs don't say where the line is.
   if (runs.empty() || (!run.dropCapital && run.textHeight > tallest_ * 5 / 4)) {
     baseline = run.baseline;
-  } else if (!run.dropCapital && run.textHeight >= tallest_) {
+  } else if (!run.dropCapital &&
+             zwDocxIsNear(run.baseline, baseline, zwDocxPercentOf(run.textHeight, 5))) {
     baseline = std::max(baseline, run.baseline);
   }
   tallest_ = std::max(tallest_, run.textHeight);
@@ -16,6 +17,9 @@ void zwDocxTextLine::AddRun(zwDocxTextWriter& run) {
 }
 
 bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
+  // A sign between two lines must not make one of them.
+  if (!zwDocxIsNear(run.baseline, baseline, std::max(tallest_, run.textHeight) * 3 / 4))
+    return false;
   const zwDocxTextWriter& last = *runs.back();
   if (run.IsSameBaseline(last) ||
       zwDocxIsNear(run.baseline, baseline, zwDocxPercentOf(run.textHeight, 5)))
@@ -23,4 +27,14 @@ bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
   if (!run.IsBaselineInside(*this) && !last.IsBaselineInside(run)) return false;
   return last.HasMarker() || run.fontWriter != last.fontWriter ||
          run.bounds.HorizontalOverlap(last.bounds) <= run.metrics.blank;
+}
+
+int zwDocxTextLine::GetFirstWordWidth() const {
+  int right = bounds.left;
+  for (const zwDocxTextWriter* run : runs) {
+    if (run->bounds.left - right > run->metrics.blank / 2) break;
+    right = run->GetFirstWordEnd();
+    if (right < run->bounds.right) break;
+  }
+  return right - bounds.left;
 }

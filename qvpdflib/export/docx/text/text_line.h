@@ -18,6 +18,7 @@ class zwDocxTextLine : public zwDocxElementWriter {
 
   void AddRun(zwDocxTextWriter& run);
   bool IsOnSameLine(const zwDocxTextWriter& run) const;
+  int GetFirstWordWidth() const;
   int GetTextHeight() const { return tallest_; }
 
  private:

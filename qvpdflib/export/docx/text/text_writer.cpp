@@ -101,6 +101,11 @@ std::size_t zwDocxTextWriter::CountCharactersBefore(int x) const {
   return count;
 }
 
+int zwDocxTextWriter::GetFirstWordEnd() const {
+  const std::size_t length = std::min(text.find(u' '), text.size());
+  return std::accumulate(advances.begin(), advances.begin() + length, bounds.left);
+}
+
 void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
   const int gap = next.bounds.left - bounds.right;
   if (with_blank) {

@@ -77,6 +77,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   std::unique_ptr<zwDocxTextWriter> SplitOffFront(std::size_t index);
   // How many characters have their middle left of this place.
   std::size_t CountCharactersBefore(int x) const;
+  int GetFirstWordEnd() const;
   // Takes in the characters of the run to its right.
   void Append(const zwDocxTextWriter& next, bool with_blank);
   void Offset(int dx, int dy);

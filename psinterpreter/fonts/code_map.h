@@ -1,0 +1,56 @@
+// What a CMap says: how a string falls into codes, and which font and glyph each code selects. It
+// stands under the key "CodeMap" of the CMap's dictionary.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "fonts/cmap.h"
+#include "psinterpreter/execution/interpreter.h"
+
+class psCodeMap final : public psStorage {
+ public:
+  // Null when the dictionary has none.
+  static psCodeMap* Of(const psDict& cmap);
+  // An empty one, in place of any other.
+  static psCodeMap& MakeFor(psDict& cmap);
+
+  struct Target {
+    int font = 0;
+    std::uint32_t value = 0;  // a CID, or a code of a font that has codes
+    const psName* name = nullptr;
+  };
+  struct Range {
+    int length = 0;  // of its codes, in bytes
+    std::uint32_t low = 0;
+    std::uint32_t high = 0;
+    Target first = {};
+  };
+  enum Part { CodeSpaces, Mappings, Undefined };
+
+  // Later ranges hold over earlier ones.
+  void Add(Part part, const Range& range);
+  // All that the other one says holds here too, below what this one says.
+  void Use(const psCodeMap& other);
+  void UsePublished(qvCMap::Ref map) { published_ = std::move(map); }
+
+  // The first code of bytes that are not empty.
+  qvCMap::Code Next(std::string_view bytes) const;
+  Target Map(qvCMap::Code code) const;
+
+  // Between the operators that build it:
+  int current_font = 0;
+  std::size_t block_start = 0;  // on the operand stack
+
+ private:
+  Target Search(qvCMap::Code code) const;
+
+  std::vector<Range> parts_[3];
+  qvCMap::Ref published_;
+  mutable std::unordered_map<std::uint64_t, Target> known_;
+};
+
+// One that jobs only name, as a new resource; null when the machine doesn't have it.
+psDict* psLoadPublishedCMap(psInterpreter& ps, std::string_view name);
+// The dictionary itself, or that of a name; undefinedresource when there is none.
+psDict& psFindCMap(psInterpreter& ps, const psObject& cmap);

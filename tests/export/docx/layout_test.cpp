@@ -1,0 +1,181 @@
+// What flows and what is placed; columns, sections, and text around shapes.
+#include <random>
+
+#include "export/docx/model/element_list.h"
+#include "tests/export/docx/docx_file.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+// One sentence of 35 characters a line.
+std::string ShowColumn(double x, double y, const std::string& word, int lines) {
+  std::string content;
+  for (int i = 0; i < lines; ++i)
+    content += ShowText(x, y + 12 * i, word + " goes on and on in its column,", "/M 10");
+  return content;
+}
+
+std::string ShowPicture(int x, int y, int width, int height) {
+  return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) +
+         " " + std::to_string(792 - y - height) +
+         " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q\n";
+}
+
+std::string ShowTableRow(int y) {
+  std::string content;
+  for (int x = 72; x < 500; x += 90)
+    content += ShowText(x, y, std::to_string(x));
+  return content;
+}
+
+const std::string two_columns = ShowText(150, 100, "A title across both of the columns", "/B 18") +
+                                ShowColumn(72, 140, "first", 30) +
+                                ShowColumn(320, 140, "other", 30) + ShowProse(560);
+
+}  // namespace
+
+TEST(DocxLayout, TheIndexFindsWhatAScanFinds) {
+  std::mt19937 random(1);
+  const auto any_box = [&] {
+    const auto upto = [&](int limit) { return static_cast<int>(random() % limit); };
+    const int x = upto(13000) - 500, y = upto(17000) - 500;
+    return DocxBox{x, y, x + upto(2 << upto(13)), y + upto(2 << upto(13))};
+  };
+  std::vector<std::unique_ptr<zwDocxElementWriter>> owned;
+  zwDocxElementList<zwDocxElementWriter> list;
+  list.SetPageSize(12240, 15840);
+  for (int round = 0; round < 1500; ++round) {
+    list.Add(owned.emplace_back(std::make_unique<zwDocxElementWriter>(DocxElementWriterKind::Shape))
+                 .get());
+    list.back()->bounds = any_box();
+    if (round % 10 != 0) continue;
+    const std::size_t grown = random() % list.size();
+    list[grown]->bounds = list[grown]->bounds.United(any_box());
+    list.Refresh(grown);
+    const DocxBox asked = any_box();
+    std::vector<zwDocxElementWriter*> scanned;
+    std::ranges::copy_if(list, std::back_inserter(scanned),
+                         [&](auto* e) { return e->bounds.Meets(asked); });
+    ASSERT_EQ(list.Collect(asked), scanned);
+  }
+}
+
+TEST(DocxLayout, WhatWouldCollideIsPlaced) {
+  const struct {
+    const char* what;
+    std::string content;
+    int frames;
+  } cases[] = {
+      {"a heading", ShowText(72, 300, "Heading", "/B 14"), 0},
+      {"a row of a table", ShowTableRow(300), 1},
+      {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 1},
+      {"text beside text", ShowText(72, 300, "Large", "/F 30") + ShowText(300, 295, "small"), 2},
+      {"a line in the margin", ShowText(72, 40, "Above the text"), 1},
+  };
+  for (const auto& row : cases) {
+    const DocxFile file({{ShowProse(100, 8) + row.content + ShowProse(400, 8)}});
+    EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), row.frames) << row.what;
+  }
+}
+
+TEST(DocxLayout, TheSettingsOverruleThePage) {
+  const DocxFile placed({{ShowProse(100)}}, {{"Special:UseOnlyAbsolutePositioning", "t"}});
+  EXPECT_THAT(placed.Attributes("w:framePr", "w:x"), ElementsAre("1440"));
+
+  const SamplePage illustrated{ShowProse(100, 2) + ShowPicture(72, 200, 468, 480)};
+  EXPECT_THAT(DocxFile({illustrated}).Body(), HasSubstr("w:framePr"));
+  EXPECT_THAT(DocxFile({illustrated}, {{"Special:UseOnlyRelativePositioning", "t"}}).Body(),
+              Not(HasSubstr("w:framePr")));
+}
+
+TEST(DocxLayout, EmptyParagraphsAndFramesAddUpToThePlaceOfTheText) {
+  const DocxFile file({{ShowProse(100) + ShowTableRow(300) + ShowText(72, 500, "Below")}});
+  const std::string before = file.Body().substr(0, file.Body().find("Below"));
+  int y = std::stoi(file.Attributes("w:pgMar", "w:top")[0]) + 3 * 280;
+  y += std::stoi(file.Attributes("w:framePr", "w:h")[0]);
+  const std::vector<std::string> lines = file.Attributes("w:spacing", "w:line");
+  for (int i = 0; i < CountOf(before, "<w:spacing"); ++i)
+    y += std::stoi(lines[i]);
+  // The bottom of that line, a little below its baseline.
+  EXPECT_NEAR(y, 500 * 20 + 40, 25);
+  EXPECT_THAT(file.Attributes("w:framePr", "w:wrap"), ElementsAre("notBeside"));
+}
+
+TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
+  const DocxFile file({{two_columns}});
+  EXPECT_THAT(file.Attributes("w:cols", "w:num"), ElementsAre("1", "2", "1"));
+  EXPECT_THAT(file.Attributes("w:type", "w:val"),
+              ElementsAre("nextPage", "continuous", "continuous"));
+  EXPECT_THAT(file.Attributes("w:br", "w:type"), ElementsAre("column"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(StartsWith("A title"), StartsWith("first"),
+                                             StartsWith("other"), StartsWith("the river")));
+  EXPECT_THAT(DocxFile({{two_columns}}, {{"Special:UseColumnBreaks", "f"}}).Body(),
+              Not(HasSubstr("<w:br")));
+}
+
+TEST(DocxLayout, AParagraphGoesOnInTheNextColumn) {
+  const DocxFile file({{ShowColumn(72, 100, "first", 30) + ShowColumn(320, 100, "other", 10) +
+                        ShowColumn(320, 260, "Later", 15)}});
+  EXPECT_THAT(
+      file.Paragraphs(),
+      ElementsAre(testing::AllOf(StartsWith("first"), HasSubstr("other")), StartsWith("Later")));
+}
+
+TEST(DocxLayout, PagesStayPages) {
+  const std::vector<SamplePage> pages = {{ShowProse(80, 46)},
+                                         {two_columns},
+                                         {ShowTableRow(300)},
+                                         {""},
+                                         {ShowProse(100) + ShowText(72, 788, "Edge")}};
+  EXPECT_THAT(DocxFile(pages).ShownPages(),
+              ElementsAre(HasSubstr("evening"), HasSubstr("A title"), HasSubstr("432"),
+                          Not(HasSubstr("e")), HasSubstr("Edge")));
+}
+
+TEST(DocxLayout, WithoutPageBreaksOnlyFramesGetASheetOfTheirOwn) {
+  const DocxFile file({{ShowProse(100)}, {ShowProse(100)}, {ShowTableRow(300)}},
+                      {{"Special:UsePageBreaks", "f"}});
+  EXPECT_THAT(file.Attributes("w:type", "w:val"),
+              ElementsAre("nextPage", "continuous", "nextPage"));
+  EXPECT_EQ(CountOf(file.Body(), "<w:lastRenderedPageBreak/>"), 2);
+}
+
+TEST(DocxGroups, RulesThatContinueEachOtherAreOne) {
+  const SamplePage page{ShowProse(100) +
+                        "72 500 100 1 re f 172 500 100 1 re f 1 0 0 rg 272 500 100 1 re f"};
+  EXPECT_EQ(CountOf(DocxFile({page}).Body(), "<v:shape "), 2);
+  EXPECT_EQ(CountOf(DocxFile({page}, {{"Special:MergeShapeLines", "f"}}).Body(), "<v:shape "), 3);
+}
+
+TEST(DocxGroups, APictureInALineStandsAmongItsWords) {
+  const DocxFile file(
+      {{ShowProse(100) + ShowText(72, 200, "an icon stands here", "/M 10") +
+        ShowPicture(192, 190, 20, 10) + ShowText(218, 200, "and more follows", "/M 10")}});
+  const std::string body = file.Body();
+  EXPECT_LT(body.find("stands here"), body.find("<v:shape "));
+  EXPECT_LT(body.find("<v:shape "), body.find("and more"));
+  EXPECT_THAT(file.Attributes("w:spacing", "w:lineRule"), Contains("atLeast"));
+  EXPECT_THAT(body, Not(HasSubstr("w:framePr")));
+}
+
+TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
+  const DocxFile file(
+      {{ShowText(72, 100,
+                 "the river went on through the valley and the people who lived beside it went on "
+                 "with their work") +
+        ShowColumn(72, 112, "first", 6) + ShowPicture(320, 106, 200, 66) + ShowProse(300)}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
+TEST(DocxGroups, ADrawnUnderscoreLeavesItsLineAlone) {
+  const DocxFile file({{ShowProse(100) + ShowText(72, 200, "int read", "/M 10") +
+                        "121 592 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), Not(Contains("square")));
+}

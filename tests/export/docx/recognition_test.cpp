@@ -1,0 +1,57 @@
+// Text that is taken from the picture of a page.
+#include "report/document/rendering.h"
+#include "tests/export/docx/docx_file.h"
+
+using namespace testing;
+
+namespace {
+
+// The upper left of a page with this content, as a picture.
+qvRef<qvReportDoc> MakeScan(const std::string& content) {
+  const auto canvas =
+      MakeSamplePdf({{content}})
+          ->RenderPageToImage(0, {.area = {0, 0, 7200, 4320}, .dots_per_inch = 200});
+  std::string samples;
+  for (int y = 0; y < canvas->Height(); ++y) {
+    for (const std::uint32_t pixel : canvas->Row(y))
+      samples += static_cast<char>(pixel);
+  }
+  return MakeSamplePdf(
+      {{"360 0 0 216 0 576 cm /Scan Do"}}, "/XObject<</Scan 10 0 R>>",
+      {SampleStream("/Subtype/Image/Width 1000/Height 600/BitsPerComponent 8/ColorSpace/DeviceGray",
+                    samples)});
+}
+
+DocxSettingList WithRecognition(const std::string& mode, const std::string& language = "eng") {
+  return {{"Standard:OCROptions", mode},
+          {"Standard:OCRZoomLevel", "300"},
+          {"Standard:OCRLanguage", language}};
+}
+
+}  // namespace
+
+TEST(DocxRecognition, AScanGivesItsWords) {
+  const auto scan = MakeScan(ShowText(72, 120, "The river went through the valley", "/F 14"));
+  EXPECT_THAT(DocxFile(*scan).Paragraphs(), IsEmpty());
+  EXPECT_THAT(DocxFile(*scan, WithRecognition("2")).Paragraphs(),
+              ElementsAre("The river went through the valley"));
+}
+
+TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {
+  const std::string page = "1 0 0 rg /Span<</ActualText(xxxx)>>BDC " +
+                           ShowText(72, 120, "Green valley", "/B 14") + "EMC";
+  EXPECT_THAT(DocxFile({{page}}).Paragraphs(), ElementsAre("xxxx"));
+  for (const std::string mode : {"1", "2"}) {
+    const DocxFile file({{page}}, WithRecognition(mode));
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("Green valley")) << mode;
+    EXPECT_THAT(file.Part("word/styles.xml"),
+                HasSubstr(R"(<w:b/><w:color w:val="FF0000"/><w:sz w:val="28"/>)"));
+  }
+}
+
+TEST(DocxRecognition, WithoutAnEngineThePageKeepsItsText) {
+  const auto document = MakeSamplePdf({{ShowText(72, 120, "Green valley")}});
+  EXPECT_THAT(DocxFile(*document, WithRecognition("2", "nolanguage")).Paragraphs(),
+              ElementsAre("Green valley"));
+  EXPECT_THAT(document->GetErrors(), SizeIs(1));
+}

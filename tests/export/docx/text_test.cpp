@@ -1,0 +1,189 @@
+// From drawn strings to runs, lines and paragraphs.
+#include "tests/export/docx/docx_file.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+// Operators within one text object, which begins 100 points below the top.
+std::string InText(const std::string& operators) {
+  return "BT /F 10 Tf 100 692 Td " + operators + " ET\n";
+}
+
+// Words that are stretched to the width of 468 points by their blanks.
+std::string ShowJustified(double y, const std::string& first, const std::string& last) {
+  const std::string middle =
+      " and so it goes on for the whole length of a line of the usual width ";
+  const std::string line = first + middle + last;
+  const double blanks = static_cast<double>(std::ranges::count(line, ' '));
+  const double stretch = (468 - 4.8 * static_cast<double>(line.size())) / blanks;
+  return std::to_string(stretch) + " Tw " + ShowText(72, y, line, "/M 8") + "0 Tw ";
+}
+
+}  // namespace
+
+TEST(DocxRuns, PiecesBecomeWords) {
+  const struct {
+    const char* what;
+    const char* operators;
+    const char* text;
+  } cases[] = {
+      {"kerning", "[(W) 80 (a) -20 (ter)] TJ", "Water"},
+      {"a gap without a blank", "[(two) -250 (words)] TJ", "two words"},
+      {"single glyphs", "(i) Tj (t) Tj ( ) Tj (i) Tj (s) Tj", "it is"},
+      {"a blank that ends a string", "(two ) Tj /B 10 Tf (faces) Tj", "two faces"},
+      {"a face that changes in a word", "(un) Tj /B 10 Tf (even) Tj", "uneven"},
+      {"spaced letters", "2 Tc (WIDE TITLE) Tj", "WIDE TITLE"},
+      {"a wide gap", "[(name) -6000 (value)] TJ", "name\tvalue"},
+      {"drawn from the right", "30 0 Td (end) Tj -30 0 Td (begin) Tj", "begin end"},
+      {"a narrow glyph alone", "/F 5 Tf (i) Tj", "i"},
+      {"an accent before its letter", "[(caf\\264) 445 (e)] TJ", "cafe\u0301"},
+      {"an actual text", "/Span <</ActualText (real)>> BDC (xxxx) Tj EMC", "real"},
+      {"a ligature", "/Span <</ActualText <FEFFFB01>>> BDC (fi) Tj EMC (ne) Tj", "fine"},
+      {"read from the right",
+       "/Span <</ActualText <FEFF05D1>>> BDC (b) Tj EMC /Span <</ActualText <FEFF05E905D0>>> BDC "
+       "(as) Tj EMC",
+       "\u05E9\u05D0\u05D1"},
+      {"invisible text", "(seen) Tj 3 Tr ( unseen) Tj", "seen"},
+  };
+  std::vector<SamplePage> pages;
+  for (const auto& row : cases)
+    pages.push_back({InText(row.operators)});
+  const std::vector<std::string> texts =
+      DocxFile(pages, {{"Configurable:HFAutoDiscoveryPages", "0"}}).Paragraphs();
+  ASSERT_EQ(texts.size(), std::size(cases));
+  for (std::size_t i = 0; i < texts.size(); ++i)
+    EXPECT_EQ(texts[i], cases[i].text) << cases[i].what;
+}
+
+TEST(DocxRuns, InvisibleTextIsKeptWhenAskedFor) {
+  const DocxFile file({{InText("3 Tr (recognised) Tj")}},
+                      {{"Special:OCRFromPDFRenderingMode", "3"}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("recognised"));
+}
+
+TEST(DocxRuns, WhatIsDrawnTwiceIsBoldAndOtherTextOverItStays) {
+  const DocxFile twice({{ShowText(100, 100, "Heading") + ShowText(100.3, 100, "Heading")}});
+  EXPECT_THAT(twice.Paragraphs(), ElementsAre("Heading"));
+  EXPECT_THAT(twice.Part("word/styles.xml"), HasSubstr("<w:b/>"));
+
+  const std::string body =
+      DocxFile({{ShowText(100, 100, "first words") + ShowText(100, 101, "second words")}}).Body();
+  EXPECT_THAT(body, HasSubstr("first words"));
+  EXPECT_THAT(body, HasSubstr("second words"));
+}
+
+TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
+  const DocxFile file(
+      {{InText("(x) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts ( in H) Tj "
+               "/F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O) Tj")}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("x2 in H2O"));
+  EXPECT_THAT(file.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript", "subscript"));
+  EXPECT_THAT(file.Attributes("w:sz", "w:val", "word/styles.xml"), Not(Contains("14")));
+}
+
+TEST(DocxRuns, SingleGlyphsKeepTheirColour) {
+  const DocxFile file({{InText("(a) Tj (b) Tj 1 0 0 rg (c) Tj (d) Tj")}});
+  EXPECT_THAT(file.Body(), HasSubstr(">ab<"));
+  EXPECT_THAT(file.Part("word/styles.xml"), HasSubstr("FF0000"));
+}
+
+TEST(DocxRuns, AreAsWideAsTheyWereDrawn) {
+  EXPECT_THAT(DocxFile({{ShowProse(100)}}).Attributes("w:w", "w:val"), IsEmpty());
+  const auto scales = DocxFile({{"70 Tz " + ShowProse(100)}}).Attributes("w:w", "w:val");
+  ASSERT_EQ(scales.size(), 1u);
+  EXPECT_NEAR(std::stoi(scales[0]), 70, 1);
+}
+
+TEST(DocxParagraphs, EndWhereThePageShowsIt) {
+  const std::string full =
+      "the river went on through the valley and the people who lived there went on with it";
+  const struct {
+    const char* what;
+    std::string content;
+    std::size_t count;
+  } cases[] = {
+      {"prose", ShowProse(100, 6), 1},
+      {"space between", ShowProse(100) + ShowProse(166), 2},
+      {"a short last line", ShowProse(100) + ShowText(72, 156, "Then " + full), 2},
+      {"a sentence that ends with its line",
+       ShowText(72, 100, full + ".") + ShowText(72, 114, "Then " + full.substr(5)), 1},
+      {"a heading", ShowText(72, 100, "Heading", "/B 16") + ShowProse(118), 2},
+      {"a rule between", ShowText(72, 100, full) + "72 686 468 .5 re f " + ShowText(72, 118, full),
+       2},
+  };
+  for (const auto& row : cases) {
+    const DocxFile file({{row.content}});
+    EXPECT_EQ(file.Paragraphs().size(), row.count) << row.what;
+    EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr"))) << row.what;
+    EXPECT_THAT(file.Body(), Not(HasSubstr("<w:br"))) << row.what;
+  }
+}
+
+TEST(DocxParagraphs, HaveThePitchAndIndentOfTheirLines) {
+  const DocxFile file({{ShowText(90, 100,
+                                 "the river went on through the valley and the people who "
+                                 "lived beside it went on with their") +
+                        ShowProse(114)}});
+  EXPECT_THAT(file.Attributes("w:ind", "w:firstLine"), ElementsAre("360"));
+  EXPECT_THAT(file.Attributes("w:spacing", "w:line"), Contains("280"));
+}
+
+TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
+  const DocxFile file(
+      {{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
+        ShowJustified(120, "known", "until") + ShowText(72, 130, "it ends.", "/M 8")}});
+  EXPECT_THAT(file.Attributes("w:jc", "w:val"), ElementsAre("both"));
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "))));
+}
+
+TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
+  const std::string address = ShowProse(100) + ShowText(72, 200, "Anna Example and partners") +
+                              ShowText(72, 214, "Long Street 12") +
+                              ShowText(72, 228, "Springfield");
+  EXPECT_THAT(DocxFile({{address}}).Paragraphs(),
+              Contains("Anna Example and partners\nLong Street 12\nSpringfield"));
+  EXPECT_THAT(DocxFile({{address}}, {{"Special:UseLineBreaks", "f"}}).Paragraphs(),
+              Contains("Anna Example and partners Long Street 12 Springfield"));
+}
+
+TEST(DocxParagraphs, CentredAndRightAlignedLines) {
+  std::string centred, right;
+  int y = 100;
+  for (const std::string line :
+       {"the longest of all the lines", "a shorter one", "one of middle size"}) {
+    const double width = 6.0 * static_cast<double>(line.size());
+    centred += ShowText(306 - width / 2, y, line, "/M 10");
+    right += ShowText(500 - width, y, line, "/M 10");
+    y += 12;
+  }
+  EXPECT_THAT(DocxFile({{centred}}).Attributes("w:jc", "w:val"), ElementsAre("center"));
+  EXPECT_THAT(DocxFile({{right}}).Attributes("w:jc", "w:val"), ElementsAre("right"));
+}
+
+TEST(DocxParagraphs, ALargeInitialDropsIntoItsText) {
+  std::string content = ShowText(72, 128, "W", "/F 46");
+  for (int i = 0; i < 3; ++i)
+    content += ShowText(
+        118, 100 + 14 * i,
+        "hen the river went on through the valley and the people who lived beside it went on");
+  const DocxFile file({{content + ShowProse(142)}});
+  EXPECT_THAT(file.Attributes("w:framePr", "w:lines"), ElementsAre("3"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("W", testing::StartsWith("hen the river")));
+}
+
+TEST(DocxParagraphs, TurnedTextStandsInABox) {
+  const DocxFile file(
+      {{"BT /F 10 Tf 0 1 -1 0 40 300 Tm (up) Tj (wards) Tj "
+        "0 -1 1 0 570 600 Tm (downwards) Tj .7 .7 -.7 .7 300 100 Tm (slanted) Tj ET"}});
+  EXPECT_THAT(file.Attributes("v:textbox", "style"),
+              ElementsAre("layout-flow:vertical", HasSubstr("bottom-to-top")));
+  EXPECT_THAT(file.Body(), HasSubstr(">upwards<"));
+  EXPECT_THAT(file.Body(), HasSubstr(">slanted<"));
+  EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), 1);
+}
