@@ -14,6 +14,7 @@ build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
 check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
   libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
+check_packages="$check_packages python3-xlrd libreoffice-calc"
 check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"

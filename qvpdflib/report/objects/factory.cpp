@@ -54,6 +54,11 @@ qvRef<qvObject> MakeAction(qvReportDoc* document) {
   return qvAction::CreateByType(type, document);
 }
 
+qvRef<qvObject> MakeTable(qvReportDoc* document) {
+  if (!document) return nullptr;
+  return qvMakeRef<qvTable>(*document);
+}
+
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
   if (!document) return nullptr;
   return qvMakeRef<qvReportDoc>(document->topDocument(), DocumentUsage::Top);
@@ -82,7 +87,7 @@ constexpr FactoryRow factory_rows[] = {
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},
-    {qvObjectTypeTable, u"qvTable", qvMakeTable},
+    {qvObjectTypeTable, u"qvTable", MakeTable},
     {qvObjectTypeExcel, u"qvOLE"},
     {qvObjectTypeWord, u"qvOLE"},
     {qvObjectTypeGraph, u"qvOLE"},

@@ -173,6 +173,12 @@ class LineJoiner {
       const bool is_candidate = next.IsLine() && !is_taken_[index] &&
                                 std::abs(next.baseline - head.baseline) <= same_baseline;
       misses = is_candidate ? 0 : misses + 1;
+      // An index is part of the line, which must not be joined around it.
+      if (!is_candidate && !is_taken_[index] && next.em < 0.9f * head.em &&
+          qvTouches(*line_.back(), next)) {
+        is_final_[first] = is_final_[index] = true;
+        return;
+      }
       if (!is_candidate) continue;
       const Joining join = CompareTexts(next);
       if (join == Joining::OtherFont) is_final_[first] = is_final_[index] = true;
