@@ -11,6 +11,9 @@
 #include "report/fields/widget.h"
 #include "report/signing/signature_field.h"
 
+qvDocumentSignatures::qvDocumentSignatures(qvReportDoc& document) : document_(document) {}
+qvDocumentSignatures::~qvDocumentSignatures() = default;
+
 void qvDocumentSignatures::Log(std::string_view text) {
   if (text.empty()) return;
   qvString log = document_.GetSetting(u"Log").ToString();

@@ -19,7 +19,8 @@ class qvDocumentSignatures {
   // Of a record in "CertificationContext" that names a certificate.
   static constexpr std::uint32_t certificate_kind = 8;
 
-  explicit qvDocumentSignatures(qvReportDoc& document) : document_(document) {}
+  explicit qvDocumentSignatures(qvReportDoc& document);
+  ~qvDocumentSignatures();
 
   // Joins the attribute "Log".
   void Log(std::string_view text);

@@ -145,8 +145,10 @@ void qvSignatureField::Take(qvPreparedSignature prepared) {
   is_request_new_ = false;
   result_.reset();
   GetKeys().V = qvVariant::Object(prepared_.signature);
-  for (Keys* const widget : GetKeys().GetWidgets())
+  for (Keys* const widget : GetKeys().GetWidgets()) {
     widget->AP = {};
+    widget->V = GetKeys().V;  // some readers don't look for it in the parent
+  }
   Changed();
 }
 
