@@ -11,7 +11,7 @@ namespace {
 void ExportTiff(benchmark::State& state) {
   const char* const file = std::getenv("FOLVANE_BENCH_FILE");
   Varkel::Folvane::IqvDocument document;
-  if (!document.Open(file ? file : "../shared/corpus/009-pdflatex-geotopo/GeoTopo.pdf"))
+  if (!document.Open(file ? file : "../shared/corpus/009-pdflatex-geotopo/GeoTopo-komprimiert.pdf"))
     return state.SkipWithError("no document");
   const auto target = std::filesystem::temp_directory_path() / "folvane_bench.tif";
   for (auto _ : state) {
