@@ -2,7 +2,7 @@
 # Source it from the project's root; it defines the functions below.
 
 # Libraries and tools to build with.
-build_packages="g++ cmake ninja-build ccache bison pkg-config
+build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev

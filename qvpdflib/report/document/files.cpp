@@ -162,6 +162,7 @@ PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_v
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
   if (result == PDFOpenResult::Opened && &target == this) FireOpenEvents();
+  target.has_changes_ = false;  // its own scripts do the same at each opening
   return result;
 }
 

@@ -13,6 +13,7 @@
 #include "report/fields/widget.h"
 #include "report/objects/action.h"
 #include "report/objects/storedaction.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -332,6 +333,7 @@ void qvFieldEx::Format() {
 // ---- Attributes and copies ----
 
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   if (qvUndoManager* const undo = GetForm() ? GetDocument()->GetUndoManager() : nullptr) {
     qvUndoManager::Objects changing;
     if (!BelongsToWidgets(attribute)) changing.push_back(this);
@@ -424,12 +426,4 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   if (!form || GetValue().IsEqual(before)) return true;
   form->Calculate();
   return true;
-}
-
-qvString qvSignatureField::GetSignatureText(std::string_view key) const {
-  const qvVariant signature = GetKeys().GetValue();
-  if (!signature.GetDictionary()) return {};
-  const qvVariant& text = (*signature.GetDictionary())[key];
-  qvPDFSource* const source = GetKeys().GetSource();
-  return (source ? source->Resolve(text) : text).PDFText();
 }

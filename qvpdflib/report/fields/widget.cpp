@@ -14,6 +14,7 @@
 #include "report/fields/widgetpainter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationkeys.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -240,6 +241,7 @@ qvDC::FormField qvFieldWidget::Describe() const {
 // ---- Attributes and copies ----
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   if (!value.FitTo(attribute.Type)) return S_OK;
   const qvString text = value.ToString();
   if (attribute.Id == FieldAttributeId::Value) return qvRef(field_)->SetValue(text, this);

@@ -27,6 +27,7 @@
 #include "report/objects/stickynote.h"
 #include "report/pages/group.h"
 #include "report/pages/text.h"
+#include "report/signing/signature_field.h"
 #include "report/tables/table.h"
 
 namespace {

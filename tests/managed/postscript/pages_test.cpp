@@ -197,9 +197,9 @@ TEST(PostScriptPages, CountAgainstTheMemoryOfTheirJob) {
   WriteFileBytes(folder / "folvane/settings", "[PSInterpreter]\nMemoryLimit=4\n");
   const auto convert = [&](const std::string& job) {
     WriteFileBytes(folder / "in.ps", "%!\n0 0 moveto 1 1 999 {dup lineto} for " + job);
-    return RunCommand("ASAN_OPTIONS=detect_leaks=0 XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) +
-                      " " + ShellQuote(FOLVANE_PROGRAM) + " save " + ShellQuote(folder / "in.ps") +
-                      " " + ShellQuote(folder / "out.pdf"));
+    return RunCommand("XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) + " " +
+                      ShellQuote(FOLVANE_PROGRAM) + " save " + ShellQuote(folder / "in.ps") + " " +
+                      ShellQuote(folder / "out.pdf"));
   };
   EXPECT_THAT(convert("{gsave fill grestore showpage 0 0 9 9 rectfill} loop").output,
               HasSubstr("VMerror"));
