@@ -21,7 +21,8 @@ struct Jp2Image {
 };
 
 // The opacity is a gray picture. Indices are colours that keep their values with fewer than 8 bits.
-enum class Jp2Part { Colours, Opacity, Indices };
+// Shown colours are for who has no colour space of his own: Lab becomes red, green and blue.
+enum class Jp2Part { Colours, ShownColours, Opacity, Indices };
 
 // IMG_UNSUPPORTED for what isn't JPEG 2000, IMG_CODING_FAILED for what can't be decoded or has
 // other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits.

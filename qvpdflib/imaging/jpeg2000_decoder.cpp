@@ -1,6 +1,10 @@
+#include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <optional>
 #include <string_view>
 
+#include "imaging/color/lab_samples.h"
 #include "imaging/jpeg2000.h"
 #include "imaging/jpeg2000_library.h"
 
@@ -50,18 +54,42 @@ std::uint64_t Number(std::span<const std::uint8_t> data, std::size_t at, std::si
   return number;
 }
 
-// A file holds the code stream in one of its boxes.
-std::span<const std::uint8_t> FindCodeStream(std::span<const std::uint8_t> data) {
-  constexpr std::uint64_t code_stream = 0x6A703263;  // "jp2c"
-  while (data.size() > 8 && Number(data, 0, 4) != 0xFF4FFF51) {
+// From the content of the first box of that type on; empty when there is none.
+std::span<const std::uint8_t> FindBox(std::span<const std::uint8_t> data, std::string_view type) {
+  while (data.size() > 8) {
     const std::uint64_t length = Number(data, 0, 4);
     const std::size_t header = length == 1 ? 16 : 8;
+    if (std::ranges::equal(data.subspan(4, 4), type))
+      return data.subspan(std::min(header, data.size()));
     const std::uint64_t size = length == 1 ? Number(data, 8, 8) : length;
-    const bool found = Number(data, 4, 4) == code_stream;
-    if (!found && (size < header || size > data.size())) return {};
-    data = data.subspan(std::min<std::uint64_t>(found ? header : size, data.size()));
+    if (size < header || size > data.size()) break;
+    data = data.subspan(size);
   }
-  return data;
+  return {};
+}
+
+// A file holds the code stream in one of its boxes.
+std::span<const std::uint8_t> FindCodeStream(std::span<const std::uint8_t> data) {
+  return FormatOf(data) == OPJ_CODEC_J2K ? data : FindBox(data, "jp2c");
+}
+
+// Nothing for a file of other colours.
+std::optional<qvLabRanges> FindLabRanges(std::span<const std::uint8_t> file, int bits) {
+  constexpr std::uint64_t by_number = 1, lab = 14, size_with_ranges = 43;
+  const auto box = FindBox(FindBox(file, "jp2h"), "colr");
+  if (Number(box, 0, 1) != by_number || Number(box, 3, 4) != lab) return std::nullopt;
+  const bool has_ranges = Number(file, box.data() - file.data() - 8, 4) >= size_with_ranges;
+  const double steps = std::ldexp(1, bits);
+  const double usual[] = {100, 0, 170, steps / 2, 200, steps * 3 / 8};
+  const auto field = [&](std::size_t index) {
+    return has_ranges ? static_cast<double>(Number(box, 7 + 4 * index, 4)) : usual[index];
+  };
+  qvLabRanges ranges;
+  for (std::size_t channel = 0; channel < ranges.size(); ++channel) {
+    const double width = field(2 * channel), low = -width * field(2 * channel + 1) / (steps - 1);
+    ranges[channel] = {low, low + width};
+  }
+  return ranges;
 }
 
 // The library makes a record of some kilobytes for each tile and component before it looks for
@@ -91,6 +119,7 @@ class Jpeg2000Reader {
   int Width() const { return static_cast<int>(image_->x1 - image_->x0); }
   int Height() const { return static_cast<int>(image_->y1 - image_->y0); }
   Jp2Colours Colours() const { return colours_; }
+  int Bits() const { return static_cast<int>(components_[0]->prec); }
   // One byte a colour, row y from the top.
   void ReadRow(int y, std::uint8_t* row) const;
   // From now on rows hold the opacity, as gray; false when the picture has none.
@@ -277,6 +306,10 @@ img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, c
   image.samples.resize(stride * static_cast<std::size_t>(image.height));
   for (int y = 0; y < image.height; ++y) {
     decoder.ReadRow(y, image.samples.data() + stride * static_cast<std::size_t>(y));
+  }
+  if (part == Jp2Part::ShownColours && image.colours == Jp2Colours::RGB) {
+    if (const auto ranges = FindLabRanges(data, decoder.Bits()))
+      qvLabSamplesToRGB(image.samples, *ranges);
   }
   return IMG_OK;
 }

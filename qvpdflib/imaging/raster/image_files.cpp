@@ -158,7 +158,7 @@ img_status img_png_read(vgl_stream& stream, vgl_image& image) {
 img_status img_jp2_read(vgl_stream& stream, vgl_image& image) {
   return ReadImage(stream, image, [](const FileBytes& bytes, PictureFile& picture) {
     Jp2Image decoded;
-    const img_status status = img_jp2_decode(bytes, decoded, Limits());
+    const img_status status = img_jp2_decode(bytes, decoded, Limits(), Jp2Part::ShownColours);
     picture.width = decoded.width;
     picture.height = decoded.height;
     picture.colours = decoded.colours == Jp2Colours::Gray  ? PictureColours::Gray

@@ -94,6 +94,17 @@ TEST(RasterImage, ReadsThePagesOfJbig2Files) {
   EXPECT_EQ(first.CountColors(), 2);
 }
 
+TEST(RasterImage, ShowsLabColorsAsAnotherDecoderDoes) {
+  const auto file = CorpusFile("jpeg2000/kakadu-lossless-lab-u8-prog1-layers1-res6.jp2");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  const TemporaryFolder folder;
+  RunCommand("opj_decompress -i " + ShellQuote(file) + " -o " + ShellQuote(folder / "other.png"));
+  CRasterImage ours, other;
+  ours.LoadJpeg2000(file);
+  other.LoadPng(folder / "other.png");
+  EXPECT_LE(LargestDifference(ours, other), 3);
+}
+
 TEST(RasterImage, ResamplesWithoutDarkEdges) {
   CRasterImage soft = MakeFlag(), plain = MakeFlag();
   soft.ResampleBicubic(8, 100, true);
