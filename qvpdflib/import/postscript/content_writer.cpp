@@ -61,10 +61,6 @@ Bytes qvPSContentWriter::Finish(qvResourceMap& names) {
   return {bytes_->Data().begin(), bytes_->Data().end()};
 }
 
-qvPdfContent& qvPSContentWriter::Name(const qvRef<qvPDFResource>& resource) {
-  return out_.Name(resources_.Enter(names_, resource));
-}
-
 // ---- Paths, images and shadings ----
 
 void qvPSContentWriter::AddPath(const qvPath& path, const qvMatrix& matrix) {
@@ -179,7 +175,9 @@ void qvPSContentWriter::SetColor(const psColorRef& wanted, bool of_stroke) {
   const std::string_view pattern =
       color.pattern ? resources_.Enter(names_, resources_.GetPattern(color.pattern, cell_)) : "";
   const bool is_device = space && space->IsDevice();
-  if (!is_device) (space ? Name(space) : out_.Name("Pattern")).Operator(of_stroke ? "CS" : "cs");
+  if (!is_device)
+    out_.Name(space ? resources_.Enter(names_, space) : "Pattern")
+        .Operator(of_stroke ? "CS" : "cs");
   for (const float value : has_values ? std::span(color.values) : std::span<const float>())
     out_.Number(WritableNumber(value));
   if (color.pattern) out_.Name(pattern);

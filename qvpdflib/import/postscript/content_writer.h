@@ -65,7 +65,6 @@ class qvPSContentWriter {
   void BeginRun(const qvPSJobFonts::Code& code, const qvMatrix& em_to_page, qvPointF origin);
   void EndRun();
   void EndText();
-  qvPdfContent& Name(const qvRef<qvPDFResource>& resource);
 
   qvPSJobResources& resources_;
   const psPattern* cell_;

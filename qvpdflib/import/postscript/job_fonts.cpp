@@ -59,8 +59,11 @@ Bytes WriteNamedOutlines(qvCFFFont font, const psFontProgram& program,
                          const std::vector<const psGlyph*>& glyphs) {
   std::vector<qvCFFGlyph> written(1);
   for (const psGlyph* glyph : glyphs) {
-    (glyph->name == ".notdef" ? written[0] : written.emplace_back()) = {
-        .name = glyph->name, .outline = program.Outline(*glyph), .width = glyph->width.x};
+    if (glyph->name != ".notdef") written.emplace_back();
+    qvCFFGlyph& one = written[glyph->name == ".notdef" ? 0 : written.size() - 1];
+    one.name = glyph->name;
+    one.outline = program.Outline(*glyph);
+    one.width = glyph->width.x;
   }
   font.keys = qvCFFFont::Keys::Names;
   return qvWriteCFF(font, written);
@@ -69,8 +72,10 @@ Bytes WriteNamedOutlines(qvCFFFont font, const psFontProgram& program,
 Bytes WriteCIDOutlines(const qvCFFFont& font, const GlyphsByCode& glyphs) {
   std::vector<qvCFFGlyph> written(1);
   for (const auto& [code, glyph] : glyphs) {
-    (code == 0 ? written[0] : written.emplace_back()) = {
-        .cid = code, .outline = glyph->outline, .width = glyph->width.x};
+    if (code != 0) written.emplace_back();
+    written.back().cid = code;
+    written.back().outline = glyph->outline;
+    written.back().width = glyph->width.x;
   }
   return qvWriteCFF(font, written);
 }
@@ -218,7 +223,8 @@ const qvPSJobFonts::Code& qvPSJobFonts::Use(const std::shared_ptr<const psFontPr
     code = font.first_free;
   }
   font.glyphs.emplace(code, &glyph);
-  return known->second = {font.font, code, length, WidthInEm(*program, glyph)};
+  known->second = Code{font.font, code, length, WidthInEm(*program, glyph)};
+  return known->second;
 }
 
 std::vector<std::string> qvPSJobFonts::Finish() {
@@ -239,7 +245,11 @@ std::vector<std::string> qvPSJobFonts::Finish() {
     for (const Font& one : fonts) {
       auto& font = static_cast<JobFont&>(*one.font);
       font.BaseFont = std::string_view(name);
-      (is_composite ? SetCompositeCodes : SetSimpleCodes)(font, *source, one.glyphs);
+      if (is_composite) {
+        SetCompositeCodes(font, *source, one.glyphs);
+      } else {
+        SetSimpleCodes(font, *source, one.glyphs);
+      }
       if (descriptor) font.GetDescendant().FontDescriptor.Set(descriptor);
       SetTexts(font, one.glyphs, is_composite ? 2 : 1);
       font.UpdateEncoding();
