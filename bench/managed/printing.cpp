@@ -14,7 +14,8 @@ void PrintBook(benchmark::State& state, int copies, bool as_image) {
   const auto target = std::filesystem::temp_directory_path() / "folvane_bench_print.pdf";
   for (auto _ : state) {
     Varkel::Folvane::IqvDocument document;
-    if (!document.Open(file ? file : "../shared/corpus/009-pdflatex-geotopo/GeoTopo.pdf"))
+    if (!document.Open(file ? file
+                            : "../shared/corpus/009-pdflatex-geotopo/GeoTopo-komprimiert.pdf"))
       return state.SkipWithError("no document");
     document.SetPrintFileName(target);
     document.SetCopies(copies);

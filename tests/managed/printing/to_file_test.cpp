@@ -110,6 +110,19 @@ TEST(PrintToFile, SheetsLookLikeThePages) {
   }
 }
 
+TEST(PrintToFile, PicturesKeepTheirInks) {
+  const std::string keys =
+      "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceCMYK";
+  IqvDocument document = SamplePage{
+      .content = "72 0 0 72 10 10 cm /I Do",
+      .resources = "/XObject<</I 10 0 R>>",
+      .objects = {SampleStream(
+          keys, "cmyk")}}.Open();
+  const SavedFile printed = PrintToFile(document);
+  EXPECT_THAT(printed.Ask("pdfimages -list {}"), HasSubstr("cmyk"));
+  EXPECT_EQ(ShareOfDifferences(printed.Show(Reader::Mu), SavedFile(document).Show(Reader::Mu)), 0);
+}
+
 TEST(PrintToFile, OnlyWhatPrintsIsOnTheSheet) {
   const auto stamp = [](int flags, int form) {
     return "<</Subtype/Stamp/Rect[0 0 200 100]/F " + std::to_string(flags) + "/AP<</N " +
