@@ -81,7 +81,38 @@ class FOLVANE_API IqvUndo {
   ~IqvUndo() = default;
 };
 
-class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public IqvUndo {
+// A name is that of a printer which the spooler lists; an empty one stands for the attribute
+// "PrinterName", then for the default printer. With a prompt the panel is asked (ChoosePrint).
+class FOLVANE_API IqvPrint {
+ public:
+  // The pages that "PrintSequence" lists, where -1 is a blank sheet, or else all of them.
+  virtual bool Print(const std::string& printer_name, bool prompt) = 0;
+  // Page by page, each as it is then. Nothing is sent before EndPrint; a second StartPrint, and
+  // opening another file, give the job up.
+  virtual bool StartPrint(const std::string& printer_name, bool prompt) = 0;
+  virtual bool PrintPageIndex(int page_index) = 0;  // from 0
+  virtual bool PrintPage(const IqvPage& page) = 0;
+  virtual bool EndPrint() = 0;
+
+  // While there is one, jobs become this PDF file, and no printer is asked.
+  virtual std::filesystem::path PrintFileName() const = 0;
+  virtual void SetPrintFileName(const std::filesystem::path& file) = 0;
+  virtual int Copies() const = 0;
+  virtual void SetCopies(int copies) = 0;  // a job fails with more than 999
+  virtual IqvDuplexPrinting Duplex() const = 0;
+  virtual void SetDuplex(IqvDuplexPrinting duplex) = 0;
+  // Without scaling each page asks for paper of its own size.
+  virtual IqvScaleType ScaleToPrinter() const = 0;
+  virtual void SetScaleToPrinter(IqvScaleType scale) = 0;
+
+ protected:
+  ~IqvPrint() = default;
+};
+
+class FOLVANE_API IqvDocument : public IqvObject,
+                                public IqvEventSender,
+                                public IqvUndo,
+                                public IqvPrint {
  public:
   // A document without pages.
   IqvDocument();
@@ -237,6 +268,27 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   // "OCRLanguage" counts. False when a page failed: ExportErrorText says why.
   bool OCRPageRange(int first_page, int last_page, std::string_view language = {},
                     IqvOCROptions options = {});
+
+  // ---- Printing ----
+  // Attributes say the rest: "XPagesPerSheet" and "YPagesPerSheet", "PrintMultipleSheets" for
+  // tiles, "PrintAsImage", "TraySelection" with "FormToBinMap", "MediaMap"; and of a page "Copies",
+  // "Duplex", "PaperBin" and "MediaType". False when something failed: PrintErrorText says what.
+  bool Print(const std::string& printer_name = {}, bool prompt = false) override;
+  bool StartPrint(const std::string& printer_name = {}, bool prompt = false) override;
+  bool PrintPageIndex(int page_index) override;
+  bool PrintPage(const IqvPage& page) override;
+  bool EndPrint() override;
+  // Asks the panel (SetUpPrinter), and keeps the answer in "PrinterDevMode".
+  bool PrinterSetup();
+  std::string PrintErrorText() const;  // "cancelled", "there is no such printer"
+  std::filesystem::path PrintFileName() const override;
+  void SetPrintFileName(const std::filesystem::path& file) override;
+  int Copies() const override;
+  void SetCopies(int copies) override;
+  IqvDuplexPrinting Duplex() const override;
+  void SetDuplex(IqvDuplexPrinting duplex) override;
+  IqvScaleType ScaleToPrinter() const override;
+  void SetScaleToPrinter(IqvScaleType scale) override;
 
   // ---- About the document ----
   std::string Title() const;

@@ -144,8 +144,8 @@ struct IqvEvents {
   // Of a page, whose number is the value: 0 leaves it out, -1 also all that follow.
   IqvEvent<OnFireLoadPageDelegate> LoadPage;
   IqvEvent<OnFireSavePageDelegate> SavePage;
-
   IqvEvent<OnFirePrintPageDelegate> PrintPage;
+
   IqvEvent<OnFireProcessingProgressDelegate> ProcessingProgress;
   IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;
   IqvEvent<OnFireNewObjectDelegate> NewObject;

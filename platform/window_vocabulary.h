@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -142,6 +143,45 @@ struct IqvFileChoice {
   std::string path;
 };
 
+struct IqvPrintChoice {
+  enum class Trays { AsInDocument = 0, Automatic = 1, Manual = 2 };
+
+  std::vector<std::string> printers;
+  std::string printer;
+  std::string file;                   // when there is one, the job goes there
+  int least_page = 1, most_page = 1;  // between which may be chosen
+  int first_page = 1, last_page = 1;
+  int copies = 1;
+  bool collate = false;
+  std::optional<bool> fit_to_paper;  // neither: in one direction, and it stays so
+  bool as_image = false;
+  Trays trays = Trays::AsInDocument;
+  int rows = 1, columns = 1;  // of pages on a sheet
+  // For two buttons, while the dialog is open: they lead to SetUpPrinter and to ChooseTrays. The
+  // second one is of use with manual trays.
+  std::function<void(const std::string&printer)> set_up_printer, assign_trays;
+};
+
+struct IqvPrinterChoice {
+  std::string printer;
+  std::vector<std::string> papers, trays, media_types;
+  bool has_two_sides = false;
+
+  std::string paper, tray, media_type;  // empty: the printer chooses
+  bool landscape = false;
+  int sides = 0;  // as "DuplexPrinting" counts
+};
+
+struct IqvTrayChoice {
+  struct Item {
+    int number = 0;  // 0: any other paper, no tray
+    std::string name;
+  };
+  std::string printer;
+  std::vector<Item> papers, trays;
+  std::map<int, int> tray_of_paper;
+};
+
 // The same thing in several formats, by their names.
 using IqvClipboardData = std::map<std::string, std::string>;
 inline constexpr const char* IqvClipboardText = "text/plain";
@@ -165,9 +205,12 @@ class __attribute__((visibility("default"))) IqvWindowHooks {
     return 0;
   }
   virtual void ShowMessage(const std::string& /*text*/, const std::string& /*caption*/) {}
-  // Both begin with what they are given, and change it when they answer true.
+  // These begin with what they are given, and change it when they answer true.
   virtual bool ChooseFont(IqvFontChoice& /*font*/) { return false; }
   virtual bool ChooseFile(IqvFileChoice& /*file*/) { return false; }
+  virtual bool ChoosePrint(IqvPrintChoice& /*print*/) { return false; }
+  virtual bool SetUpPrinter(IqvPrinterChoice& /*printer*/) { return false; }
+  virtual bool ChooseTrays(IqvTrayChoice& /*trays*/) { return false; }
   // It stays open, and hands each IqvFindRequest to the panel. False when there is none.
   virtual bool ShowFindDialog(bool /*with_replace*/) { return false; }
 

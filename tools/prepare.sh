@@ -9,6 +9,7 @@ build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
   libtesseract-dev libleptonica-dev tesseract-ocr-eng
   poppler-data fonts-urw-base35 fonts-liberation fonts-dejavu-core
   fonts-wqy-microhei"
+build_packages="$build_packages libcups2-dev"
 
 # Frameworks of the tests, and the independent programs that read what we write.
 check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
@@ -17,6 +18,7 @@ check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
 check_packages="$check_packages python3-xlrd libreoffice-calc"
 check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
+check_packages="$check_packages cups-daemon cups-client cups-ipp-utils dbus-daemon"
 check_packages="$check_packages libreoffice-writer"
 check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 

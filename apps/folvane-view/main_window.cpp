@@ -110,6 +110,19 @@ void MainWindow::ShowDocument() {
 void MainWindow::AddFileMenu() {
   QMenu* const menu = menuBar()->addMenu("&File");
   menu->addAction("&Save", QKeySequence("Ctrl+S"), [this] { shown_.Guarded([&] { Save(); }); });
+  const auto add_printing = [&](const char* text, const char* keys, std::function<bool()> work) {
+    menu->addAction(text, QKeySequence(keys), [this, work] {
+      shown_.Guarded([&] {
+        if (!work() && Document().PrintErrorText() != "cancelled")
+          shown_.ShowMessage(Document().PrintErrorText(), "Not printed");
+      });
+    });
+  };
+  add_printing("P&rinter Setup...", "", [this] { return Document().PrinterSetup(); });
+  add_printing("&Print...", "Ctrl+P", [this] {
+    Document().ActivateObject({});
+    return Document().Print({}, true);
+  });
   menu->addAction("&Quit", QKeySequence("Ctrl+Q"), [this] { close(); });
 }
 

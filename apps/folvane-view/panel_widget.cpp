@@ -12,6 +12,8 @@
 #include <QPainter>
 #include <QUrl>
 
+#include "apps/folvane-view/print_dialogs.h"
+
 namespace {
 
 using MouseKind = IqvMouseEvent::Kind;
@@ -212,6 +214,18 @@ bool PanelWidget::ChooseFile(IqvFileChoice& file) {
                                            QString::fromStdString(file.filter))
                   .toStdString();
   return !file.path.empty();
+}
+
+bool PanelWidget::ChoosePrint(IqvPrintChoice& choice) {
+  return RunPrintDialog(this, choice);
+}
+
+bool PanelWidget::SetUpPrinter(IqvPrinterChoice& choice) {
+  return RunPrinterSetup(this, choice);
+}
+
+bool PanelWidget::ChooseTrays(IqvTrayChoice& choice) {
+  return RunTrayDialog(this, choice);
 }
 
 bool PanelWidget::ShowFindDialog(bool with_replace) {

@@ -27,6 +27,9 @@ class PanelWidget : public QWidget, public IqvPanel {
   void ShowMessage(const std::string& text, const std::string& caption) override;
   bool ChooseFont(IqvFontChoice& font) override;
   bool ChooseFile(IqvFileChoice& file) override;
+  bool ChoosePrint(IqvPrintChoice& choice) override;
+  bool SetUpPrinter(IqvPrinterChoice& choice) override;
+  bool ChooseTrays(IqvTrayChoice& choice) override;
   bool ShowFindDialog(bool with_replace) override;
   void WriteClipboard(const IqvClipboardData& data) override;
   std::optional<std::string> ReadClipboard(const std::string& format) override;

@@ -26,5 +26,8 @@ int RecognizeText(const Arguments& arguments);
 
 int SignDocument(const Arguments& arguments);
 
+// Through the spooler, or into a PDF file.
+int PrintDocument(const Arguments& arguments);
+
 // Into another format; export.cpp has their table.
 int ExportDocument(const Arguments& arguments);

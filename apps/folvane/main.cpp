@@ -46,6 +46,9 @@ const Command commands[] = {
      "      [--option N] [--dpi D] [--set NAME=VALUE]...",
      2, {"--as", "--option", "--dpi", "--set", "--password"}, ExportDocument},
 
+    {"print", "FILE (--printer NAME | --to OUT.pdf) [--pages A-B] [--set NAME=VALUE]...",
+     1, {"--printer", "--to", "--pages", "--set", "--password"}, PrintDocument},
+
     {"ocr", "FILE OUT.pdf [--language L]", 2, {"--language", "--password"}, RecognizeText},
 
     {"script", "FILE", 1, {}, RunScript},

@@ -1,4 +1,6 @@
 #include "managed/inside/container.h"
+#include "managed/inside/panel_core.h"
+#include "report/document/reportview.h"
 
 #include <algorithm>
 
@@ -87,6 +89,12 @@ Arguments qvControlContainerManaged::About(qvObject* object, int x, int y) {
 
 // ---- The document and its window -------------------------------------------------------
 
+IqvWindowHooks* qvControlContainerManaged::GetWindowHooks() {
+  if (session_.panel) return &session_.panel->Top().GetHooks();
+  const auto* const window = dynamic_cast<qvWindow*>(session_.Document().ResolveView());
+  return window ? &window->GetHooks() : nullptr;
+}
+
 qvUndoManager* qvControlContainerManaged::GetUndoManager() {
   return &session_.UndoManager();
 }
@@ -148,8 +156,8 @@ int qvControlContainerManaged::Fire_SavePage(int page) {
   return Ask(events_.SavePage, AboutPage(page));
 }
 
-bool qvControlContainerManaged::Fire_PrintPage(int page) {
-  return Ask(events_.PrintPage, AboutPage(page)) != 0;
+int qvControlContainerManaged::Fire_PrintPage(int page) {
+  return Ask(events_.PrintPage, AboutPage(page));
 }
 
 bool qvControlContainerManaged::Fire_BeforeDelete() {

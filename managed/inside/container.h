@@ -26,6 +26,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   // Raises what has waited.
   void DeliverNews();
 
+  IqvWindowHooks* GetWindowHooks() override;
   qvUndoManager* GetUndoManager() override;
   qvReportDoc* GetReportDoc() override;
   qvReportView* GetReportView() override;
@@ -44,7 +45,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   bool Fire_ContextSensitiveMenu() override;
   bool Fire_ContextSensitiveMenu2(qvPDFObject* object, int x, int y) override;
   int Fire_SavePage(int page) override;
-  bool Fire_PrintPage(int page) override;
+  int Fire_PrintPage(int page) override;
   void Fire_SelectedObjectChange() override;
   int Fire_LoadPage(int page) override;
   bool Fire_MouseDown(qvPDFObject* object, int x, int y) override;

@@ -126,6 +126,15 @@ bool PanelCore::ChooseFont(IqvFontChoice& font) {
 bool PanelCore::ChooseFile(IqvFileChoice& file) {
   return Ask([&] { return host_->ChooseFile(file); });
 }
+bool PanelCore::ChoosePrint(IqvPrintChoice& choice) {
+  return Ask([&] { return host_->ChoosePrint(choice); });
+}
+bool PanelCore::SetUpPrinter(IqvPrinterChoice& choice) {
+  return Ask([&] { return host_->SetUpPrinter(choice); });
+}
+bool PanelCore::ChooseTrays(IqvTrayChoice& choice) {
+  return Ask([&] { return host_->ChooseTrays(choice); });
+}
 bool PanelCore::ShowFindDialog(bool with_replace) {
   return Ask([&] { return host_->ShowFindDialog(with_replace); });
 }

@@ -3,6 +3,7 @@
 #include "export/docx/docx_export.h"
 #include "export/flow/excel/excel_export.h"
 #include "import/postscript/converter.h"
+#include "view/printing/report_doc_print.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
@@ -63,6 +64,9 @@ class Services final : public IqvDocumentServices {
   }
 
   // ---- Printing ----
+  std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc& document) const override {
+    return std::make_shared<zwReportDocPrint>(document);
+  }
 };
 
 }  // namespace

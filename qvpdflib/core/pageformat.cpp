@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "core/paper_number.h"
 #include "platform/base.h"
 #include "platform/settings.h"
 
@@ -41,6 +42,17 @@ std::int32_t PointsToTwips(double points) {
 }
 
 }  // namespace
+
+int qvFindPaperNumber(double width, double length) {
+  const auto is_near = [](std::int32_t side, double twips) {
+    return std::fabs(ToTwips(side) - twips) <= qvPaperTolerance;
+  };
+  const auto* const found = std::ranges::find_if(kPapers, [&](const Paper& paper) {
+    return (is_near(paper.width, width) && is_near(paper.length, length)) ||
+           (is_near(paper.width, length) && is_near(paper.length, width));
+  });
+  return found == std::end(kPapers) ? 0 : static_cast<int>(found - kPapers) + 1;
+}
 
 qvPageFormat::qvPageFormat() {
   PaperSize = qvGetDefaultPaper() == qvPaper::A4 ? 9 : 1;

@@ -94,6 +94,8 @@ class qvPdfDC : public qvDC {
   // For brushes that know a pattern of their own (IqvFill::ApplyToPdfDC). Its matrix leads to
   // the content's points.
   void UsePattern(qvRef<qvPDFPattern> pattern) { brush_pattern_ = std::move(pattern); }
+  // What was drawn into the stream becomes the content of a form or a pattern.
+  static void SetContent(qvPDFResource& resource, StreamWrapper& stream);
 
  private:
   struct OpenGroup {
@@ -148,7 +150,6 @@ class qvPdfDC : public qvDC {
   void FillWithPixels(const qvPathRef& path, FillRule rule, const IqvFill& brush);
   // Draws the content of a form or pattern: on the page, or from the top left corner on.
   void DrawNested(qvPDFResource& resource, bool on_page, const std::function<void(qvDC&)>& draw);
-  static void SetContent(qvPDFResource& resource, StreamWrapper& stream);
   qvRef<qvPDFImage> MakeForm(const qvRectF& box, qvDictionary group) const;
   qvRef<qvPDFMask> MakeMask(const IqvSoftMask& mask);
 

@@ -1,5 +1,7 @@
 #include "pdf/document/docinfo.h"
 
+#include "pdf/document/document.h"
+
 std::span<const DictionaryEntries> qvPDFDocInfo::GetKeyTable() const {
   using enum KeyType;
   static constexpr DictionaryEntries keys[] = {
@@ -30,4 +32,15 @@ std::span<const DictionaryEntries> qvPDFDocInfo::GetKeyTable() const {
       Key<Integer, &qvPDFDocInfo::Collate>(17, "Collate", {.since = 10, .help = u"Copy by copy?"}),
   };
   return keys;
+}
+
+void qvPDFDocInfo::SetDevMode(std::string_view record) {
+  TargetPrinterDevmode.clear();
+  for (int shift = 0; shift < 32 && !record.empty(); shift += 8)
+    TargetPrinterDevmode += static_cast<char>(record.size() >> shift);
+  TargetPrinterDevmode += record;
+}
+
+qvPDFDocInfo& qvGetDocInfo(qvPDFDocument& document) {
+  return dynamic_cast<qvPDFDocInfo&>(document.GetInfo());
 }

@@ -4,6 +4,8 @@
 
 #include "pdf/syntax/coreobject.h"
 
+class qvPDFDocument;
+
 class qvPDFDocInfo : public qvPDFCoreObject {
  public:
   qvPDFDocInfo() { SetDefaults(); }
@@ -27,4 +29,10 @@ class qvPDFDocInfo : public qvPDFCoreObject {
   std::string TargetPrinter;
   std::string TargetPrinterDevmode;  // the printer's settings, as its driver keeps them
   std::string MediaMap;              // paper trays by page
+
+  // Keeps a record of settings behind its 32-bit count; nothing for an empty one.
+  void SetDevMode(std::string_view record);
 };
+
+// Of a document whose classes know this one, as those of the engine do.
+qvPDFDocInfo& qvGetDocInfo(qvPDFDocument& document);

@@ -1,6 +1,7 @@
 // The commands of menus and tool bars that a document can carry out without a view.
 #include <algorithm>
 
+#include "pdf/document/encryption.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
 #include "report/document/rights.h"
@@ -41,6 +42,9 @@ bool HasPageBefore(Document& document) {
 }
 bool HasPageBehind(Document& document) {
   return document.GetCurrentPageIndex() + 1 < document.GetPageCount();
+}
+bool CanPrint(Document& document) {
+  return document.GetPageCount() > 0 && document.Pdf().Permits(PDFPermission::Print);
 }
 bool CanUndo(Document& document) {
   const qvUndoManager* const undo = document.GetUndoManager();
@@ -120,6 +124,8 @@ constexpr Command commands[] = {
     {qvCommandToolPageDown, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetCurrentPageIndex() + 1); }},
     {qvCommandToolPageHome, HasPageBefore, [](Document& d) { return TurnToPage(d, 0); }},
     {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetPageCount() - 1); }},
+
+    {qvCommandToolPrint, CanPrint, [](Document& d) { d.DisactivateAllObjects(); return d.Print({}, true); }},
 
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
     {qvCommandToolDesignMode, qvMayModify, Enter<State::qvReportStateDesign>},

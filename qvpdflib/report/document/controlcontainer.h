@@ -13,6 +13,9 @@ class qvPDFObject;
 class qvReportDoc;
 class qvReportView;
 class qvUndoManager;
+namespace Varkel::Folvane {
+class IqvWindowHooks;
+}
 
 class IqvControlContainer {
  public:
@@ -21,6 +24,8 @@ class IqvControlContainer {
   virtual ~IqvControlContainer() = default;
 
   virtual void* GetHandle() { return nullptr; }  // the host's window
+  // For dialogs that need no view; null without a window.
+  virtual Varkel::Folvane::IqvWindowHooks* GetWindowHooks() { return nullptr; }
   virtual qvUndoManager* GetUndoManager() { return nullptr; }
   virtual qvReportDoc* GetReportDoc() { return nullptr; }
   virtual qvReportView* GetReportView() { return nullptr; }
@@ -41,8 +46,8 @@ class IqvControlContainer {
   virtual bool Fire_ContextSensitiveMenu2(qvPDFObject* /*object*/, int /*x*/, int /*y*/) {
     return true;
   }
-  virtual int Fire_SavePage(int /*page*/) { return 1; }  // below 1: stop
-  virtual bool Fire_PrintPage(int /*page*/) { return true; }
+  virtual int Fire_SavePage(int /*page*/) { return 1; }   // below 1: stop
+  virtual int Fire_PrintPage(int /*page*/) { return 1; }  // 0: not this one; -1: no more
   virtual void Fire_SelectedObjectChange() {}
   virtual int Fire_LoadPage(int /*page*/) { return 1; }
   virtual bool Fire_MouseDown(qvPDFObject* /*object*/, int /*x*/, int /*y*/) { return true; }

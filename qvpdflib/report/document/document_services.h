@@ -14,6 +14,7 @@
 #include "report/export/docx_request.h"
 #include "report/export/page_range.h"
 
+class IqvDocumentPrinter;
 class IqvExternalDocument;
 class qvIOBasic;
 class qvPDFImage;
@@ -69,4 +70,6 @@ class IqvDocumentServices {
   }
 
   // ---- Printing ----
+  // Null in the base.
+  virtual std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc&) const { return {}; }
 };

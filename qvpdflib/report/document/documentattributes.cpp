@@ -263,12 +263,12 @@ constexpr Attribute rows[] = {
     At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 35, 0x1, {}, u"qvPageNumbers object"}),
     Row{48, 0, u"TraySelection", Type::Int32, 0, 0},
     Row{49, 0, u"FormToBinMap", Type::String, {}, 0},
-    Row{50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"},
+    At(InFile<File::GetPrintSequence, File::SetPrintSequence>(), {50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"}),
     Row{51, 'A', u"ShowObjectsBorders", Type::Enum, 0, 0, u"/0None/1Template Document/2Main Document/3Both"},
     Row{52, 'A', u"LockLastSelectedTool", Type::Boolean, 1, 0x8c},
     Row{53, 0, u"ActivateObjects", Type::Boolean, 0, 0},
     Row{54, 0, u"PrinterName", Type::NarrowString, {}, 0x1},
-    Row{55, 0, u"PrinterDevMode", Type::Data, {}, 0x1},
+    At(InFile<File::GetDevMode, File::SetDevMode>(), {55, 0, u"PrinterDevMode", Type::Data, {}, 0x1}),
     Row{56, 0, u"IgnoreTransparencies", Type::Boolean, 0, 0},
     Row{57, 0, u"PrintAsImage", Type::Boolean, 0, 0},
     At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {58, 0, u"OwnerPassword", Type::NarrowString, {}, 0x9}),
@@ -289,7 +289,7 @@ constexpr Attribute rows[] = {
     Row{80, 0, u"GetPagePtrNoReadContents", Type::Boolean, 0, 0},
     Row{81, 'A', u"ShowObjectsBorderMarker", Type::Boolean, 0, 0x8c},
     Row{82, 'A', u"AlwaysConfirmAttributeChanges", Type::Boolean, 1, 0x8c},
-    Row{83, 0, u"MediaMap", Type::String, {}, 0},
+    At(InFile<File::GetMediaMap, File::SetMediaMap>(), {83, 0, u"MediaMap", Type::String, {}, 0}),
     At(InFile<File::GetVersion, File::SetVersion>(), {84, 0, u"PdfVersion", Type::NarrowString, {}, 0x5}),
     At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {85, 0, u"Metadata", Type::Enum, 0, 0x5, u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"}),
     At(InFile<File::GetMetadata, File::SetMetadata>(), {86, 0, u"MetadataStream", Type::QVString, {}, 0}),
@@ -435,6 +435,8 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
   if (name != u"ZoomFactor") InvalidatePageCache(*this);
   if (name == u"OwnerPassword" || name == u"UserPassword")
     return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+  if (name == u"XPagesPerSheet" || name == u"YPagesPerSheet")
+    value = std::max(value.ToInteger(), 1);
   const bool is_date = name == u"CreationDate" || name == u"ModDate";
   const bool is_refused =
       (is_date && qvParsePDFDate(value.ToString().ToUTF8()) == 0) ||

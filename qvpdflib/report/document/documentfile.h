@@ -10,6 +10,7 @@
 #include "report/model/attributevalue.h"
 
 class qvDocumentSignatures;
+class IqvDocumentPrinter;
 class qvPageRecognizer;
 class zwDocxSettings;
 
@@ -19,6 +20,7 @@ struct qvDocumentFile {
   std::shared_ptr<qvPageRecognizer> recognizer;      // made on first use
   std::shared_ptr<zwDocxSettings> docx_settings;     // made on first use
   std::shared_ptr<qvDocumentSignatures> signatures;  // the same
+  std::shared_ptr<IqvDocumentPrinter> printer;       // made on first use
   std::string id;
   // Why a conversion ended early; what it had made by then stays.
   std::string failure;

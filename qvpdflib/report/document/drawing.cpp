@@ -147,7 +147,9 @@ class PageDrawing {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
     const bool has_pixels = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
-    const auto group = has_pixels && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    const bool is_paper = dc_.output && !dc_.exporting;
+    const auto group =
+        (has_pixels || is_paper) && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
     dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);

@@ -154,14 +154,61 @@ AttributeValue qvFileAttributes::GetRotation(Document& document) {
   return page ? page->GetPageFormat().Rotation : 0;
 }
 
+// ---- How it is printed ----
+
 AttributeValue qvFileAttributes::GetDuplex(Document& document) {
-  const auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
-  return info ? info->Duplex : 0;
+  return qvGetDocInfo(document.Pdf()).Duplex;
 }
 
 void qvFileAttributes::SetDuplex(Document& document, const AttributeValue& value) {
-  auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.Pdf().GetInfo());
-  if (info) info->Duplex = value.ToInteger();
+  qvGetDocInfo(document.Pdf()).Duplex = value.ToInteger();
+}
+
+AttributeValue qvFileAttributes::GetPrintSequence(Document& document) {
+  qvPDFDocument& pdf = document.Pdf();
+  AttributeValue::Integers pages;
+  for (std::size_t index = pdf.GetPageCount(); index-- > 0;) {
+    const qvPDFPage* const page = pdf.GetPagePtr(index);
+    if (!page || !page->GetSource()) continue;
+    const qvVariant list = page->GetSource()->Resolve(page->Get("PrintSequence"));
+    if (!list.GetArray()) continue;
+    for (const qvVariant& number : *list.GetArray())
+      pages.push_back(static_cast<std::int32_t>(page->GetSource()->Resolve(number).ToInteger()));
+    return pages;
+  }
+  const qvArray<std::int32_t>& list = qvGetDocInfo(pdf).PrintSequence;
+  return AttributeValue::Integers(list.begin(), list.end());
+}
+
+void qvFileAttributes::SetPrintSequence(Document& document, const AttributeValue& value) {
+  qvPDFDocument& pdf = document.Pdf();
+  for (std::size_t index = 0; index < pdf.GetPageCount(); ++index) {
+    if (qvPDFPage* const page = pdf.GetPagePtr(index)) page->Remove("PrintSequence");
+  }
+  qvArray<std::int32_t>& list = qvGetDocInfo(pdf).PrintSequence;
+  list.RemoveAll();
+  for (const std::int32_t number : AttributeValue(value).Take<AttributeValue::Integers>())
+    list.Add(number);
+}
+
+AttributeValue qvFileAttributes::GetDevMode(Document& document) {
+  const std::string& block = qvGetDocInfo(document.Pdf()).TargetPrinterDevmode;
+  return AttributeValue::Data(block.begin(), block.end());
+}
+
+void qvFileAttributes::SetDevMode(Document& document, const AttributeValue& value) {
+  const auto block = AttributeValue(value).Take<AttributeValue::Data>();
+  qvGetDocInfo(document.Pdf()).TargetPrinterDevmode.assign(block.begin(), block.end());
+}
+
+AttributeValue qvFileAttributes::GetMediaMap(Document& document) {
+  return qvString::FromBytes(qvGetDocInfo(document.Pdf()).MediaMap);
+}
+
+void qvFileAttributes::SetMediaMap(Document& document, const AttributeValue& value) {
+  qvString text = value.ToString();
+  text.ToMultiByte();
+  qvGetDocInfo(document.Pdf()).MediaMap = text.Bytes();
 }
 
 // ---- Metadata ----

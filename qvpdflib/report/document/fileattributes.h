@@ -26,8 +26,17 @@ struct qvFileAttributes {
   static bool AreViewerPreferences(const AttributeValue& value);
   // Of the current page.
   static AttributeValue GetRotation(Document& document);
+
+  // ---- How it is printed ----
   static AttributeValue GetDuplex(Document& document);
   static void SetDuplex(Document& document, const AttributeValue& value);
+  // A list that stands in a page comes before that of the information dictionary.
+  static AttributeValue GetPrintSequence(Document& document);
+  static void SetPrintSequence(Document& document, const AttributeValue& value);
+  static AttributeValue GetDevMode(Document& document);
+  static void SetDevMode(Document& document, const AttributeValue& value);
+  static AttributeValue GetMediaMap(Document& document);
+  static void SetMediaMap(Document& document, const AttributeValue& value);
 
   // ---- Metadata ----
   static AttributeValue GetMetadataMode(Document& document);

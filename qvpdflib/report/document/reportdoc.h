@@ -27,6 +27,7 @@
 #include "report/objects/storedaction.h"
 
 class IqvDocumentServices;
+class IqvDocumentPrinter;
 class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentLayers;
@@ -210,6 +211,18 @@ class qvReportDoc : public qvPDFObject {
   // as an export does.
   HRESULT OCRSelectedPage(std::size_t page, bool visible_text);
   qvPageRecognizer& GetRecognizer();
+
+  // ---- Printing (printing.cpp), as IqvDocumentPrinter says ----
+  // E_FAIL for a document inside of another.
+  HRESULT Print(const qvString& printer, bool prompt);
+  HRESULT PrintRange(const qvString& printer, bool prompt, std::int32_t first, std::int32_t last,
+                     std::uint32_t copies_and_layout);
+  HRESULT StartPrint(const qvString& printer, bool prompt);
+  HRESULT PrintPage(std::int32_t page_number);
+  HRESULT EndPrint();
+  HRESULT PrinterSetup();
+  int GetPrintCopies() const;
+  std::string GetPrintError() const;
 
   // ---- The template (files.cpp) ----
   // A second document whose pages lie beneath those of this one, like a printed form. It is shown
@@ -632,6 +645,7 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- Files and errors ----
   qvDocumentFile& File();
+  std::shared_ptr<IqvDocumentPrinter> EnsurePrintObject();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
   enum class Design { AsSet, Wanted };

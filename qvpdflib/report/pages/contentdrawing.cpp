@@ -43,6 +43,9 @@ void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
                                  const qvResourceMap& resources) {
   Prepare(state);
   dc_.SelectBrush(state.fill.fill);
+  // A printer gets a file's picture as it is: with its inks, and without being decoded.
+  const bool is_paper = dc_.output && !dc_.exporting;
+  if (is_paper && image.GetSourceNumber() != 0 && dc_.DrawXObject({&image, state.ctm})) return;
   if (!qvDrawImage(dc_, image, resources, state.ctm, KeepOpen(image, resources)))
     context_->Report(qvContentProblem::Unreadable, image.GetId());
 }

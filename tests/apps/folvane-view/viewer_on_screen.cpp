@@ -1,45 +1,11 @@
 #include "tests/apps/folvane-view/viewer_on_screen.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <cstring>
 #include <fstream>
-#include <thread>
-
-namespace {
-
-// It ends with this process at the latest.
-pid_t Start(const std::string& command) {
-  const std::string line = "exec " + command;
-  const pid_t child = fork();
-  if (child != 0) return child;
-  prctl(PR_SET_PDEATHSIG, SIGTERM);
-  execl("/bin/sh", "sh", "-c", line.c_str(), nullptr);
-  _exit(127);
-}
-
-void Stop(pid_t process) {
-  if (process <= 0) return;
-  kill(process, SIGTERM);
-  waitpid(process, nullptr, 0);
-}
-
-}  // namespace
-
-bool WaitFor(const std::function<bool()>& condition) {
-  using namespace std::chrono;
-  const auto end = steady_clock::now() + 60s;
-  while (!condition()) {
-    if (steady_clock::now() > end) return false;
-    std::this_thread::sleep_for(30ms);
-  }
-  return true;
-}
 
 Screenshot::Box Screenshot::FindPage() const {
   constexpr std::uint32_t backdrop = 0x636363, paper = 0xFFFFFF;
@@ -56,23 +22,23 @@ Screenshot::Box Screenshot::FindPage() const {
 }
 
 ViewerOnScreen::ViewerOnScreen(const std::filesystem::path& file) {
-  screen_ =
-      Start("Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -nocursor -fbdir " +
-            ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display"));
+  screen_ = StartInBackground(
+      "Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -nocursor -fbdir " +
+      ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display"));
   EXPECT_TRUE(WaitFor([&] {
     std::ifstream number(folder_ / "display");
     return std::getline(number, display_) && !number.eof();
   }));
-  viewer_ = Start("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb " +
-                  "XDG_RUNTIME_DIR=" + ShellQuote(folder_.Path()) + " " + ShellQuote(FOLVANE_VIEW) +
-                  " " + ShellQuote(file));
+  viewer_ = StartInBackground("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb " +
+                              "XDG_RUNTIME_DIR=" + ShellQuote(folder_.Path()) + " " +
+                              ShellQuote(FOLVANE_VIEW) + " " + ShellQuote(file));
   Do("windowfocus --sync $(timeout 60 xdotool search --sync --onlyvisible --pid " +
      std::to_string(viewer_) + " --name Folvane)");
 }
 
 ViewerOnScreen::~ViewerOnScreen() {
-  Stop(viewer_);
-  Stop(screen_);
+  StopInBackground(viewer_);
+  StopInBackground(screen_);
 }
 
 // A header of big-endian numbers, a table of colours, then the rows.

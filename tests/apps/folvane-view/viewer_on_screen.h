@@ -4,8 +4,7 @@
 
 #include <sys/types.h>
 
-#include <functional>
-
+#include "tests/support/background.h"
 #include "tests/support/files.h"
 
 struct Screenshot {
@@ -19,9 +18,6 @@ struct Screenshot {
   // The white paper inside of its frame on the grey backdrop; empty while there is none.
   Box FindPage() const;
 };
-
-// False when it hasn't come about after a long time.
-bool WaitFor(const std::function<bool()>& condition);
 
 class ViewerOnScreen {
  public:

@@ -1,0 +1,58 @@
+#include <charconv>
+#include <numeric>
+
+#include "apps/folvane/commands.h"
+#include "apps/folvane/documents.h"
+
+using namespace Varkel::Folvane;
+
+namespace {
+
+// 0 for all but a whole number above that.
+int ReadCount(std::string_view text) {
+  int number = 0;
+  const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+  return read.ec == std::errc() && read.ptr == text.data() + text.size() ? std::max(number, 0) : 0;
+}
+
+// Of "2-5", or of "3".
+IqvValue::Integers ReadPageRange(const Arguments& arguments, int page_count) {
+  const std::string text = arguments.Option("--pages");
+  const std::size_t dash = text.find('-');
+  const int first = ReadCount(text.substr(0, dash));
+  const int last = dash == std::string::npos ? first : ReadCount(text.substr(dash + 1));
+  if (first == 0 || last < first) throw UsageError("--pages", "needs pages like 2-5");
+  if (first > page_count)
+    throw Failure(arguments.Files()[0], "has no page " + std::to_string(first));
+  IqvValue::Integers pages(static_cast<std::size_t>(std::min(last, page_count) - first + 1));
+  std::iota(pages.begin(), pages.end(), first);
+  return pages;
+}
+
+}  // namespace
+
+int PrintDocument(const Arguments& arguments) {
+  if (arguments.Has("--printer") == !arguments.Option("--to").empty())
+    throw UsageError("print", "needs either --printer or --to");
+  const std::vector<Arguments::Setting> settings = arguments.Settings();
+  IqvDocument document = OpenDocument(arguments);
+  for (const Arguments::Setting& setting : settings) {
+    if (setting.name != "Copies")
+      SetDocumentAttribute(document, setting);
+    else if (const int copies = ReadCount(setting.value))
+      document.SetCopies(copies);
+    else
+      throw UsageError(setting.name, "can't be set to " + setting.value);
+  }
+  if (arguments.Has("--pages"))
+    document.Attribute("PrintSequence").SetValue(ReadPageRange(arguments, document.PageCount()));
+  document.SetPrintFileName(arguments.Option("--to"));
+
+  const std::string printer = arguments.Option("--printer");
+  if (!document.Print(printer, false)) {
+    const std::string target = arguments.Option("--to", printer);
+    throw Failure(target.empty() ? arguments.Files()[0] : target, document.PrintErrorText());
+  }
+  TellErrors(document, arguments.Files()[0]);
+  return 0;
+}

@@ -1,0 +1,34 @@
+#include <limits>
+
+#include "platform/printing.h"
+#include "platform/settings.h"
+
+namespace {
+
+class FilePrinter final : public qvPrinter {
+ public:
+  explicit FilePrinter(const std::filesystem::path& file) : file_(file) {
+    constexpr double inch = 1440, millimetre = inch / 25.4;
+    constexpr double any = std::numeric_limits<double>::infinity();
+    capabilities_.is_file = true;
+    capabilities_.default_paper = qvGetDefaultPaper() == qvPaper::A4
+                                      ? qvPrinterPaper{210 * millimetre, 297 * millimetre}
+                                      : qvPrinterPaper{8.5 * inch, 11 * inch};
+    capabilities_.largest_paper = {any, any};
+    capabilities_.has_two_sides = true;  // whoever prints the file needs the empty backs
+  }
+
+  int Print(const std::string&, const qvJobOptions&, const Writer& write) override {
+    write(file_);
+    return 1;
+  }
+
+ private:
+  std::filesystem::path file_;
+};
+
+}  // namespace
+
+std::unique_ptr<qvPrinter> qvOpenFilePrinter(const std::filesystem::path& file) {
+  return std::make_unique<FilePrinter>(file);
+}

@@ -1,0 +1,103 @@
+#include "view/printing/print_job.h"
+
+#include "pdf/document/docinfo.h"
+#include "report/document/reportdoc.h"
+
+namespace {
+
+// A printer gets all paper as it runs through, so that none has to guess which way to turn it.
+qvRef<qvPDFPage> MakeSheetPage(qvPDFDocument& file, const qvSheet& sheet, bool is_fed,
+                               const qvPageDrawings& drawings) {
+  constexpr double point = 1 / 20.0;
+  const bool is_turned = is_fed && sheet.landscape;
+  const double width = (is_turned ? sheet.Length() : sheet.Width()) * point;
+  const double length = (is_turned ? sheet.Width() : sheet.Length()) * point;
+  const qvMatrix to_points =
+      is_turned ? qvMatrix{0, point, point, 0, 0, 0} : qvMatrix{point, 0, 0, -point, 0, length};
+
+  const qvRef<qvPDFPage> page = file.CreatePage();
+  page->GetPageFormat().SetMediaBox(0, 0, width, length);
+  CVariantArray box;  // more exact than the twips of the format
+  for (const double number : {0.0, 0.0, width, length})
+    box.Add(qvVariant::Real(number));
+  page->Set("MediaBox", qvVariant::Array(std::move(box)));
+
+  qvResourceMap& names = page->GetResourceMap();
+  std::string content;
+  for (const qvSheet::Placement& placement : sheet.placements) {
+    const qvPageDrawing& drawing = drawings.Get(placement.drawing);
+    const std::string name = "P" + std::to_string(placement.drawing);
+    names.SetAt(name, drawing.form);
+    const qvRectF clip = to_points.BoundsOf(placement.clip);
+    content +=
+        "q\n" + qvExactOperator({clip.left, clip.top, clip.Width(), clip.Height()}, "re W n");
+    content += qvExactConcatenation(drawing.to_paper.Then(placement.to_sheet).Then(to_points));
+    content += "/" + name + " Do\nQ\n";
+  }
+  page->SetContent(Bytes(content.begin(), content.end()));
+  return page;
+}
+
+}  // namespace
+
+void qvCheckCopies(int copies) {
+  constexpr int most_copies = 999;
+  if (copies > most_copies)
+    throw qvPrintError("more than " + std::to_string(most_copies) + " copies", E_INVALIDARG);
+}
+
+qvPrintJob::qvPrintJob(qvReportDoc& document, std::unique_ptr<qvPrinter> printer,
+                       const qvJobSetup& setup)
+    : document_(document),
+      printer_(std::move(printer)),
+      title_(document.GetSetting(u"Title").ToString()),
+      plan_(*printer_, setup),
+      drawings_(document, printer_->GetCapabilities().dots_per_inch) {}
+
+bool qvPrintJob::PrintOnePage(std::size_t index) {
+  try {
+    const qvExportPage page = qvDescribeExportPage(document_, index);
+    const qvPDFPage& pdf = *document_.Pdf().GetPagePtr(index);
+    const qvPageToPrint wishes{.width = std::max(page.area.Width() * page.unit, 1.0),
+                               .length = std::max(page.area.Height() * page.unit, 1.0),
+                               .tray = pdf.GetPageFormat().PaperBin,
+                               .media_type = pdf.GetPageFormat().MediaType,
+                               .copies = pdf.GetInteger("Copies"),
+                               .sides = pdf.GetInteger("Duplex")};
+    qvCheckCopies(wishes.copies);
+    plan_.AddPage(wishes, [&](double scale) { return drawings_.Draw(page, scale); });
+    return true;
+  } catch (const qvExportError& error) {
+    if (!failure_) failure_.emplace(error.what());
+    return false;
+  }
+}
+
+int qvPrintJob::Send() {
+  const std::string title = title_.IsEmpty() ? "Document" : title_.ToUTF8();
+  int number = 0;
+  for (const qvSheetPlan::Job& job : plan_.ListJobs()) {
+    try {
+      number = printer_->Print(title, job.options, [&](const std::filesystem::path& file) {
+        WriteSheets(job.sheets, file);
+      });
+    } catch (const qvPrintError& error) {
+      if (!failure_) failure_ = error;
+    }
+  }
+  return number;
+}
+
+void qvPrintJob::WriteSheets(std::span<const qvSheet> sheets,
+                             const std::filesystem::path& path) const {
+  qvPDFDocument file(document_.GetClasses());
+  qvGetDocInfo(file).Title = title_;
+  const bool is_fed = !printer_->GetCapabilities().is_file;
+  for (const qvSheet& sheet : sheets)
+    file.InsertPage(file.GetPageCount(), MakeSheetPage(file, sheet, is_fed, drawings_));
+  const qvPDFSaveResult result = file.Save(path);
+  if (result) return;
+  throw qvPrintError(result.error == PDFSaveError::CannotRead
+                         ? "the document's own file cannot be read any more"
+                         : qvDescribeWriteError(result.system_error));
+}

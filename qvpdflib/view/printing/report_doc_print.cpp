@@ -1,0 +1,239 @@
+#include "view/printing/report_doc_print.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "pdf/document/docinfo.h"
+#include "pdf/document/encryption.h"
+#include "report/document/reportdoc.h"
+#include "view/printing/print_dialogs.h"
+#include "view/printing/print_job.h"
+
+namespace {
+
+constexpr std::int32_t blank_sheet = -1;  // in a sequence
+
+std::string TextSetting(qvReportDoc& document, std::u16string_view name) {
+  return document.GetSetting(name).ToString().ToUTF8();
+}
+
+qvPrinterSettings StoredSettings(qvReportDoc& document) {
+  return qvPrinterSettings::Read(qvGetDocInfo(document.Pdf()).TargetPrinterDevmode);
+}
+
+qvPrintRequest MakePrintRequest(const std::string& printer, int copies, std::int32_t first = 1,
+                                std::int32_t last = 0) {
+  qvPrintRequest request;
+  request.printer = printer;
+  request.first_page = std::max(first, 1);
+  request.last_page = last > 0 ? last : std::numeric_limits<std::int32_t>::max();
+  request.copies = std::max(copies, 1);
+  return request;
+}
+
+qvJobSetup ReadJobSetup(qvReportDoc& document, const qvPrinterSettings& settings) {
+  using enum Varkel::Folvane::IqvScaleType;
+  const auto setting = [&](const char16_t* name) { return document.GetSetting(name).ToInteger(); };
+  constexpr int most_cells = 255;
+  const int scale = setting(u"ScaleToPrinter");
+  qvJobSetup setup;
+  setup.layout = {.fit = static_cast<qvPrintLayout::Fit>(scale & int(qvScaleBoth)),
+                  .turns_paper = (scale & int(qvScaleRotatePage)) != 0,
+                  .tiles = setting(u"PrintMultipleSheets") != 0,
+                  .columns = std::clamp(setting(u"XPagesPerSheet"), 1, most_cells),
+                  .rows = std::clamp(setting(u"YPagesPerSheet"), 1, most_cells)};
+  setup.settings = settings;
+  if (const int sides = setting(u"DuplexPrinting")) setup.settings.sides = qvToPrintSides(sides);
+  setup.trays_by_paper = setting(u"TraySelection") != 0;
+  setup.tray_map = TextSetting(document, u"FormToBinMap");
+  setup.media_map = TextSetting(document, u"MediaMap");
+  setup.collate = qvGetDocInfo(document.Pdf()).Collate != 0;
+  return setup;
+}
+
+}  // namespace
+
+zwReportDocPrint::zwReportDocPrint(qvReportDoc& document) : document_(document) {}
+
+zwReportDocPrint::~zwReportDocPrint() = default;
+
+HRESULT zwReportDocPrint::Refuse(HRESULT result, const std::string& cause) {
+  error_ = cause;
+  return result;
+}
+
+HRESULT zwReportDocPrint::Run(const std::function<void()>& work) {
+  if (is_busy_) return Refuse(E_FAIL, "the document is being printed");
+  const qvRef<qvReportDoc> alive(&document_);
+  const auto end = [&](HRESULT result, const std::string& cause) {
+    CloseJob();
+    is_busy_ = false;
+    return Refuse(result, cause);
+  };
+  is_busy_ = true;
+  try {
+    work();
+  } catch (const qvPrintError& error) {
+    return end(error.Result(), error.what());
+  } catch (const std::bad_alloc&) {
+    return end(E_OUTOFMEMORY, "not enough memory");
+  } catch (const std::exception& error) {
+    return end(E_FAIL, error.what());
+  }
+  is_busy_ = false;
+  error_.clear();
+  return S_OK;
+}
+
+// ---- The life of a job ----
+
+void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
+  job_ = nullptr;
+  document_.KeepSetting(u"PrintJobID", 0);
+  if (!document_.Pdf().Permits(PDFPermission::Print))
+    throw qvPrintError("the document does not permit printing", E_ACCESSDENIED);
+  if (!document_.FireDocumentEvent(qvDocumentEvent::WillPrint)) throw qvPrintError("cancelled");
+
+  const std::string usual = TextSetting(document_, u"PrinterName");
+  if (request.printer.empty() || (prompt && !usual.empty())) request.printer = usual;
+  request.file = TextSetting(document_, u"DestinationFile");
+  request.settings = StoredSettings(document_);
+  request.last_page = std::min(request.last_page, std::int32_t(document_.GetPageCount()));
+  if (prompt) ShowPrintDialog(document_, request);
+  qvCheckCopies(request.copies);
+
+  auto printer =
+      request.file.empty() ? qvOpenPrinter(request.printer) : qvOpenFilePrinter(request.file);
+  const qvPrinterCapabilities& can = printer->GetCapabilities();
+  qvJobSetup setup = ReadJobSetup(document_, request.settings);
+  collates_ = setup.collate;
+  copies_ = request.copies;
+  if (can.most_copies > copies_ && (can.collates || !collates_))
+    setup.copies = std::exchange(copies_, 1);
+  job_ = std::make_unique<qvPrintJob>(document_, std::move(printer), setup);
+  // The spooler hears of the job at its end only.
+  constexpr std::int32_t stand_in = std::numeric_limits<std::int32_t>::max();
+  document_.KeepSetting(u"PrintJobID", stand_in);
+  document_.SelectAllObjects(false);
+  document_.SelectAllCells(false);
+}
+
+void zwReportDocPrint::EndDocument() {
+  const int number = job_->Send();
+  const std::optional<qvPrintError> failure = job_->GetFailure();
+  job_ = nullptr;
+  const bool keeps_number = document_.GetSetting(u"SpoolerFontManagement").ToInteger() != 0;
+  document_.KeepSetting(u"PrintJobID", keeps_number ? number : 0);
+  document_.FireDocumentEvent(qvDocumentEvent::DidPrint);
+  if (failure) throw *failure;
+}
+
+// One that has failed.
+void zwReportDocPrint::CloseJob() {
+  if (!std::exchange(job_, nullptr)) return;
+  document_.KeepSetting(u"PrintJobID", 0);
+  document_.FireDocumentEvent(qvDocumentEvent::DidPrint);
+}
+
+// ---- All at once ----
+
+HRESULT zwReportDocPrint::Print(const std::string& printer, bool prompt, int copies) {
+  return Run([&] {
+    PrintPages(MakePrintRequest(printer, copies), prompt,
+               document_.GetSetting(u"PrintSequence").Take<AttributeValue::Integers>());
+  });
+}
+
+HRESULT zwReportDocPrint::PrintRange(const std::string& printer, bool prompt, std::int32_t first,
+                                     std::int32_t last, std::uint32_t copies_and_layout) {
+  return Run([&] {
+    if (const std::uint32_t layout = copies_and_layout >> 16) {
+      document_.KeepSetting(u"XPagesPerSheet", std::max(layout & 0xFF, 1u));
+      document_.KeepSetting(u"YPagesPerSheet", std::max(layout >> 8, 1u));
+    }
+    PrintPages(MakePrintRequest(printer, copies_and_layout & 0xFFFF, first, last), prompt, {});
+  });
+}
+
+void zwReportDocPrint::PrintPages(qvPrintRequest request, bool prompt,
+                                  std::span<const std::int32_t> sequence) {
+  StartDocument(request, prompt);
+  std::vector<std::int32_t> pages;
+  for (const std::int32_t number : sequence) {
+    if (number == blank_sheet || (number >= request.first_page && number <= request.last_page))
+      pages.push_back(number);
+  }
+  for (std::int32_t number = request.first_page; sequence.empty() && number <= request.last_page;)
+    pages.push_back(number++);
+  for (const std::int32_t number : pages) {
+    if (const qvPDFPage* const page = document_.Pdf().GetPagePtr(std::size_t(number) - 1))
+      qvCheckCopies(page->GetInteger("Copies"));
+  }
+
+  for (int pass = 0; pass < (collates_ ? copies_ : 1); ++pass) {
+    if (pass > 0) job_->GetPlan().BeginCopy();
+    if (!PrintPass(pages, sequence.empty())) break;
+  }
+  EndDocument();
+}
+
+bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_host) {
+  constexpr int leave_out = 0, stop = -1;
+  qvContainerRef& host = document_.GetContainer();
+  std::int64_t step = 0;
+  bool goes_on = true;
+  for (const std::int32_t number : pages) {
+    const int answer = asks_host ? host->Fire_PrintPage(number) : 1;
+    goes_on = host->Fire_ProcessingProgress(nullptr, std::ssize(pages), ++step) && answer != stop;
+    if (!goes_on) break;
+    if (answer == leave_out) continue;
+    for (int copy = 0; copy < (collates_ ? 1 : copies_); ++copy) {
+      if (number == blank_sheet)
+        job_->GetPlan().AddBlankSheet();
+      else if (!job_->PrintOnePage(std::size_t(number) - 1))
+        break;
+    }
+  }
+  host->Fire_ProcessingProgress(nullptr, -1, 0);
+  return goes_on;
+}
+
+// ---- Page by page ----
+
+HRESULT zwReportDocPrint::StartPrint(const std::string& printer, bool prompt, int copies) {
+  return Run([&] {
+    qvPrintRequest request = MakePrintRequest(printer, copies);
+    StartDocument(request, prompt);
+  });
+}
+
+HRESULT zwReportDocPrint::PrintPage(std::int32_t number) {
+  if (!job_) return Refuse(E_FAIL, "no job was started");
+  if (number < 1 || std::size_t(number) > document_.GetPageCount())
+    return Refuse(E_INVALIDARG, "there is no page " + std::to_string(number));
+  bool is_printed = true;
+  const HRESULT result = Run([&] {
+    job_->GetDrawings().DrawAnew();
+    for (int copy = 0; copy < copies_ && is_printed; ++copy)
+      is_printed = job_->PrintOnePage(std::size_t(number) - 1);
+  });
+  return is_printed ? result : Refuse(E_FAIL, job_->GetFailure()->what());
+}
+
+HRESULT zwReportDocPrint::EndPrint() {
+  return job_ ? Run([&] { EndDocument(); }) : Refuse(E_FAIL, "no job was started");
+}
+
+// ---- The printer's own settings ----
+
+HRESULT zwReportDocPrint::PrinterSetup() {
+  if (job_) return Refuse(E_FAIL, "the document is being printed");
+  return Run([&] {
+    const std::string name = TextSetting(document_, u"PrinterName");
+    const std::unique_ptr<qvPrinter> printer = qvOpenPrinter(name);
+    if (name.empty()) document_.KeepSetting(u"PrinterName", qvString::FromUTF8(printer->GetName()));
+    qvPrinterSettings settings = StoredSettings(document_);
+    ShowPrinterSetup(document_, *printer, settings);
+    qvGetDocInfo(document_.Pdf()).SetDevMode(settings.Write());
+  });
+}

@@ -1,0 +1,49 @@
+// The print object of a document: it checks the right, asks host and user, opens the printer, and
+// leads a job through pages and copies.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <span>
+
+#include "report/document/document_printer.h"
+
+class qvPrintJob;
+class qvReportDoc;
+struct qvPrintRequest;
+
+class zwReportDocPrint final : public IqvDocumentPrinter {
+ public:
+  explicit zwReportDocPrint(qvReportDoc& document);  // which owns it
+  ~zwReportDocPrint() override;
+
+  HRESULT PrintRange(const std::string& printer, bool prompt, std::int32_t first, std::int32_t last,
+                     std::uint32_t copies_and_layout) override;
+  HRESULT Print(const std::string& printer, bool prompt, int copies) override;
+  HRESULT StartPrint(const std::string& printer, bool prompt, int copies) override;
+  HRESULT PrintPage(std::int32_t number) override;
+  HRESULT EndPrint() override;
+  HRESULT PrinterSetup() override;
+  int GetCopies() const override { return copies_; }
+  const std::string& GetError() const override { return error_; }
+
+ private:
+  // What the work throws becomes the result and the error, and ends the job.
+  HRESULT Run(const std::function<void()>& work);
+  HRESULT Refuse(HRESULT result, const std::string& cause);
+
+  // The request is afterwards what the user has made of it.
+  void StartDocument(qvPrintRequest& request, bool prompt);
+  void PrintPages(qvPrintRequest request, bool prompt, std::span<const std::int32_t> sequence);
+  // False when the host ends the job.
+  bool PrintPass(std::span<const std::int32_t> pages, bool asks_host);
+  void EndDocument();
+  void CloseJob();
+
+  qvReportDoc& document_;
+  std::unique_ptr<qvPrintJob> job_;
+  int copies_ = 1;  // that the engine makes
+  bool collates_ = false;
+  bool is_busy_ = false;  // scripts and handlers that run meanwhile can't print
+  std::string error_;
+};
