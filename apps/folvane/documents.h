@@ -12,6 +12,9 @@ Varkel::Folvane::IqvDocument OpenDocument(
     const Arguments& arguments,
     Varkel::Folvane::IqvActionCategoriesConstants actions =
         Varkel::Folvane::IqvActionCategoriesConstants::qvActionCategoryAll);
+// The same into a document that has its handlers already. Its scripts neither print nor write
+// files.
+void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments);
 // An attribute of the document; a list has commas between its members. Throws UsageError.
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);
