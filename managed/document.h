@@ -172,6 +172,24 @@ class FOLVANE_API IqvDocument : public IqvObject, public IqvEventSender, public 
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
 
+  // ---- Signatures ----
+  // Adds the field "Signature", which the next save signs with the first certificate whose subject
+  // has `signed_by` in it (see qvFolvaneLib). Page 0 is the first, -1 the last; without a size
+  // nothing shows. The flags are a sum: it shows 1 signer, 2 reason, 4 location, 8 date, 16
+  // picture; 256 makes it CAdES with a time stamp, 512 with validation data too. The date's format
+  // is that of strftime. False, with the reason in the attribute "Log", also for a document that is
+  // signed already.
+  //
+  // A signed document that wasn't changed is saved as it was read. Any other save breaks its
+  // signatures, and says so in "Errors". The attribute "SignatureResult" of a field verifies it.
+  bool DigitalSignature(std::string_view signed_by, std::string_view reason,
+                        std::string_view image_file, std::string_view location, int page_number,
+                        int left, int top, int width, int height, int flags = 255);
+  bool DigitalSignatureEx(std::string_view signed_by, std::string_view reason,
+                          std::string_view image_file, std::string_view location, int page_number,
+                          int left, int top, int width, int height, int flags,
+                          std::string_view store, std::string_view date_format);
+
   // ---- Exports ----
   // They take the pages that the attribute "PageSequence" lists, or else those of the range, and
   // leave the document as it is. The event ProcessingProgress can cancel them. False when something

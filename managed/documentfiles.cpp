@@ -8,6 +8,7 @@
 #include "managed/inside/link.h"
 #include "platform/files.h"
 #include "report/document/savejob.h"
+#include "report/signing/document_signatures.h"
 #include "report/tables/table_grid.h"
 
 namespace Varkel::Folvane {
@@ -107,6 +108,8 @@ class FormChoice {
     linearized_ = session_->Document().GetSetting(u"Linearized").ToInteger();
     session_->StoreSetting(u"SaveCompressedPDF", compression);
     session_->StoreSetting(u"Linearized", linearized);
+    bool& is_chosen = session_->Document().GetSignatures().is_form_chosen;
+    is_chosen = !is_chosen;
   }
 
   std::shared_ptr<Session> session_;
@@ -131,7 +134,7 @@ bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
   if (!result || !stream) return bool(result);
   // Not saved before the stream says so, which may also throw.
   session.save_result = {PDFSaveError::CannotWrite};
-  session.Document().SetModified(true);
+  session.Document().qvPDFObject::SetModified(true);
   if (!stream->Flush()) return false;
   session.save_result = result;
   session.Document().SetModified(false);
@@ -418,6 +421,7 @@ bool IqvDocument::Encrypt256(const std::string& owner_password, const std::strin
 
 bool IqvDocument::EmbedFont(std::string_view name, IqvEmbedFontOption option) {
   return WithDocument(*this, [&](qvReportDoc& document) {
+    document.SetHasChanges(true);
     return option != IqvEmbedFontOption::qvEmbedFontOptionNoEmbed &&
            document.Pdf().EmbedFont(qvString::FromUTF8(name));
   });

@@ -2,6 +2,8 @@
 
 #include <atomic>
 
+#include "platform/crypto.h"
+
 namespace Varkel::Folvane {
 
 namespace {
@@ -14,6 +16,8 @@ int qvFolvaneLib::Initialize() {
 }
 
 void qvFolvaneLib::Terminate() {
+  qvForgetCertificates();
+
   initialised = false;
 }
 

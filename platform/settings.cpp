@@ -57,6 +57,11 @@ class Store {
     loaded_ = false;
   }
 
+  fs::path Folder() {
+    const std::lock_guard lock(mutex_);
+    return File().parent_path();
+  }
+
  private:
   fs::path File() const {
     if (!file_.empty()) return file_;
@@ -184,6 +189,10 @@ void qvOverrideSetting(std::string_view section, std::string_view name, std::str
 
 void qvUseSettingsFile(const fs::path& file) {
   TheStore().Use(file);
+}
+
+fs::path qvGetSettingsFolder() {
+  return TheStore().Folder();
 }
 
 qvPaper qvGetDefaultPaper() {

@@ -22,6 +22,9 @@ void qvOverrideSetting(std::string_view section, std::string_view name, std::str
 // Tests and hosts may keep the values elsewhere; an empty path means the user's file again.
 void qvUseSettingsFile(const std::filesystem::path& file);
 
+// The one in which that file stands.
+std::filesystem::path qvGetSettingsFolder();
+
 // ---- Paper and units -----------------------------------------------------------
 
 enum class qvPaper { Letter, A4 };

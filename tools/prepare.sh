@@ -2,7 +2,7 @@
 # Source it from the project's root; it defines the functions below.
 
 # Libraries and tools to build with.
-build_packages="g++ cmake ninja-build ccache bison pkg-config
+build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev
@@ -14,6 +14,7 @@ build_packages="g++ cmake ninja-build ccache bison pkg-config
 check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
   libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
+check_packages="$check_packages python3-xlrd libreoffice-calc"
 check_packages="$check_packages ghostscript"
 check_packages="$check_packages libgxps-utils"
 check_packages="$check_packages libreoffice-writer"

@@ -25,8 +25,10 @@ std::string Arguments::Option(std::string_view name, std::string_view otherwise)
 }
 
 int Arguments::Number(std::string_view name, int otherwise, int least) const {
-  if (!Has(name)) return otherwise;
-  const std::string text = Option(name);
+  return Has(name) ? ReadNumber(name, Option(name), least) : otherwise;
+}
+
+int Arguments::ReadNumber(std::string_view name, std::string_view text, int least) {
   int number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc() || end != text.data() + text.size() || number < least)

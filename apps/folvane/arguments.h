@@ -32,6 +32,7 @@ class Arguments {
   std::string Option(std::string_view name, std::string_view otherwise = "") const;
   // A whole number from `least` on.
   int Number(std::string_view name, int otherwise, int least = 1) const;
+  static int ReadNumber(std::string_view name, std::string_view text, int least);
 
   struct Setting {
     std::string name;

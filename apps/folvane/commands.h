@@ -27,5 +27,7 @@ int SaveCopy(const Arguments& arguments);
 // Saves a copy in which the words of scanned pages can be found.
 int RecognizeText(const Arguments& arguments);
 
+int SignDocument(const Arguments& arguments);
+
 // Into another format; export.cpp has their table.
 int ExportDocument(const Arguments& arguments);

@@ -49,6 +49,14 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
   throw Failure(file, document.OpenErrorText());
 }
 
+void SaveDocument(IqvDocument& document, const std::string& target,
+                  std::optional<IqvSaveForm> form) {
+  const std::size_t known_errors = DescribeErrors(document).size();
+  if (!(form ? document.Save(target, *form) : document.Save(target)))
+    throw Failure(target, document.SaveErrorText());
+  TellErrors(document, target, known_errors);
+}
+
 void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setting) {
   const IqvAttribute attribute = document.Attribute(setting.name);
   if (!attribute) throw UsageError(setting.name, "is no attribute of a document");
@@ -69,9 +77,10 @@ std::vector<std::string> DescribeErrors(const IqvDocument& document) {
   return lines;
 }
 
-void TellErrors(const IqvDocument& document, const std::string& file) {
+void TellErrors(const IqvDocument& document, const std::string& file, std::size_t first) {
   std::cout.flush();
-  for (const std::string& line : DescribeErrors(document))
+  const std::vector<std::string> lines = DescribeErrors(document);
+  for (const std::string& line : std::span(lines).subspan(first))
     std::cerr << "folvane: " << file << ": warning: " << line << "\n";
 }
 

@@ -1,6 +1,7 @@
 // What most commands do with their document.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,13 +16,17 @@ Varkel::Folvane::IqvDocument OpenDocument(
 // The same into a document that has its handlers already. Its scripts neither print nor write
 // files.
 void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments);
+// Without a form, as the document likes. Tells what the save warned of; throws Failure.
+void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,
+                  std::optional<Varkel::Folvane::IqvSaveForm> form = {});
 // An attribute of the document; a list has commas between its members. Throws UsageError.
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);
 
 // What could not be read or drawn so far, a line for each: "page 2: F1: no such font".
 std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document);
-// Those lines, on standard error.
-void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file);
+// Those lines from the first one on, on standard error.
+void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file,
+                std::size_t first = 0);
 // Answers the exit status of a command that printed its result.
 int FinishOutput(const std::string& file);

@@ -65,6 +65,6 @@ int FillForm(const Arguments& arguments) {
     CheckScriptTime(document, file);
     return 1;
   });
-  if (!document.Save(target)) throw Failure(target, document.SaveErrorText());
+  SaveDocument(document, target);
   return 0;
 }

@@ -47,5 +47,6 @@ int RedactText(const Arguments& arguments) {
     if (!document.Redact(rectangles))
       return Fail(file, "page " + std::to_string(page) + " has content that can't be read");
   }
-  return document.Save(target) ? 0 : Fail(target, document.SaveErrorText());
+  SaveDocument(document, target);
+  return 0;
 }

@@ -42,6 +42,19 @@ std::string ListErrors(const IqvDocument& document) {
   return list.empty() ? list : list + ']';
 }
 
+std::string ListSignatures(const IqvDocument& document) {
+  std::string list;
+  for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects()) {
+    const IqvAttribute verification = field.Attribute("SignatureResult");
+    const int result = verification ? verification.Value().ToInt() : 0;
+    if (result == 0) continue;
+    list += (list.empty() ? ", \"signatures\": [" : ", ") + ("{\"field\": " + Quote(field.Name())) +
+            ", \"signer\": " + Quote(field.Attribute("SignerName").Value().ToString()) +
+            ", \"result\": " + std::to_string(result) + '}';
+  }
+  return list.empty() ? list : list + ']';
+}
+
 }  // namespace
 
 int ShowInfo(const Arguments& arguments) {
@@ -54,11 +67,12 @@ int ShowInfo(const Arguments& arguments) {
     if (page > 1) sizes += ", ";
     sizes += '[' + Number(size.width) + ", " + Number(size.height) + ']';
   }
+  const std::string signatures = ListSignatures(document);
   std::cout << "{\"version\": " << Quote(document.Version())
             << ", \"pages\": " << document.PageCount()
             << ", \"encrypted\": " << (document.Protected() ? "true" : "false")
             << ", \"title\": " << Quote(document.Title())
-            << ", \"warnings\": " << document.WarningLevel() << ListErrors(document)
+            << ", \"warnings\": " << document.WarningLevel() << ListErrors(document) << signatures
             << ", \"sizes\": [" << sizes << "]}\n";
   return FinishOutput(file);
 }

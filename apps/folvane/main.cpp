@@ -41,6 +41,9 @@ const Command commands[] = {
      "      [--encrypt 40|128|256 --user P --owner P]",
      2, {"--form", "--encrypt", "--user", "--owner", "--password"}, SaveCopy},
 
+    {"sign", "FILE OUT.pdf --certificate NAME [--mode 0|1|2] [--set NAME=VALUE]...",
+     2, {"--certificate", "--mode", "--set", "--password"}, SignDocument},
+
     {"export", "FILE OUT [--as docx|xps|rtf|text|html|html5|xls|tiff|jpeg]\n"
      "      [--option N] [--dpi D] [--set NAME=VALUE]...",
      2, {"--as", "--option", "--dpi", "--set", "--password"}, ExportDocument},

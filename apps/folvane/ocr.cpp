@@ -9,6 +9,6 @@ int RecognizeText(const Arguments& arguments) {
   document.Attribute("UndoRedoEnabled").SetValue(false);
   if (!document.OCRPageRange(1, document.PageCount(), arguments.Option("--language")))
     throw Failure(arguments.Files()[0], document.ExportErrorText());
-  if (!document.Save(target)) throw Failure(target, document.SaveErrorText());
+  SaveDocument(document, target);
   return 0;
 }

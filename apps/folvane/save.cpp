@@ -5,8 +5,10 @@ using namespace Varkel::Folvane;
 
 namespace {
 
-IqvSaveForm ReadForm(const Arguments& arguments) {
-  const std::string form = arguments.Option("--form", "compressed");
+// Without one a signed document stays as it is, and all others are compressed.
+std::optional<IqvSaveForm> ReadForm(const Arguments& arguments) {
+  if (!arguments.Has("--form")) return std::nullopt;
+  const std::string form = arguments.Option("--form");
   if (form == "classic") return IqvSaveForm::Classic;
   if (form == "compressed") return IqvSaveForm::Compressed;
   if (form == "linearized") return IqvSaveForm::Linearized;
@@ -29,13 +31,13 @@ int ReadKeyLength(const Arguments& arguments) {
 
 int SaveCopy(const Arguments& arguments) {
   const std::string& target = arguments.Files()[1];
-  const IqvSaveForm form = ReadForm(arguments);
+  const std::optional<IqvSaveForm> form = ReadForm(arguments);
   const int key_length = ReadKeyLength(arguments);
   IqvDocument document = OpenDocument(arguments);
   if (key_length != 0 && !document.Encrypt(arguments.Option("--owner"), arguments.Option("--user"),
                                            qvAllowEverything, key_length)) {
     throw Failure(arguments.Files()[0], "only its owner's password allows new passwords");
   }
-  if (!document.Save(target, form)) throw Failure(target, document.SaveErrorText());
+  SaveDocument(document, target, form);
   return 0;
 }

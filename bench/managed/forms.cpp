@@ -73,8 +73,9 @@ void FillAndSaveWithMutool(benchmark::State& state) {
                            "form.loadPage(0).getWidgets()[0].setTextValue('76543');"
                            "for (var i = 0; i < form.countPages(); ++i) form.loadPage(i).update();"
                            "form.save(scriptArgs[1]);";
-  const std::string command = "mutool run " + script + " " + MakeForm(static_cast<int>(state.range())) +
-                              " " + (folder / "folvane_filled.pdf").native();
+  const std::string command = "mutool run " + script + " " +
+                              MakeForm(static_cast<int>(state.range())) + " " +
+                              (folder / "folvane_filled.pdf").native();
   for (auto _ : state) {
     if (std::system(command.c_str()) != 0) return state.SkipWithError("no mutool here");
   }

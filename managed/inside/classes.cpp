@@ -1,5 +1,6 @@
 #include "managed/inside/classes.h"
 
+#include "ades/classes.h"
 #include "colorspace/classes.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
@@ -11,6 +12,7 @@ const qvPDFClassTable& qvEngineClasses() {
     qvAddFontClasses(table);
     qvAddColorClasses(table);
     qvAddDocumentClasses(table);
+    qvAddSignatureClasses(table);
     return table;
   }();
   return classes;

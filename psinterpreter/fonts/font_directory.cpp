@@ -73,6 +73,7 @@ psDict& NewStandardFontDict(psInterpreter& ps, const psObject& name,
 // ---- Defining
 
 std::shared_ptr<psFontLineage> psFonts::FindLineage(const psDict& font, std::string_view key) {
+  ps_.CheckTime();
   const std::uint64_t support = psHashGlyphSupport(font);
   for (const psDict* holder : {&font, static_cast<const psDict*>(font.FindDict("Private"))}) {
     const psFontState* const original =

@@ -151,11 +151,15 @@ psLoadedGlyph psGlyphLoader::Loaded(const psFontProgramRef& program, const psGly
 psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
   if (!char_strings_) psThrow(psErrorCode::InvalidFont);
   const psObject* entry = char_strings_->Find(name);
-  const std::string_view text =
-      entry && !name->text.empty() ? std::string_view(name->text) : ".notdef";
-  if (!entry) entry = char_strings_->Find(text);
+  const bool is_listed = entry && !name->text.empty();
+  if (!is_listed) entry = char_strings_->Find(".notdef");
   const bool is_number = entry && entry->Is(psType::Integer);
   const psFontProgramRef installed = state_.lineage->installed;
+  // An installed font lists one name for each glyph, but knows its characters by others too.
+  const bool is_known =
+      is_listed || (is_number && installed && type_ != psFontType::TrueType &&
+                    psFindInstalledGlyph(*installed->Describe().face, name->text));
+  const std::string_view text = is_known ? std::string_view(name->text) : ".notdef";
   const auto take_installed = [&]() -> const psGlyph& {
     if (!installed->Find(text, 0)) psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + text.size());
     return psTakeInstalledGlyph(*installed, text);

@@ -49,6 +49,10 @@ void psOutput::EmitPage(bool is_end) {
                  ps_.document_info);
 }
 
+void psOutput::ErasePage() {
+  if (!ps_.GState().null_device && !capture_) client_.OnErasePage();
+}
+
 psOutput::Capture::Capture(psOutput& output)
     : charge(output.ps_.Memory()), output_(output), outer_(output.capture_) {
   output.capture_ = this;

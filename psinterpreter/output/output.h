@@ -12,6 +12,7 @@ class psOutput {
   // Nothing comes out under the null device.
   void Emit(psOutputRecord record);
   void EmitPage(bool is_end);
+  void ErasePage();
   psClient& Client() { return client_; }
 
   // As long as it lives, records are collected here and don't reach the client.

@@ -109,6 +109,8 @@ class psClient {
   virtual ~psClient() = default;
   virtual void OnOutputRecord(const psOutputRecord&) {}
   virtual void OnPage(const psPageRecord&, const psDSCInfo&) {}
+  // What was drawn on the present page is gone: by `erasepage`, or with the page device.
+  virtual void OnErasePage() {}
   // The document's metadata, from pdfmark.
   virtual void OnCatalogText(std::string_view) {}
   virtual void OnStandardOutput(std::string_view) {}

@@ -97,7 +97,7 @@ void SimpleCodes::ReadEncoding(qvPDFFont& font) {
   std::int64_t code = 0;
   for (const qvVariant& entry : differences_) {
     if (entry.IsNumber()) {
-      code = entry.ToInteger64();
+      code = std::min<std::int64_t>(entry.ToInteger64(), 256);
     } else if (entry.IsName()) {
       if (code >= 0 && code < 256) names_[static_cast<std::size_t>(code)] = entry.Bytes();
       ++code;

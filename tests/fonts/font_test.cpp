@@ -283,7 +283,7 @@ TEST(Font, DrawsSomethingForDamagedFonts) {
   for (const char* keys :
        {"", "/Subtype/Type0", "/Subtype/Type3/Widths[1 2 3]",
         "/Subtype/Type1/BaseFont/X"
-        "/Encoding<</Differences[99999999999/a -5/b(x)]>>/FirstChar -7/Widths[(a)null]"}) {
+        "/Encoding<</Differences[9223372036854775807/a -5/b(x)]>>/FirstChar -7/Widths[(a)null]"}) {
     const auto font = MakeFont(keys);
     struct : IqvGlyphTarget {
     } target;

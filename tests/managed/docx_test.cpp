@@ -45,8 +45,8 @@ TEST(HostDocx, ACancelLeavesTheTargetAndTheDocument) {
 TEST(HostDocx, TheProgramTakesSettingsByTheirKeys) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& setting) {
-    return RunCommand(FOLVANE_PROGRAM " export examples/letter.pdf " +
-                      ShellQuote(folder / "out.docx") + " --set " + setting);
+    return Folvane("export examples/letter.pdf " + ShellQuote(folder / "out.docx") + " --set " +
+                   setting);
   };
   EXPECT_THAT(run("Special:Unknown=f").output, HasSubstr("there is no setting Special:Unknown"));
   EXPECT_FALSE(std::filesystem::exists(folder / "out.docx"));

@@ -125,5 +125,5 @@ Picture SavedFile::Show(Reader reader, int page) const {
 
 CommandResult Folvane(const std::string& words) {
   // The library that finds fonts keeps its tables to the end.
-  return RunCommand("ASAN_OPTIONS=detect_leaks=0 " + ShellQuote(FOLVANE_PROGRAM) + " " + words);
+  return RunCommand(ShellQuote(FOLVANE_PROGRAM) + " " + words);
 }

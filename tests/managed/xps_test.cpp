@@ -44,7 +44,7 @@ TEST(Xps, ItsPagesAreSavedAppendedAndMergedWithoutBeingLookedAt) {
     EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1", "Page 2"));
   EXPECT_THAT(SavedFile(document).Ask("pdffonts {}"), HasSubstr("yes yes yes"));
 
-  document = package.Open();
+  ASSERT_TRUE(document.OpenEx(std::make_shared<IqvMemoryStream>(ReadFileBytes(package.path))));
   ASSERT_TRUE(document.Append(package.Open()));
   IqvMemoryStream stream(ReadFileBytes(package.path));
   ASSERT_TRUE(document.Append(stream));

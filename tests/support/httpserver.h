@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <functional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -14,7 +15,12 @@
 // A server on this machine that gives each connection the next answer and keeps the requests.
 class TestServer {
  public:
-  explicit TestServer(std::vector<std::string> answers) {
+  explicit TestServer(const std::vector<std::string>& answers)
+      : TestServer(answers.size(),
+                   [answers, next = 0u](const std::string&) mutable { return answers[next++]; }) {}
+  // So many answers that depend on their requests.
+  using Answerer = std::function<std::string(const std::string& request)>;
+  TestServer(std::size_t count, Answerer answer_to) {
     setenv("no_proxy", "127.0.0.1", 1);
     listener_ = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address = {};
@@ -25,7 +31,8 @@ class TestServer {
     EXPECT_EQ(listen(listener_, 5), 0);
     getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
     url_ = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-    thread_ = std::thread([this, answers = std::move(answers)] { Run(answers); });
+    thread_ =
+        std::thread([this, count, answer_to = std::move(answer_to)] { Run(count, answer_to); });
   }
   ~TestServer() { Stop(); }
 
@@ -41,11 +48,12 @@ class TestServer {
   }
 
  private:
-  void Run(const std::vector<std::string>& answers) {
-    for (const std::string& answer : answers) {
+  void Run(std::size_t count, const Answerer& answer_to) {
+    while (requests_.size() < count) {
       const int connection = accept(listener_, nullptr, nullptr);
       if (connection < 0) return;
       requests_.push_back(ReadRequest(connection));
+      const std::string answer = answer_to(requests_.back());
       // An empty answer: silence until the client gives up.
       if (answer.empty()) ReadRequest(connection);
       EXPECT_EQ(send(connection, answer.data(), answer.size(), MSG_NOSIGNAL),

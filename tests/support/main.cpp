@@ -75,5 +75,7 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
+  // For the programs that the tests start, which know nothing of that block.
+  setenv("ASAN_OPTIONS", "detect_leaks=0", 0);
   return RUN_ALL_TESTS();
 }

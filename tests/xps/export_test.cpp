@@ -32,8 +32,18 @@ std::string MakePdf(const std::vector<std::string>& contents) {
   resources += stream(group, "1 0 0 rg 9 9 50 40 re f 0 0 1 rg 70 25 60 40 re f") + "/Faded ";
   const std::string opacities = stream(image + "/DeviceGray", "\xFF\x80\x01\xFF");
   resources += stream(image + "/DeviceRGB/SMask " + opacities, "\xF0  \x10\xA0  \x10\xF0  \x10");
+  std::string photo;
+  for (int i = 0; i < 20 * 20; ++i)
+    photo += {static_cast<char>(i % 20 * 12), static_cast<char>(i / 20 * 12), '\x80'};
+  const std::string opaque = stream(image + "/DeviceGray", "\xFF\xFF\xFF\xFF");
+  resources += "/Photo " + stream(
+                               "/Subtype/Image/Width 20/Height 20/BitsPerComponent 8"
+                               "/ColorSpace/DeviceRGB/SMask " +
+                                   opaque,
+                               photo);
   resources +=
-      ">>/ExtGState<</Half<</ca .5>>/Dark<</BM/Multiply>>/Masked<</SMask<</S/Luminosity/G ";
+      ">>/ExtGState<</Negative<</TR<</FunctionType 2/Domain[0 1]/C0[1]/C1[0]/N 1>>>>"
+      "/Half<</ca .5>>/Dark<</BM/Multiply>>/Masked<</SMask<</S/Luminosity/G ";
   resources += stream(group, "1 g 9 9 m 140 9 l 75 70 l f") + ">>>>>>/Pattern<</Tiles ";
   resources += stream(
       "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 15 15]/XStep 15/YStep 15"
@@ -97,6 +107,10 @@ const Look kLooks[] = {
     {"shading", "9 9 m 140 9 l 75 70 l W n /Fade sh"},
     {"turned picture with a mask", "0 60 100 0 20 8 cm /Faded Do"},
     {"stencil", "1 0 0 rg 120 0 0 -60 9 69 cm BI /W 4 /H 2 /IM true /F /AHx ID 50 90> EI"},
+    {"transfer functions",
+     "/Negative gs 1 1 0 rg 9 9 25 55 re f q 40 9 30 55 re W n /Fade sh Q 30 0 0 55 75 9 cm "
+     "BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID F0> EI 1 0 0 1 1.2 0 cm "
+     "BI /W 4 /H 2 /IM true /F /AHx ID 50 90> EI"},
     {"turned text with a ligature",
      "BT /Text 30 Tf .9 .4 -.2 .6 12 12 Tm [(\\256ne )-300(work)] TJ ET"},
     {"glyphs", "BT /Own 30 Tf .9 .4 -.2 .6 12 12 Tm [(\\256rst )-300(run)] TJ ET"},
@@ -196,6 +210,11 @@ TEST(XpsExport, WhatDarkensIsHalfSeenThroughUnlessTransparenciesAreIgnored) {
   exported.Write();
   EXPECT_THAT(exported.Part("Pages/page_1.fpage"),
               AllOf(HasSubstr("#FFFFFF00"), HasSubstr("#FF000000"), Not(HasSubstr("OpacityMask"))));
+}
+
+TEST(XpsExport, AMaskThatHidesNothingDoesNotKeepAPhotographFromBeingAJpeg) {
+  Exported exported({"/Photo Do"});
+  EXPECT_NE(exported.Part("Resources/image1.jpeg").find("JFIF"), std::string::npos);
 }
 
 TEST(XpsExport, ALongOutlineEndsWhereItShould) {

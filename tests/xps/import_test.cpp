@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fonts/fontexport.h"
+#include "platform/fonts.h"
 #include "report/document/enginestate.h"
 #include "report/objects/picture.h"
 #include "report/pages/reportpage.h"
@@ -46,6 +47,15 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
        R"( Data="M30,10 H70 A20,10 0 0 1 90,20 V80 Q90,90 70,90 H30 a20,10 0 0 1 -20,-10 V20 Z"/>)"},
       {"dashes", R"(<Path Stroke="#0000FF" StrokeThickness="6" StrokeDashArray="3 1")"
                  R"( StrokeDashOffset="1" Data="M10,20 H190 L100,90"/>)"},
+      {"caps of dashes",
+       R"(<Path Stroke="#000000" StrokeThickness="8" StrokeDashArray="1 3")"
+       R"( StrokeDashCap="Round" StrokeDashOffset="2.5" Data="M10,20 H190 V90 H10"/>)"},
+      {"gaps in the line and in the area",
+       R"(<Path Fill="#FFC000" Stroke="#000000" StrokeThickness="5"><Path.Data><PathGeometry>)"
+       R"(<PathFigure StartPoint="10,10" IsClosed="true"><PolyLineSegment Points="90,10"/>)"
+       R"(<PolyLineSegment Points="90,90" IsStroked="false"/><PolyLineSegment Points="10,90"/>)"
+       R"(</PathFigure><PathFigure StartPoint="110,10" IsFilled="false">)"
+       R"(<PolyLineSegment Points="190,10 190,90"/></PathFigure></PathGeometry></Path.Data></Path>)"},
       {"figures",
        R"(<Path Fill="#008000"><Path.Data><PathGeometry FillRule="NonZero")"
        R"( Transform="2,0,0,1,0,0" Figures="M5,10 H60 V90 H5 Z"><PathFigure StartPoint="20,50")"
@@ -137,6 +147,49 @@ TEST(XpsImport, FilesOfOtherProgramsLookAsInAnotherReaderOnceTheyAreSaved) {
     EXPECT_EQ(opened.Errors(), "");
     EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf"), ShowWithMu(file)), 0.03);
   }
+}
+
+TEST(XpsImport, AViewboxCountsByTheResolutionThatACameraOrAnEditorNoted) {
+  using namespace std::string_literals;
+  const std::string of_camera =  // 192 by 48 dots per inch
+      "\xFF\xE1\0\x3E"
+      "Exif\0\0MM\0*\0\0\0\x08\0\2"
+      "\1\x1A\0\5\0\0\0\1\0\0\0\x26"
+      "\1\x1B\0\5\0\0\0\1\0\0\0\x2E"
+      "\0\0\0\0"
+      "\0\0\1\x80\0\0\0\2"
+      "\0\0\0\x30\0\0\0\1"s;
+  const std::string of_editor =  // 48 by 192
+      "\xFF\xED\0\x3C"
+      "Photoshop 3.0\0"
+      "8BIM\4\4\2no\0\0\0\0\1x\0"
+      "8BIM\3\xED\0\0\0\0\0\x10"
+      "\0\x30\0\0\0\1\0\1"
+      "\0\xC0\0\0\0\1\0\1"s;
+  const std::pair<std::string, float> shapes[] = {
+      {of_camera, 0.25f}, {of_editor, 4.0f}, {of_editor + of_camera, 0.25f}};
+  const auto shape_with = [](const std::string& notes) {
+    TestPackage package({FilledWith(FourColorBrush(R"(Viewbox="0,0,9,9" Viewport="0,0,9,9")"))});
+    package.parts["/Resources/Deep/four.png"] =
+        ReadFileText(TestFile("tests/imaging/data/quad.jpg")).insert(2, notes);
+    const qvRectF box = OpenXps(package.Write())->GetPage(0)->GetObjects().front()->GetBoundRect();
+    return box.Width() / box.Height();
+  };
+  for (const auto& [notes, shape] : shapes)
+    EXPECT_NEAR(shape_with(notes) / shape_with(""), shape, 0.01);
+}
+
+TEST(XpsImport, ChineseTextInACollectionOfFacesIsShownAndSavedAsText) {
+  TestPackage package({R"(<Glyphs Fill="#000000" FontUri="/faces.ttc#1" FontRenderingEmSize="24")"
+                       R"( OriginX="10" OriginY="50" UnicodeString="中文文本illi"/>)"});
+  const auto program = qvFindFont({.family = "WenQuanYi Micro Hei"}).Face()->GetProgram();
+  package.parts["/faces.ttc"].assign(program->begin(), program->end());
+  const auto file = package.Write();
+  const TemporaryFolder folder;
+  ASSERT_TRUE(OpenXps(file)->SaveFile(folder / "saved.pdf"));
+  EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf"), ShowWithMu(file)), 0.02);
+  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(folder / "saved.pdf") + " -").output,
+              HasSubstr("中文文本illi"));
 }
 
 TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {

@@ -153,6 +153,7 @@ void psSetPageDevice(psInterpreter& ps, const psDict& request) {
   parameters.PutAll(request);
   device->parameters = psObject::Dict(&parameters);
   ps.GState().device = std::move(device);
+  ps.Output().ErasePage();
   ps.Output().EmitPage(false);
   BeginPage(ps);
 }

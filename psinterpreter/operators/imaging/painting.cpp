@@ -198,7 +198,7 @@ constexpr psOperatorEntry painting_operators[] = {
     {"rectfill", RectFill},
     {"rectstroke", RectStroke},
     {"shfill", ShFill},
-    {"erasepage", psDropOperands<0>},
+    {"erasepage", [](psInterpreter& ps) { ps.Output().ErasePage(); }},
     {"clip", Clip<FillRule::Winding>},
     {"eoclip", Clip<FillRule::EvenOdd>},
     {"rectclip", RectClip},

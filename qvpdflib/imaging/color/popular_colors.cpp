@@ -1,11 +1,14 @@
 #include "imaging/color/popular_colors.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "imaging/color/channels.h"
 
 namespace {
 
+constexpr std::size_t most_palette_colors = 256;
 constexpr std::uint16_t white_key = 1 << 15;
 
 constexpr std::uint16_t KeyOfColor(std::uint32_t color) {
@@ -53,13 +56,52 @@ std::vector<std::uint16_t> qvPopularColors::RankColors() const {
   return keys;
 }
 
-qvPopularColors::Reduced qvPopularColors::Reduce() const {
-  Reduced result;
-  std::vector<std::uint8_t> index_of(tallies_.size());
-  for (const std::uint16_t key : RankColors()) {
-    if (result.palette.size() < 256) result.palette.push_back(ColorOfKey(key));
-    index_of[key] = NearestIndex(result.palette, ColorOfKey(key));
+// One by one, the colour that is missed most by those that are taken already. The root lets a small
+// mark of its own colour count beside the shades of a large area.
+std::vector<std::uint32_t> qvPopularColors::ChooseDistinctColors(
+    std::span<const std::uint16_t> ranked) const {
+  struct Candidate {
+    std::uint32_t color;
+    double weight;
+    int distance = std::numeric_limits<int>::max();  // to the nearest that is taken
+  };
+  std::vector<Candidate> candidates;
+  for (const std::uint16_t key : ranked)
+    candidates.push_back({ColorOfKey(key), std::sqrt(static_cast<double>(tallies_[key].count))});
+  for (std::size_t count = 0; count < most_palette_colors; ++count) {
+    const std::uint32_t taken = std::ranges::max_element(candidates, {}, [](const Candidate& one) {
+                                  return one.weight * one.distance;
+                                })->color;
+    for (Candidate& one : candidates)
+      one.distance = std::min(one.distance, qvColorDistance(one.color, taken));
   }
+  std::vector<std::uint32_t> palette;
+  for (const Candidate& one : candidates) {
+    if (one.distance == 0) palette.push_back(one.color);
+  }
+  return palette;
+}
+
+std::vector<std::uint32_t> qvPopularColors::ChoosePalette(
+    std::span<const std::uint16_t> ranked) const {
+  constexpr int clearly_another = 40 * 40;
+  std::vector<std::uint32_t> palette;
+  for (const std::uint16_t key : ranked) {
+    const std::uint32_t color = ColorOfKey(key);
+    if (palette.size() < most_palette_colors)
+      palette.push_back(color);
+    else if (qvColorDistance(color, palette[NearestIndex(palette, color)]) > clearly_another)
+      return ChooseDistinctColors(ranked);
+  }
+  return palette;
+}
+
+qvPopularColors::Reduced qvPopularColors::Reduce() const {
+  const std::vector<std::uint16_t> ranked = RankColors();
+  Reduced result{ChoosePalette(ranked), {}};
+  std::vector<std::uint8_t> index_of(tallies_.size());
+  for (const std::uint16_t key : ranked)
+    index_of[key] = NearestIndex(result.palette, ColorOfKey(key));
   result.indices.resize(pixels_.size());
   std::ranges::transform(pixels_, result.indices.begin(), [&](auto key) { return index_of[key]; });
   return result;

@@ -1,5 +1,6 @@
 // Reduces a picture to the 256 colours that it has most often; each other one becomes the nearest
-// of those. Colours are 0x..RRGGBB and count in steps of 8, but white stays white.
+// of those. Where that would lose a colour altogether, frequent ones that are much alike make room.
+// Colours are 0x..RRGGBB and count in steps of 8, but white stays white.
 #pragma once
 
 #include <cstdint>
@@ -23,6 +24,8 @@ class qvPopularColors {
     std::size_t last = 0;  // of colours with one count, the one that reached it first comes first
   };
   std::vector<std::uint16_t> RankColors() const;
+  std::vector<std::uint32_t> ChoosePalette(std::span<const std::uint16_t> ranked) const;
+  std::vector<std::uint32_t> ChooseDistinctColors(std::span<const std::uint16_t> ranked) const;
 
   std::vector<Tally> tallies_;
   std::vector<std::uint16_t> pixels_;  // places in the tallies

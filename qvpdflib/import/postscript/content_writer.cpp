@@ -37,11 +37,18 @@ qvPSContentWriter::qvPSContentWriter(qvPSJobResources& resources, const psPatter
     : resources_(resources), cell_(cell) {}
 
 void qvPSContentWriter::Write(const psOutputRecord& record) {
+  // A job that has caught the last VMerror gets no further.
+  ChargeContent();
   std::visit([this](const auto& one) { Draw(one); }, record);
+  ChargeContent();
+}
+
+void qvPSContentWriter::ChargeContent() {
   out_.Flush();
   // The stream doubles its room.
   const auto held = 2 * static_cast<std::uint64_t>(stream_.GetStream().GetLength());
-  resources_.charge.Add(held - std::exchange(charged_, held));
+  resources_.charge.Add(held - charged_);
+  charged_ = held;
 }
 
 Bytes qvPSContentWriter::Finish(qvResourceMap& names) {

@@ -46,6 +46,7 @@ class qvPSContentWriter {
     std::string bytes = {};
   };
 
+  void ChargeContent();
   void Draw(const psPaintRecord& record);
   void Draw(const psImageRecord& record);
   void Draw(const psShadingRecord& record);

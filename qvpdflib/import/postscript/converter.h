@@ -47,6 +47,7 @@ class qvPSToFolvane : private psClient {
 
   void OnOutputRecord(const psOutputRecord& record) override;
   void OnPage(const psPageRecord& page, const psDSCInfo& comments) override;
+  void OnErasePage() override { writer_.reset(); }
   void OnCatalogText(std::string_view text) override { metadata_ = text; }
   void OnFontReplaced(std::string_view name, std::string_view replacement) override;
 

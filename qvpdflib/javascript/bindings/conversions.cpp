@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
 #include "javascript/engine/utf8.h"
 #include "platform/text.h"
@@ -95,9 +96,9 @@ std::optional<std::int32_t> JSReadLeadingInt(std::string_view text) {
 void JSForEach(JSArray& array, JSLocalRoots& roots,
                const std::function<void(JSValue, JSLocalRoots&)>& visit) {
   // An array may be all holes, and each may become something that is kept.
-  constexpr std::uint64_t cost_of_element = 64;
+  constexpr std::uint32_t most_elements = 100000;
   const std::uint32_t count = array.Length();
-  roots.Heap().CountMemory(count * cost_of_element);
+  if (count > most_elements) JSThrowPdfError(JSPdfErrorKind::RangeError, roots);
   for (std::uint32_t index = 0; index < count; ++index) {
     JSLocalRoots turn(roots.Heap());
     JSNeedDocument(turn);

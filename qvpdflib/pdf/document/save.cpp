@@ -23,6 +23,8 @@ class Saver {
   explicit Saver(qvPDFDocument& document) : document_(document), mode_(ChooseMode()) {}
 
   qvPDFSaveResult Save(StreamWrapper& stream) {
+    if (qvIOBasic* const file = document_.GetSaveSettings().finished_file)
+      return SaveCopy(*file, stream);
     if (!document_.GetSignatures().empty()) return SaveSigned(stream);
     return document_.GetSaveSettings().linearized ? SaveLinearized(stream) : SavePlain(stream);
   }
@@ -76,8 +78,13 @@ class Saver {
       if (!signature || !signature->Sign(*file)) return {PDFSaveError::NotSigned};
     }
     if (!file->Flush()) return {PDFSaveError::CannotWrite, file->GetWriteError()};
-    if (qvCopyBytes(*file, 0, file->GetLength(), stream.GetStream())) return {};
-    return {file->Failed() ? PDFSaveError::CannotRead : PDFSaveError::CannotWrite};
+    document_.GetSaveSettings().signed_file = file;
+    return SaveCopy(*file, stream);
+  }
+
+  static qvPDFSaveResult SaveCopy(qvIOBasic& file, StreamWrapper& stream) {
+    if (qvCopyBytes(file, 0, file.GetLength(), stream.GetStream())) return {};
+    return {stream.Failed() ? PDFSaveError::CannotWrite : PDFSaveError::CannotRead};
   }
 
   qvPDFDocument& document_;

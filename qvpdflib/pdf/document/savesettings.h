@@ -2,12 +2,15 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "pdf/document/metadata.h"
 #include "pdf/document/page.h"
 #include "pdf/syntax/target.h"
+
+class qvIOBasic;
 
 struct qvPDFSaveSettings {
   XrefMode xref = XrefMode::ObjectStreams;
@@ -29,6 +32,11 @@ struct qvPDFSaveSettings {
   std::vector<Copy> copies;
   // XML that goes into the descriptions of metadata that is made anew.
   std::string extra_metadata;
+
+  // These very bytes are written in place of the document.
+  qvIOBasic* finished_file = nullptr;
+  // A save with signatures leaves its temporary file here.
+  std::shared_ptr<qvIOBasic> signed_file;
 };
 
 enum class PDFSaveError {

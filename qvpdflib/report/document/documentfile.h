@@ -9,14 +9,16 @@
 
 #include "report/model/attributevalue.h"
 
+class qvDocumentSignatures;
 class qvPageRecognizer;
 class zwDocxSettings;
 
 struct qvDocumentFile {
   AttributeValue::Objects errors;
   std::string export_error;
-  std::shared_ptr<qvPageRecognizer> recognizer;   // made on first use
-  std::shared_ptr<zwDocxSettings> docx_settings;  // made on first use
+  std::shared_ptr<qvPageRecognizer> recognizer;      // made on first use
+  std::shared_ptr<zwDocxSettings> docx_settings;     // made on first use
+  std::shared_ptr<qvDocumentSignatures> signatures;  // the same
   std::string id;
   // Why a conversion ended early; what it had made by then stays.
   std::string failure;

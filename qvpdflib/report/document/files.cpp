@@ -169,6 +169,7 @@ PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::stri
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
   if (result == PDFOpenResult::Opened && &target == this) FireOpenEvents();
+  target.has_changes_ = false;  // its own scripts do the same at each opening
   return result;
 }
 

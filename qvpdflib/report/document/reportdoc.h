@@ -31,6 +31,8 @@ class qvAppearanceFonts;
 class qvCanvas;
 class qvDocumentFormulas;
 class qvDocumentLayers;
+class qvDocumentSignatures;
+struct qvSignatureRequest;
 class qvFDFDocument;
 class qvFieldEx;
 class qvForm;
@@ -171,6 +173,19 @@ class qvReportDoc : public qvPDFObject {
   bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
+
+  // ---- Signatures (report/signing) ----
+  // Adds the field "Signature", which the next save signs. Page 0 is the first, -1 the last; an
+  // empty place shows nothing. "Log" says why it failed.
+  HRESULT DigitalSignature(const qvSignatureRequest& request, int page_number, const qvRect& place);
+  qvDocumentSignatures& GetSignatures();
+  // Since it was opened or signed. Unlike the modified mark, no save and no host takes that back.
+  bool HasChanges() const { return has_changes_; }
+  void SetHasChanges(bool has_changes) { has_changes_ = has_changes; }
+  void SetModified(bool modified) override {
+    qvPDFObject::SetModified(modified);
+    has_changes_ |= modified;
+  }
 
   // ---- Exports (report/export) ----
   // Why the last one failed; empty when it didn't.
@@ -631,6 +646,7 @@ class qvReportDoc : public qvPDFObject {
   int selected_count_ = 0;
   bool may_have_active_ = false;  // of the top document; saves looking through all objects
   std::uint32_t changes_ = 0;
+  bool has_changes_ = false;
   std::map<std::uint16_t, AttributeValue> settings_;
   bool raises_attribute_events_ = false;
 

@@ -14,6 +14,7 @@
 #include "report/document/webaddress.h"
 #include "report/fields/form.h"
 #include "report/pages/reportpage.h"
+#include "report/signing/document_signatures.h"
 
 using enum Varkel::Folvane::IqvFileSaveOption;
 
@@ -32,7 +33,7 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   // Who asks for an old version has a reader that knows no streams of objects.
   if (document.FindSetting(u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
     settings.xref = XrefMode::Table;
-  settings.linearized = number(u"Linearized") != 0 && document.Pdf().GetSignatures().empty();
+  settings.linearized = number(u"Linearized") != 0;
   settings.compresses_content = number(u"PageContentCompression") != 0;
   settings.extra_metadata = document.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
   if (document.FindSetting(u"Metadata")) {
@@ -54,6 +55,7 @@ bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user
                           std::uint32_t permissions, int key_length) {
   if (!HasOwnerAccess()) return false;
   if (!Pdf().EncryptInit(owner_password, user_password, permissions, key_length)) return false;
+  has_changes_ = true;
   KeepSetting(u"OwnerPassword", qvString::FromBytes(owner_password));
   KeepSetting(u"UserPassword", qvString::FromBytes(user_password));
   return true;
@@ -154,16 +156,25 @@ template <class Choose, class Write>
 qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) {
   const qvRef<qvReportDoc> alive(this);
   DisactivateAllObjects();
-  FireDocumentEvent(qvDocumentEvent::WillSave);
+  // What the document's own scripts do around a save is not worth a signature.
+  const auto fire = [&](qvDocumentEvent event) {
+    const bool had_changes = has_changes_;
+    FireDocumentEvent(event);
+    has_changes_ = had_changes;
+  };
+  fire(qvDocumentEvent::WillSave);
   Pdf().GetSaveSettings() = MakeSettings(*this);
   qvPDFSaveResult result = choose();
-  if (result && !PrepareSave()) result = {PDFSaveError::CannotWrite};
-  if (result) result = ApplySaveOptions();
+  if (result && !GetSignatures().BeginSave(Pdf().GetSaveSettings()))
+    result = {PDFSaveError::NotSigned};
+  if (result && !Pdf().GetSaveSettings().finished_file)
+    result = PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
   if (result) result = write();
+  GetSignatures().EndSave(Pdf().GetSaveSettings(), bool(result));
   Pdf().GetSaveSettings() = {};
   if (!result) return result;
   SetModified(false);
-  FireDocumentEvent(qvDocumentEvent::DidSave);
+  fire(qvDocumentEvent::DidSave);
   return result;
 }
 

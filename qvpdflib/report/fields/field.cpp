@@ -14,6 +14,7 @@
 #include "report/fields/widget.h"
 #include "report/objects/action.h"
 #include "report/objects/storedaction.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -395,6 +396,7 @@ HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
 }
 
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   if (IsValueRow(attribute)) {
     return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
                                        : S_OK;
@@ -490,12 +492,4 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   if (!form || GetValue().IsEqual(before)) return true;
   form->Calculate();
   return true;
-}
-
-qvString qvSignatureField::GetSignatureText(std::string_view key) const {
-  const qvVariant signature = GetKeys().GetValue();
-  if (!signature.GetDictionary()) return {};
-  const qvVariant& text = (*signature.GetDictionary())[key];
-  qvPDFSource* const source = GetKeys().GetSource();
-  return (source ? source->Resolve(text) : text).PDFText();
 }

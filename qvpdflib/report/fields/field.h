@@ -110,6 +110,7 @@ class qvFieldEx : public qvPDFObject {
   const AttributeTable& GetAttributeTable() const override;
   bool CopyFrom(qvObject& source) override;
   void SetDocument(qvReportDoc* document) override;
+  virtual bool RefusesChangeOf(const Attribute& /*attribute*/) { return false; }
   // While it is, the rows of a record have nothing to add.
   bool IsBeingCopied() const { return is_being_copied_; }
 
@@ -178,19 +179,4 @@ class qvFieldEx : public qvPDFObject {
   bool had_namesake_ = false;  // then it stands beside that again, instead of joining it
   qvRef<qvFieldEx> former_parent_;
   Original original_;
-};
-
-// The signature itself stays in the dictionary as the file had it.
-class qvSignatureField : public qvFieldEx {
- public:
-  explicit qvSignatureField(qvReportDoc* document = nullptr)
-      : qvFieldEx(qvObjectTypeSignatureFormField, document, "Sig") {}
-
-  std::string_view GetKindName() const override { return "signature"; }
-  const AttributeTable& GetAttributeTable() const override;
-  // "Name", "Reason", "Location" of the signature; empty while there is none.
-  qvString GetSignatureText(std::string_view key) const;
-
- protected:
-  void WidgetAdded(Keys&) override {}
 };

@@ -13,6 +13,7 @@
 #include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/pdfobjectrows.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -334,13 +335,33 @@ constexpr Attribute caption_rows[] = {
     Caption<PDFAppearance::Rollover>(364, u"TextOver", u"Text under the mouse"),
 };
 
+// Records don't hold them, so that no file and no clipboard can have a document signed.
+template <auto member>
+constexpr Attribute Requested(std::uint16_t id, std::u16string_view name, Type type, std::u16string_view help) {
+  return {id, 'F', name, type, 0, not_saved | worked_out, help, {},
+          OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetRequest().*member; },
+                                    [](qvSignatureField& field, Value&& value) {
+                                      qvSignatureRequest request = field.GetRequest();
+                                      if constexpr (std::is_same_v<decltype(member), qvString qvSignatureRequest::*>)
+                                        request.*member = value.ToString();
+                                      else
+                                        request.*member = value.ToInteger();
+                                      field.SetRequest(std::move(request));
+                                    })};
+}
+
 constexpr Attribute signature_rows[] = {
-    {370, 'F', u"SignerName", Type::String, 0, read_only, u"Who has signed", {},
-     OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetSignatureText("Name"); })},
-    {371, 'F', u"Reason", Type::String, 0, read_only, u"Why it was signed", {},
-     OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetSignatureText("Reason"); })},
-    {372, 'F', u"Location", Type::String, 0, read_only, u"Where it was signed", {},
-     OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetSignatureText("Location"); })},
+    Requested<&qvSignatureRequest::signer>(370, u"SignerName", Type::String, u"Who signs"),
+    Requested<&qvSignatureRequest::reason>(371, u"Reason", Type::String, u"Why it is signed"),
+    Requested<&qvSignatureRequest::location>(372, u"Location", Type::String, u"Where it is signed"),
+    Requested<&qvSignatureRequest::handler>(373, u"SignatureHandler", Type::String, u"What readers check it with"),
+    Requested<&qvSignatureRequest::filter>(374, u"SignatureFilter", Type::String, u"The form of its message"),
+    Requested<&qvSignatureRequest::store>(375, u"StoreName", Type::String, u"Where the certificate is kept"),
+    Requested<&qvSignatureRequest::flags>(376, u"Flags", Type::Int32, u"Shows 1 signer, 2 reason, 4 location, 8 date, 16 picture; 256 CAdES, 512 with validation data"),
+    Requested<&qvSignatureRequest::date_format>(377, u"DateFormat", Type::String, u"Of the date that it shows: %Y-%m-%d"),
+    Requested<&qvSignatureRequest::picture_file>(378, u"FileName", Type::File, u"The picture that it shows"),
+    {379, 'F', u"SignatureResult", Type::Int32, 0, read_only, u"0 not signed, 1 unchanged, 2 can't be verified, 4 modified, 8 of another kind", {},
+     OfField<qvSignatureField>([](qvSignatureField& field) { return static_cast<std::int32_t>(field.VerifySignature()); })},
 };
 // clang-format on
 
@@ -539,4 +560,8 @@ const AttributeTable& qvButtonFieldWidget::GetAttributeTable() const {
 }
 const AttributeTable& qvSignatureFieldWidget::GetAttributeTable() const {
   return WidgetTable<signature_kind>(*this);
+}
+
+bool qvSignatureField::RefusesChangeOf(const Attribute& attribute) {
+  return std::ranges::count(signature_rows, attribute.Id, &Attribute::Id) != 0 && IsSigned();
 }

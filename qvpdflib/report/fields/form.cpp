@@ -356,7 +356,7 @@ qvPDFAcroFormDictionary& qvForm::NeedDictionary() {
 }
 
 void qvForm::SetChanged() {
-  is_changed_ = true;
+  is_changed_ = is_xfa_outdated_ = true;
   if (unlisted_) document_.Pdf().GetCatalog().AcroForm.Set(std::exchange(unlisted_, nullptr));
 }
 
@@ -413,7 +413,7 @@ bool qvForm::PrepareSave() {
   needed_appearances_ = NeedsAppearances();
   form->NeedAppearances = false;
   // Those that understand this description would show it, with its old values, instead.
-  if (form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;
+  if (!is_xfa_outdated_ || form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;
   form->XFA = {};
   document_.Pdf().GetCatalog().Remove("NeedsRendering");
   return true;

@@ -78,6 +78,18 @@ class qvForm : public qvWeakTarget {
   // Answers the name by which the form's resources know the font.
   std::string AddFont(const qvFontRecord& font);
   void SetChanged();
+  // What is changed while it lives leaves the form's description in XML true.
+  class Signing {
+   public:
+    explicit Signing(qvForm& form) : form_(&form), was_outdated_(form.is_xfa_outdated_) {}
+    ~Signing() {
+      if (form_) form_->is_xfa_outdated_ = was_outdated_;
+    }
+
+   private:
+    qvWeak<qvForm> form_;
+    bool was_outdated_;
+  };
   // Whether the pictures that the file came with can't be trusted.
   bool NeedsAppearances() const;
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
@@ -122,5 +134,6 @@ class qvForm : public qvWeakTarget {
   bool are_pages_read_ = false;
   bool is_calculating_ = false;
   bool is_changed_ = false;
+  bool is_xfa_outdated_ = false;
   bool needed_appearances_ = false;  // before a save; an undo can bring those pictures back
 };

@@ -14,6 +14,7 @@
 #include "report/fields/widgetpainter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotationkeys.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -243,6 +244,7 @@ qvDC::FormField qvFieldWidget::Describe() const {
 // ---- Attributes and copies ----
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   const bool is_value = qvFieldEx::IsValueRow(attribute);
   if (!is_value && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;

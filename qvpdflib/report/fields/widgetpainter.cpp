@@ -12,6 +12,7 @@
 #include "report/fields/buttonfield.h"
 #include "report/fields/choicefield.h"
 #include "report/objects/appearance.h"
+#include "report/signing/signature_field.h"
 #include "report/text/visualorder.h"
 
 namespace {
@@ -198,6 +199,8 @@ void qvWidgetPainter::DrawValue(qvDC& dc, PDFAppearance when, bool on) const {
   if (field_.GetType() == qvObjectTypeButtonFormField) {
     if (field_.Has(PDFFieldFlag::PushButton)) DrawPushButton(dc, when);
     if (on) DrawSign(dc);
+  } else if (const auto* const signature = dynamic_cast<const qvSignatureField*>(&field_)) {
+    DrawSignature(dc, signature->GetPrepared());
   } else if (choice && !choice->IsComboBox()) {
     DrawList(dc, *choice);
   } else {
@@ -389,4 +392,25 @@ void qvWidgetPainter::DrawSign(qvDC& dc) const {
   qvPathBuilder sign;
   sign.Append(*MakeSign(GetSign()), {side, 0, 0, side, square.left, square.top});
   Fill(dc, sign, text_.color);
+}
+
+// ---- Signatures ----
+
+// The picture takes up to the left half, and all where there is no text.
+void qvWidgetPainter::DrawSignature(qvDC& dc, const qvPreparedSignature& signature) const {
+  qvRectF area = GetInner().Inflated(-padding, -padding);
+  const qvPDFImage* const image =
+      signature.shown_picture ? signature.shown_picture->GetImage() : nullptr;
+  if (area.IsEmpty()) return;
+  if (image) {
+    const float room = signature.shown_text.IsEmpty() ? area.Width() : area.Width() / 2;
+    const float scale =
+        std::min(room / float(image->GetWidth()), area.Height() / float(image->GetHeight()));
+    const float width = float(image->GetWidth()) * scale,
+                height = float(image->GetHeight()) * scale;
+    signature.shown_picture->DrawImage(
+        dc, {width, 0, 0, -height, area.left, (area.top + area.bottom + height) / 2});
+    area.left += width + padding;
+  }
+  if (!signature.shown_text.IsEmpty()) DrawLines(dc, signature.shown_text, area, Across::Left);
 }

@@ -8,6 +8,7 @@
 
 class qvChoiceField;
 class qvFieldEx;
+struct qvPreparedSignature;
 
 class qvWidgetPainter {
  public:
@@ -48,6 +49,8 @@ class qvWidgetPainter {
   // ---- Buttons ----
   void DrawPushButton(qvDC& dc, PDFAppearance when) const;
   void DrawSign(qvDC& dc) const;
+
+  void DrawSignature(qvDC& dc, const qvPreparedSignature& signature) const;
 
   const qvFieldEx& field_;
   qvPDFAcroFormField& widget_;

@@ -27,6 +27,7 @@
 #include "report/objects/stickynote.h"
 #include "report/pages/group.h"
 #include "report/pages/text.h"
+#include "report/signing/signature_field.h"
 #include "report/tables/table.h"
 
 namespace {
@@ -51,6 +52,11 @@ qvRef<qvObject> MakePolygon(qvReportDoc* document) {
 template <ObjectTypeConstants type>
 qvRef<qvObject> MakeAction(qvReportDoc* document) {
   return qvAction::CreateByType(type, document);
+}
+
+qvRef<qvObject> MakeTable(qvReportDoc* document) {
+  if (!document) return nullptr;
+  return qvMakeRef<qvTable>(*document);
 }
 
 qvRef<qvObject> MakeDocument(qvReportDoc* document) {
@@ -81,7 +87,7 @@ constexpr FactoryRow factory_rows[] = {
     {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},
-    {qvObjectTypeTable, u"qvTable", qvMakeTable},
+    {qvObjectTypeTable, u"qvTable", MakeTable},
     {qvObjectTypeExcel, u"qvOLE"},
     {qvObjectTypeWord, u"qvOLE"},
     {qvObjectTypeGraph, u"qvOLE"},

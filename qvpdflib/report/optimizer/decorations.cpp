@@ -32,6 +32,18 @@ std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFO
   return line->top;
 }
 
+// The border of a cell that its text happens to fill ends in the small square of a crossing.
+bool EndsInCrossing(const qvMembers& objects, std::size_t place) {
+  const qvRect line = objects[place]->GetIntegerRect().Normalized().Inflated(2, 2);
+  for (const std::size_t beside : {place - 1, place + 1}) {
+    if (beside >= objects.size() || !objects[beside]) continue;
+    const qvRect square = objects[beside]->GetIntegerRect().Normalized();
+    if (std::max(square.Width(), square.Height()) <= 30 && !square.Intersected(line).IsEmpty())
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::optional<qvRect> qvFrameToLine(const qvRect& frame, std::int32_t reference_size) {
@@ -52,6 +64,7 @@ void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
     const auto y = objects[place] ? FindLineAlong(piece, *objects[place]) : std::nullopt;
     // Further up it is the bar of a root or of a fraction.
     if (!y || static_cast<float>(piece.baseline - *y) > 0.55f * piece.em) continue;
+    if (EndsInCrossing(objects, place)) continue;
     if (piece.glyphs && !qvCanLayOutAgain(piece.GetLetters(), qvLigatures::Count)) return;
     (piece.baseline <= *y + 20 ? piece.underline : piece.strike_out) = true;
     objects[place] = nullptr;

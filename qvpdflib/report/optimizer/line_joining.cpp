@@ -173,6 +173,13 @@ class LineJoiner {
       const bool is_candidate = next.IsLine() && !is_taken_[index] &&
                                 std::abs(next.baseline - head.baseline) <= same_baseline;
       misses = is_candidate ? 0 : misses + 1;
+      // What is raised or lowered is part of the line, which must not be joined around it.
+      const bool is_near =
+          static_cast<float>(std::abs(next.baseline - head.baseline)) < 0.7f * head.em;
+      if (!is_candidate && !is_taken_[index] && is_near && qvTouches(*line_.back(), next)) {
+        is_final_[first] = is_final_[index] = true;
+        return;
+      }
       if (!is_candidate) continue;
       const Joining join = CompareTexts(next);
       if (join == Joining::OtherFont) is_final_[first] = is_final_[index] = true;

@@ -110,7 +110,7 @@ class ParagraphMaker {
 
   float GetLineWidth(std::size_t index) const {
     const float indent = index == 0 ? static_cast<float>(indent_) : 0;
-    if (is_justified_ || IsFromContent())
+    if (is_justified_ && !IsFromContent())
       return indent + static_cast<float>(lines_[index]->box.Width() + 1);
     return indent + std::round(qvFormatText(texts_[index], font_, layout_).GetTextWidth());
   }
@@ -122,7 +122,8 @@ class ParagraphMaker {
       width_ = width;
       left_ = static_cast<float>(lines_[index]->box.left - (index == 0 ? indent_ : 0));
     }
-    width_ += std::round(head_.blank_width);
+    // Room for what rounding adds. Lines whose characters keep their places need hardly any.
+    width_ += IsFromContent() ? 4 : std::round(head_.blank_width);
   }
 
   FString JoinTexts() const {

@@ -4,6 +4,7 @@
 
 #include "core/textscan.h"
 #include "fonts/fontexport.h"
+#include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
 #include "report/optimizer/reading_order.h"
 #include "report/pages/glyph_cutting.h"
@@ -155,16 +156,41 @@ void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
   }
 }
 
+bool qvTouches(const qvTextPiece& before, const qvTextPiece& next) {
+  const auto gap = static_cast<float>(next.box.left - before.box.right);
+  return before.kind == PieceKind::Glyphs && next.kind == PieceKind::Glyphs &&
+         next.box.top < before.box.bottom && before.box.top < next.box.bottom &&
+         next.box.right > before.box.left && !qvIsWideGap(std::fabs(gap), before.em);
+}
+
 void qvSortPieces(qvTextPieces& pieces) {
-  // Pieces are large, so their numbers are sorted.
-  std::vector<std::pair<qvRect, std::size_t>> order;
-  for (const qvTextPiece& piece : pieces)
-    order.emplace_back(piece.box, order.size());
-  qvSortInRows(order.begin(), order.end(), [](const auto& entry) { return entry.first; });
+  // Pieces are large, so they move only once.
+  std::vector<qvTextPiece*> drawn;
+  for (qvTextPiece& piece : pieces)
+    drawn.push_back(&piece);
+  std::ranges::stable_sort(drawn, {}, &qvTextPiece::place);
+  struct Group {
+    std::span<qvTextPiece*> pieces;
+    qvRect box;  // as high as the largest of them
+    float em;
+  };
+  std::vector<Group> groups;
+  for (qvTextPiece*& piece : drawn) {
+    if (groups.empty() || !qvTouches(*groups.back().pieces.back(), *piece))
+      groups.push_back({{&piece, 0}, piece->box, piece->em});
+    auto& [members, box, em] = groups.back();
+    members = {members.data(), members.size() + 1};
+    box.right = std::max(box.right, piece->box.right);
+    if (piece->em > em) box = {box.left, piece->box.top, box.right, piece->box.bottom};
+    em = std::max(em, piece->em);
+  }
+  qvSortInRows(groups.begin(), groups.end(), [](const Group& group) { return group.box; });
   qvTextPieces sorted;
   sorted.reserve(pieces.size());
-  for (const auto& [box, index] : order)
-    sorted.push_back(std::move(pieces[index]));
+  for (const Group& group : groups) {
+    for (qvTextPiece* const piece : group.pieces)
+      sorted.push_back(std::move(*piece));
+  }
   pieces = std::move(sorted);
 }
 

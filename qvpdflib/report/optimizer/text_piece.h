@@ -52,6 +52,9 @@ qvTextPiece qvMeasureText(qvRef<qvText> text, std::size_t place = 0);
 // Glyphs that are all blanks give none.
 void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
                std::span<const float> rules = {});
+// Whether glyphs go on where others end, on their line or as an index or an exponent.
+bool qvTouches(const qvTextPiece& before, const qvTextPiece& next);
+// In rows. What was drawn in one go and touches stays together, so formulas keep their order.
 void qvSortPieces(qvTextPieces& pieces);
 
 // Do both have the same face, size and style; and so that one object can show the glyphs of both?

@@ -1,5 +1,7 @@
 #include "report/tables/table.h"
 
+#include <algorithm>
+
 #include "platform/rounding.h"
 #include "report/document/reportdoc.h"
 #include "report/model/record.h"
@@ -10,14 +12,6 @@ namespace {
 constexpr std::uint16_t column_count_id = 24, row_count_id = 25;
 
 }  // namespace
-
-qvRef<qvObject> qvMakeTable(qvReportDoc* document) {
-  if (!document) return nullptr;
-  auto table = qvMakeRef<qvTable>(*document);
-  table->GetGrid().SetSize(2, 2);
-  table->SetModified(false);
-  return table;
-}
 
 qvTable::qvTable(qvReportDoc& document)
     : qvPDFObject(qvObjectTypeTable, &document),
@@ -82,6 +76,17 @@ HRESULT qvTable::Activate(bool activate) {
   return S_OK;
 }
 
+void qvTable::OnPlaced() {
+  qvTableGrid& grid = GetGrid();
+  if (!grid.GetRows().empty()) return;
+  const qvRectF rect = GetBoundRect().Normalized();
+  const qvUndoManager::Pause part_of_placing(grid.GetUndoManager());
+  grid.SetSize(2, 2);
+  if (rect.IsEmpty()) return;
+  SetBoundRect(rect);
+  grid.FitInto(rect);
+}
+
 void qvTable::OnRemoved() {
   GetGrid().DeactivateCells();
   GetGrid().SelectAllCells(false);
@@ -104,7 +109,8 @@ const AttributeTable& qvTable::GetAttributeTable() const {
       },
       [](qvTable& table, AttributeValue&& value) {
         qvTableGrid& grid = table.GetGrid();
-        grid.SetSize(grid.GetRows().size(), static_cast<std::size_t>(value.ToInteger()));
+        grid.SetSize(std::max<std::size_t>(grid.GetRows().size(), 1),
+                     static_cast<std::size_t>(value.ToInteger()));
       });
   static constexpr auto row_count = qvAccess<qvTable>(
       [](const qvTable& table) {
@@ -112,7 +118,8 @@ const AttributeTable& qvTable::GetAttributeTable() const {
       },
       [](qvTable& table, AttributeValue&& value) {
         qvTableGrid& grid = table.GetGrid();
-        grid.SetSize(static_cast<std::size_t>(value.ToInteger()), grid.GetColumnCount());
+        grid.SetSize(static_cast<std::size_t>(value.ToInteger()),
+                     std::max<std::size_t>(grid.GetColumnCount(), 1));
       });
   static constexpr auto row_array = qvAccess<qvTable>([](const qvTable& table) {
     const qvTableGrid::Rows& all = table.GetGrid().GetRows();

@@ -25,6 +25,8 @@ class qvTable : public qvPDFObject {
   int HitTestHandle(qvPoint point) const override;
   // While it is active, the mouse and the commands work on its cells.
   HRESULT Activate(bool activate) override;
+  // One without rows gets two by two cells.
+  void OnPlaced() override;
   void OnRemoved() override;
 
   // ---- qvObject ----
@@ -47,6 +49,3 @@ class qvTable : public qvPDFObject {
   qvRef<qvReportDoc> content_;
   bool is_sheet_ = false;
 };
-
-// As a user would draw it, with a few empty cells. Null without a document.
-qvRef<qvObject> qvMakeTable(qvReportDoc* document);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 #include <unordered_set>
 
 #include "core/stream.h"
 #include "dc/exportservices.h"
+#include "imaging/jpeg_segments.h"
 #include "imaging/png.h"
 #include "report/objects/pictureimage.h"
 
@@ -52,24 +54,54 @@ class FittedRows : public qvPictureRows {
   std::int64_t rows_read_ = 0;
 };
 
+// Rows whose colours have gone through transfer functions.
+class CurvedRows : public qvPictureRows {
+ public:
+  CurvedRows(std::shared_ptr<qvPictureRows> rows, const qvColorCurves& curves)
+      : rows_(std::move(rows)), reader_(*rows_), curves_(curves) {}
+
+  int Width() const override { return rows_->Width(); }
+  int Height() const override { return rows_->Height(); }
+  Format GetFormat() const override { return Format::BGRA; }
+  bool Rewind() override { return rows_->Rewind(); }
+  bool ReadRow(std::span<std::uint8_t> row) override {
+    const std::span<const std::int32_t> pixels = reader_.Read();
+    for (std::size_t x = 0; x < pixels.size(); ++x) {
+      const std::uint32_t pixel = curves_.Apply(static_cast<std::uint32_t>(pixels[x]) | 0xFF000000);
+      std::memcpy(&row[4 * x], &pixel, sizeof pixel);
+    }
+    return !pixels.empty();
+  }
+
+ private:
+  std::shared_ptr<qvPictureRows> rows_;
+  qvPixelReader reader_;
+  qvColorCurves curves_;
+};
+
+// Many programs give each picture a mask, whether it needs one or not.
+bool HidesNothing(qvPictureRows& mask) {
+  if (mask.GetFormat() != RowFormat::Gray || !mask.Rewind()) return false;
+  Bytes row(mask.RowBytes());
+  for (int y = 0; y < mask.Height(); ++y) {
+    if (!mask.ReadRow(row) || std::ranges::count(row, 0xFF) != std::ssize(row)) return false;
+  }
+  return true;
+}
+
 // Without what tells a resolution, a turn or a profile, none of which counted in the document.
 Bytes BareJpeg(ByteView file) {
-  constexpr std::uint8_t jfif = 0xE0, adobe = 0xEE, start_of_scan = 0xDA;
-  constexpr std::size_t units_at = 11, densities_end = 16;
+  constexpr std::size_t units_at = 11;
+  constexpr std::uint8_t at_96_dpi[] = {1, 0, 96, 0, 96};
   std::size_t at = std::min<std::size_t>(file.size(), 2);
   Bytes bare(file.begin(), file.begin() + at);
-  while (at + 4 <= file.size() && file[at] == 0xFF && file[at + 1] != start_of_scan) {
-    const std::uint8_t marker = file[at + 1];
-    const std::size_t length = 2 + (file[at + 2] << 8 | file[at + 3]);
-    if (marker == 0xFF || length > file.size() - at) break;
-    const std::size_t begin = bare.size();
-    if (marker <= jfif || marker == adobe)
-      bare.insert(bare.end(), file.begin() + at, file.begin() + at + length);
-    if (marker == jfif && length >= densities_end) {
-      constexpr std::uint8_t at_96_dpi[] = {1, 0, 96, 0, 96};
-      std::ranges::copy(at_96_dpi, bare.begin() + begin + units_at);
-    }
-    at += length;
+  for (const JpegSegment& segment : img_jpeg_segments(file)) {
+    at += segment.bytes.size();
+    const std::uint8_t marker = segment.GetMarker();
+    if (marker > JpegSegment::Jfif && marker != JpegSegment::Adobe) continue;
+    const auto copy = bare.insert(bare.end(), segment.bytes.begin(), segment.bytes.end());
+    if (marker == JpegSegment::Jfif && segment.bytes.size() >= units_at + sizeof at_96_dpi)
+      std::ranges::copy(at_96_dpi, copy + units_at);
   }
   bare.insert(bare.end(), file.begin() + at, file.end());
   return bare;
@@ -150,7 +182,14 @@ qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
   return image;
 }
 
-std::optional<ImageFile> MakeImageFile(const qvDrawnImage& image, COLORREF ink) {
+qvDrawnImage WithCurves(qvDrawnImage image, const qvColorCurves& curves) {
+  image.rows = std::make_shared<CurvedRows>(image.rows, curves);
+  image.encoded = {};
+  return image;
+}
+
+std::optional<ImageFile> MakeImageFile(qvDrawnImage image, COLORREF ink) {
+  if (image.mask && HidesNothing(*image.mask)) image.mask = nullptr;
   const RowFormat format = image.rows->GetFormat();
   if (!image.mask) {
     if (image.stencil && format == RowFormat::Bits)
@@ -160,9 +199,8 @@ std::optional<ImageFile> MakeImageFile(const qvDrawnImage& image, COLORREF ink) 
     if (format != RowFormat::BGRA) return WritePlainPng(*image.rows, {});
   }
   if (auto file = WriteColors(image, ink)) return file;
-  qvDrawnImage padded = image;
-  padded.rows = std::make_shared<FittedRows>(image.rows, image.rows->Width(), image.rows->Height());
-  return WriteColors(padded, ink);
+  image.rows = std::make_shared<FittedRows>(image.rows, image.rows->Width(), image.rows->Height());
+  return WriteColors(image, ink);
 }
 
 }  // namespace xps

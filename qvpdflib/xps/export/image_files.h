@@ -19,7 +19,9 @@ struct ImageFile {
 // With at least as many as its mask has. Readers blur what they enlarge, so pixels that are seen as
 // squares become several.
 qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units);
+// In the colours that transfer functions make of its own. Not for stencils.
+qvDrawnImage WithCurves(qvDrawnImage image, const qvColorCurves& curves);
 // Full colour as JPEG, all else as PNG; stencils in the ink. Nothing when the rows can't be read.
-std::optional<ImageFile> MakeImageFile(const qvDrawnImage& image, COLORREF ink);
+std::optional<ImageFile> MakeImageFile(qvDrawnImage image, COLORREF ink);
 
 }  // namespace xps

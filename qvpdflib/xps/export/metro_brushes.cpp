@@ -4,6 +4,7 @@
 #include "dc/drawingowner.h"
 #include "dc/windowsdc.h"
 #include "platform/rounding.h"
+#include "xps/export/image_files.h"
 #include "xps/export/metro_dc.h"
 
 namespace xps {
@@ -143,6 +144,7 @@ BrushRef qvMetroDC::MakeBrush(const qvFill& fill, const qvRectF& area, float& op
   if (shown.IsEmpty()) return nullptr;
   opacity = OpacityOf(State().transparency, alpha);
   return Rasterize(shown.Inflated(rim, rim), density, [&](qvDC& dc) {
+    dc.SetTransparency({.soft_mask = nullptr, .transfer = GetCurves()});
     dc.SelectPen(qvPen::None());
     dc.SelectBrush(fill);
     dc.DrawRectangle(shown.Inflated(2 * rim, 2 * rim));
@@ -310,8 +312,13 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
   if (!Enter(State().transparency)) return;
   qvDrawnImage image = drawn;
   if (mixing == Mixing::None) image.mask = nullptr;
-  const std::optional<PackageOutput::Picture> picture = output_.AddImage(
-      image, ToUnits(), fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color);
+  COLORREF ink = fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color;
+  if (const auto curves = GetCurves()) {
+    const auto rgb = static_cast<int>(curves->Apply(qvToARGB(ink)) & 0xFFFFFF);
+    ink = (ink & 0xFF000000) | qvRGB(rgb >> 16, rgb >> 8, rgb);
+    if (!image.stencil) image = WithCurves(image, *curves);
+  }
+  const std::optional<PackageOutput::Picture> picture = output_.AddImage(image, ToUnits(), ink);
   if (picture) AppendPicture(MakeImageBrush(*picture, image.placement), image.placement);
 }
 

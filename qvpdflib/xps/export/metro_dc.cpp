@@ -83,8 +83,14 @@ float qvMetroDC::OpacityOf(const qvTransparency& transparency, float alpha) cons
   return std::clamp(darkens ? alpha / 2 : alpha, 0.0f, 1.0f);
 }
 
+std::shared_ptr<const qvColorCurves> qvMetroDC::GetCurves() const {
+  const qvTransparency& transparency = State().transparency;
+  return transparency.transfer && transparency.IsOpaque() ? transparency.transfer : nullptr;
+}
+
 ST_RscRefColor qvMetroDC::ColorOf(COLORREF color, float alpha) const {
-  const std::uint32_t argb = qvToARGB(color);
+  const auto curves = GetCurves();
+  const std::uint32_t argb = curves ? curves->Apply(qvToARGB(color)) : qvToARGB(color);
   const float opacity = static_cast<float>(argb >> 24) * OpacityOf(State().transparency, alpha);
   return {static_cast<std::uint32_t>(opacity + 0.5f) << 24 | (argb & 0xFFFFFF)};
 }

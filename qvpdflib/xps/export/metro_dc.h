@@ -52,6 +52,8 @@ class qvMetroDC : public qvDC {
   qvRectF Shown(const qvRectF& box) const;
   void Append(ElementRef element);
   float OpacityOf(const qvTransparency& transparency, float alpha) const;
+  // The transfer functions that hold now; null = none.
+  std::shared_ptr<const qvColorCurves> GetCurves() const;
   ST_RscRefColor ColorOf(COLORREF color, float alpha) const;
   void SetStroke(Path& path, double units_per_twip) const;
 

@@ -32,10 +32,9 @@ ST_RscRefColor ColorOfLine(const Brush& brush) {
                                                       : ST_RscRefColor{0xFF000000};
 }
 
-// It also has one cap for all ends. Dots are nothing but the caps of dashes.
+// It also has one cap for all ends, and most ends of a dashed line are those of its dashes.
 LineCap CapOfLine(const Path& path) {
-  const bool has_dots = !path.StrokeDashArray.empty() && path.StrokeDashArray.front() == 0;
-  const ST_Cap cap = has_dots ? path.StrokeDashCap : path.StrokeStartLineCap;
+  const ST_Cap cap = path.StrokeDashArray.empty() ? path.StrokeStartLineCap : path.StrokeDashCap;
   return cap == ST_Cap::Flat    ? LineCap::Butt
          : cap == ST_Cap::Round ? LineCap::Round
                                 : LineCap::Square;

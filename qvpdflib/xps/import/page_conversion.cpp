@@ -60,8 +60,20 @@ void PageConversion::ConvertVisual(const PageElement& element, const Scope& oute
 }
 
 void PageConversion::ConvertPath(const Path& path, const Scope& scope, float fill_opacity) {
-  const qvPathRef outline = path.Data ? path.Data->ToPath(scope.to_page) : nullptr;
-  if (!outline || outline->IsEmpty() || !IsWithinReach(*outline)) return;
+  if (!path.Data) return;
+  if (path.Data->IsFilledAndStrokedWhole()) return ConvertFigures(path, scope, fill_opacity);
+  // A polygon has one outline for both.
+  Path area = path, line = path;
+  area.Data = std::make_shared<PathGeometry>(path.Data->GetFilledPart());
+  line.Data = std::make_shared<PathGeometry>(path.Data->GetStrokedPart());
+  area.Stroke = line.Fill = nullptr;
+  if (area.Fill) ConvertFigures(area, scope, fill_opacity);
+  if (line.Stroke) ConvertFigures(line, scope, fill_opacity);
+}
+
+void PageConversion::ConvertFigures(const Path& path, const Scope& scope, float fill_opacity) {
+  const qvPathRef outline = path.Data->ToPath(scope.to_page);
+  if (outline->IsEmpty() || !IsWithinReach(*outline)) return;
   const auto* const image = dynamic_cast<const ImageBrush*>(path.Fill.get());
   const bool is_picture = image && ConvertToPicture(*image, outline, path.Data->GetRule(), scope);
   if (is_picture && !path.Stroke) return;

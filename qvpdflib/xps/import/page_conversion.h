@@ -50,6 +50,7 @@ class PageConversion {
   // ---- The walk (page_conversion.cpp) ----
   void ConvertVisual(const PageElement& element, const Scope& outer);
   void ConvertPath(const Path& path, const Scope& scope, float fill_opacity);
+  void ConvertFigures(const Path& path, const Scope& scope, float fill_opacity);
   static void Add(qvRef<qvPDFObject> object, const Scope& scope);
   float Heeded(float opacity) const;
 

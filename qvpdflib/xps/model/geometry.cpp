@@ -28,6 +28,36 @@ void AddTo(qvPathBuilder& path, const ArcSegment& arc) {
              arc.SweepDirection == ST_SweepDirection::Clockwise, arc.Point);
 }
 
+// ---- Gaps in lines ----
+
+bool IsStroked(const Segment& segment) {
+  return std::visit([](const auto& kind) { return kind.IsStroked; }, segment);
+}
+
+Point2D EndOf(const ArcSegment& arc, Point2D) {
+  return arc.Point;
+}
+
+Point2D EndOf(const PolySegment& segment, Point2D start) {
+  return segment.Points.empty() ? start : segment.Points.back();
+}
+
+// Each gap begins a new figure, so the way back to the start becomes a line of its own.
+void AddStrokedPieces(const PathFigure& figure, std::vector<PathFigure>& pieces) {
+  if (std::ranges::all_of(figure.Segments, IsStroked)) return pieces.push_back(figure);
+  Point2D at = figure.StartPoint;
+  pieces.push_back({.StartPoint = at});
+  for (const Segment& segment : figure.Segments) {
+    at = std::visit([&](const auto& kind) { return EndOf(kind, at); }, segment);
+    if (IsStroked(segment))
+      pieces.back().Segments.push_back(segment);
+    else
+      pieces.push_back({.StartPoint = at});
+  }
+  if (figure.IsClosed && at != figure.StartPoint)
+    pieces.back().AddPoints<PolyLineSegment>({figure.StartPoint});
+}
+
 // ---- As markup ----
 
 void EndSegment(MarkupWriter& out, bool is_stroked) {
@@ -114,6 +144,26 @@ qvPathRef PathGeometry::ToPath(const XpsMatrix& matrix) const {
     if (figure.IsClosed) path.Close();
   }
   return path.Finish()->Transformed(Transform.Then(matrix));
+}
+
+bool PathGeometry::IsFilledAndStrokedWhole() const {
+  return std::ranges::all_of(Figures, [](const PathFigure& figure) {
+    return figure.IsFilled && std::ranges::all_of(figure.Segments, IsStroked);
+  });
+}
+
+PathGeometry PathGeometry::GetFilledPart() const {
+  PathGeometry part = *this;
+  std::erase_if(part.Figures, [](const PathFigure& figure) { return !figure.IsFilled; });
+  return part;
+}
+
+PathGeometry PathGeometry::GetStrokedPart() const {
+  PathGeometry part = *this;
+  part.Figures.clear();
+  for (const PathFigure& figure : Figures)
+    AddStrokedPieces(figure, part.Figures);
+  return part;
 }
 
 void PathGeometry::XMLWrite(MarkupWriter& out) const {

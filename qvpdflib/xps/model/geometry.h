@@ -56,6 +56,10 @@ class PathGeometry : public PageElement {
   bool HasSegments() const;
   // Under its own transform and then that one; figures without segments are left out.
   qvPathRef ToPath(const XpsMatrix& matrix) const;
+  // Figures may be left out of the area, and segments out of the line.
+  bool IsFilledAndStrokedWhole() const;
+  PathGeometry GetFilledPart() const;
+  PathGeometry GetStrokedPart() const;
   ::FillRule GetRule() const {
     return FillRule == ST_FillRule::NonZero ? ::FillRule::Winding : ::FillRule::EvenOdd;
   }

@@ -5,6 +5,7 @@
 
 #include "core/zippackage.h"
 #include "fonts/fontexport.h"
+#include "imaging/jpeg_segments.h"
 #include "platform/text.h"
 
 namespace xps {
@@ -101,8 +102,14 @@ const qvPictureFromFile* PackageResources::LoadPicture(const MetroString& uri) {
   const auto [known, is_new] = pictures_.try_emplace(opc::FoldPartName(uri));
   std::optional<qvPictureFromFile>& picture = known->second;
   if (is_new && !uri.empty()) {
-    picture = qvReadPictureFile(ReadPart(opc::PartName(uri)).Bytes(), 0, limits_);
+    const opc::MetroData file = ReadPart(opc::PartName(uri));
+    picture = qvReadPictureFile(file.Bytes(), 0, limits_);
     if (picture && !limits_.Take(picture->size)) picture.reset();
+    // A Viewbox counts by this resolution, where the file has two.
+    if (const auto density = picture ? img_jpeg_noted_density(file.Bytes()) : std::nullopt) {
+      picture->x_density = density->x;
+      picture->y_density = density->y;
+    }
   }
   if (!picture) complain_("A picture is missing or can't be read: " + uri);
   return picture ? &*picture : nullptr;

@@ -63,8 +63,7 @@ ViewerOnScreen::ViewerOnScreen(const std::filesystem::path& file) {
     std::ifstream number(folder_ / "display");
     return std::getline(number, display_) && !number.eof();
   }));
-  // The toolkit keeps much to the end.
-  viewer_ = Start("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb ASAN_OPTIONS=detect_leaks=0 " +
+  viewer_ = Start("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb " +
                   "XDG_RUNTIME_DIR=" + ShellQuote(folder_.Path()) + " " + ShellQuote(FOLVANE_VIEW) +
                   " " + ShellQuote(file));
   Do("windowfocus --sync $(timeout 60 xdotool search --sync --onlyvisible --pid " +

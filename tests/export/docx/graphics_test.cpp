@@ -87,6 +87,12 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
   EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
 }
 
+TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadow) {
+  const DocxFile file(
+      {{"105 495 200 100 re f 1 g 100 500 200 100 re f 0 g " + ShowText(120, 240, "In the box")}});
+  EXPECT_THAT(file.Attributes("v:shape", "fillcolor"), ElementsAre("#000000", "#ffffff"));
+}
+
 TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {
   struct Brush final : IqvFill {
     void AddRef() override {}

@@ -241,3 +241,26 @@ TEST(DocxContents, EntriesLeadToTheirHeadings) {
   EXPECT_THAT(DocxFile(pages, {{"Special:GenerateTableOfContent", "f"}}).Body(),
               Not(HasSubstr("w:sdt")));
 }
+
+TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
+  const std::string dots(100, '.');
+  const DocxFile file(
+      {{ShowText(72, 300, "Rivers of the world")},
+       {ShowText(72, 140, "Rivers " + dots + " 1") + ShowText(72, 160, "Towns " + dots + " 2")},
+       {ShowText(72, 100, "RIVERS", "/B 16") + ShowProse(140)}});
+  const std::string body = file.Body();
+  EXPECT_THAT(body.find("w:name=\"_Toc00000001\""),
+              AllOf(Gt(body.find("</w:sdt>")), Lt(body.find("RIVERS"))));
+}
+
+TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
+  std::string content;
+  for (int i = 1; i <= 12; ++i)
+    content +=
+        ShowText(72, 100 + 22 * i, "Chapter") + ShowText(525, 100 + 22 * i, std::to_string(10 + i));
+  for (const std::string absolute : {"f", "t"}) {
+    const DocxFile file({{content}}, {{"Special:UseOnlyAbsolutePositioning", absolute}});
+    EXPECT_EQ(CountOf(file.Body(), " TOC "), absolute == "f");
+    EXPECT_THAT(file.Paragraphs(), AllOf(SizeIs(12), Contains("Chapter\t22")));
+  }
+}

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "imaging/color/channels.h"
 #include "imaging/color/ink_image.h"
 #include "imaging/color/palette.h"
 #include "imaging/color/popular_colors.h"
@@ -151,6 +152,22 @@ TEST(PopularColors, RanksByCountAndMapsTheRestToTheNearest) {
   const auto [palette, indices] = colors.Reduce();
   EXPECT_THAT(std::vector(palette.begin(), palette.begin() + 2), ElementsAre(0xFFFFFF, 0x000008));
   EXPECT_EQ(indices.back(), 1);
+}
+
+TEST(PopularColors, LosesNeitherAnEndOfAGradientNorASmallMark) {
+  Pixels pixels = {0xF80000};
+  for (std::uint32_t green = 0; green < 256; ++green) {
+    for (std::uint32_t blue = 0; blue < 256; ++blue)
+      pixels.push_back(green << 8 | blue);
+  }
+  qvPopularColors colors(pixels.size());
+  colors.Add(pixels);
+  const auto [palette, indices] = colors.Reduce();
+  int worst = 0;
+  for (std::size_t i = 0; i < pixels.size(); ++i)
+    worst = std::max(worst, qvColorDistance(pixels[i], palette[indices[i]]));
+  EXPECT_EQ(palette.size(), 256u);
+  EXPECT_LT(worst, 30 * 30);
 }
 
 TEST(Quantizer, KeepsTheMeanColorWithEachDither) {

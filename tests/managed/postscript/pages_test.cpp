@@ -38,6 +38,8 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {"%!PS-Adobe-3.0\n%%BoundingBox: (atend)\n%%Orientation: Landscape\n" + a_box +
            "showpage\n%%Trailer\n%%BoundingBox: 20 20 595 842\n",
        {"612x842/90"}},
+      {"%!\n" + a_box + "erasepage showpage" + a_box + "<< >> setpagedevice showpage" + a_box,
+       {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
       {whole + "\n%%BoundingBox: 0 0 595 842\n%%HiResBoundingBox: 0 0 595.3 841.9\n",
@@ -187,6 +189,24 @@ TEST(PostScriptPages, StayWhenALaterOneFails) {
   EXPECT_EQ(saved.status, 1);
   EXPECT_THAT(saved.output, HasSubstr("typecheck"));
   EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
+}
+
+TEST(PostScriptPages, CountAgainstTheMemoryOfTheirJob) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "folvane");
+  WriteFileBytes(folder / "folvane/settings", "[PSInterpreter]\nMemoryLimit=4\n");
+  const auto convert = [&](const std::string& job) {
+    WriteFileBytes(folder / "in.ps", "%!\n0 0 moveto 1 1 999 {dup lineto} for " + job);
+    return RunCommand("XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) + " " +
+                      ShellQuote(FOLVANE_PROGRAM) + " save " + ShellQuote(folder / "in.ps") + " " +
+                      ShellQuote(folder / "out.pdf"));
+  };
+  EXPECT_THAT(convert("{gsave fill grestore showpage 0 0 9 9 rectfill} loop").output,
+              HasSubstr("VMerror"));
+  ASSERT_EQ(convert("900 {gsave {fill} stopped clear grestore} repeat").status, 0);
+  const std::string plain =
+      RunCommand("qpdf --qdf " + ShellQuote(folder / "out.pdf") + " -").output;
+  EXPECT_LT(plain.size(), 4u << 20);
 }
 
 TEST(PostScriptPages, TellWhatTheyCannotHold) {

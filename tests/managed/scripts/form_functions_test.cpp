@@ -45,7 +45,7 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
       {"Date", "Ex('d.m.yyyy')", "whenever", "whenever", "whenever"},
       {"Date", "(0)", "02/29", "02/29", "2/29"},
       {"Date", "(16)", "3/2020", "3/2020", "March-20"},
-      {"Date", "(23)", "1/5/2020 2:30 PM", "1/5/2020 2:30 PM", "1/5/2020  14:30"},
+      {"Date", "(23)", "1/5/2020 2:30 PM", "1/5/2020 2:30 PM", "1/5/2020 14:30"},
       {"Date", "(23)", "1/5/2020 24:00", "refused"},
       {"Time", "(1)", "13:05", "1:05 PM", "1:05 PM"},
       {"Time", "Ex('HH:MM:ss')", "12:5:7 am", "00:05:07", "00:05:07"},
@@ -88,15 +88,16 @@ TEST(FormFunctions, JudgeSingleKeystrokes) {
 }
 
 TEST(FormFunctions, CalculateAndValidate) {
-  ScriptedForm form({.fields = {{"a", {{"V", "AFRange_Validate(true, -2, true, 100)"}}},
-                                {"b, too"},
-                                {"empty"},
-                                {"words", {}, "/FT /Tx /V (5 apples)"},
-                                {"sum", {{"C", "AFSimple_Calculate('SUM', ['a', 'none', 'b, too'])"}}},
-                                {"mean", {{"C", "AFSimple_Calculate('AVG', 'a, empty, words, sum')"}}},
-                                {"least", {{"C", "AFSimple_Calculate('MIN', ['a,sum'], 'mean')"}}},
-                                {"nothing", {{"C", "AFSimple_Calculate('PRD', ['empty'])"}}},
-                                {"twice", {{"C", "AFSimple('PRD', getField('sum').value, 2)"}}}}});
+  ScriptedForm form(
+      {.fields = {{"a", {{"V", "AFRange_Validate(true, -2, true, 100)"}}},
+                  {"b, too"},
+                  {"empty"},
+                  {"words", {}, "/FT /Tx /V (5 apples)"},
+                  {"sum", {{"C", "AFSimple_Calculate('SUM', ['a', 'none', 'b, too'])"}}},
+                  {"mean", {{"C", "AFSimple_Calculate('AVG', 'a, empty, words, sum')"}}},
+                  {"least", {{"C", "AFSimple_Calculate('MIN', ['a,sum'], 'mean')"}}},
+                  {"nothing", {{"C", "AFSimple_Calculate('PRD', ['empty'])"}}},
+                  {"twice", {{"C", "AFSimple('PRD', getField('sum').value, 2)"}}}}});
   EXPECT_FALSE(form.Enter("a", "100.5"));
   EXPECT_TRUE(form.Enter("a", "-2"));
   EXPECT_TRUE(form.Enter("b, too", "7"));
@@ -107,9 +108,11 @@ TEST(Util, WritesAndReadsTexts) {
   ScriptedForm({.script = "var sunday = new Date(2020, 0, 5, 14, 5, 9);"
                           "function day(d) { return util.printd('yyyy-mm-dd', d); }"})
       .Expect({
-          {"util.printf('%d apples, %5.2f and %s, %d', 5, 3.14159, 'ä')", "5 apples,  3.14 and ä, %d"},
+          {"util.printf('%d apples, %5.2f and %s, %d', 5, 3.14159, 'ä')",
+           "5 apples,  3.14 and ä, %d"},
           {"util.printf('Sum: %,2.2f, %d items', -1234.5, 1234)", "Sum: -1.234,50, 1.234 items"},
-          {"util.printf('%,0.4f %,3f %#x', 1234.56789, 1234.5, 255)", "1,234.5679 1234,500000 0xff"},
+          {"util.printf('%,0.4f %,3f %#x', 1234.56789, 1234.5, 255)",
+           "1,234.5679 1234,500000 0xff"},
           {"util.printf('%n%*d%.1s|%-3s|', 'äö', 'b')", "%n%*dä|b  |"},
           {"util.printf('%999999999999d', 1).length", "10000"},
           {"[util.printf('%,5d', 1), util.printf('%s', null), util.printf('%s', NaN)]", ",,NaN"},
@@ -128,7 +131,8 @@ TEST(Util, WritesAndReadsTexts) {
           {"util.scand('mmm', 'JANV')", "TypeError: Error in JS: month name  \"JANV\"  not found"},
           {"util.scand('dd', 'x')", "Error: invalid stoi argument"},
           {"var u = util.crackURL('http://me:p%40@host:8080/a%20b?q=1#end');"
-           "[u.scheme, u.user, u.password, u.host, u.port, u.path, u.querry, u.fragment, u.urlnType]",
+           "[u.scheme, u.user, u.password, u.host, u.port, u.path, u.querry, u.fragment, "
+           "u.urlnType]",
            "http,me,p@,host,8080,/a b,q=1,end,1"},
           {"util.crackURL('https://[::1]').port", "443"},
           {"util.crackURL('HTTP://host')",

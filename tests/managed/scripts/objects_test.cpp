@@ -20,11 +20,13 @@ FormFile MakeShowcase() {
                  {"push", {}, "/FT /Btn /Ff 65536"},
                  {"first", {{"C", "event.value = 1"}}},
                  {"second", {{"C", "event.value = 2"}}, "/FT /Tx", 1}},
-      .script = "var text = getField(' text '), list = getField('list'), box = getField('box'),"
-                "    push = getField('push'), radio = getField('radio');",
+      .script =
+          "var text = getField(' text '), list = getField('list'), box = getField('box'),"
+          "    push = getField('push'), radio = getField('radio');",
       .pages = {"", "/AA << /O " + ScriptAction("console.println(event.name)") + " >>", ""},
-      .catalog_keys = "/URI << /Base (http://base/) >> /Dests << /end [5 0 R /FitH 100] >> /Names "
-                      "<< /EmbeddedFiles << /Names [(a) 1005 0 R] >> >>",
+      .catalog_keys =
+          "/URI << /Base (http://base/) >> /Dests << /end [5 0 R /FitH 100] >> /Names "
+          "<< /EmbeddedFiles << /Names [(a) 1005 0 R] >> >>",
       .objects = {"/T (radio) /FT /Btn /Ff 32768 /Kids [1001 0 R 1002 0 R]", radio + states("S"),
                   radio + states("L"),
                   "<< /Subtype /Form /BBox [0 0 9 9] /Length 1 >>\nstream\n \nendstream",
@@ -38,7 +40,9 @@ FormFile MakeShowcase() {
 
 std::string ReadKeys(IqvDocument& document) {
   std::string json = SavedFile(document).Ask("qpdf --json --json-key=qpdf {}");
-  std::erase_if(json, [](char character) { return std::string_view(" \n\"").find(character) != std::string_view::npos; });
+  std::erase_if(json, [](char character) {
+    return std::string_view(" \n\"").find(character) != std::string_view::npos;
+  });
   return json;
 }
 
@@ -50,7 +54,8 @@ TEST(ScriptFields, HaveProperties) {
        "text,text,8,007,usual,0,false,true,true,2"},
       {"getField('first').value === '' && getField('none') === null", "true"},
       {"var n = 0; for (var name in text) ++n; n", "72"},
-      {"text.name = 'x'; text.style = 'x'; text.mine = 5; [text.name, typeof text.style, text.mine]",
+      {"text.name = 'x'; text.style = 'x'; text.mine = 5; [text.name, typeof text.style, "
+       "text.mine]",
        "text,undefined,5"},
       {"with (text) { alignment = 'right'; borderStyle = 'd'; lineWidth = 3; charLimit = 9;"
        " comb = 'true'; doNotScroll = true; readonly = 1; rotation = 90; defaultValue = 'new';"
@@ -71,7 +76,8 @@ TEST(ScriptFields, HaveProperties) {
        "[radio.hidden, radio.radiosInUnison, radio.exportValues]",
        "false,true,small,large"},
       {"list.currentValueIndices.name", "TypeError"},
-      {"list.currentValueIndices = [2, 0]; [list.value.length, list.value, list.currentValueIndices]",
+      {"list.currentValueIndices = [2, 0]; [list.value.length, list.value, "
+       "list.currentValueIndices]",
        "2,a,c,0,2"},
       {"with (list) { multipleSelection = false; editable = true; commitOnSelChange = true;"
        " currentValueIndices = [1, 2]; [value, editable, commitOnSelChange, multipleSelection]; }",
@@ -131,9 +137,9 @@ TEST(ScriptFields, HaveMethods) {
       {"text.clearItems()", general_error},
       {"box.isBoxChecked()", missing_argument},
   });
-  EXPECT_THAT(ReadKeys(form.document), AllOf(HasSubstr("/Opt:[u:Äpfel,[u:f,u:Fig],[u:l,u:Last]]"),
-                                             HasSubstr("/V:u:f"), HasSubstr("/V:/L"),
-                                             HasSubstr("/DV:/S"), HasSubstr("/AC:u:Gone")));
+  EXPECT_THAT(ReadKeys(form.document),
+              AllOf(HasSubstr("/Opt:[u:Äpfel,[u:f,u:Fig],[u:l,u:Last]]"), HasSubstr("/V:u:f"),
+                    HasSubstr("/V:/L"), HasSubstr("/DV:/S"), HasSubstr("/AC:u:Gone")));
 }
 
 TEST(ScriptDocument, TellsAndChangesWhatItIs) {
@@ -142,9 +148,9 @@ TEST(ScriptDocument, TellsAndChangesWhatItIs) {
   ScriptedForm form(file);
   const std::string path = std::filesystem::canonical(form.folder / "form.pdf");
   form.Expect({
-      {"[opened_as, path, URL, filesize, baseURL]",
-       "form.pdf," + path + ",file://" + path + "," + std::to_string(file.Write().size()) +
-           ",http://base/"},
+      {"[opened_as, path, URL, filesize, baseURL]", "form.pdf," + path + ",file://" + path + "," +
+                                                        std::to_string(file.Write().size()) +
+                                                        ",http://base/"},
       {"docID", "0A0B0000000000000000000000000000,FF000000000000000000000000000000"},
       {"numPages = 9; [numPages, numFields, getNthFieldName(1), getNthFieldName()]", "3,7,text,"},
       {"getNthFieldName(7)", "RangeError: Invalid argument value"},
@@ -154,8 +160,10 @@ TEST(ScriptDocument, TellsAndChangesWhatItIs) {
       {"dirty = false; var was = requiresFullSave; Title = 'Täx'; [was, dirty, info.Title]",
        "false,true,Täx"},
       {"Subject = 's'; Keywords = 'k'; Creator = 'c'; info.Author = 5; info.Department = 7;"
-       "info.CreationDate = 'D:20200105140509+01\\'00\\''; var names = []; for (n in info) names.push(n);"
-       "[Author, info.Department, info.Other, info.CreationDate, names.length, 'Department' in info]",
+       "info.CreationDate = 'D:20200105140509+01\\'00\\''; var names = []; for (n in info) "
+       "names.push(n);"
+       "[Author, info.Department, info.Other, info.CreationDate, names.length, 'Department' in "
+       "info]",
        "5,7,,Sun, 05 Jan 2020 13:05:09 UTC,8,false"},
       {"zoom = 50; zoom = 5000; zoomType = zoomtype.fitH; [zoom, zoomType]", "50,FitHeight"},
       {"var state = viewState; gotoNamedDest('end'); [pageNum, zoomType]", "2,FitWidth"},
@@ -164,7 +172,8 @@ TEST(ScriptDocument, TellsAndChangesWhatItIs) {
       {"calculate = false; text.value = 1; var was = getField('first').value; calculateNow();"
        "[was, getField('first').value, calculate]",
        ",1,true"},
-      {"resetForm(['list']); var was = text.value; resetForm('text'); [was, text.value]", "1,usual"},
+      {"resetForm(['list']); var was = text.value; resetForm('text'); [was, text.value]",
+       "1,usual"},
       {"box.checkThisBox(0); resetForm(); box.value", "Off"},
       {"resetForm(['text', undefined])", "TypeError: expecting an array"},
       {"with (getAnnot(0, 'n')) [name, author, style, type, contents, noteIcon, popupOpen, page,"
@@ -174,27 +183,33 @@ TEST(ScriptDocument, TellsAndChangesWhatItIs) {
        " getAnnots({nSortBy: ANSB_Page}).length, getAnnot(1, 'n') === null]",
        "1,0,0,1,true"},
       {"getAnnots(3)", "TypeError: Page number does not exist!"},
-      {"with (getDataObject(' ab.txt')) [name, path, description, size, MIMEType, dataObjects.length]",
+      {"with (getDataObject(' ab.txt')) [name, path, description, size, MIMEType, "
+       "dataObjects.length]",
        "ab.txt,ab.txt,null,3,text/plain,1"},
-      {"[addField('a', 'text', 0, [1, 2, 3, 4]), importAnFDF(), saveAs(), mailDoc(), numFields][4]", "7"},
+      {"[addField('a', 'text', 0, [1, 2, 3, 4]), importAnFDF(), saveAs(), mailDoc(), numFields][4]",
+       "7"},
       {"addField('a', 'text', 0, [1, 2, 3])", invalid_set},
       {"getField.call({}, 'text')",
        "TypeError: PDF document method invoked with something that is not a document"},
-      {"app = 1; app.constants.align.center = 5; [app.constants.align.center, border.u, font.ZapfD]",
+      {"app = 1; app.constants.align.center = 5; [app.constants.align.center, border.u, "
+       "font.ZapfD]",
        "1,u,ZapfDingbats"},
       {"with (getPrintParams()) [NumCopies, DuplexType, duplexType, booklet.subsetTo,"
        " constants.interactionLevel.silent, PrintParams.NumCopies]",
        "1,DuplexType,1,-1,silent,NumCopies"},
       {"deletePages(0, 2)", "TypeError: Cannot delete all pages"},
-      {"var gone = getField('second'); deletePages(7); deletePages({nStart: 1, nEnd: 2}); numPages", "1"},
+      {"var gone = getField('second'); deletePages(7); deletePages({nStart: 1, nEnd: 2}); numPages",
+       "1"},
       {"gone.anything", "DeadObject: Object is dead"},
   });
-  EXPECT_THAT(ReadKeys(form.document), AllOf(HasSubstr("/Title:u:Täx"), HasSubstr("/Department:u:7"),
-                                             HasSubstr("/Keywords:u:k"), HasSubstr("/Count:1")));
+  EXPECT_THAT(ReadKeys(form.document),
+              AllOf(HasSubstr("/Title:u:Täx"), HasSubstr("/Department:u:7"),
+                    HasSubstr("/Keywords:u:k"), HasSubstr("/Count:1")));
 }
 
 TEST(ScriptDocument, FollowsAndMovesItsView) {
-  ScriptedForm form({.fields = {{"a", {{"V", "console.println(eval(event.value))"}}}}, .pages = {"", ""}});
+  ScriptedForm form(
+      {.fields = {{"a", {{"V", "console.println(eval(event.value))"}}}}, .pages = {"", ""}});
   ShownDocument shown(std::move(form.document));
   const auto run = [&](const char* script) {
     shown.document.ObjectByName("a").Attribute("Value").SetValue(script);
@@ -202,7 +217,8 @@ TEST(ScriptDocument, FollowsAndMovesItsView) {
   };
   shown.Mouse(MouseKind::Move, shown.At({2000, 4000}));
   EXPECT_EQ(run("[mouseX, mouseY]"), "100,600");
-  EXPECT_EQ(run("var s = viewState; s.pageViewY = 2000; viewState = s; viewState.pageViewY"), "2000");
+  EXPECT_EQ(run("var s = viewState; s.pageViewY = 2000; viewState = s; viewState.pageViewY"),
+            "2000");
   EXPECT_EQ(run("layout = 'TwoPageRight'; layout = 'none'; layout"), "TwoPageLeft");
 }
 
@@ -222,9 +238,10 @@ TEST(ScriptDocument, AsksTheHost) {
     heard.push_back(link.hyperlink);
     return 1;
   });
-  form.Expect({{"app.launchURL('http://x'); extractPages(); insertPages(); replacePages();"
-                "[app.alert('Sûr?', 2, 3, 'Ask'), app.mailMsg(true, 'to', undefined, '', 'Hi')]",
-                "4,1"}});
+  form.Expect(
+      {{"app.launchURL('http://x'); extractPages(); insertPages(); replacePages();"
+        "[app.alert('Sûr?', 2, 3, 'Ask'), app.mailMsg(true, 'to', undefined, '', 'Hi')]",
+        "4,1"}});
   EXPECT_THAT(heard, ElementsAre("http://x", "Reminder:To be implemented: extrac0",
                                  "Reminder:To be implemented: insert0",
                                  "Reminder:To be implemented: replac0", "Ask:Sûr?3", "to,,Hi"));

@@ -19,8 +19,10 @@ TEST(HostileScripts, EndAsErrorsAndLeaveTheDocumentUsable) {
       {"var s = 'x'; while (s.length < 4000000) s += s; for (var i = 0;; ++i) info[i] = s",
        "RangeError"},
       {"pageNum = 1", "too much recursion"},
-      {"getField('far').value = {toString: function() { deletePages(3); return 'x'; }}", "DeadObject"},
-      {"getField('far').setAction('Format', {toString: function() { deletePages(3); return '1'; }})",
+      {"getField('far').value = {toString: function() { deletePages(3); return 'x'; }}",
+       "DeadObject"},
+      {"getField('far').setAction('Format', {toString: function() { deletePages(3); return '1'; "
+       "}})",
        "DeadObject"},
       {"getField('a').setAction('Calculate', 'calculateNow()'); calculateNow()",
        "within a calculation"},
@@ -66,8 +68,8 @@ TEST(HostileScripts, DeleteNoPageWhileSomebodyWalksThem) {
   EXPECT_EQ(form.Shown(), "x");
   form.document.Events().SavePage.Add([&](auto*, auto&) { return form.Enter("b", "y"); });
   EXPECT_EQ(SavedFile(form.document).Texts().size(), 2u);
-  EXPECT_THAT(form.TakeConsole(), AllOf(HasSubstr("a, Format: GeneralError"),
-                                        HasSubstr("b, Validate: GeneralError")));
+  EXPECT_THAT(form.TakeConsole(),
+              AllOf(HasSubstr("a, Format: GeneralError"), HasSubstr("b, Validate: GeneralError")));
 }
 
 TEST(HostileScripts, OutliveADocumentThatTheHostCloses) {
@@ -86,10 +88,12 @@ TEST(ScriptFiles, AreWrittenOnlyWhereThatIsHarmlessOrAgreed) {
   const TemporaryFolder other;
   WriteFileBytes(form.folder / "old.txt", "precious");
   std::filesystem::create_symlink(other / "linked.txt", form.folder / "link.txt");
-  for (const std::string& path : {std::string("old.txt"), std::string("link.txt"), std::string("run.sh"),
-                                  std::string("/C/new.txt"), (other / "new.txt").native(),
-                                  "../" + other.Path().filename().native() + "/new.txt"}) {
-    EXPECT_EQ(form.Run("exportAsText(true, 'a', '" + path + "')"), "A script may not write " + path);
+  for (const std::string& path :
+       {std::string("old.txt"), std::string("link.txt"), std::string("run.sh"),
+        std::string("/C/new.txt"), (other / "new.txt").native(),
+        "../" + other.Path().filename().native() + "/new.txt"}) {
+    EXPECT_EQ(form.Run("exportAsText(true, 'a', '" + path + "')"),
+              "A script may not write " + path);
   }
   EXPECT_EQ(ReadFileText(form.folder / "old.txt"), "precious");
   EXPECT_TRUE(std::filesystem::is_empty(other.Path()));
@@ -102,18 +106,21 @@ TEST(ScriptFiles, AreWrittenOnlyWhereThatIsHarmlessOrAgreed) {
     if (dialog.defaultFileName == "moved.fdf") dialog.resultFullFileName = other / "here.fdf";
     return dialog.defaultFileName != "refused.txt";
   });
-  form.Run("exportAsText(true, 'a', 'old.txt'); exportAsText(true, 'a', 'refused.txt');"
-           "exportAsFDF(true, true, 'b', false, 'moved.fdf')");
+  form.Run(
+      "exportAsText(true, 'a', 'old.txt'); exportAsText(true, 'a', 'refused.txt');"
+      "exportAsFDF(true, true, 'b', false, 'moved.fdf')");
   EXPECT_EQ(ReadFileText(form.folder / "old.txt"), "a\r\none");
   EXPECT_FALSE(std::filesystem::exists(form.folder / "refused.txt"));
-  EXPECT_THAT(ReadFileText(other / "here.fdf"), AllOf(HasSubstr("(b)"), Not(HasSubstr("(one)"))));
+  EXPECT_THAT(ReadFileText(other / "here.fdf"),
+              AllOf(HasSubstr("b)/V ()"), Not(HasSubstr("(one)"))));
 }
 
 TEST(ScriptTimers, RunWhenTheHostAsksAndGoWithTheirFile) {
-  ScriptedForm form({.fields = {{"a"}},
-                     .script = "var soon = setTimeout('getField(\"a\").value = 1; nobody()', 0),"
-                               "    late = setInterval(function() {}, 1000000);",
-                     .catalog_keys = "/AA << /WC " + ScriptAction("console.println(typeof late)") + " >>"});
+  ScriptedForm form(
+      {.fields = {{"a"}},
+       .script = "var soon = setTimeout('getField(\"a\").value = 1; nobody()', 0),"
+                 "    late = setInterval(function() {}, 1000000);",
+       .catalog_keys = "/AA << /WC " + ScriptAction("console.println(typeof late)") + " >>"});
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
   form.document.SetAllowedActionCategories(IqvActionCategoriesConstants::qvActionCategoryNone);
   EXPECT_EQ(form.document.RunTimers(), -1);

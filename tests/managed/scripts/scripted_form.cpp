@@ -41,8 +41,8 @@ std::string FormFile::Write() const {
   annotations[0] += more_annotations;
   for (std::size_t i = 0; i < pages.size(); ++i) {
     kids += Reference(i + 3);
-    add(i + 3, "/Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Annots [" + annotations[i] +
-                   "] " + pages[i]);
+    add(i + 3, "/Type /Page /Parent 2 0 R /Resources << >> /MediaBox [0 0 600 800] /Annots [" +
+                   annotations[i] + "] " + pages[i]);
   }
   for (std::size_t i = 0; i < objects.size(); ++i)
     add(i + 1000, objects[i]);
@@ -55,10 +55,11 @@ std::string FormFile::Write() const {
 }
 
 ScriptedForm::ScriptedForm(const FormFile& file, int time_limit) {
-  document.Events().JSConsolePrintLn.Add([this](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
-    console_ += (console_.empty() ? "" : "|") + line.text;
-    return 1;
-  });
+  document.Events().JSConsolePrintLn.Add(
+      [this](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
+        console_ += (console_.empty() ? "" : "|") + line.text;
+        return 1;
+      });
   EXPECT_TRUE(document.Attribute("ScriptTimeLimit").SetValue(time_limit));
   WriteFileBytes(folder / "form.pdf", file.Write());
   EXPECT_TRUE(document.Open(folder / "form.pdf"));

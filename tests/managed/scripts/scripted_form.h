@@ -13,8 +13,8 @@ struct FormField {
 };
 
 struct FormFile {
-  std::vector<FormField> fields = {};  // calculated in this order
-  std::string script = {};             // runs when it opens
+  std::vector<FormField> fields = {};     // calculated in this order
+  std::string script = {};                // runs when it opens
   std::vector<std::string> pages = {""};  // more keys of each; they are the objects from 3 on
   std::string catalog_keys = {};
   // The objects from 1000 on. Some may be more fields, and some more annotations of the first page.

@@ -259,8 +259,8 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
 TEST(Redact, IsACommandLikeFind) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& words) {
-    return RunCommand("cd " + ShellQuote(folder.Path()) + " && ASAN_OPTIONS=detect_leaks=0 " +
-                      ShellQuote(FOLVANE_PROGRAM) + " " + words);
+    return RunCommand("cd " + ShellQuote(folder.Path()) + " && " + ShellQuote(FOLVANE_PROGRAM) +
+                      " " + words);
   };
   SamplePage sample{.content = SampleText(10, 50, "(a secret) Tj"),
                     .second_content = SampleText(10, 50, "(secret Secret) Tj")};

@@ -48,6 +48,22 @@ TEST(Cells, OfATableDocumentAreSelectedAndSized) {
   EXPECT_EQ(cell("[1,1]").Coordinates().bottom, first.bottom);
 }
 
+TEST(Cells, AreTypedIntoByReadersOnlyWhereTheyAreEditable) {
+  ShownDocument shown(MakeSheet(), 900, 600);
+  const IqvObject label = shown.document.ObjectByName("Cells[1,1]");
+  const IqvObject input = shown.document.ObjectByName("Cells[1,2]");
+  input.Attribute("Editable").SetValue(true);
+  shown.Design();
+  shown.DoubleClick(MiddleOf(label));
+  shown.SendText("Price");
+  shown.Do(qvCommandToolRunDocument);
+  for (const IqvObject& cell : {input, label}) {
+    shown.Click(MiddleOf(cell));
+    shown.SendText("12");
+  }
+  EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("Price 12"));
+}
+
 TEST(Cells, HaveGridLinesAndBandsOnlyInTheView) {
   ShownDocument shown(MakeSheet(), 900, 600);
   const IqvObject cell = shown.document.ObjectByName("Cells[2,1]");

@@ -222,7 +222,12 @@ TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
   EXPECT_EQ(box.Coordinates().top, 13000);
   EXPECT_EQ(editor.down->GetPos(), 105);
 
-  editor.view->SetGridStep(500);
+  struct : IqvGridCtrl {
+    bool DoModal() override { return true; }
+    int GridSteps() const override { return 500; }
+  } grid;
+  editor.view->SetGridCtrlInterface(&grid);
+  editor.Do(qvCommandToolGridSpacing);
   editor.Do(qvCommandToolFrame);
   editor.Drag({3040, 3060}, {4130, 4170});
   EXPECT_EQ(editor.Objects().back().Coordinates().Width() % 500, 0);

@@ -55,6 +55,12 @@ TEST(ViewPainting, LeavesNothingStale) {
         },
         [&] { shown.document.Undo(); },
         [&] { shown.document.SetZoomFactor(237); },
+        [&] { shown.Do(qvCommandToolLabel); },
+        [&] {
+          shown.Drag({500, 2000}, {3000, 3000});
+        },
+        [&] { EXPECT_TRUE(shown.SendText("Some words that take more than one line")); },
+        [&] { shown.Press(IqvKey::Backspace, {}, 20); },
         [&] { shown.view->Scroll(333, 777); },
         [&] { shown.document.SelectAllObjects(true); },
         [&] { shown.document.SelectAllObjects(false); },
@@ -87,6 +93,13 @@ TEST(ViewPainting, EndsAtThePaperUnlessToldOtherwise) {
   shown.document.Attribute("ClipToBoundaries").SetValue(false);
   EXPECT_EQ(shown.ColorAt(shown.At({-500, 3500})), 0xFF);
   EXPECT_EQ(shown.ColorAt(shown.At({-500, 5000})), IqvColor(99, 99, 99));
+}
+
+TEST(ViewPainting, MarksTheEdgesOfWhatIsShownWhenAsked) {
+  ShownDocument shown(MakePages(1));
+  EXPECT_EQ(shown.ColorAt(shown.At({0, 3000})), IqvColor(255, 255, 255));
+  shown.view->SetShowMargins(true);
+  EXPECT_EQ(shown.ColorAt(shown.At({0, 3000})), IqvColor(240, 240, 240));
 }
 
 TEST(PageImages, ServeNearZoomsAndGoWithAChange) {

@@ -97,6 +97,7 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {"<< /Encoding ISOLatin1Encoding >> /Helvetica variant <E9> width", "5.56 0.0"},
       {"/Symbol 10 selectfont (a) width /ZapfDingbats 10 selectfont (a) width",
        "6.31 0.0 7.89 0.0"},
+      {"/Arial 10 selectfont /fi glyphshow /uni0041 glyphshow currentpoint pop round =", "12.0"},
       {"/Helvetica-Narrow-Bold 10 selectfont (a) width", "4.56 0.0"},
       {"/Unused findfont pop /Unheard 10 selectfont (a) show (a) show", "replaced:Unheard"},
       {"/Courier /Font resourcestatus = clear /Unheard /Font findresource",

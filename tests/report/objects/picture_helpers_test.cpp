@@ -15,7 +15,7 @@ qvRef<qvPicture> MakePhotograph() {
   bitmap.SetPixelFormat(24);
   Bytes rows;
   for (int i = 0; i < 256 * 128; ++i)
-    rows.insert(rows.end(), {std::uint8_t(i), std::uint8_t(i / 256), std::uint8_t(255 - i)});
+    rows.insert(rows.end(), {std::uint8_t(i), std::uint8_t(i / 400), std::uint8_t(255 - i)});
   bitmap.rows = std::make_shared<const Bytes>(rows);
   bitmap.SetMaskColor(qvRGB(255, 0, 0));
   const auto picture = qvMakeRef<qvPicture>();
@@ -39,7 +39,7 @@ TEST(PictureHelpers, SmallerPicturesLookTheSameAndKeepTheirMasks) {
   EXPECT_EQ(coarse->GetBitmap().width, 50);
   EXPECT_EQ(coarse->GetBitmap().height, 25);
   for (const auto& picture : {few, fewer, coarse}) {
-    EXPECT_LT(qvColorDistance(TopLeftPixel(*picture), 0xFF7F00), 70 * 70)
+    EXPECT_LT(qvColorDistance(TopLeftPixel(*picture), 0xFF5000), 70 * 70)
         << std::hex << TopLeftPixel(*picture);
     EXPECT_TRUE(picture->GetImage()->OpenMask());
   }

@@ -71,6 +71,16 @@ void DetectDropCapital(zwDocxTextWriter& letter) {
   text->dropCapPartner = &letter;
 }
 
+// A white box behind text, unless it covers what was painted before it.
+bool IsIdleBackground(const zwDocxShapeWriter& box) {
+  const auto is_covered = [&](const zwDocxShapeWriter& other) {
+    return other.drawOrder < box.drawOrder && !other.IsPlainBox() && !other.IsRule() &&
+           (other.IsPicture() || other.fill_color != qvNoColor);
+  };
+  return box.IsSmallRectangle(0, 0) && box.IsPlainBox() && box.layout->runs.Any(box.bounds) &&
+         !box.layout->shapes.Any(box.bounds.Inflated(-20), is_covered);
+}
+
 }  // namespace
 
 void zwDocxPageLayout::CleanUpRunsAndShapes() {
@@ -89,8 +99,7 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
       DetectDropCapital(*run);
     zwDocxGenerateTextDecorations(*this);
     for (zwDocxShapeWriter* shape : shapes)
-      shape->detached =
-          shape->IsSmallRectangle(0, 0) && shape->IsPlainBox() && runs.Any(shape->bounds);
+      shape->detached = IsIdleBackground(*shape);
     shapes.RemoveDetached();
   }
   if (options.GenerateHyperlinks) package.Links().ApplyLinkAreas(*this);

@@ -4,6 +4,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
+#include "export/docx/structure/page_numbers.h"
 #include "export/docx/text/paragraph_setting.h"
 
 namespace {
@@ -146,6 +147,11 @@ void zwDocxPageLayout::DetectGutters() {
   separators = FindGutters(*this, content.left, PageWidth() - content.left);
   // Books have a wider margin on one side.
   if (separators.empty()) separators = FindGutters(*this, content.left, content.right);
+  // The page numbers of a table of contents are no column.
+  const auto is_more_than_a_number = [this](const zwDocxTextWriter* run) {
+    return run->bounds.left > separators.back() && !zwDocxIsPageNumberToken(run->text);
+  };
+  if (HasSeparators() && std::ranges::none_of(runs, is_more_than_a_number)) separators.clear();
 }
 
 void zwDocxPageLayout::BuildColumnsAndSections() {

@@ -42,6 +42,10 @@ const std::string kWingdings = "Wingdings";
 constexpr std::u16string_view kWingdingsBullets =
     u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
 
+bool IsFaceOfSigns(const std::string& name) {
+  return name == kSymbol || name == kWingdings;
+}
+
 DocxFontKind KindOfFont(const qvPDFFont& font) {
   if (font.GetKind() == FontKind::TrueType || font.IsFontKind5()) return DocxFontKind::TrueType;
   if (font.GetKind() == FontKind::Type1) return DocxFontKind::Type1;
@@ -210,7 +214,7 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
 const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
   if (IsEmbedded()) return name_;
   // Bullets keep the private codes of the font that their writer chose, whichever drew them.
-  if (text.size() == 1 && text[0] >> 8 == 0xF0 && !HasOnlySigns())
+  if (text.size() == 1 && text[0] >> 8 == 0xF0 && !IsFaceOfSigns(alt_name_))
     return kWingdingsBullets.find(text[0]) != text.npos ? kWingdings : kSymbol;
   // A font of signs has them at the codes of letters, not where Unicode has them.
   const auto is_beyond_its_codes = [](char16_t c) {
@@ -218,6 +222,10 @@ const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
   };
   return substitution_.symbol && std::ranges::any_of(text, is_beyond_its_codes) ? kLastSubstitute
                                                                                 : alt_name_;
+}
+
+bool zwDocxFontWriter::ShowsSigns(std::u16string_view text) const {
+  return IsFaceOfSigns(alt_name_) || IsFaceOfSigns(FaceName(text));
 }
 
 DocxReferenceWidths zwDocxFontWriter::ReferenceWidths(float size) const {

@@ -32,8 +32,8 @@ class zwDocxFontWriter {
   // What a run with this text names: the font itself when it is embedded, else its substitute.
   const std::string& FaceName(std::u16string_view text) const;
   DocxFontKind Kind() const { return kind_; }
-  // Each of its characters is a sign, whatever its code says.
-  bool HasOnlySigns() const { return alt_name_ == "Symbol" || alt_name_ == "Wingdings"; }
+  // The face of this text has only signs, whatever their codes say.
+  bool ShowsSigns(std::u16string_view text) const;
   bool IsBold() const { return substitution_.bold; }
   bool IsItalic() const { return substitution_.italic; }
 

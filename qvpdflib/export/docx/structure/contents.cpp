@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -9,6 +10,7 @@
 #include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/structure/page_numbers.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -61,6 +63,34 @@ std::u16string JoinParts(const zwDocxParagraph& entry, DocxTocPart first, DocxTo
       text.append(text.empty() ? u"" : between).append(run->text);
   }
   return text;
+}
+
+// Without what differs between an entry and its heading: blanks, signs and the case of letters.
+std::u16string KeyOfHeading(std::u16string_view text) {
+  std::u16string key;
+  for (const char16_t c : text) {
+    if (ToUpper(c) != ToLower(c) || (c >= u'0' && c <= u'9') || c >= 0x3040) key += ToLower(c);
+  }
+  return key;
+}
+
+// The short paragraphs of the page, and the first lines of all.
+std::unordered_map<std::u16string, zwDocxTextWriter*> CollectHeadings(
+    const zwDocxPageLayout& page) {
+  constexpr std::size_t most_lines = 3;
+  std::unordered_map<std::u16string, zwDocxTextWriter*> headings;
+  for (const zwDocxParagraph* const paragraph : page.paragraphs) {
+    if (paragraph->tocEntry || paragraph->IsInTopMargin() || paragraph->IsInBottomMargin())
+      continue;
+    const auto& marker = paragraph->marker;
+    std::u16string key = marker && marker->run ? KeyOfHeading(marker->run->text) : u"";
+    for (std::size_t i = 0; i < std::min(paragraph->lines.size(), most_lines); ++i) {
+      for (const zwDocxTextWriter* const run : paragraph->lines[i].runs)
+        key += KeyOfHeading(run->text);
+      if (!key.empty()) headings.try_emplace(key, &paragraph->FirstRun());
+    }
+  }
+  return headings;
 }
 
 // Of the paragraphs that have it, the one that has least else. A running head is no heading.
@@ -152,73 +182,68 @@ void zwDocxContents::AlignPageNumbers(zwDocxPageLayout& page) {
 
 void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& bookmark) {
   using enum DocxTocPart;
-  Target target{bookmark, JoinParts(entry, Title, TitleContinued, u" ")};
+  const std::u16string title = JoinParts(entry, Title, TitleContinued, u" ");
+  Target target{bookmark, title,
+                KeyOfHeading(JoinParts(entry, Section, SectionContinued, u"") + title),
+                zwDocxPageNumberValue(JoinParts(entry, PageNumber, PageNumberContinued, u""))};
   // A link of the document itself knows better than the numbers that pages seem to have.
   for (const zwDocxTextWriter* const run : entry.runs) {
-    if (const auto page = run->hyperlink ? run->hyperlink->GetPage() : std::nullopt) {
-      package_.Links().LeadToPage(bookmark, *page);
-      linked_targets_.emplace(*page, std::move(target));
-      return;
-    }
+    if (run->hyperlink && !target.linked_page) target.linked_page = run->hyperlink->GetPage();
   }
-  const int number = zwDocxPageNumberValue(JoinParts(entry, PageNumber, PageNumberContinued, u""));
   // The table may stand behind what it lists.
-  if (const auto page = pages_by_number_.find(number); page != pages_by_number_.end())
-    package_.Links().LeadToPage(bookmark, page->second);
-  if (number != 0) targets_.emplace(number, std::move(target));
-}
-
-void zwDocxContents::FindHeadings(zwDocxPageLayout& page, std::multimap<int, Target>& targets,
-                                  int key) {
-  for (auto [target, end] = targets.equal_range(key); target != end;) {
-    zwDocxTextWriter* const heading = FindHeading(page, target->second.title);
-    if (heading) {
-      heading->names.push_back(target->second.bookmark);
-      package_.Links().LeadToPage(target->second.bookmark, page.pageIndex);
-    }
-    target = heading ? targets.erase(target) : std::next(target);
-  }
+  const auto earlier = pages_by_number_.find(target.number);
+  if (target.linked_page || earlier != pages_by_number_.end())
+    package_.Links().LeadToPage(bookmark,
+                                target.linked_page ? *target.linked_page : earlier->second);
+  targets_.push_back(std::move(target));
 }
 
 void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   const int last = last_printed_number_;
   const int printed = zwDocxReadPrintedPageNumber(page, last);
   const bool is_printed = printed != 0 && (last == 0 || printed > last);
-  const bool is_counted_on = printed == 0 && last != 0;
-  const int number = is_printed ? printed : is_counted_on ? last + 1 : page.pageIndex + 1;
-  if (is_printed || is_counted_on) last_printed_number_ = number;
+  const bool is_known = is_printed || (printed == 0 && last != 0);
+  const int number = is_printed ? printed : is_known ? last + 1 : page.pageIndex + 1;
+  if (is_known) last_printed_number_ = number;
+  const bool owns_number = is_printed || !pages_by_number_.contains(number);
+  if (owns_number) pages_by_number_[number] = page.pageIndex;
+  if (targets_.empty()) return;
 
-  FindHeadings(page, linked_targets_, page.pageIndex);
-  FindHeadings(page, targets_, number);
-  if (!is_printed && pages_by_number_.contains(number)) return;
-  // Without its heading an entry leads to the page, unless a later one of that number has it.
-  pages_by_number_[number] = page.pageIndex;
-  for (auto [target, end] = targets_.equal_range(number); target != end; ++target)
-    package_.Links().LeadToPage(target->second.bookmark, page.pageIndex);
+  // A heading that says just what its entry says needs no number. Without any, the entry leads to
+  // the page of its number, unless the heading turns up later.
+  auto headings = CollectHeadings(page);
+  std::erase_if(targets_, [&](const Target& target) {
+    const bool is_its_page =
+        target.linked_page ? target.linked_page == page.pageIndex : target.number == number;
+    if (target.linked_page && !is_its_page) return false;
+    zwDocxTextWriter* heading = nullptr;
+    if (const auto same = headings.extract(target.key))
+      heading = same.mapped();
+    else if (is_its_page && (is_known || target.linked_page))
+      heading = FindHeading(page, target.title);
+    if (heading) heading->names.push_back(target.bookmark);
+    if (heading || (is_its_page && owns_number))
+      package_.Links().LeadToPage(target.bookmark, page.pageIndex);
+    return heading != nullptr;
+  });
 }
 
 // ---- The field ----
 
+// It can't reach from one section into the next, and frames within it would lose their places.
 void zwDocxContents::PlaceField(zwDocxPageLayout& page) {
-  // It can't reach from one section into the next, nor from the flow into frames.
-  std::vector<zwDocxTOCParagraphWriter*> entries;
-  const auto collect = [&](const auto& elements, DocxGroupTag tag) {
-    for (const zwDocxElementWriter* const element : elements) {
-      const zwDocxParagraph* const paragraph = element->AsParagraph();
-      if (paragraph && paragraph->tocEntry && paragraph->groupTag == tag)
-        entries.push_back(paragraph->tocEntry.get());
+  for (const zwDocxSectionWriter* const section : page.sections) {
+    std::vector<zwDocxTOCParagraphWriter*> entries;
+    for (const zwDocxSectionColumn* const column : section->columns) {
+      for (const zwDocxElementWriter* const element : column->elements) {
+        const zwDocxParagraph* const paragraph = element->AsParagraph();
+        if (paragraph && paragraph->tocEntry && paragraph->IsFlowTag())
+          entries.push_back(paragraph->tocEntry.get());
+      }
     }
-  };
-  const auto enclose = [&] {
     const auto first =
         std::ranges::find_if(entries, [](const auto* e) { return !e->bookmark_.empty(); });
     if (first != entries.end())
       entries.front()->begins_table_ = (*first)->begins_field_ = entries.back()->ends_table_ = true;
-    entries.clear();
-  };
-  for (const zwDocxSectionWriter* const section : page.sections) {
-    for (const zwDocxSectionColumn* const column : section->columns)
-      collect(column->elements, DocxGroupTag::Flow);
-    enclose();
   }
 }

@@ -4,7 +4,9 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
+#include <vector>
 
 class DocxPackage;
 class zwDocxPageLayout;
@@ -67,19 +69,19 @@ class zwDocxContents {
   struct Target {
     std::string bookmark;
     std::u16string title;
+    std::u16string key;  // of section and title, as a heading would have it
+    int number = 0;      // as printed
+    std::optional<int> linked_page = {};
   };
   bool BuildEntries(zwDocxPageLayout& page);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
   void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark);
-  void FindHeadings(zwDocxPageLayout& page, std::multimap<int, Target>& targets, int key);
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
 
   DocxPackage& package_;
-  std::multimap<int, Target> linked_targets_;  // by the pages that their entries link to
-  // By the numbers that pages have in print.
-  std::multimap<int, Target> targets_;  // that weren't found yet
-  std::map<int, int> pages_by_number_;
+  std::vector<Target> targets_;         // whose headings weren't found yet
+  std::map<int, int> pages_by_number_;  // that they have in print
   int bookmark_count_ = 0;
   int last_printed_number_ = 0;
 };

@@ -96,7 +96,7 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous))
     return nullptr;
   std::optional<zwDocxBulletWriter> marker = zwDocxReadListLabel(run.text, last_kind_, last_value_);
-  if (run.fontWriter->HasOnlySigns()) {
+  if (run.fontWriter->ShowsSigns(run.text)) {
     if (run.text.size() != 1) return nullptr;
     marker.emplace().kind = DocxListKind::Bullet;
     marker->label = run.text;

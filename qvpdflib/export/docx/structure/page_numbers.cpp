@@ -4,6 +4,7 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
 #include "platform/text.h"
 
 namespace {
@@ -17,6 +18,15 @@ constexpr std::u16string_view kPageWords[] = {u"page", u"pagina", u"p\u00E1gina"
 bool IsNumberToken(std::u16string_view text, std::u16string_view leading) {
   return !text.empty() &&
          text.find_first_not_of(kRomanNumerals, text.find_first_not_of(leading)) == text.npos;
+}
+
+// "- 3 -" is "3".
+std::u16string_view WithoutDashes(std::u16string_view text) {
+  if (text.size() < 3 || !zwDocxIsDashChar(text.front()) || text.back() != text.front())
+    return text;
+  text = text.substr(1, text.size() - 2);
+  text.remove_prefix(std::min(text.find_first_not_of(u' '), text.size()));
+  return text.substr(0, text.find_last_not_of(u' ') + 1);
 }
 
 int NumberAfterPageWord(std::u16string_view text) {
@@ -40,7 +50,7 @@ PrintedNumbers ReadSide(const zwDocxPageLayout& page, bool from_bottom) {
     const zwDocxParagraph& paragraph = *page.paragraphs[from_bottom ? count - 1 - i : i];
     if (paragraph.tocEntry || paragraph.HasMarker() || paragraph.runs.size() >= 3) continue;
     for (const zwDocxTextWriter* const run : paragraph.runs) {
-      const std::u16string_view text = run->text;
+      const std::u16string_view text = WithoutDashes(run->text);
       if (text.size() > kLongestPageLabel) continue;
       if (numbers.after_word == 0) numbers.after_word = NumberAfterPageWord(text);
       if (numbers.bare == 0)
@@ -57,7 +67,7 @@ bool zwDocxIsPageNumberToken(std::u16string_view text) {
 }
 
 bool zwDocxIsPageLabel(std::u16string_view text) {
-  return zwDocxIsPageNumberToken(text) ||
+  return zwDocxIsPageNumberToken(WithoutDashes(text)) ||
          (text.size() <= kLongestPageLabel && NumberAfterPageWord(text) != 0);
 }
 

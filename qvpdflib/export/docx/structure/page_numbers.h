@@ -8,7 +8,7 @@ class zwDocxPageLayout;
 
 // At most four digits or roman numerals.
 bool zwDocxIsPageNumberToken(std::u16string_view text);
-// The same, or "Page 3", "Page 3 of 7".
+// The same, or "- 3 -", "Page 3", "Page 3 of 7".
 bool zwDocxIsPageLabel(std::u16string_view text);
 // "2.3", "IV", "1-2"
 bool zwDocxIsSectionNumberToken(std::u16string_view text);

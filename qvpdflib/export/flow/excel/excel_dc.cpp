@@ -5,7 +5,8 @@
 #include "dc/export_file.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"
-#include "fonts/fontexport.h"
+#include "platform/fonts.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -27,8 +28,9 @@ std::uint16_t LinesOf(const qvDC::Cell& cell) {
                                     side(cell.horizontal_borders, qvDC::Cell::Bottom) << 12);
 }
 
-std::uint8_t FamilyOf(const qvPDFFont* font) {
-  enum Family : std::uint8_t { Unknown, Roman, Swiss, Modern, Script };
+enum FontFamily : std::uint8_t { Unknown, Roman, Swiss, Modern, Script };
+
+FontFamily FamilyOf(const qvPDFFont* font) {
   const qvPDFFontDescriptor* const about =
       font ? font->GetRoot().GetDescendant().FontDescriptor.Get() : nullptr;
   if (!about) return Unknown;
@@ -37,9 +39,39 @@ std::uint8_t FamilyOf(const qvPDFFont* font) {
   return about->Has(qvPDFFontDescriptor::Serif) ? Roman : Swiss;
 }
 
+// A workbook brings no fonts, and is opened on other machines. So a face that only stands in here
+// for one that is common there gives way to that one's name.
+std::u16string FaceNameOf(std::u16string_view name, const qvPDFFont* font) {
+  constexpr std::pair<std::string_view, std::u16string_view> stand_ins[] = {
+      {"Liberation Sans", u"Arial"},        {"Liberation Serif", u"Times New Roman"},
+      {"Liberation Mono", u"Courier New"},  {"Nimbus Sans", u"Arial"},
+      {"Nimbus Roman", u"Times New Roman"}, {"Nimbus Mono PS", u"Courier New"}};
+  name = qvSkipSubsetPrefix(name);
+  const FontFamily family = FamilyOf(font);
+  const qvFontMatch match = qvFindFont(
+      {.family = WideToUTF8(name), .fixed_pitch = family == Modern, .serif = family == Roman});
+  const std::u16string installed = UTF8ToWide(match.family);
+  const std::u16string_view plain = name.substr(0, name.find_first_of(u"-;"));
+  // What a host has asked for may be there; what a document brought along hardly is.
+  if (!match.exact && !plain.empty() && font && font->TakesText()) return std::u16string(plain);
+  if (qvMakePSFontName(plain) == qvMakePSFontName(installed)) return installed;
+  for (const auto& [stand_in, common] : stand_ins) {
+    if (match.family == stand_in) return std::u16string(common);
+  }
+  return installed;
+}
+
 // Whole points, as spreadsheets offer them.
 std::uint16_t HeightOf(std::int32_t size) {
   return static_cast<std::uint16_t>(std::clamp(size / 5'000 + 1, 2, 818) / 2 * 20);
+}
+
+// A number that has no room isn't shown at all.
+void MakeRoom(qvWorkbook::Sheet& sheet, std::uint16_t column, std::size_t count,
+              std::int32_t characters) {
+  for (std::size_t at = 0; at < count && characters > 0; ++at)
+    characters -= sheet.column_widths[static_cast<std::uint16_t>(column + at)];
+  if (characters > 0) sheet.column_widths[column] += characters;
 }
 
 char16_t PlainCharacter(char16_t character) {
@@ -133,13 +165,12 @@ void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
     sheet.row_heights.emplace_hint(sheet.row_heights.end(), row, table_[index].height);
 
   const std::vector<TableCell>& cells = table_[index].cells;
+  for (std::size_t at = 0; at < cells.size() && (index == 0 || row == 0); ++at) {
+    std::int32_t& width = sheet.column_widths[static_cast<std::uint16_t>(first_column + at)];
+    width = std::max(width, cells[at].width / 60);
+  }
   for (std::size_t at = 0; at < cells.size(); ++at) {
     const auto column = static_cast<std::uint16_t>(first_column + at);
-    // The tables of a sheet share its columns, and a number that has no room isn't shown.
-    if (index == 0 || row == 0) {
-      std::int32_t& width = sheet.column_widths[column];
-      width = std::max(width, cells[at].width / 60);
-    }
     if (covered_until_[at] > index) continue;
     qvWorkbook::Cell& cell = sheet.cells.emplace_back(cells[at].cell);
     cell.row = row;
@@ -148,7 +179,9 @@ void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
     const std::size_t columns = cells[at].column_span;
     const std::size_t rows =
         std::min({cells[at].row_span, table_.size() - index, qvWorkbook::most_rows - row});
-    if (rows * columns < 2 || !CanMerge(index, at, rows)) continue;
+    const bool is_merged = rows * columns > 1 && CanMerge(index, at, rows);
+    MakeRoom(sheet, column, is_merged ? columns : 1, cells[at].least_width);
+    if (!is_merged) continue;
     std::fill_n(covered_until_.begin() + static_cast<std::ptrdiff_t>(at), columns, index + rows);
     sheet.merged_areas.push_back({row, static_cast<std::uint16_t>(row + rows - 1), column,
                                   static_cast<std::uint16_t>(column + columns - 1), cell.format});
@@ -190,7 +223,11 @@ void qvExcelDC::EndCell() {
   qvWorkbook::Cell cell;
   TakeValue(cell, format);
   cell.format = book_.GetCellFormatIndex(format);
-  table_.back().cells.push_back({cell, look.width, static_cast<std::size_t>(look.column_span),
+  // Columns count in digits of the usual font, and those of others may be wider.
+  const bool is_number = cell.kind > qvWorkbook::Cell::Kind::Text;
+  const auto digits = static_cast<std::int32_t>(is_number ? text_.characters.size() : 0);
+  table_.back().cells.push_back({cell, look.width, (digits * last_font_height_ + 159) / 160,
+                                 static_cast<std::size_t>(look.column_span),
                                  static_cast<std::size_t>(look.row_span)});
 }
 
@@ -201,7 +238,7 @@ const qvWorkbook::Font& qvExcelDC::GetParagraphFont(const qvString& key) {
   const auto record = is_new ? qvParseFontKey(known->first) : std::nullopt;
   if (!record) return known->second;
   constexpr std::int32_t bold_from = 600;
-  return known->second = {.name = qvResolveInstalledFontName(record->face_name),
+  return known->second = {.name = FaceNameOf(record->face_name, State().font.get()),
                           .height = HeightOf(record->size),
                           .character_set = record->character_set,
                           .family = FamilyOf(State().font.get()),
@@ -220,6 +257,7 @@ std::uint16_t qvExcelDC::GetFontIndex(const TextFormat& format) {
   font.italic |= format.Has(Italic);
   font.underline |= format.Has(Underline);
   font.strike_out |= format.Has(StrikeOut);
+  last_font_height_ = font.height;
   return book_.GetFontIndex(font);
 }
 

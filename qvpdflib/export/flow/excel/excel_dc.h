@@ -40,7 +40,8 @@ class qvExcelDC : public qvDC {
   // Cells wait until their table ends: only then is it known whether it has to move to the left.
   struct TableCell {
     qvWorkbook::Cell cell;
-    std::int32_t width = 0;
+    std::int32_t width = 0;        // twips
+    std::int32_t least_width = 0;  // characters
     std::size_t column_span = 1;
     std::size_t row_span = 1;
   };
@@ -73,4 +74,5 @@ class qvExcelDC : public qvDC {
   qvWorkbook::Text text_;
   const qvWorkbook::Font* paragraph_font_ = nullptr;  // null outside of a cell's own text
   std::uint16_t last_font_ = 0;
+  std::int32_t last_font_height_ = 0;
 };

@@ -61,8 +61,8 @@ class TakenCells {
   std::vector<bool> taken_;
 };
 
-// The columns or rows that begin along a rule, or a tenth of its length before it. The edges are
-// their starts and the end of the last one.
+// The columns or rows that begin along a rule, or a tenth of its length before it and reach
+// it. The edges are their starts and the end of the last one.
 std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64_t>& edges,
                                                     const qvTableRule& rule) {
   const std::int32_t length = rule.end - rule.start + 1;
@@ -70,7 +70,9 @@ std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64
     return static_cast<std::size_t>(std::lower_bound(edges.begin(), edges.end() - 1, place) -
                                     edges.begin());
   };
-  const std::size_t first = find(std::int64_t{rule.start} + 1 - MulDiv(length, 10, 100));
+  std::size_t first = find(std::int64_t{rule.start} + 1 - MulDiv(length, 10, 100));
+  while (first + 1 < edges.size() && edges[first + 1] <= rule.start)
+    ++first;
   std::size_t end = find(std::int64_t{rule.end} + 2);
   // The last column reaches to the edge of the page, where no rule went.
   if (end == edges.size() - 1 && end > first + 1 && 2 * rule.end < edges[end - 1] + edges[end])

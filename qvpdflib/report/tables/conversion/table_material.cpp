@@ -15,11 +15,12 @@ qvRect RoundedBetween(qvPointF a, qvPointF b) {
 }
 
 // Makers draw the border of each cell by itself, with small squares at the crossings.
+constexpr std::int32_t crossing = 60;
+
 void JoinRules(std::vector<qvTableRule>& rules) {
   std::ranges::sort(rules, {}, [](const qvTableRule& rule) {
     return std::tuple(rule.across, rule.color, rule.start);
   });
-  constexpr std::int32_t crossing = 60;
   std::vector<qvTableRule> joined;
   for (qvTableRule& rule : rules) {
     qvTableRule* const last = joined.empty() ? nullptr : &joined.back();
@@ -38,8 +39,14 @@ void JoinRules(std::vector<qvTableRule>& rules) {
 }  // namespace
 
 void qvTableMaterial::Finish() {
-  JoinRules(horizontal_rules);
-  JoinRules(vertical_rules);
+  for (std::vector<qvTableRule>* const rules : {&horizontal_rules, &vertical_rules}) {
+    JoinRules(*rules);
+    std::erase_if(*rules, [&](const qvTableRule& rule) {
+      const bool is_dot = rule.end - rule.start <= crossing;
+      if (is_dot) places_with_more.insert(rule.places.begin(), rule.places.end());
+      return is_dot;
+    });
+  }
   for (qvTextPiece& piece : std::exchange(pieces, {})) {
     const qvRect& box = piece.box;
     const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
@@ -143,6 +150,9 @@ bool qvTableMaterial::AddArea(const qvPath::Polygon& figure) {
   const std::int32_t thickness = std::min(box.Width(), box.Height());
   if (const auto line = qvFrameToLine(box, thickness))
     return AddRule(*line, static_cast<float>(thickness), State().fill.color);
+  if (const std::int32_t y = box.top + box.Height() / 2;
+      std::max(box.Width(), box.Height()) <= crossing)
+    return AddRule({box.left, y, box.right, y}, 0, State().fill.color);
   areas_.emplace_back(box, State().fill.color);
   return false;
 }

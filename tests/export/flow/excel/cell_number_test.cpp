@@ -1,0 +1,37 @@
+#include "export/flow/excel/cell_number.h"
+
+#include <gtest/gtest.h>
+
+TEST(CellNumber, ShowsAsItStood) {
+  const struct {
+    std::u16string text;
+    double value;
+    std::u16string format;
+    char16_t separator = u'.';
+  } numbers[] = {
+      {u"42", 42, u""},
+      {u"-5", -5, u""},
+      {u"007", 7, u"000"},
+      {u"070000", 70000, u"000000"},
+      {u"-0.125", -0.125, u"0.000"},
+      {u".5", 0.5, u"#.0"},
+      {u"1,234.50", 1234.5, u"#,##0.00"},
+      {u"1 234 567", 1234567, u"#,##0"},
+      {u"1.234,5", 1234.5, u"#,##0.0", u','},
+      {u"123456789012345", 123456789012345, u"0"},
+  };
+  for (const auto& [text, value, format, separator] : numbers) {
+    const auto number = qvReadCellNumber(text, separator);
+    ASSERT_TRUE(number) << value;
+    EXPECT_EQ(number->value, value);
+    EXPECT_EQ(number->format, format) << value;
+  }
+}
+
+TEST(CellNumber, AllElseStaysText) {
+  for (const std::u16string text :
+       {u"", u"-", u"1.", u"1,23", u"1,234 567", u",123", u"0,125", u"2010 123", u"1.2.3",
+        u"1.234,567", u"1-2", u"1e5", u"1234567890123456"}) {
+    EXPECT_FALSE(qvReadCellNumber(text, u'.')) << std::string(text.begin(), text.end());
+  }
+}

@@ -1,0 +1,250 @@
+// Signing, verifying, and what a save does to signatures.
+#include <sstream>
+
+#include "tests/managed/host.h"
+#include "tests/support/httpserver.h"
+
+namespace {
+
+// A store with Grace (RSA), Edda (elliptic, in a locked bag) and a time-stamp server.
+class Signing : public testing::Test {
+ protected:
+  Signing() {
+    std::filesystem::create_directories(folder_ / "HKCU/MY");
+    Run("openssl req -x509 -newkey rsa:2048 -nodes -subj '/CN=Grace Example' -keyout grace.key "
+        "-out grace.crt"
+        " -addext subjectAltName=email:grace@example.org && cat grace.crt grace.key "
+        ">HKCU/MY/grace.pem");
+    const std::string elliptic =
+        "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes ";
+    Run(elliptic +
+        "-utf8 -subj '/CN=Edda Größe' -keyout edda.key -out edda.crt && "
+        "openssl pkcs12 -export -in edda.crt -inkey edda.key -passout pass:secret -out "
+        "HKCU/MY/edda.p12");
+    Run(elliptic +
+        "-subj /CN=Clock -keyout clock.key -out clock.crt -addext "
+        "extendedKeyUsage=critical,timeStamping");
+    WriteFileBytes(
+        folder_ / "clock.cnf",
+        "[tsa]\ndefault_tsa=t\n[t]\nserial=serial\nsigner_cert=clock.crt\nsigner_key=clock.key\n"
+        "signer_digest=sha256\ndefault_policy=1.2.3\ndigests=sha256\n");
+    setenv("FOLVANE_KEY_PASSPHRASE", "secret", 1);
+    qvFolvaneLib::OverrideSetting("Signatures", "StoreFolder", folder_.Path().string());
+    qvFolvaneLib::OverrideSetting("Signatures", "TimeStampServerUrl", server_.Url("/"));
+  }
+
+  std::string Run(const std::string& command) const {
+    return RunCommand("cd " + ShellQuote(folder_.Path()) + " && (" + command + ")").output;
+  }
+  std::string Stamp(const std::string& request) const {
+    WriteFileBytes(folder_ / "query", request.substr(request.find("\r\n\r\n") + 4));
+    if (stamps_other_data_) Run("openssl ts -query -data clock.cnf -sha256 -cert -out query");
+    Run("openssl ts -reply -config clock.cnf -queryfile query -out reply");
+    return MakeAnswer("200 OK", "", ReadFileText(folder_ / "reply"));
+  }
+  IqvDocument SignLetter(const std::string& name) {
+    IqvDocument document = OpenExample("letter");
+    EXPECT_TRUE(document.DigitalSignature("grace", "", "", "", 0, 0, 0, 0, 0));
+    EXPECT_TRUE(document.Save(folder_ / name));
+    return document;
+  }
+  static int ResultOf(const IqvDocument& document) {
+    return document.ObjectByName("Signature").Attribute("SignatureResult").Value().ToInt();
+  }
+  int ResultOf(const std::string& name) const {
+    IqvDocument document;
+    return document.Open(folder_ / name) ? ResultOf(document) : -1;
+  }
+
+  TemporaryFolder folder_;
+  bool stamps_other_data_ = false;
+  TestServer server_{1000, [this](const std::string& request) { return Stamp(request); }};
+};
+
+auto IsWhollyValid() {
+  return AllOf(HasSubstr("Signature is Valid"), HasSubstr("Total document signed"));
+}
+
+TEST_F(Signing, OthersAcceptEachModeWithEachKey) {
+  for (const char* const signer : {"grace@example.org", "Größe"}) {
+    for (const int mode : {0, 1, 2}) {
+      SCOPED_TRACE(signer + std::to_string(mode));
+      IqvDocument document = OpenExample("form");
+      if (mode == 1) document.Encrypt256("owner", "");
+      ASSERT_TRUE(document.DigitalSignature(signer, "", "", "", -1, 0, 0, 0, 0, 255 | mode << 8))
+          << document.Attribute("Log").Value().ToString();
+      ASSERT_TRUE(document.Save(folder_ / "a.pdf"));
+      EXPECT_THAT(Run("pdfsig -nocert a.pdf"), IsWhollyValid());
+      EXPECT_THAT(Run("qpdf --check a.pdf"), HasSubstr("No syntax"));
+      EXPECT_EQ(ResultOf("a.pdf"), mode == 0 ? 1 : 2);
+      if (mode == 0) continue;
+
+      const std::string file = ReadFileText(folder_ / "a.pdf");
+      const std::size_t start = file.find("/Contents<") + 9;
+      WriteFileBytes(folder_ / "signed",
+                     file.substr(0, start) + file.substr(file.find('>', start) + 1));
+      Run("pdfsig -dump a.pdf; cat grace.crt edda.crt >trusted");
+      EXPECT_THAT(Run("openssl cms -verify -cades -binary -inform DER -in a.pdf.sig0 -content "
+                      "signed -CAfile trusted -purpose any -out /dev/null"),
+                  HasSubstr("successful"));
+      EXPECT_THAT(Run("openssl ts -verify -queryfile query -in reply -CAfile clock.crt"),
+                  HasSubstr("Verification: OK"));
+      EXPECT_EQ(Run("openssl cms -cmsout -print -inform DER -in a.pdf.sig0 | sed -n "
+                    "'/unsignedAttrs/,$p' | grep -c ' object: '"),
+                mode == 1 ? "1\n" : "6\n");
+    }
+  }
+}
+
+TEST_F(Signing, AVisibleOneSaysWhoWhyAndWhere) {
+  IqvDocument document = OpenExample("letter");
+  ASSERT_TRUE(document.DigitalSignatureEx("Grace", "I agree", "tests/imaging/data/quad.png", "Oslo",
+                                          2, 1440, 5760, 5760, 1440, 255, "HKCU\\\\MY", "in %Y"));
+  document.ObjectByName("Signature").Attribute("Location").SetValue("Bergen");
+  const SavedFile saved(document);
+  EXPECT_THAT(
+      saved.Texts()[1],
+      HasSubstr("Digitally signed by Grace Example Reason: I agree Location: Bergen Date: in 20"));
+  EXPECT_EQ(saved.Show(Reader::Poppler, 2).ColorAt(1700, 6200), 0x0000FF);
+  EXPECT_THAT(saved.Ask("pdfsig -nocert {}"), IsWhollyValid());
+  EXPECT_FALSE(document.ObjectByName("Signature").Attribute("Reason").SetValue("I don't"));
+}
+
+TEST_F(Signing, AFieldWithASignerIsSignedPageByPageWithASuppliedKey) {
+  IqvDocument document = MakePages(2);
+  document.Attribute("CertificationContext")
+      .SetValue(
+          qvFolvaneLib::MakeCertificationContext(ReadFileBytes(folder_ / "HKCU/MY/edda.p12")));
+  document.GetPage(1)
+      .CreateObject(qvObjectTypeSignature)
+      .Attribute("SignerName")
+      .SetValue("anybody");
+  const auto stream = std::make_shared<IqvMemoryStream>();
+  ASSERT_TRUE(document.StartSave(stream) && document.SavePageNumber(2) &&
+              document.SavePageNumber(1) && document.EndSave());
+  EXPECT_THAT(SavedFile(*stream).Ask("pdfsig -nocert {}"),
+              AllOf(IsWhollyValid(), HasSubstr("Edda")));
+  document.Attribute("CertificationContext").SetValue(IqvValue::Bytes());
+}
+
+TEST_F(Signing, NoTamperedFileIsValid) {
+  EXPECT_EQ(ResultOf(SignLetter("a.pdf")), 1);
+  const std::string file = ReadFileText(folder_ / "a.pdf");
+  const auto changed = [&](std::size_t place, const std::string& text) {
+    return std::string(file).replace(place, text.size(), text);
+  };
+  const std::size_t ranges = file.find("/ByteRange [ ") + 13,
+                    value_end = file.find("> \n/ByteRange");
+  const std::pair<std::string, int> cases[] = {
+      {changed(7, "3"), 4},
+      {file + "% more\n", 4},
+      {changed(value_end - 100, "00FF00FF"), 2},
+      {changed(ranges, "0 -1 4294967296 9223372036854775807]"), 2},
+      {changed(ranges, "0 10 20                         ]"), 2},
+      {changed(file.find("PPKMS"), "Other"), 8},
+  };
+  for (const auto& [bytes, result] : cases) {
+    WriteFileBytes(folder_ / "b.pdf", bytes);
+    EXPECT_EQ(ResultOf("b.pdf"), result) << &bytes - &cases[0].first;
+  }
+}
+
+TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
+  IqvDocument just_signed = SignLetter("a.pdf"), opened;
+  ASSERT_TRUE(opened.Open(folder_ / "a.pdf"));
+  for (IqvDocument* const document : {&just_signed, &opened}) {
+    document->GetPage(1).Objects();
+    document->GetCurrentPageAsImage(20);
+    EXPECT_FALSE(document->DigitalSignature("Edda", "", "", "", 0, 0, 0, 0, 0));
+    for (int i = 0; i < 2; ++i) {
+      std::ostringstream copy;
+      ASSERT_TRUE(document->Save(copy));
+      EXPECT_TRUE(copy.str() == ReadFileText(folder_ / "a.pdf"));
+    }
+    EXPECT_TRUE(document->Attribute("Errors").Value().ToObjects().empty());
+
+    AddText(document->GetPage(1), "Added", {100, 100, 2000, 500});
+    ASSERT_TRUE(document->Save(folder_ / "b.pdf") && document->Save(folder_ / "b.pdf"));
+    EXPECT_THAT(Run("pdftotext b.pdf -"), HasSubstr("Added"));
+    EXPECT_EQ(ResultOf("b.pdf"), 4);
+    EXPECT_EQ(document->Attribute("Errors")
+                  .Value()
+                  .ToObjects()
+                  .at(0)
+                  .Attribute("ObjectName")
+                  .Value()
+                  .ToString(),
+              "Signature");
+  }
+  const std::string files = ShellQuote(folder_ / "a.pdf") + " " + ShellQuote(folder_ / "c.pdf");
+  EXPECT_THAT(Folvane("save --form classic " + files).output,
+              HasSubstr("Signature: the signature is not valid"));
+  EXPECT_EQ(Folvane("save " + files).output, "");
+  EXPECT_THAT(
+      Folvane("info " + ShellQuote(folder_ / "c.pdf")).output,
+      HasSubstr(
+          R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1}])"));
+}
+
+TEST_F(Signing, FailuresSayWhyAndChangeNothing) {
+  Run("cp clock.crt HKCU/MY/clock.pem");
+  setenv("FOLVANE_KEY_PASSPHRASE", "wrong", 1);
+  stamps_other_data_ = true;
+  const struct {
+    const char *signer, *store;
+    int flags;
+    const char* reason;
+  } cases[] = {{"", "", 0, "No signer"},
+               {"Edda", "", 0, "pass phrase"},
+               {"Clock", "", 0, "no private key"},
+               {"Grace", "../HKCU/MY", 0, "no name of a store"},
+               {"Grace", "", 0x100, "stamped other data"}};
+  for (const auto& [signer, store, flags, reason] : cases) {
+    IqvDocument document = OpenExample("letter");
+    EXPECT_FALSE(document.DigitalSignatureEx(signer, "", "", "", 0, 0, 0, 0, 0, flags, store, ""));
+    EXPECT_THAT(document.Attribute("Log").Value().ToString(),
+                AllOf(HasSubstr(reason), Not(HasSubstr("wrong"))));
+    EXPECT_FALSE(document.Modified() || document.ObjectByName("Signature"));
+  }
+
+  stamps_other_data_ = false;
+  IqvDocument document = OpenExample("letter");
+  ASSERT_TRUE(document.DigitalSignature("Grace", "", "", "", 0, 0, 0, 0, 0, 0x100));
+  server_.Stop();
+  EXPECT_FALSE(document.Save(folder_ / "a.pdf"));
+  EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("time-stamp server failed"));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "a.pdf"));
+}
+
+TEST_F(Signing, TheProgramSignsAndKeepsTheDescriptionOfAForm) {
+  const auto with_xfa = CorpusFile("forms/irs-1040.pdf");
+  std::filesystem::rename(folder_ / "HKCU", folder_ / "moved");
+  Run("mkdir -p folvane/certificates && mv moved folvane/certificates/HKCU");
+  setenv("XDG_CONFIG_HOME", folder_.Path().c_str(), 1);
+  const std::string files = ShellQuote(with_xfa.empty() ? "examples/form.pdf" : with_xfa) + " " +
+                            ShellQuote(folder_ / "a.pdf");
+  EXPECT_THAT(Folvane("sign --certificate Nobody " + files).output,
+              HasSubstr("no such certificate"));
+  EXPECT_EQ(Folvane("sign --certificate Grace --mode 1 --set TimeStampServerUrl=" +
+                    server_.Url("/ ") + files)
+                .status,
+            0);
+  EXPECT_THAT(Run("pdfsig -nocert a.pdf"), IsWhollyValid());
+  EXPECT_EQ(Run("qpdf --qdf a.pdf - | grep -ac /XFA"), with_xfa.empty() ? "0\n" : "1\n");
+}
+
+TEST(Signatures, OfOtherProgramsAreVerified) {
+  if (CorpusFile("signed").empty()) GTEST_SKIP() << "no corpus here";
+  for (const auto& [name, result] : {std::pair("intact", "1"),
+                                     {"byte-changed", "4"},
+                                     {"value-damaged", "2"},
+                                     {"wider-gap", "2"}}) {
+    EXPECT_THAT(
+        Folvane("info " + ShellQuote(CorpusFile("signed/sha1-" + std::string(name) + ".pdf")))
+            .output,
+        HasSubstr("\"result\": " + std::string(result)))
+        << name;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,158 @@
+// Workbooks as other programs read them.
+#include <sstream>
+
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+using enum IqvExcelExportOption;
+
+class Excel : public testing::Test {
+ protected:
+  using Lines = std::vector<std::string>;
+
+  IqvObject CellAt(int row, int column) const {
+    return document.ObjectByName("Cells[" + std::to_string(row) + "," + std::to_string(column) +
+                                 "]");
+  }
+  // One below the other.
+  void MakeColumn(const Lines& texts) {
+    ASSERT_TRUE(document.InitTable(static_cast<int>(texts.size()), 1));
+    for (int row = 0; const std::string& text : texts)
+      CellAt(++row, 1).Attribute("Text").SetValue(text);
+  }
+  Lines Read(IqvExcelExportOption options = {}, const std::string& more = {}) {
+    EXPECT_TRUE(document.ExportToExcel(file, options)) << document.ExportErrorText();
+    const CommandResult result =
+        RunCommand("/usr/bin/python3 -X utf8 tests/managed/tables/read_workbook.py " +
+                   ShellQuote(file) + ' ' + more);
+    EXPECT_EQ(result.status, 0) << result.output;
+    Lines lines;
+    std::istringstream output(result.output);
+    for (std::string line; std::getline(output, line);)
+      lines.push_back(line);
+    return lines;
+  }
+
+  IqvDocument document;
+  TemporaryFolder folder;
+  const std::filesystem::path file = folder / "book.xls";
+};
+
+// A row in one operator, its gaps made in each of the ways; and a page that is all in a form.
+const SamplePage two_tables{
+    .content = SampleText(10, 80, "[(Item) -3600 (Count) -3000 (Price)] TJ") +
+               SampleText(10, 68, "(Red pens    007      1.50) Tj") +
+               SampleText(10, 56, "30 Tw (Paper 12 1,234.50) Tj 0 Tw") + "10 77 170 0.5 re f",
+    .resources = "/XObject<</X 10 0 R>>",
+    .objects = {SampleForm(SampleText(10, 80, "(Net) Tj") + SampleText(100, 80, "(-5) Tj"))},
+    .second_content = "/X Do"};
+
+TEST_F(Excel, LooseWordsBecomeCellsAndTheDocumentStaysAsItIs) {
+  document = two_tables.Open();
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  EXPECT_THAT(Read(qvExcelExportOptionMultipleSheets),
+              ElementsAre("0 0 0 'Item'", "0 0 2 'Count'", "0 0 4 'Price'", "0 1 0 'Red pens'",
+                          "0 1 2 7 000", "0 1 4 1.5 0.00", "0 2 0 'Paper'", "0 2 2 12 General",
+                          "0 2 4 1234.5 #,##0.00", "1 0 0 'Net'", "1 0 2 -5 General"));
+  EXPECT_THAT(Read().back(), "0 3 2 -5 General");
+  EXPECT_THAT(Read({}, "look").at(3), HasSubstr(" top "));
+  EXPECT_FALSE(document.ExportToExcel(folder / "missing/book.xls"));
+  EXPECT_FALSE(document.Modified());
+  EXPECT_EQ(document.UndoLevels(), 0);
+  EXPECT_EQ(document.GetPage(1).Objects(), objects);
+
+  WriteFileBytes(folder / "in.pdf", two_tables.Bytes());
+  ASSERT_EQ(Folvane("export " + ShellQuote(folder / "in.pdf") + ' ' + ShellQuote(file)).status, 0);
+  RunCommand("cd " + ShellQuote(folder.Path()) +
+             " && soffice -env:UserInstallation=file://\"$PWD\"/profile --headless --convert-to "
+             "'csv:Text - txt - csv (StarCalc):59,34,76,1,,1033,false,false,true' book.xls");
+  EXPECT_THAT(ReadFileText(folder / "book.csv"),
+              AllOf(HasSubstr("Red pens;;007;;1.50"), HasSubstr("Paper;;12;;1,234.50")));
+}
+
+TEST_F(Excel, ARulePartsNumbersAndAFootnoteIsNoDigit) {
+  document = SamplePage{SampleText(10, 80, "(100 200) Tj") + "31 70 m 31 95 l S" +
+                        SampleText(10, 60, "(35) Tj /F 6 Tf 4 Ts (1) Tj")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre(HasSubstr(" 100 General"), HasSubstr(" 200 General"),
+                                  HasSubstr("'35 1'")));
+}
+
+TEST_F(Excel, CellsKeepTheirLook) {
+  ASSERT_TRUE(document.InitTable(3, 3));
+  CellAt(1, 1).Attribute("Width").SetValue(120);  // too narrow for its number
+  CellAt(1, 1).Attribute("Font").SetValue("Arial,14,700,1,0,0,0");
+  CellAt(1, 1).Attribute("Text").SetValue("3,5");
+  CellAt(1, 1).Attribute("TextColor").SetValue(IqvColor(255, 0, 0));
+  CellAt(1, 1).Attribute("TitleText").SetValue("no part of the value");
+  CellAt(2, 1).Attribute("FormattedText").SetValue("one <b>two</b>\rthree");
+  CellAt(2, 1).Attribute("BackColor").SetValue(IqvColor(0, 128, 255));
+  CellAt(2, 1).Attribute("HorzBorders").SetValue(3);
+  CellAt(2, 1).Attribute("VertBorders").SetValue(2);
+  CellAt(2, 1).Attribute("HorzAlign").SetValue(2);
+  CellAt(2, 1).SetSelected(true);
+  CellAt(3, 3).SetSelected(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolMergeCells));
+  EXPECT_THAT(
+      Read(qvExcelExportDecimalSeparator_Comma, "look"),
+      ElementsAre(
+          "0 0 0 3.5 0.0 Arial 14pt ff0000 bold italic align 1 width 6",
+          "0 1 0 'one two\\nthree' Times New Roman 12pt 000000 on 0080ff right top bottom align 2 "
+          "width 6 2x3 from 4 bold from 8 plain"));
+}
+
+TEST_F(Excel, TextsComeBackWholeWhereverARecordEnds) {
+  // Of the first record of texts, so many bytes are left behind the first one.
+  constexpr std::size_t room = 8224 - 8 - 5;
+  for (std::size_t left = 0; left <= 8; ++left) {
+    MakeColumn({std::string(room - left, 'a'), "Ωμέγα “5 €”", "é"});
+    EXPECT_THAT(Read(), ElementsAre("0 0 0 " + std::to_string(room - left) + " 'aaaaaa'",
+                                    "0 1 0 'Ωμέγα \"5 €\"'", "0 2 0 'é'"));
+  }
+  std::string faces = "<";
+  while (faces.size() < 40'000)
+    faces += "😀";
+  MakeColumn({faces + ">", "b" + faces});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 10002 '<😀😀😀😀>'", "0 1 0 10002 'b<😀😀😀😀'"));
+}
+
+TEST_F(Excel, WhatASheetCannotHoldGoesOnOrFails) {
+  document.Attribute("UndoRedoEnabled").SetValue(false);
+  ASSERT_TRUE(document.InitTable(65'537, 1));
+  CellAt(65'536, 1).Attribute("Text").SetValue("last");
+  CellAt(65'537, 1).Attribute("Text").SetValue("beyond");
+  EXPECT_THAT(Read(), ElementsAre("0 65535 0 'last'", "1 0 0 'beyond'"));
+  const std::string before = ReadFileText(file);
+
+  ASSERT_TRUE(document.InitTable(1, 257));
+  EXPECT_FALSE(document.ExportToExcel(file));
+  EXPECT_THAT(document.ExportErrorText(), HasSubstr("256 columns"));
+  MakeColumn({std::string(32'768, 'a')});
+  EXPECT_FALSE(document.ExportToExcel(file));
+  EXPECT_THAT(document.ExportErrorText(), HasSubstr("32767 characters"));
+  EXPECT_EQ(ReadFileText(file), before);
+}
+
+// More sectors than the header can name the table of, more colours than the palette has, and more
+// merged areas than one record holds.
+TEST_F(Excel, LargeWorkbooksOpen) {
+  constexpr int rows = 1100;
+  document.Attribute("UndoRedoEnabled").SetValue(false);
+  ASSERT_TRUE(document.InitTable(rows, 2));
+  for (int row = 1; row <= rows; ++row) {
+    const IqvObject cell = CellAt(row, 1);
+    cell.Attribute("Single line").SetValue(true);
+    cell.Attribute("Text").SetValue(std::string(3400, 'a') + "é" + std::to_string(row));
+    cell.Attribute("BackColor").SetValue(IqvColor(0, 0, std::min(row, 255)));
+    cell.Attribute("xSpan").SetValue(2);
+    cell.Attribute("MergeOption").SetValue(16);
+  }
+  const Lines lines = Read({}, "look");
+  EXPECT_GT(std::filesystem::file_size(file), 109 * 128 * 512);
+  ASSERT_EQ(lines.size(), rows);
+  EXPECT_THAT(lines.back(),
+              AllOf(HasSubstr("3405 'aaa100'"), HasSubstr("on 000037"), testing::EndsWith("1x2")));
+}
+
+}  // namespace

@@ -1,0 +1,180 @@
+// Loose words joined into lines and paragraphs, and made a table.
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+std::vector<std::string> TextsOf(const std::vector<IqvObject>& objects) {
+  std::vector<std::string> texts;
+  for (const IqvObject& object : objects) {
+    const bool is_text = object.Type() == qvObjectTypeText;
+    texts.push_back(is_text ? object.Attribute("Text").Value().ToString() : "(figure)");
+  }
+  return texts;
+}
+
+std::vector<std::string> TextsOf(const IqvDocument& document) {
+  return TextsOf(document.GetPage(1).Objects());
+}
+
+int NumberOf(const IqvObject& object, const char* name) {
+  return object.Attribute(name).Value().ToInt();
+}
+
+Picture PictureOf(IqvDocument& document) {
+  return SavedFile(document).Show(Reader::Poppler);
+}
+
+std::string At(int x, const std::string& text, int y = 80) {
+  return SampleText(x, y, '(' + text + ") Tj");
+}
+
+TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
+  const struct {
+    std::string content;
+    std::vector<std::string> texts;
+    int level = 1;
+  } cases[] = {
+      {At(28, "lo") + At(10, "Hel") + At(46, "world"), {"Hello world"}},
+      {At(10, "near") + At(42, "far") + At(70, "away"), {"near far", "away"}},
+      {At(10, "a  b   c") + SampleText(10, 60, "20 Tc (12) Tj"), {"a", "b", "c", "1", "2"}},
+      {At(10, "one") + At(28, " ") + At(34, "two") + At(10, "  ", 60), {"one two"}},
+      {At(10, "bold") + At(10, "bold") + "10 10 9 9 re f 10 10 9 9 re f 10 10 9 9 re S",
+       {"(figure)", "(figure)", "bold"}},
+      {At(10, "1.") + At(28, "item") + At(10, "2.", 60) + At(22, "5", 60), {"1.", "item", "2.5"}},
+      {At(10, "red") + "1 0 0 rg" + At(28, "der"), {"redder"}},
+      {At(10, "seen") + "3 Tr" + At(34, "unseen"), {"seen", "unseen"}},
+      {At(10, "big") + SampleText(28, 80, "/F 9 Tf (small) Tj"), {"big", "small"}},
+      {At(10, "x") + SampleText(16, 78, "/F 6 Tf (i) Tj") + At(20, "y"), {"x", "i", "y"}},
+      {At(10, "high") + At(34, "low", 79), {"high", "low"}},
+      {At(10, "in") + "q 0 0 30 100 re W n" + At(22, "side") + "Q", {"in", "side"}},
+      {At(10, "a") + At(22, "b") + At(28, "c"), {"a", "bc"}, 1 + 8},
+  };
+  for (const auto& [content, texts, level] : cases) {
+    SCOPED_TRACE(content);
+    IqvDocument document = SamplePage{content}.Open();
+    const Picture before = PictureOf(document);
+    ASSERT_TRUE(document.OptimizeDocument(level));
+    EXPECT_EQ(TextsOf(document), texts);
+    if (texts.back() != "bold") {
+      EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+    }
+  }
+}
+
+TEST(Optimizer, LinesUnderAndThroughATextBecomeItsStyle) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"10 78 30 1 re f", "0,1,0,0"},          {"10 83 m 40 83 l S", "0,0,0,1"},
+      {"10 78 25 1 re f", "0,0,0,0"},          {"10 78 30 1 re f 40 78 1 1 re f", "0,0,0,0"},
+      {"1 0 0 rg 10 78 30 1 re f", "0,0,0,0"},
+  };
+  for (const auto& [rule, style] : cases) {
+    IqvDocument document = SamplePage{At(10, "words") + rule}.Open();
+    ASSERT_TRUE(document.OptimizeDocument(1));
+    const IqvPage page = document.GetPage(1);
+    EXPECT_THAT(FindText(page, "words").Attribute("TextFont").Value().ToString(),
+                testing::EndsWith(style));
+    EXPECT_EQ(page.ObjectCount() > 1, style == "0,0,0,0") << rule;
+  }
+}
+
+TEST(Optimizer, OneUndoBringsThePageBackAndHandlesStayGood) {
+  IqvDocument document = SamplePage{At(10, "Hel") + At(28, "lo    there") + "0 0 9 9 re f"}.Open();
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  const auto lines =
+      document.GetObjectsInRectangle(0, 0, 900, 2000, IqvGetRectObjectsConstants{12});
+  EXPECT_THAT(TextsOf(lines), ElementsAre("Hello"));
+  EXPECT_FALSE(document.Modified());
+
+  ASSERT_TRUE(document.OptimizeDocument(1) && document.OptimizeDocument(1));
+  EXPECT_EQ(NumberOf(document, "OptimizationLevel"), 1);
+  EXPECT_THAT(TextsOf({objects[0]}), ElementsAre("Hello"));
+  EXPECT_FALSE(objects[1].IsAlive());
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(document.UndoLevels(), 0);
+  EXPECT_EQ(NumberOf(document, "OptimizationLevel"), 0);
+  EXPECT_EQ(document.GetPage(1).Objects(), objects);
+  EXPECT_THAT(TextsOf(objects), ElementsAre("Hel", "lo    there", "(figure)"));
+  ASSERT_TRUE(document.Redo());
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Hello there"));
+  EXPECT_FALSE(document.OptimizeDocument(2, 2));
+}
+
+TEST(Optimizer, TextsOfAHostAreSpreadOverTheirRoom) {
+  IqvDocument document;
+  document.InitBlank();
+  const IqvPage page = document.GetPage(1);
+  const IqvObject head = AddText(page, "one", {1000, 1000, 1360, 1300}, "Courier,10");
+  AddText(page, "two\t3", {1500, 1000, 2100, 1300}, "Courier,10");
+  const IqvObject box = AddText(page, "wraps in its box", {1000, 2000, 2100, 3000}, "Courier,10");
+  ASSERT_TRUE(document.OptimizeDocument(1, 1));
+  EXPECT_THAT(TextsOf(document), ElementsAre("one two 3", "wraps in its box"));
+  EXPECT_EQ(head.Coordinates(), (IqvRectangle{1000, 1000, 2100, 1300}));
+  EXPECT_EQ(NumberOf(head, "HorzAlign"), 4);
+  EXPECT_EQ(NumberOf(head, "WordSpacing"), 100);
+  EXPECT_EQ(NumberOf(box, "Single line"), 0);
+  EXPECT_EQ(NumberOf(document, "OptimizationLevel"), 0);
+}
+
+TEST(Optimizer, BuildsTheParagraphsOfEachColumn) {
+  // The third line at the left is so loose that it is cut at its blanks.
+  IqvDocument document =
+      SamplePage{At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) +
+                 SampleText(6, 66, "9 Tw (kkk lll mmm) Tj 0 Tw") + At(6, "end", 55) +
+                 At(6, "alone", 44) + At(118, "oo pp qq rrr", 88) + At(106, "ss tt uu vv ww", 77) +
+                 At(106, "xx", 66) + At(106, "one two three", 30) + At(106, "four", 19)}
+          .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(1) && document.OptimizeDocument(2));
+  ASSERT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc dd ee fff g h i jjjj kkk lll mmm end",
+                          "oo pp qq rrr ss tt uu vv ww xx", "alone", "one two three", "four"));
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  EXPECT_EQ(NumberOf(objects[0], "HorzAlign"), 4);
+  EXPECT_EQ(NumberOf(objects[1], "Indentation"), 241);
+  const SavedFile file(document);
+  EXPECT_THAT(file.Ask("pdftotext -raw {} -"), HasSubstr("kkk lll mmm\nend\noo pp qq rrr\n"));
+  EXPECT_EQ(file.Show(Reader::Poppler).ColorAt(220, 890), before.ColorAt(220, 890));
+}
+
+TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
+  IqvDocument document =
+      SamplePage{At(10, "a heading over both") + At(10, "pens", 68) + At(70, "1,234.50", 68) +
+                 At(10, "ink", 56) + At(100, "7.5", 56) + "1 0 0 RG 10 77 m 124 77 l S " +
+                 "10 50 m 124 50 l 124 10 l 150 20 l S" + At(10, "not selected", 20)}
+          .Open();
+  const IqvPage page = document.GetPage(1);
+  const std::vector<IqvObject> objects = page.Objects();
+  EXPECT_FALSE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  document.SelectAllObjects(true);
+  objects.back().SetSelected(false);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  ASSERT_THAT(TextsOf(document), ElementsAre("(figure)", "not selected", "(figure)"));
+  const std::string name = page.Objects().back().Name();
+  const auto cell = [&](const char* place) {
+    return document.ObjectByName(name + ".Cells" + place);
+  };
+  EXPECT_EQ(NumberOf(cell("[1,1]"), "xSpan"), 2);
+  EXPECT_THAT(cell("[3,2]").Attribute("Value").Value().ToString(), HasSubstr("7.5"));
+  EXPECT_EQ(NumberOf(cell("[3,2]"), "HorzAlign"), 3);
+  EXPECT_EQ(NumberOf(cell("[2,2]"), "HorzBorders"), 1);
+  EXPECT_EQ(NumberOf(cell("[2,2]"), "BorderColor"), IqvColor(255, 0, 0));
+  const Picture picture = PictureOf(document);
+  EXPECT_THAT(SavedFile(document).Texts().at(0),
+              HasSubstr("a heading over both pens 1,234.50 ink 7.5"));
+
+  IqvMemoryStream file;
+  ASSERT_TRUE(document.Save(file, IqvFileSaveOption::qvFileSaveAll));
+  file.SetPosition(0);
+  IqvDocument again;
+  again.Attribute("IgnoreDesignInformationOnOpen").SetValue(false);
+  EXPECT_TRUE(again.Open(file));
+  again.Attribute("IgnoreDesignInformationOnOpen").SetValue(true);
+  // So it is drawn anew, with the font of the document.
+  ASSERT_TRUE(again.ObjectByName(name + ".Cells[1,1]").Attribute("Locked").SetValue(true));
+  EXPECT_EQ(PictureOf(again).Difference(picture), IqvRectangle());
+
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(page.Objects(), objects);
+}
+
+}  // namespace
