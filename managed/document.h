@@ -434,6 +434,15 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Redact(std::span<const IqvRectangle> rectangles,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
 
+  // ---- The document's scripts ----
+  // They run by themselves, unless "AllowJavaScript" or the allowed categories of actions forbid
+  // it; their errors come as the event JSConsolePrintLn. Only their timers wait for this call,
+  // which answers the milliseconds until the next one is due, or -1.
+  int RunTimers();
+  // All scripts of one call have "ScriptTimeLimit" milliseconds; the rest of them doesn't run.
+  // True when that has happened since the document was opened: totals may be wrong then.
+  bool ScriptsRanOutOfTime() const;
+
   // ---- Undo ----
   bool Undo() override;
   bool Redo() override;

@@ -16,6 +16,7 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   int FireAlertHandler(Sender, IqvAlertEventArgs& alert) override;
 
  protected:
+  int RunAllTimers() override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:

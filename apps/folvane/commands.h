@@ -19,6 +19,9 @@ int ShowMatches(const Arguments& arguments);
 // Saves a copy in which each match is removed and blacked out, or no file at all.
 int RedactText(const Arguments& arguments);
 
+// Enters values as a user would, and saves a copy; or no file at all when one is refused.
+int FillForm(const Arguments& arguments);
+
 int SaveCopy(const Arguments& arguments);
 
 // Saves a copy in which the words of scanned pages can be found.

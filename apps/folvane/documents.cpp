@@ -33,10 +33,17 @@ IqvValue ValueFor(const IqvAttribute& attribute, const Arguments::Setting& setti
 }  // namespace
 
 IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstants actions) {
-  const std::string& file = arguments.Files()[0];
   IqvDocument document;
   document.SetAllowedActionCategories(actions);
-  if (document.Open(file, arguments.Option("--password"))) return document;
+  OpenInto(document, arguments);
+  return document;
+}
+
+void OpenInto(IqvDocument& document, const Arguments& arguments) {
+  const std::string& file = arguments.Files()[0];
+  document.Attribute("AllowScriptPrinting").SetValue(false);
+  document.Events().ChooseFileDialog.Add([](IqvEventSender*, auto&) { return 0; });
+  if (document.Open(file, arguments.Option("--password"))) return;
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
     throw Failure(file, "needs a password (--password)");
   throw Failure(file, document.OpenErrorText());

@@ -13,6 +13,9 @@ Varkel::Folvane::IqvDocument OpenDocument(
     const Arguments& arguments,
     Varkel::Folvane::IqvActionCategoriesConstants actions =
         Varkel::Folvane::IqvActionCategoriesConstants::qvActionCategoryAll);
+// The same into a document that has its handlers already. Its scripts neither print nor write
+// files.
+void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments);
 // Without a form, as the document likes. Tells what the save warned of; throws Failure.
 void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,
                   std::optional<Varkel::Folvane::IqvSaveForm> form = {});

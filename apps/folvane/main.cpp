@@ -35,6 +35,8 @@ const Command commands[] = {
 
     {"redact", "FILE OUT.pdf TEXT", 3, {"--password"}, RedactText},
 
+    {"fill", "FILE OUT.pdf NAME=VALUE...", 2, {"--password"}, FillForm, true},
+
     {"save", "FILE OUT.pdf [--form classic|compressed|linearized]\n"
      "      [--encrypt 40|128|256 --user P --owner P]",
      2, {"--form", "--encrypt", "--user", "--owner", "--password"}, SaveCopy},

@@ -36,12 +36,6 @@ void PrepareHeap(JSHeap& heap) {
   global->Put("console", console, roots, JSDontEnum);
 }
 
-std::string Describe(const JSScriptFailure& failure) {
-  if (failure.position.line < 0) return failure.text;
-  return failure.text + " (at line " + std::to_string(failure.position.line) + ", column " +
-         std::to_string(failure.position.column) + ")";
-}
-
 bool IsPostScript(const std::filesystem::path& path, std::string_view source) {
   std::string extension = path.extension().string();
   std::ranges::transform(extension, extension.begin(),
@@ -84,12 +78,16 @@ int RunScriptFile(const char* path) {
   JSHeap heap;
   PrepareHeap(heap);
   if (const auto failure = JSRunScript(heap, std::move(source), path)) {
-    return Fail(path, Describe(*failure));
+    return Fail(path, failure->Describe());
   }
-  for (std::int64_t wait = JSRunTimers(heap); wait >= 0; wait = JSRunTimers(heap)) {
+  int status = 0;
+  const auto tell = [&](const JSScriptFailure& failure) {
+    status = Fail(path, failure.Describe());
+  };
+  for (std::int64_t wait = JSRunTimers(heap, tell); wait >= 0; wait = JSRunTimers(heap, tell)) {
     std::cout.flush();
     std::this_thread::sleep_for(std::chrono::milliseconds(wait));
   }
   std::cout.flush();
-  return std::cout ? 0 : Fail(path, "the output can't be written");
+  return std::cout ? status : Fail(path, "the output can't be written");
 }

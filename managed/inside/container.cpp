@@ -51,6 +51,7 @@ template <class Handler, class Arguments>
 int qvControlContainerManaged::Ask(const IqvEvent<Handler>& event, Arguments&& arguments,
                                    int preset) {
   if (Call::HasFailed()) return 0;
+  const jsAwareReportDoc::HostTurn turn(session_.Document());
   ++questions_;
   const int answer = Raise(event, arguments, preset);
   --questions_;

@@ -12,7 +12,9 @@
 namespace Varkel::Folvane::Inside {
 
 Session::Session()
-    : container_(*this), undo_(container_), document_(qvMakeRef<qvReportDoc>(qvEngineClasses())) {
+    : container_(*this),
+      undo_(container_),
+      document_(qvMakeRef<jsAwareReportDoc>(qvEngineClasses())) {
   qvFolvaneLib::Initialize();
   document_->GetContainer().Set(&container_);
   StoreSetting(u"ZoomFactor", int{qvEngineState().default_zoom});
@@ -40,7 +42,7 @@ void Session::RunPlain(const std::function<void()>& work) {
   const Call call;
   ++calls_;
   try {
-    work();
+    calls_ == 1 ? RunOutermost(work) : work();
   } catch (...) {
     Call::FailWithCaught();
   }
@@ -49,6 +51,14 @@ void Session::RunPlain(const std::function<void()>& work) {
     container_.DeliverNews();
   }
   call.ThrowFailure();
+}
+
+// What scripts make of one call is taken back with it.
+void Session::RunOutermost(const std::function<void()>& work) {
+  document_->BeginHostCall();
+  qvUndoManager::Step step(&undo_);
+  work();
+  if (!document_->HaveScriptsRun()) step.KeepLevelsApart();
 }
 
 void Session::NeedRest() const {

@@ -10,10 +10,10 @@
 #include <type_traits>
 #include <vector>
 
+#include "javascript/bindings/js_aware_report_doc.h"
 #include "managed/document.h"
 #include "managed/inside/call.h"
 #include "managed/inside/container.h"
-#include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 
 class qvWindow;
@@ -27,7 +27,7 @@ class Session : public std::enable_shared_from_this<Session> {
   Session();
   ~Session();
 
-  qvReportDoc& Document() const { return *document_; }
+  jsAwareReportDoc& Document() const { return *document_; }
   qvUndoManager& UndoManager() { return undo_; }
   qvControlContainerManaged& Container() { return container_; }
   // Null once the host has closed the document.
@@ -93,12 +93,13 @@ class Session : public std::enable_shared_from_this<Session> {
 
  private:
   void RunPlain(const std::function<void()>& work);
+  void RunOutermost(const std::function<void()>& work);
 
   IqvDocument* owner_ = nullptr;
   int calls_ = 0;
   qvControlContainerManaged container_;
   qvUndoManager undo_;
-  qvRef<qvReportDoc> document_;
+  qvRef<jsAwareReportDoc> document_;
   std::vector<std::shared_ptr<qvWindow>> windows_;
   std::vector<std::shared_ptr<qvWindow>> dropped_windows_;
   // While the panel has its turn: what came of the command, if it had the engine carry that out.

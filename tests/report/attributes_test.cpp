@@ -189,7 +189,7 @@ TEST(DocumentAttributes, AreKeptByTheDocumentTheFileOrTheEngine) {
     EXPECT_EQ(from.GetAttribute(key, value), S_OK);
     return value.ToInteger();
   };
-  EXPECT_EQ(document->CountKeys(), 178u);
+  EXPECT_EQ(document->CountKeys(), 181u);
   EXPECT_EQ(text_of(*document, u"Creator"), "Varkel Folvane");
   EXPECT_EQ(document->SetAttribute(u"Producer", u"me"), E_ACCESSDENIED);
   EXPECT_EQ(document->SetAttribute(u"Title", u"Größe"), S_OK);

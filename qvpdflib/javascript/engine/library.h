@@ -4,6 +4,8 @@
 
 #include "javascript/engine/function.h"
 
+struct JSScriptFailure;
+
 // Prototypes with all their methods; the heap asks for each once, on first use. "constructor"
 // is put there by the global object.
 JSObject* JSCreateStringPrototype(JSLocalRoots& roots);
@@ -32,4 +34,5 @@ JSObject* JSCreateRegExp(JSString* pattern, JSRegExpFlags flags, JSLocalRoots& r
 
 // Runs the timers of this heap that are due, on the calling thread. Answers the milliseconds
 // until the next one, or -1 when none is left.
-std::int64_t JSRunTimers(JSHeap& heap);
+using JSFailureHandler = std::function<void(const JSScriptFailure&)>;
+std::int64_t JSRunTimers(JSHeap& heap, JSFailureHandler on_failure = {});

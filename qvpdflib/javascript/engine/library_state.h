@@ -7,6 +7,7 @@
 #include <string>
 
 #include "javascript/engine/heap.h"
+#include "javascript/engine/library.h"
 #include "javascript/engine/regexp_program.h"
 #include "platform/clock.h"
 
@@ -19,6 +20,7 @@ struct JSLibraryState {
   JSRegExpMatch last_match;
   JSString* last_text = nullptr;
   qvTimers timers;
+  JSFailureHandler on_timer_failure;  // while they run; may be empty
 };
 
 // The state of this heap, made on first use.

@@ -277,10 +277,10 @@ JSValue JSStringMatch(JSRegExp* expression, JSString* text, JSLocalRoots& roots)
   for (bool found = expression->Search(text, 0, match, roots); found;
        found = expression->SearchNext(text, match, roots)) {
     JSLocalRoots turn(roots.Heap());
-    matches->Push(NewMatchArray(text, match, turn));
+    matches->Push(turn.Substring(text, match.Begin(), match.End()));
   }
   expression->SetLastIndex(0, roots);
-  return matches;
+  return matches->Length() == 0 ? JSValue::Null() : matches;
 }
 
 JSValue JSStringSearch(JSRegExp* expression, JSString* text, JSLocalRoots& roots) {

@@ -46,10 +46,26 @@ std::optional<JSScriptFailure> Run(JSHeap& heap, std::string source, std::string
 
 }  // namespace
 
+std::string JSScriptFailure::Describe() const {
+  if (position.line < 0) return text;
+  return text + " (at line " + std::to_string(position.line) + ", column " +
+         std::to_string(position.column) + ")";
+}
+
 std::optional<JSScriptFailure> JSRunScript(JSHeap& heap, std::string source, std::string name) {
+  std::optional<JSScriptFailure> refused;
+  const std::optional<JSScriptFailure> thrown = JSRunGuarded(heap, [&](JSLocalRoots& roots) {
+    refused = Run(heap, std::move(source), std::move(name), roots);
+  });
+  return thrown ? thrown : refused;
+}
+
+std::optional<JSScriptFailure> JSRunGuarded(JSHeap& heap,
+                                            const std::function<void(JSLocalRoots&)>& work) {
   JSLocalRoots roots(heap);
   try {
-    return Run(heap, std::move(source), std::move(name), roots);
+    work(roots);
+    return std::nullopt;
   } catch (const JSThrow& thrown) {
     const auto* error = JSCast<JSError>(thrown.value);
     const bool tells = error && error->Position().line >= 0;

@@ -6,6 +6,7 @@
 // (opcodes.h), the interpreter runs them.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -16,7 +17,14 @@ struct JSScriptFailure {
   std::string text;
   // Where it happened, unless the text tells.
   JSPosition position;
+
+  // The text with its position.
+  std::string Describe() const;
 };
+
+// Does work that runs script code, and catches all that this throws.
+std::optional<JSScriptFailure> JSRunGuarded(JSHeap& heap,
+                                            const std::function<void(JSLocalRoots&)>& work);
 
 // Parses the text, or finds what was parsed when the same text came before, and runs it in the
 // heap's global scope. The name is what error messages call it. Answers nothing when it ran to

@@ -304,8 +304,16 @@ class Pieces {
   JSArray* array_;
 };
 
+void SplitIntoCharacters(JSString* text, Pieces& pieces, JSLocalRoots& roots) {
+  for (std::uint32_t begin = 0; begin < text->ByteLength() && !pieces.AreEnough();) {
+    const std::uint32_t end = begin + JSDecodeUTF8(text->Text(), begin).length;
+    pieces.Add(begin, end, roots);
+    begin = end;
+  }
+}
+
 void SplitAtText(JSString* text, std::string_view separator, Pieces& pieces, JSLocalRoots& roots) {
-  if (separator.empty()) return;
+  if (separator.empty()) return SplitIntoCharacters(text, pieces, roots);
   std::uint32_t begin = 0;
   while (!pieces.AreEnough()) {
     const std::size_t found = Find(text->Text(), separator, begin);

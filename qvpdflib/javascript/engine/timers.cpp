@@ -10,7 +10,7 @@
 #include "javascript/engine/error.h"
 #include "javascript/engine/library.h"
 #include "javascript/engine/library_state.h"
-#include "javascript/engine/utf8.h"
+#include "javascript/engine/run.h"
 
 namespace {
 
@@ -39,22 +39,28 @@ class Timer final : public JSObject {
   }
 
  private:
-  // Errors are dropped: there is no one to tell.
   void Run() {
     JSHeap& heap = Heap();
-    JSLocalRoots roots(heap);
-    roots.Protect(this);
-    JSEnvironment environment(heap);
-    environment.SetCaller(nullptr, heap.GetGlobalScopeObject());
-    try {
-      if (code_.IsObject()) {
-        code_.AsObject()->Call(environment, {}, roots);
-      } else {
-        JSCreateEvalFunction(roots)->Call(environment, std::span<const JSValue>(&code_, 1), roots);
+    JSLocalRoots alive(heap);
+    alive.Protect(this);
+    const auto failure = JSRunGuarded(heap, [this](JSLocalRoots& roots) {
+      try {
+        CallCode(roots);
+      } catch (const JSInterrupted&) {
+        Stop();  // it would take all the time again and again
+        throw;
       }
-    } catch (const JSThrow&) {
-    } catch (const JSInterrupted&) {
-    } catch (const JSEngineException&) {
+    });
+    if (failure && library_->on_timer_failure) library_->on_timer_failure(*failure);
+  }
+
+  void CallCode(JSLocalRoots& roots) {
+    JSEnvironment environment(Heap());
+    environment.SetCaller(nullptr, Heap().GetGlobalScopeObject());
+    if (code_.IsObject()) {
+      code_.AsObject()->Call(environment, {}, roots);
+    } else {
+      JSCreateEvalFunction(roots)->Call(environment, std::span<const JSValue>(&code_, 1), roots);
     }
   }
 
@@ -117,8 +123,10 @@ void JSPutTimerFunctions(JSObject* global, JSLocalRoots& roots) {
   JSPutMethods(global, timer_functions, JSDontEnum, roots);
 }
 
-std::int64_t JSRunTimers(JSHeap& heap) {
+std::int64_t JSRunTimers(JSHeap& heap, JSFailureHandler on_failure) {
   const std::shared_ptr<JSLibraryState> library = JSLibrary(heap);
+  library->on_timer_failure = std::move(on_failure);
   library->timers.Run();
+  library->on_timer_failure = {};
   return library->timers.UntilNext();
 }

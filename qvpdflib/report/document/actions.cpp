@@ -10,6 +10,7 @@
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/reportview.h"
+#include "report/document/undomanager.h"
 #include "report/objects/action.h"
 #include "report/pages/reportpage.h"
 
@@ -131,6 +132,7 @@ void qvReportDoc::FirePageEvent(qvPageEvent event) {
 
 // The document may go to another page at once, which opens by that.
 void qvReportDoc::FireOpenEvents() {
+  const qvUndoManager::Pause part_of_opening(GetUndoManager());
   const std::size_t first = GetCurrentPageIndex();
   const bool goes_on = FireDocumentEvent(qvDocumentEvent::Open);
   if (goes_on && GetCurrentPageIndex() == first) FirePageEvent(qvPageEvent::Open);
@@ -249,11 +251,8 @@ bool SwitchLayers(qvReportDoc& document, const qvPDFActionSetOCGState& action) {
 bool FollowLink(qvReportDoc& document, const qvPDFActionURI& action, const qvObject* target) {
   IqvControlContainer* const host = document.GetContainer().Get();
   if (!host || action.URI.empty()) return false;
-  const qvPDFCatalog& catalog = document.Pdf().GetCatalog();
-  const qvVariant uri =
-      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
-  const bool is_relative = action.URI.find(':') == std::string::npos && uri.GetDictionary();
-  const std::string base(is_relative ? (*uri.GetDictionary())["Base"].Bytes() : "");
+  const bool is_relative = action.URI.find(':') == std::string::npos;
+  const std::string base = is_relative ? document.GetBaseAddress() : "";
   host->Fire_ClickHyperlink(target ? target->GetName().ToUTF8() : std::string(), base + action.URI);
   return true;
 }
@@ -287,6 +286,13 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
 }
 
 }  // namespace
+
+std::string qvReportDoc::GetBaseAddress() {
+  const qvPDFCatalog& catalog = Pdf().GetCatalog();
+  const qvVariant uri =
+      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
+  return std::string(uri.GetDictionary() ? (*uri.GetDictionary())["Base"].Bytes() : "");
+}
 
 // Pages that open each other would never come to an end.
 bool qvReportDoc::PerformAction(qvPDFAction& action, qvObject* target) {

@@ -105,6 +105,7 @@ void qvReportDoc::ForgetContent() {
   for (const std::u16string_view name : attributes_of_file)
     settings_.erase(FindAttribute(name)->Id);
   file_.reset();
+  OnContentForgotten();
 }
 
 void qvReportDoc::ClearContent() {
@@ -145,19 +146,25 @@ PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::stri
   }
   auto file = std::make_shared<qvFileStream>();
   if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
-  const PDFOpenResult result = Open(std::move(file), password);
-  if (result == PDFOpenResult::Opened) GetLoadTarget().File().path = path;
-  return result;
+  return OpenFrom(std::move(file), password, path);
 }
 
 PDFOpenResult qvReportDoc::Open(std::shared_ptr<qvIOBasic> stream, std::string_view password,
                                 KeepStream keep) {
-  const qvRef<qvReportDoc> alive(this);
   if (stream && keep == KeepStream::No) stream = CopyStream(*stream);
+  return OpenFrom(std::move(stream), password, {});
+}
+
+PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                                    const std::filesystem::path& path) {
+  const qvRef<qvReportDoc> alive(this);
   qvReportDoc& target = GetLoadTarget();
   const PDFOpenResult result = target.Read(std::move(stream), password, Design::AsSet);
   target.ReadDesign(std::exchange(target.File().design, {}), 0);
-  if (result == PDFOpenResult::Opened) target.OfferPages();
+  if (result == PDFOpenResult::Opened) {
+    target.File().path = path;
+    target.OfferPages();
+  }
   FollowTemplate();
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);

@@ -26,7 +26,9 @@ void StoreValues(qvReportDoc& document, const std::vector<NewValue>& values) {
   qvUndoManager::Objects fields;
   for (const NewValue& one : values)
     fields.push_back(one.field.get());
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(fields);
+  qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::Step with_totals(undo);
+  if (undo) undo->RecordChange(fields);
   for (const NewValue& one : values)
     one.field->StoreValue(one.value);
   document.CalculateFields();

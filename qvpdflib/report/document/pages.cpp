@@ -56,6 +56,14 @@ void qvReportDoc::SetCurrentPage(std::size_t index, Tell tell) {
   FirePageEvent(qvPageEvent::Open);
 }
 
+qvReportDoc::PageLock::PageLock(qvReportDoc& document) : document_(&document.topDocument()) {
+  ++document_->page_locks_;
+}
+
+qvReportDoc::PageLock::~PageLock() {
+  if (document_) --document_->page_locks_;
+}
+
 // ---- What all changes of the list are made of ----
 
 void qvReportDoc::NumberPages(std::size_t first) {

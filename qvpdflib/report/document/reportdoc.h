@@ -30,6 +30,7 @@ class IqvDocumentServices;
 class IqvDocumentPrinter;
 class qvAppearanceFonts;
 class qvCanvas;
+class qvDocumentFormulas;
 class qvDocumentLayers;
 class qvDocumentSignatures;
 struct qvSignatureRequest;
@@ -283,6 +284,18 @@ class qvReportDoc : public qvPDFObject {
   HRESULT SetPageRotation(std::size_t index, int degrees);
   // What lies on the page stays on its spot of the paper.
   HRESULT SetPageFormat(std::size_t index, const qvPageFormat& format);
+  // While it lives, somebody walks the pages, and scripts can't take any away.
+  class PageLock {
+   public:
+    explicit PageLock(qvReportDoc& document);
+    ~PageLock();
+    PageLock(const PageLock&) = delete;
+    PageLock& operator=(const PageLock&) = delete;
+
+   private:
+    qvWeak<qvReportDoc> document_;
+  };
+  bool ArePagesLocked() const { return page_locks_ != 0; }
   // In twips, of the current page and of a first one.
   std::int32_t GetPageWidth();
   std::int32_t GetPageLength();
@@ -358,11 +371,14 @@ class qvReportDoc : public qvPDFObject {
   // (tables/conversion). S_FALSE when there is nothing to make one of.
   enum class TableScope { Page, Selection, Report };
   HRESULT ConvertToTable(std::size_t page, TableScope scope);
-  // What a cell shows for a value that begins with "=": a plain document knows no formulas.
-  virtual qvString EvaluateExpressionText(qvObject& /*cell*/, const qvString& formula,
-                                          const qvString& /*format*/, int /*data_type*/) {
-    return formula;
-  }
+
+  // ---- Formulas (formulas.cpp) ----
+  // What a text that begins with "=" stands for; any other stays as it is. The host is asked first.
+  // Names are looked for in this document, then in those around it.
+  qvString EvaluateExpression(qvPDFObject& context, const qvString& text);
+  // The same in the format of a cell.
+  qvString EvaluateExpressionText(qvPDFObject& context, const qvString& text,
+                                  const qvString& format, int data_type);
 
   // ---- Joining texts (optimizer/document_optimizing.cpp) ----
   // Into lines, and from level 2 on into paragraphs, in one step of undo; no_page stands for all
@@ -570,6 +586,8 @@ class qvReportDoc : public qvPDFObject {
   void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
   // Runs what the document does then. False when the host doesn't want it to go on.
   bool FireDocumentEvent(qvDocumentEvent event);
+  // Where relative addresses begin; empty when the file doesn't say.
+  std::string GetBaseAddress();
   // Both answer false when it wasn't done: a plain document knows no scripts, starts no programs
   // and sends nothing.
   virtual bool PerformAction(qvPDFAction& action, qvObject* target);
@@ -608,6 +626,8 @@ class qvReportDoc : public qvPDFObject {
 
  protected:
   ~qvReportDoc() override;
+  // After the last script of the former content has run.
+  virtual void OnContentForgotten() {}
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
@@ -649,6 +669,8 @@ class qvReportDoc : public qvPDFObject {
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
   enum class Design { AsSet, Wanted };
+  PDFOpenResult OpenFrom(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                         const std::filesystem::path& path);
   PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
   void ReadDesign(std::string_view bytes, std::size_t first_page);
   void OfferPages();
@@ -683,6 +705,11 @@ class qvReportDoc : public qvPDFObject {
   qvObject* FindOnPage(std::size_t page, std::u16string_view path);
   std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
+  int page_locks_ = 0;
+
+  // ---- Formulas ----
+  qvDocumentFormulas& GetFormulas();
+  std::shared_ptr<qvDocumentFormulas> formulas_;  // made on first use
 
   // ---- Tables and joined texts ----
   void DeactivateCells(const qvPDFObject* but);

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "pdf/document/savesettings.h"
+#include "report/document/reportdoc.h"
 
 class qvIOBasic;
-class qvReportDoc;
 
 class qvSaveJob {
  public:
@@ -33,4 +33,5 @@ class qvSaveJob {
   std::string document_id_;  // the content that the pages belong to
   std::shared_ptr<qvIOBasic> stream_;
   std::vector<Page> pages_;
+  qvReportDoc::PageLock lock_;  // the host counts on the numbers of the pages
 };

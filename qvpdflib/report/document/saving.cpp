@@ -200,7 +200,10 @@ std::unique_ptr<qvSaveJob> qvReportDoc::StartSave(std::shared_ptr<qvIOBasic> str
 }
 
 qvSaveJob::qvSaveJob(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream)
-    : document_(&document), document_id_(document.GetDocumentId()), stream_(std::move(stream)) {}
+    : document_(&document),
+      document_id_(document.GetDocumentId()),
+      stream_(std::move(stream)),
+      lock_(document) {}
 
 qvSaveJob::~qvSaveJob() = default;
 

@@ -6,7 +6,7 @@
 
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
-#include "report/fields/field.h"
+#include "report/fields/form.h"
 #include "report/model/factory.h"
 #include "report/pages/reportpage.h"
 
@@ -83,6 +83,27 @@ class Change : public qvUndoManager::qvStackItem {
     Snapshot other;
   };
   std::vector<Entry> entries_;
+};
+
+// An entry with all that scripts made of it. The totals are among the levels, so nothing is
+// calculated while they come back.
+class JoinedLevels : public qvUndoManager::qvStackItem {
+ public:
+  JoinedLevels(qvReportDoc* document, std::vector<std::shared_ptr<qvStackItem>> levels)
+      : document_(document), levels_(std::move(levels)) {}
+
+  void Replay() override {
+    const qvWeak<qvForm> form(document_ ? &document_->GetForm() : nullptr);
+    const bool was_suppressed = form && std::exchange(form->is_calculation_suppressed, true);
+    std::ranges::reverse(levels_);
+    for (const std::shared_ptr<qvStackItem>& level : levels_)
+      level->Replay();
+    if (form) form->is_calculation_suppressed = was_suppressed;
+  }
+
+ private:
+  qvWeak<qvReportDoc> document_;
+  std::vector<std::shared_ptr<qvStackItem>> levels_;  // as they were last done
 };
 
 // A move, or with a handle a change of size.
@@ -294,6 +315,21 @@ bool qvUndoManager::IsEnabled() const {
 void qvUndoManager::Clear() {
   undo_.clear();
   redo_.clear();
+  ++age_;
+}
+
+qvUndoManager::Step::Step(qvUndoManager* manager)
+    : manager_(manager),
+      first_(manager ? manager->undo_.size() : 0),
+      age_(manager ? manager->age_ : 0) {}
+
+qvUndoManager::Step::~Step() {
+  if (!manager_ || manager_->age_ != age_ || manager_->undo_.size() < first_ + 2) return;
+  Stack& stack = manager_->undo_;
+  Stack levels(stack.begin() + static_cast<std::ptrdiff_t>(first_), stack.end());
+  stack.resize(first_);
+  stack.push_back(
+      std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
 }
 
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
@@ -301,6 +337,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
   if (from.empty() || pauses_ > 0) return false;
   const std::shared_ptr<qvStackItem> item = from.back();
   from.pop_back();
+  ++age_;
   to.push_back(item);
   // The host draws once, at the end.
   const bool refreshes = container_.GetAutoRefresh();

@@ -83,6 +83,22 @@ class qvUndoManager {
     qvUndoManager* manager_;
   };
 
+  // All that is recorded while it lives becomes one level. The manager may be null.
+  class Step {
+   public:
+    explicit Step(qvUndoManager* manager);
+    ~Step();
+    Step(const Step&) = delete;
+    Step& operator=(const Step&) = delete;
+
+    void KeepLevelsApart() { manager_ = nullptr; }
+
+   private:
+    qvUndoManager* manager_;
+    std::size_t first_;
+    std::size_t age_;
+  };
+
  private:
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
@@ -92,4 +108,5 @@ class qvUndoManager {
   Stack undo_;
   Stack redo_;
   int pauses_ = 0;
+  std::size_t age_ = 0;  // counts how often levels have gone from the stacks
 };

@@ -8,6 +8,7 @@
 #include "report/document/undomanager.h"
 #include "report/fields/buttonfield.h"
 #include "report/fields/choicefield.h"
+#include "report/fields/fieldappearance.h"
 #include "report/fields/form.h"
 #include "report/fields/textfield.h"
 #include "report/fields/widget.h"
@@ -26,6 +27,10 @@ constexpr TriggerNames triggers[qvFieldEvent::kind_count] = {
 
 constexpr std::size_t IndexOf(qvFieldEvent::Kind kind) {
   return static_cast<std::size_t>(kind);
+}
+
+constexpr std::uint8_t BitOf(qvFieldEvent::Kind kind) {
+  return static_cast<std::uint8_t>(1 << IndexOf(kind));
 }
 
 // What scripts did to the other members doesn't count.
@@ -98,6 +103,14 @@ qvRef<qvFieldEx> qvFieldEx::Make(qvReportDoc* document, Keys& keys) {
 
 qvForm* qvFieldEx::GetForm() const {
   return is_in_form_ && GetDocument() ? &GetDocument()->GetForm() : nullptr;
+}
+
+qvUndoManager* qvFieldEx::GetUndoManager() const {
+  return GetForm() ? GetDocument()->GetUndoManager() : nullptr;
+}
+
+void qvFieldEx::RecordChange() {
+  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({this});
 }
 
 bool qvFieldEx::Has(PDFFieldFlag flag) const {
@@ -212,21 +225,40 @@ void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
 
 // ---- The value ----
 
-HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
+HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
   if (value.IsEqualA("undefined")) return S_FALSE;
   const qvRef<qvFieldEx> alive(this);
   const qvRef<Keys> clicked(widget ? &widget->GetKeys() : nullptr);
   qvFieldEvent event{.kind = Trigger::Validate, .value = value};
   if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
   if (HasValue(event.value, clicked.get())) return S_OK;
+  const qvUndoManager::Step with_totals(GetUndoManager());
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
     if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
   }
+  if (undo == Undo::Record) RecordChange();
   Store(event.value, clicked.get());
   if (qvForm* const form = GetForm()) form->Calculate();
   Format();
   return S_OK;
+}
+
+HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
+  if (Has(PDFFieldFlag::ReadOnly)) return E_ACCESSDENIED;
+  if (GetType() == qvObjectTypeButtonFormField) return SetValue(text, widget, Undo::Record);
+  const qvRef<qvFieldEx> alive(this);
+  const qvString old = GetValue();
+  qvFieldEvent typed{.value = old, .change = text, .selection_end = old.GetLength()};
+  Dispatch(typed);
+  if (!typed.result) return E_ABORT;
+
+  qvFieldEvent commit{.value = old.Left(typed.selection_start), .will_commit = true};
+  commit.value.Append(typed.change);
+  commit.value.Append(old.Mid(typed.selection_end));
+  if (!FitValue(commit.value, nullptr)) return E_INVALIDARG;
+  Dispatch(commit);
+  return commit.result ? SetValue(commit.value, nullptr, Undo::Record) : E_ABORT;
 }
 
 bool qvFieldEx::StoreValue(const qvString& value, const Keys* widget) {
@@ -299,7 +331,7 @@ bool qvFieldEx::SetAction(std::string_view trigger, qvRef<qvAction> action) {
 }
 
 bool qvFieldEx::Dispatch(qvFieldEvent& event) {
-  const auto bit = static_cast<std::uint8_t>(1 << IndexOf(event.kind));
+  const std::uint8_t bit = BitOf(event.kind);
   if ((running_ & bit) || !is_in_form_ || (!actions_ && keys_->AA.IsEmpty())) return false;
   const qvRef<qvFieldEx> alive(this);
   const qvRef<qvAction> action(qvFindAction(*this, GetActionReference(event.kind)));
@@ -316,15 +348,35 @@ bool qvFieldEx::Dispatch(qvFieldEvent& event) {
 
 void qvFieldEx::Calculate() {
   const qvRef<qvFieldEx> alive(this);
-  qvFieldEvent event{.kind = Trigger::Calculate, .value = GetValue()};
-  if (Dispatch(event) && event.result) SetValue(event.value);
+  const qvString before = GetValue();
+  qvFieldEvent event{.kind = Trigger::Calculate, .value = before};
+  // A script that leaves the event alone may have given the field its value itself.
+  if (Dispatch(event) && event.result && !event.value.IsEqual(before))
+    SetValue(event.value, nullptr, Undo::Record);
+}
+
+// A format refuses nothing; without a result, the value is shown as it is.
+void qvFieldEx::RunFormat() {
+  // The script has changed the look of its own field.
+  if (running_ & BitOf(Trigger::Format)) return;
+  qvFieldEvent event{.kind = Trigger::Format, .value = GetValue()};
+  const bool has_result = Dispatch(event) && !event.value.IsEmpty();
+  formatted_ = has_result ? std::optional(event.value) : std::nullopt;
+}
+
+void qvFieldEx::FormatForAppearance(const Keys& widget) {
+  if (formatted_ || !GetForm() || keys_->AA.IsEmpty()) return;
+  if (GetValue().IsEmpty() || !qvNeedsAppearance(*this, widget)) return;
+  const qvRef<qvFieldEx> alive(this);
+  const qvReportDoc::PageLock being_drawn(*GetDocument());
+  const qvUndoManager::Pause no_entry(GetUndoManager());
+  RunFormat();
 }
 
 void qvFieldEx::Format() {
   const qvRef<qvFieldEx> alive(this);
-  qvFieldEvent event{.kind = Trigger::Format, .value = GetValue()};
   const qvString shown = GetShownText();
-  formatted_ = Dispatch(event) && event.result ? std::optional(event.value) : std::nullopt;
+  RunFormat();
   if (GetShownText().IsEqual(shown)) return;
   OutdateWidgets();
   Changed();
@@ -332,9 +384,24 @@ void qvFieldEx::Format() {
 
 // ---- Attributes and copies ----
 
+bool qvFieldEx::IsValueRow(const Attribute& row) {
+  return row.Id == FieldAttributeId::Value || row.Id == FieldAttributeId::EnteredValue;
+}
+
+// A value that is refused leaves no level of undo.
+HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
+                                     qvFieldWidget* widget) {
+  return row.Id == FieldAttributeId::Value ? SetValue(text, widget, Undo::Record)
+                                           : EnterValue(text, widget);
+}
+
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (RefusesChangeOf(attribute)) return E_ACCESSDENIED;
-  if (qvUndoManager* const undo = GetForm() ? GetDocument()->GetUndoManager() : nullptr) {
+  if (IsValueRow(attribute)) {
+    return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
+                                       : S_OK;
+  }
+  if (qvUndoManager* const undo = GetUndoManager()) {
     qvUndoManager::Objects changing;
     if (!BelongsToWidgets(attribute)) changing.push_back(this);
     for (const auto& widget : changing.empty() ? GetWidgets() : std::vector<qvRef<qvFieldWidget>>())
@@ -342,12 +409,11 @@ HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
     undo->RecordChange(changing);
   }
   if (!value.FitTo(attribute.Type)) return S_OK;
-  if (attribute.Id == AttributeId::Name) return Rename(value.ToString());
-  return attribute.Id == FieldAttributeId::Value ? SetValue(value.ToString()) : S_OK;
+  return attribute.Id == AttributeId::Name ? Rename(value.ToString()) : S_OK;
 }
 
 HRESULT qvFieldEx::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == FieldAttributeId::Value || BelongsToWidgets(attribute)) return S_OK;
+  if (IsValueRow(attribute) || BelongsToWidgets(attribute)) return S_OK;
   WriteActions();
   Changed();
   Format();  // for appearances that are made anew

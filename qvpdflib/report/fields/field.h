@@ -18,6 +18,7 @@
 
 class qvFieldWidget;
 class qvForm;
+class qvUndoManager;
 
 // Several texts as attributes have them: with "\r\n" between them.
 qvString qvJoinLines(const std::vector<qvString>& lines);
@@ -25,7 +26,7 @@ std::vector<qvString> qvSplitLines(const qvString& text);
 
 // Of the rows whose change can be refused.
 namespace FieldAttributeId {
-constexpr std::uint16_t Value = 300, FieldName = 309;
+constexpr std::uint16_t Value = 300, FieldName = 309, EnteredValue = 310;
 }
 
 class qvFieldEx : public qvPDFObject {
@@ -73,7 +74,12 @@ class qvFieldEx : public qvPDFObject {
   // Has it validated, the form calculated and the text formatted. The widget is the one that was
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
   // S_FALSE for "undefined", which is how a script says that it has no value.
-  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
+  enum class Undo { ByCaller, Record };
+  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr,
+                   Undo undo = Undo::ByCaller);
+  // As a user who types the text over the old one, and leaves the field. E_ACCESSDENIED for a field
+  // that users can't change.
+  HRESULT EnterValue(const qvString& text, qvFieldWidget* widget = nullptr);
   // Other fields of its name, which take each value that it gets.
   std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
   // Asks no script and calculates nothing; false when it can't have the value.
@@ -90,9 +96,14 @@ class qvFieldEx : public qvPDFObject {
   bool Dispatch(qvFieldEvent& event);
   void Calculate();
   void Format();
+  // Before the widget is drawn or saved: a value that came with the file is formatted only when it
+  // gets a new picture. That is no change.
+  void FormatForAppearance(const Keys& widget);
   // After the references to the actions were changed.
   void WriteActions();
 
+  // For an undo, before a change that goes through no attribute.
+  void RecordChange();
   // After a change to the dictionaries: the form is modified, the widgets are drawn anew.
   void Changed();
 
@@ -141,7 +152,11 @@ class qvFieldEx : public qvPDFObject {
   };
 
   qvForm* GetForm() const;
+  qvUndoManager* GetUndoManager() const;
   void Store(const qvString& value, const Keys* widget);
+  HRESULT SetValueAttribute(const Attribute& row, const qvString& text, qvFieldWidget* widget);
+  static bool IsValueRow(const Attribute& row);
+  void RunFormat();
   void NameWidgets();
   // Both out of the form. The widget becomes the only one; or it goes to another field.
   void KeepOnly(const qvFieldWidget& widget);

@@ -236,6 +236,9 @@ constexpr Attribute value_rows[] = {
     // The hook before the change sets it, because that can refuse.
     {FieldAttributeId::Value, 'F', u"Value", Type::String, 0, not_saved | worked_out, u"Value of the field", {},
      OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
+    // The same as if it were typed, so that the keystroke script sees it too.
+    {FieldAttributeId::EnteredValue, 0, u"EnteredValue", Type::String, 0, AttributeIsHidden | AttributeIsOutsideRecords | not_saved | worked_out, {}, {},
+     OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
     // For records: without scripts, and without passwords.
     {308, 0, u"StoredValue", Type::String, 0, AttributeIsHidden | worked_out, {}, {},
      OfField<qvFieldEx>(

@@ -383,8 +383,21 @@ bool qvForm::NeedsAppearances() const {
   return needed_appearances_ || (form && form->NeedAppearances);
 }
 
+// Scripts may change the form, so all of them run before the first picture is made.
+void qvForm::FormatForAppearances() {
+  std::vector<std::pair<qvRef<qvFieldEx>, qvRef<Keys>>> scripted;
+  for (Keys* const keys : ListFields()) {
+    if (keys->AA.IsEmpty()) continue;
+    for (Keys* const widget : keys->GetWidgets())
+      scripted.emplace_back(&GetField(*keys), widget);
+  }
+  for (const auto& [field, widget] : scripted)
+    field->FormatForAppearance(*widget);
+}
+
 bool qvForm::PrepareSave() {
   if (!is_changed_) return true;
+  FormatForAppearances();
   for (Keys* const keys : std::vector(ListFields())) {
     qvFieldEx& field = GetField(*keys);
     field.WriteActions();

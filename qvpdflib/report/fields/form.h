@@ -69,6 +69,7 @@ class qvForm : public qvWeakTarget {
   void SetCalculationIndex(const qvFieldEx& field, std::optional<std::size_t> index);
   // Only while the document is used, and not from within a calculation.
   void Calculate();
+  bool IsCalculating() const { return is_calculating_; }
   bool is_calculation_suppressed = false;
 
   // ---- The file ----
@@ -111,6 +112,7 @@ class qvForm : public qvWeakTarget {
   void Leave(qvFieldEx& field);
   void Link(Keys& keys, Keys* parent);
   void Unlink(Keys& keys);
+  void FormatForAppearances();
   void RankCalculations(std::size_t first);
   void Split(qvFieldEx& field);
   void Join(qvFieldWidget& widget, qvFieldEx& field);

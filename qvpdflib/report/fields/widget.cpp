@@ -110,6 +110,7 @@ void qvFieldWidget::SetDocument(qvReportDoc* document) {
 // ---- Pages and the form ----
 
 void qvFieldWidget::FollowPlace() {
+  if (is_in_form_ && is_placed_ && !IsAnnotation()) field_->FormatForAppearance(*keys_);
   const bool belongs = is_placed_ && IsAnnotation() && GetDocument();
   if (std::exchange(is_in_form_, belongs) == belongs || !GetDocument()) return;
   qvForm& form = GetDocument()->GetForm();
@@ -220,7 +221,9 @@ qvRef<qvPDFResource> qvFieldWidget::ChooseAppearance() {
 
 void qvFieldWidget::DrawContent(qvDC& dc) {
   if (!GetDocument()) return;
+  const qvRef<qvFieldWidget> alive(this);
   WritePlace();
+  if (!stand_in_) field_->FormatForAppearance(*keys_);
   WriteFlags();
   if (keys_->F & AnnotationFlag::Hidden && !GetDocument()->IsEditing()) return;
   if (dc.makes_controls && is_in_form_) dc.BeginFormField(Describe());
@@ -242,9 +245,11 @@ qvDC::FormField qvFieldWidget::Describe() const {
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;
+  const bool is_value = qvFieldEx::IsValueRow(attribute);
+  if (!is_value && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;
   const qvString text = value.ToString();
-  if (attribute.Id == FieldAttributeId::Value) return qvRef(field_)->SetValue(text, this);
+  if (is_value) return qvRef(field_)->SetValueAttribute(attribute, text, this);
   if (attribute.Id == AttributeId::Name && text.IsEqual(given_name_)) return S_OK;
   if (attribute.Id == AttributeId::Name || attribute.Id == FieldAttributeId::FieldName)
     return SetFieldName(text);
@@ -258,7 +263,7 @@ HRESULT qvFieldWidget::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.IsReference()) field_->WriteActions();
   if (attribute.IsReference() && is_in_form_) field_->Changed();
   const bool is_drawn_anew = attribute.IsReference() || keys_->drawn == Keys::Drawn::Outdated;
-  if (is_drawn_anew && attribute.Id != FieldAttributeId::Value) field_->Format();
+  if (is_drawn_anew && !qvFieldEx::IsValueRow(attribute)) field_->Format();
   return qvPDFObject::OnAttributeChanged(attribute);
 }
 

@@ -44,6 +44,7 @@ class qvFieldWidget : public qvAnnotation {
   ~qvFieldWidget() override;
 
   void DrawContent(qvDC& dc) override;
+  void RecordUndo() override {}  // that of a value is left to the field
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void postLoad() override { field_->WriteActions(); }

@@ -155,6 +155,10 @@ const qvString& qvReportCell::NeedName() {
 
 HRESULT qvReportCell::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name) NeedName();
+  if (attribute.Name == u"Result" && value_.GetAt(0) == u'=' && GetDocument() && IsRunning()) {
+    const qvRef<qvReportCell> alive(this);
+    rare_.Set(&Rare::result, GetDocument()->EvaluateExpression(*this, value_.GetPlainText()));
+  }
   return qvPDFObject::OnGetAttribute(attribute);
 }
 

@@ -147,7 +147,8 @@ FString qvReportCell::GetShownText() {
   if (value_.GetAt(0) != u'=')
     return rare_->editable ? InDesignedFormat(value_.GetPlainText()) : text_;
 
-  qvReportDoc& document = GetDocument()->topDocument();
+  const qvRef<qvReportCell> alive(this);
+  qvReportDoc& document = *GetDocument();
   const bool has_format = rare_->data_type != 0 && !rare_->format.IsEqualA("-1");
   const qvString format =
       has_format ? rare_->format : document.GetSetting(u"DefaultFormat").ToString();

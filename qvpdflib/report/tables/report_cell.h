@@ -107,8 +107,8 @@ class qvReportCell : public qvPDFObject {
     COLORREF title_color = 0;
     std::int32_t title_position = 1;
     bool title_vertical = false;
+    qvString result;  // of a formula, as it was last read
     // Kept for hosts.
-    qvString result;
     qvString background_picture;
     COLORREF foreground = 0;
     std::int32_t hatch = 0;

@@ -143,8 +143,10 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   const qvRef<qvPDFObject> object(edit.object.get());
   if (!object || !object->IsInDocument()) return false;
   const qvRef<qvReportDoc> document(object->GetDocument());
+  qvUndoManager* const undo = document->GetUndoManager();
+  const qvUndoManager::Step with_what_scripts_change(undo);
   document->RecordUndo(*object);
-  const qvUndoManager::Pause one_level(document->GetUndoManager());
+  const qvUndoManager::Pause one_level(object->GetType() == qvObjectTypeField ? nullptr : undo);
 
   if (edit.form.is_rich) {
     const float fitted = edit.layout.GetFittedSize();

@@ -129,9 +129,11 @@ TEST(AllTypes, KeepEveryAttributeThroughRecordCopyAndUndo) {
       if (row->Is(AttributeIsReadOnly | AttributeIsGlobal) || other.IsEmpty()) continue;
 
       const Values before = ReadAll(*object);
+      const std::size_t levels = editing.undo.GetUndoLevels();
       object->SetAttribute(row, other);
       const Values after = ReadAll(*object);
-      if (is_on_page) {
+      // A value that a field refuses, or has already, leaves no level.
+      if (is_on_page && (after != before || editing.undo.GetUndoLevels() != levels)) {
         ASSERT_TRUE(editing.undo.Undo());
         ExpectSame(before, ReadAll(*object), where + " undo");
         ASSERT_TRUE(editing.undo.Redo());

@@ -133,10 +133,10 @@ TEST(FieldScripts, ValidateCalculateAndFormat) {
   EXPECT_THAT(form->GetPageText(2), HasSubstr("5 EUR"));
 
   form->undo.Undo();
-  EXPECT_EQ(form->ValueOf("total"), "6");
+  EXPECT_EQ(form->ValueOf("total"), "");
   form->SetReportState(qvReportDoc::ReportState::qvReportStateDesign);
   EXPECT_EQ(form->Fill("price", "-1"), S_OK);
-  EXPECT_EQ(form->ValueOf("total"), "6");
+  EXPECT_EQ(form->ValueOf("total"), "");
 }
 
 TEST(FieldScripts, ScriptsThatCallEachOtherOrDestroyTheFormComeToAnEnd) {

@@ -1,0 +1,24 @@
+// "info": title, author, dates and whatever else the file says about itself. It stores nothing, and
+// every name reads as a text.
+#pragma once
+
+#include "javascript/engine/object.h"
+
+class qvReportDoc;
+class qvString;
+
+// One of those that the document has an attribute for: "Title".
+void JSWriteStandardEntry(qvReportDoc& document, std::u16string_view name, const qvString& text);
+
+class JSDocInfo final : public JSObject {
+ public:
+  explicit JSDocInfo(JSHeap& heap);
+
+  std::string_view ClassName() const override { return "Info"; }
+
+ protected:
+  bool GetComputed(JSName name, JSValue& value, JSLocalRoots& roots) override;
+  bool PutComputed(JSName name, JSValue value, JSLocalRoots& roots) override;
+  int ComputedFlags(JSName name) override;
+  void AddComputedNames(std::vector<JSName>& names) override;
+};

@@ -1,0 +1,100 @@
+#include "javascript/bindings/document/printing.h"
+
+#include "javascript/bindings/conversions.h"
+#include "javascript/bindings/document/document_object.h"
+#include "javascript/bindings/document/print_params.h"
+#include "javascript/bindings/document/script_files.h"
+#include "javascript/bindings/script_context.h"
+#include "report/document/reportdoc.h"
+
+namespace {
+
+// Attributes of the document that have other values for one job. That is no change of it.
+class JobAttributes {
+ public:
+  explicit JobAttributes(qvReportDoc& document) : document_(document) {}
+  ~JobAttributes() {
+    for (auto& [row, value] : before_)
+      row->Access.set(document_, *row, std::move(value));
+  }
+  JobAttributes(const JobAttributes&) = delete;
+  JobAttributes& operator=(const JobAttributes&) = delete;
+
+  void Set(std::u16string_view name, AttributeValue value) {
+    const Attribute* const row = document_.FindAttribute(name);
+    before_.emplace_back(row, document_.GetSetting(row));
+    row->Access.set(document_, *row, std::move(value));
+  }
+
+ private:
+  qvReportDoc& document_;
+  std::vector<std::pair<const Attribute*, AttributeValue>> before_;
+};
+
+// What was read before an error counts.
+void TakePrintParams(JSObject& params, JSPrintSettings& settings, JSLocalRoots& roots) {
+  try {
+    JSReadPrintParams(params, settings, roots);
+  } catch (const JSThrow&) {
+  }
+}
+
+void ReadPrintArguments(JSArguments arguments, JSPrintSettings& settings, JSLocalRoots& roots) {
+  if (arguments.Count() == 1 && arguments[0].IsObject()) {
+    JSObject& object = *arguments[0].AsObject();
+    if (!JSReadNamedPrintArguments(object, settings, roots))
+      TakePrintParams(object, settings, roots);
+    return;
+  }
+  settings.bUI = arguments[0].ToBoolean();
+  settings.nStart = JSToInt(arguments[1], roots);
+  settings.nEnd = JSToInt(arguments[2], roots);
+  std::size_t index = 3;
+  for (bool* const flag : {&settings.bSilent, &settings.bShrinkToFit, &settings.bPrintAsImage,
+                           &settings.bReverse, &settings.bAnnotations}) {
+    if (index < arguments.Count()) *flag = arguments[index++].ToBoolean();
+  }
+  if (arguments.Count() > 8) TakePrintParams(*arguments[8].ToObject(roots), settings, roots);
+}
+
+void RunPrintJob(qvReportDoc&, const JSPrintSettings&, JSLocalRoots& roots) {
+  JSScriptContext::Of(roots).PrintLine("print: this engine can't print yet");
+}
+
+JSValue Print(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
+  constexpr std::int32_t scale_both_ways = 3, hide_always = 255;
+  JSCheckThisDocument(environment, roots);
+  JSPrintSettings settings{.copies = JSNeedDocument(roots)->GetCopies()};
+  if (arguments.Count() > 0) ReadPrintArguments(arguments, settings, roots);
+  if (!JSNeedDocument(roots)->GetSetting(u"AllowScriptPrinting").ToInteger()) return JSValue();
+  if (!settings.fileName.IsEmpty()) {
+    const auto file = JSAgreeOnFile(settings.fileName.ToUTF8(), roots);
+    if (!file) return JSValue();
+    settings.fileName = qvString::FromUTF8(file->native());
+  }
+
+  const qvRef<qvReportDoc> document = JSNeedDocumentToAsk(roots);
+  JobAttributes attributes(*document);
+  if (arguments.Count() > 0) {
+    attributes.Set(u"ScaleToPrinter", settings.bShrinkToFit ? scale_both_ways : 0);
+    attributes.Set(u"HideAnnotations", settings.bAnnotations ? 0 : hide_always);
+    attributes.Set(u"PrintAsImage", settings.bPrintAsImage);
+    attributes.Set(u"DestinationFile", settings.fileName);
+    attributes.Set(u"DuplexPrinting", settings.duplex);
+  }
+  RunPrintJob(*document, settings, roots);
+  return JSValue();
+}
+
+JSValue GetPrintParams(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
+  JSCheckThisDocument(environment, roots);
+  return JSCreatePrintParams(*JSNeedDocument(roots), roots);
+}
+
+constexpr JSMethod print_methods[] = {{"print", 1, Print}, {"getPrintParams", 2, GetPrintParams}};
+
+}  // namespace
+
+std::span<const JSMethod> JSPrintMethods() {
+  return print_methods;
+}

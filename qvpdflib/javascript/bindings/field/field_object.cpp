@@ -1,0 +1,108 @@
+#include "javascript/bindings/field/field_object.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "javascript/bindings/conversions.h"
+#include "javascript/bindings/pdf_errors.h"
+#include "javascript/bindings/script_context.h"
+#include "report/document/reportdoc.h"
+#include "report/fields/buttonfield.h"
+#include "report/fields/choicefield.h"
+#include "report/fields/widget.h"
+
+qvPDFObject& JSPdfObjectProxy::NeedObject(JSLocalRoots& roots) const {
+  JSNeedDocument(roots);
+  // What is deleted lives on for an undo.
+  if (!object_ || !object_->IsInDocument()) JSThrowPdfError(JSPdfErrorKind::DeadObject, roots);
+  return *object_.get();
+}
+
+JSPdfField::JSPdfField(JSHeap& heap, qvFieldEx& field, JSObject* prototype)
+    : JSPdfObjectProxy(heap, field, prototype) {
+  HasComputedProperties();
+}
+
+qvRef<qvFieldEx> JSPdfField::Need(JSLocalRoots& roots) const {
+  return qvRef<qvFieldEx>(static_cast<qvFieldEx*>(&NeedObject(roots)));
+}
+
+qvRef<qvChoiceField> JSPdfField::NeedChoice(JSLocalRoots& roots) const {
+  auto* const choice = dynamic_cast<qvChoiceField*>(&NeedObject(roots));
+  if (!choice) JSThrowPdfError(JSPdfErrorKind::GeneralError, roots);
+  return qvRef<qvChoiceField>(choice);
+}
+
+qvRef<qvButtonField> JSPdfField::NeedSwitch(JSLocalRoots& roots) const {
+  auto* const button = dynamic_cast<qvButtonField*>(&NeedObject(roots));
+  if (!button || button->GetKind() == qvButtonField::Kind::PushButton)
+    JSThrowPdfError(JSPdfErrorKind::GeneralError, roots);
+  return qvRef<qvButtonField>(button);
+}
+
+bool JSPdfField::Write(std::u16string_view attribute, const AttributeValue& value,
+                       JSLocalRoots& roots) const {
+  const qvRef<qvFieldEx> field = Need(roots);
+  const auto has_it = [&](const auto& object) {
+    return JSReadAttribute(*object, attribute) == value;
+  };
+  // A field reads the look of its first widget only; what a widget exports is its own share.
+  const bool may_differ = field->GetWidgetCount() > 1 && attribute != u"ExportValues";
+  if (has_it(field) && (!may_differ || std::ranges::all_of(field->GetWidgets(), has_it)))
+    return true;
+  return SUCCEEDED(field->SetAttribute(attribute, value));
+}
+
+// ---- Computed properties ----
+
+bool JSPdfField::GetComputed(JSName name, JSValue& value, JSLocalRoots& roots) {
+  NeedObject(roots);
+  const auto* const row = JSFieldProperties().Find(name);
+  if (row) value = row->get ? row->get(*this, roots) : JSValue();
+  return row != nullptr;
+}
+
+bool JSPdfField::PutComputed(JSName name, JSValue value, JSLocalRoots& roots) {
+  NeedObject(roots);
+  const auto* const row = JSFieldProperties().Find(name);
+  if (row && row->put) row->put(*this, value, roots);
+  return row != nullptr;
+}
+
+int JSPdfField::ComputedFlags(JSName name) {
+  const auto* const row = JSFieldProperties().Find(name);
+  return !row ? -1 : row->is_listed ? 0 : int{JSDontEnum};
+}
+
+void JSPdfField::AddComputedNames(std::vector<JSName>& names) {
+  for (const auto& row : JSFieldProperties().Rows()) {
+    if (row.is_listed) names.push_back(Heap().Name(row.name));
+  }
+}
+
+// ---- Lists that scripts give ----
+
+std::vector<qvString> JSToTexts(JSArray& array, JSLocalRoots& roots) {
+  std::vector<qvString> texts;
+  JSForEach(array, roots, [&](JSValue element, JSLocalRoots& turn) {
+    const std::optional<JSString*> text = JSTryToString(element, turn);
+    if (!text) JSThrowPdfError(JSPdfErrorKind::InvalidSet, turn);
+    texts.push_back(JSKeptText(*text, turn));
+  });
+  return texts;
+}
+
+std::vector<float> JSToRectangle(JSValue value, JSLocalRoots& roots) {
+  constexpr std::uint32_t sides = 4;
+  std::vector<float> edges;
+  JSArray* const array = JSCast<JSArray>(value);
+  try {
+    for (std::uint32_t i = 0; array && array->Length() == sides && i < sides; ++i) {
+      const JSValue element = array->Get(i, roots);
+      if (!element.IsUndefined()) edges.push_back(static_cast<float>(element.ToNumber(roots)));
+    }
+  } catch (const JSThrow&) {
+  }
+  if (edges.size() != sides) JSThrowPdfError(JSPdfErrorKind::InvalidSet, roots);
+  return edges;
+}

@@ -1,0 +1,28 @@
+// Dates and times as forms name their formats: read from what a user typed, and written anew.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// By the numbers that AFDate_Format and AFTime_Format take.
+// clang-format off
+inline constexpr std::string_view AFDatePsfNames[] = {
+    "m/d", "m/d/yy", "m/d/yyyy", "mm/dd/yy", "mm/dd/yyyy", "mm/yy", "mm/yyyy", "d-mmm", "d-mmm-yy",
+    "d-mmm-yyyy", "dd-mmm-yy", "dd-mmm-yyyy", "yy-mm-dd", "yyyy-mmm-dd", "mmm-yy", "mmm-yyyy",
+    "mmmm-yy", "mmmm-yyyy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yyyy h:MM tt",
+    "m/d/yy HH:MM", "m/d/yyyy HH:MM", "yyyy mm dd", "yyyy-mm-dd"};
+// clang-format on
+inline constexpr std::string_view AFTimeFormats[] = {"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"};
+
+inline constexpr std::string_view af_date_separators = " /-:";
+
+bool AFKnowsDateFormat(std::string_view format);
+// Has it nothing but mm, dd, yy, yyyy and separators, so that each character has its place?
+bool AFHasFixedPlaces(std::string_view format);
+
+// An English name of a month in one of the first two parts becomes its number.
+std::string AFReplaceMonthName(std::string_view value, std::string_view format);
+// Nothing for a format that isn't known, and for a value that is no such date or time.
+std::optional<std::string> AFDateReformat(std::string_view value, std::string_view format);
+std::optional<std::string> AFTimeReformat(std::string_view value, std::string_view format);

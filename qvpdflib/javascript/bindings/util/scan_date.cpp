@@ -1,0 +1,110 @@
+// util.scand: a date from a text, after a pattern of y, m and d.
+#include <algorithm>
+
+#include "javascript/bindings/conversions.h"
+#include "javascript/bindings/form_functions/patterns.h"
+#include "javascript/bindings/pdf_errors.h"
+#include "javascript/bindings/util/util_object.h"
+#include "javascript/engine/date.h"
+
+namespace {
+
+// English, French and Spanish. Their first three letters are the short names, but for two.
+// clang-format off
+constexpr std::u16string_view month_names[] = {
+    u"JANUARY", u"FEBRUARY", u"MARCH", u"APRIL", u"MAY", u"JUNE",
+    u"JULY", u"AUGUST", u"SEPTEMBER", u"OCTOBER", u"NOVEMBER", u"DECEMBER",
+    u"JANVIER", u"FÉVRIER", u"MARS", u"AVRIL", u"MAI", u"JUIN",
+    u"JUILLET", u"AOÛT", u"SEPTEMBRE", u"OCTOBRE", u"NOVEMBRE", u"DÉCEMBRE",
+    u"ENERO", u"FEBRERO", u"MARZO", u"ABRIL", u"MAYO", u"JUNIO",
+    u"JULIO", u"AGOSTO", u"SEPTIEMBRE", u"OCTUBRE", u"NOVIEMBRE", u"DICIEMBRE"};
+constexpr std::u16string_view weekday_names[] = {
+    u"SUNDAY", u"MONDAY", u"TUESDAY", u"WEDNESDAY", u"THURSDAY", u"FRIDAY", u"SATURDAY",
+    u"DIMANCHE", u"LUNDI", u"MARDI", u"MERCREDI", u"JEUDI", u"VENDREDI", u"SAMEDI",
+    u"DOMINGO", u"LUNES", u"MARTES", u"MIÉRCOLES", u"JUEVES", u"VIERNES", u"SÁBADO"};
+// clang-format on
+constexpr std::u16string_view june_or_july = u"JUI";
+
+// From 0 on; -1 when no language has it.
+int UtilFindDateName(std::u16string_view name, std::span<const std::u16string_view> names) {
+  constexpr std::size_t languages = 3;
+  if (IsEqualIgnoringCase(name, june_or_july)) return -1;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    if (IsEqualIgnoringCase(name, name.size() < 4 ? names[i].substr(0, 3) : names[i]))
+      return static_cast<int>(i % (names.size() / languages));
+  }
+  return -1;
+}
+
+class DateScanner {
+ public:
+  DateScanner(std::u16string_view text, JSLocalRoots& roots) : rest_(text), roots_(roots) {}
+
+  void ReadRun(char letter, std::size_t count) {
+    const bool is_name = count == 3 || count == 4;
+    if (letter == 'y' && count == 2) {
+      year = ReadNumber(count);
+      year += year < 50 ? 2000 : 1900;
+    }
+    if (letter == 'y' && count == 4) year = ReadNumber(count);
+    if (letter == 'm' && count <= 2) month = ReadNumber(count) - 1;
+    if (letter == 'd' && count <= 2) day = ReadNumber(count);
+    if (letter == 'm' && is_name)
+      month = ReadName(month_names, "Error in JS: month name  \"%s\"  not found");
+    if (letter == 'd' && is_name) ReadName(weekday_names, "Error in JS: day name= %snot found");
+  }
+
+  int year = 0;
+  int month = 0;
+  int day = 1;
+
+ private:
+  void SkipTo(bool (*is_wanted)(char32_t)) {
+    rest_ = {std::ranges::find_if(rest_, is_wanted), rest_.end()};
+  }
+
+  std::u16string_view Take(std::size_t count) {
+    const std::u16string_view taken = rest_.substr(0, count);
+    rest_.remove_prefix(taken.size());
+    return taken;
+  }
+
+  // For one letter, one digit or two.
+  int ReadNumber(std::size_t letters) {
+    SkipTo(IsASCIIDigit);
+    if (letters == 1 && rest_.size() > 1 && IsASCIIDigit(rest_[1])) letters = 2;
+    return UtilReadInteger(WideToUTF8(Take(letters)), roots_);
+  }
+
+  int ReadName(std::span<const std::u16string_view> names, std::string_view complaint) {
+    SkipTo(AFIsLetter);
+    const auto belongs = [](char16_t one) {
+      return AFIsLetter(one) ||
+             std::u16string_view(u"áéûÁÉÛ").find(one) != std::u16string_view::npos;
+    };
+    const std::u16string_view name =
+        Take(static_cast<std::size_t>(std::ranges::find_if_not(rest_, belongs) - rest_.begin()));
+    const int index = UtilFindDateName(name, names);
+    if (index < 0) JSThrowTypeError(FormatText(complaint, name), roots_);
+    return index;
+  }
+
+  std::u16string_view rest_;
+  JSLocalRoots& roots_;
+};
+
+}  // namespace
+
+JSValue UtilScand(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  std::string_view pattern = JSToText(arguments[0], roots);
+  const std::u16string text = UTF8ToWide(JSToText(arguments[1], roots));
+  DateScanner date(text, roots);
+  while (!pattern.empty()) {
+    const std::size_t count = std::min(pattern.find_first_not_of(pattern[0]), pattern.size());
+    date.ReadRun(pattern[0], count);
+    pattern.remove_prefix(count);
+  }
+  const JSDate* const now = roots.Make<JSDate>();
+  return roots.Make<JSDate>(date.year, date.month, date.day, now->GetHours(), now->GetMinutes(),
+                            now->GetSeconds());
+}

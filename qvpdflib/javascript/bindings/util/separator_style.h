@@ -1,0 +1,22 @@
+// How forms write numbers, by the number of the style: 1,234.5 and 1234.5 and 1.234,5 and 1234,5.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/digit_groups.h"
+
+struct JSSeparatorStyle {
+  static constexpr int count = 4;
+
+  // Other numbers count as 0.
+  explicit JSSeparatorStyle(int style)
+      : decimal(style == 2 || style == 3 ? ',' : '.'), has_groups(style != 1 && style != 3) {}
+
+  std::string Group(std::string_view digits) const {
+    return has_groups ? qvGroupDigits(digits, decimal == '.' ? ',' : '.') : std::string(digits);
+  }
+
+  char decimal;
+  bool has_groups;
+};

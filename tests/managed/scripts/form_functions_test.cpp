@@ -1,0 +1,148 @@
+// The AF functions as a user meets them, and util.
+#include "tests/managed/scripts/scripted_form.h"
+
+namespace {
+
+TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
+  struct Case {
+    std::string kind;       // AF<kind>_Format and AF<kind>_Keystroke ...
+    std::string arguments;  // ... get these
+    std::string typed;
+    std::string value;  // "refused" when it is
+    std::string shown = {};
+  };
+  const Case cases[] = {
+      {"Number", "(2,0,0,0,'',true)", "1234567.891", "1234567.891", "1,234,567.89"},
+      {"Number", "(0,0,0,0,'',true)", "76543.6", "76543.6", "76,543"},
+      {"Number", "(2,2,0,0,' €',false)", "1234,5", "1234.5", "1.234,5 €"},
+      {"Number", "(2,3,1,0,'',false)", "-1234", "-1234", "1234"},
+      {"Number", "(2,0,2,0,'$',true)", "-1234.5", "-1234.5", "$(1,234.5)"},
+      {"Number", "(2,1,0,0,'$',true)", "-1234", "-1234", "$-1234"},
+      {"Number", "(2,0,0,0,'',true)", "12a", "refused"},
+      {"Number", "(2,0,0,0,'',true)", "1,5", "refused"},
+      {"Number", "(2,0,0,0,'',true)", "1.2.3", "refused"},
+      {"Number", "(2,0,0,0,'',true)", "1-2", "refused"},
+      {"Percent", "(2,0)", "0.125", "0.125", "12.50%"},
+      {"Percent", "(-1,2,true)", "-12,5", "-12.5", "%-1.250,0"},
+      {"Special", "(0)", "12345", "12345", "12345"},
+      {"Special", "(0)", "1234", "refused"},
+      {"Special", "(1)", "123456789", "123456789", "12345-6789"},
+      {"Special", "(2)", "5551234", "5551234", "555-1234"},
+      {"Special", "(2)", "5551234567", "5551234567", "(555) 123-4567"},
+      {"Special", "(2)", "55512345", "refused"},
+      {"Special", "(3)", "123456789", "123456789", "123-45-6789"},
+      {"Special", "Ex('999-99-9999')", "123456789", "123-45-6789", "123-45-6789"},
+      {"Special", "Ex('(AX) O')", "(aä) 1", "(aä) 1", "(aä) 1"},
+      {"Special", "Ex('AA-9')", "a1-1", "refused"},
+      {"Date", "Ex('mm/dd/yyyy')", "01052020", "01/05/2020", "01/05/2020"},
+      {"Date", "Ex('mm/dd/yyyy')", "01/05/20", "refused"},
+      {"Date", "Ex('mm/dd/yy')", "01-05-49", "refused"},
+      {"Date", "Ex('m/d/yyyy')", "12/05/20", "12/05/20", "12/5/2020"},
+      {"Date", "Ex('m/d/yyyy')", "2/29/2021", "refused"},
+      {"Date", "Ex('dd-mmm-yy')", "5-dec-1999", "5-dec-1999", "05-Dec-99"},
+      {"Date", "Ex('mmm d, yyyy')", "january 5, 2020", "january 5, 2020", "Jan 5, 2020"},
+      {"Date", "Ex('yyyymmdd')", "20200105", "20200105", "20200105"},
+      {"Date", "Ex('d.m.yyyy')", "whenever", "whenever", "whenever"},
+      {"Date", "(0)", "02/29", "02/29", "2/29"},
+      {"Date", "(16)", "3/2020", "3/2020", "March-20"},
+      {"Date", "(23)", "1/5/2020 2:30 PM", "1/5/2020 2:30 PM", "1/5/2020 14:30"},
+      {"Date", "(23)", "1/5/2020 24:00", "refused"},
+      {"Time", "(1)", "13:05", "1:05 PM", "1:05 PM"},
+      {"Time", "Ex('HH:MM:ss')", "12:5:7 am", "00:05:07", "00:05:07"},
+      {"Time", "(0)", "25:00", "25:00", "25:00"},
+      {"Time", "(0)", "7", "7", "7"},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.kind + test.arguments + " " + test.typed);
+    FormField field{"a", {{"K", "AF" + test.kind + "_Keystroke" + test.arguments}}};
+    if (test.kind != "Special" || !test.arguments.starts_with("Ex"))
+      field.scripts["F"] = "AF" + test.kind + "_Format" + test.arguments;
+    ScriptedForm form({.fields = {field}});
+    EXPECT_EQ(form.Enter("a", test.typed) ? form.Value("a") : "refused", test.value);
+    EXPECT_EQ(form.Shown(), test.shown);
+    EXPECT_EQ(form.TakeConsole(), "");
+  }
+}
+
+TEST(FormFunctions, JudgeSingleKeystrokes) {
+  ScriptedForm form({.script = R"(
+      function key(call, value, change, start, end) {
+        event = {value: value, change: change, selStart: start, selEnd: end, rc: true};
+        eval(call);
+        return event.rc ? event.change : 'refused';
+      }
+      var number = 'AFNumber_Keystroke(2, 0)', date = 'AFDate_KeystrokeEx("mm/dd/yyyy")';)"});
+  form.Expect({
+      {"key(number, '-5', '1', 0, 0)", "refused"},
+      {"key(number, '-5', '7', 0, 2)", "7"},
+      {"key(number, '1.5', '.', 3, 3)", "refused"},
+      {"key(number, '1.5', '2.5', 0, 3)", "2.5"},
+      {"key(number, '12', '5', 1, 1); event.value", "152"},
+      {"key(date, '01', '0', 2, 2)", "/0"},
+      {"key(date, '01/05/2020', '5', 10, 10)", "refused"},
+      {"key('AFSpecial_KeystrokeEx(\"XX-9\")', 'äö', '4', 2, 2)", "-4"},
+      {"key('AFParseDateEx(\"March 5, 99\", \"mmmm d, yyyy\")', ''); event.value", "March 5, 1999"},
+      {"AFSpecial_Format()", "TypeError: Function takes 1 arguments  "},
+      {"event = null; AFSpecial_Format(0)", "TypeError: Cannot Get event Object "},
+  });
+}
+
+TEST(FormFunctions, CalculateAndValidate) {
+  ScriptedForm form(
+      {.fields = {{"a", {{"V", "AFRange_Validate(true, -2, true, 100)"}}},
+                  {"b, too"},
+                  {"empty"},
+                  {"words", {}, "/FT /Tx /V (5 apples)"},
+                  {"sum", {{"C", "AFSimple_Calculate('SUM', ['a', 'none', 'b, too'])"}}},
+                  {"mean", {{"C", "AFSimple_Calculate('AVG', 'a, empty, words, sum')"}}},
+                  {"least", {{"C", "AFSimple_Calculate('MIN', ['a,sum'], 'mean')"}}},
+                  {"nothing", {{"C", "AFSimple_Calculate('PRD', ['empty'])"}}},
+                  {"twice", {{"C", "AFSimple('PRD', getField('sum').value, 2)"}}}}});
+  EXPECT_FALSE(form.Enter("a", "100.5"));
+  EXPECT_TRUE(form.Enter("a", "-2"));
+  EXPECT_TRUE(form.Enter("b, too", "7"));
+  EXPECT_EQ(form.Shown(), "-2\n7\n5 apples\n5.000000\n1.500000\n-2.000000\n10.000000");
+}
+
+TEST(Util, WritesAndReadsTexts) {
+  ScriptedForm({.script = "var sunday = new Date(2020, 0, 5, 14, 5, 9);"
+                          "function day(d) { return util.printd('yyyy-mm-dd', d); }"})
+      .Expect({
+          {"util.printf('%d apples, %5.2f and %s, %d', 5, 3.14159, 'ä')",
+           "5 apples,  3.14 and ä, %d"},
+          {"util.printf('Sum: %,2.2f, %d items', -1234.5, 1234)", "Sum: -1.234,50, 1.234 items"},
+          {"util.printf('%,0.4f %,3f %#x', 1234.56789, 1234.5, 255)",
+           "1,234.5679 1234,500000 0xff"},
+          {"util.printf('%n%*d%.1s|%-3s|', 'äö', 'b')", "%n%*dä|b  |"},
+          {"util.printf('%999999999999d', 1).length", "10000"},
+          {"[util.printf('%,5d', 1), util.printf('%s', null), util.printf('%s', NaN)]", ",,NaN"},
+          {"util.printf('%x', 'ff')", "Error: invalid stoi argument"},
+          {"util.printf('%d', 3000000000)", "Error: stoi argument out of range"},
+          {"util.printd('dddd ddd, mmmm mmm d yy yyy\\\\m h:MM:ss tt H t', sunday)",
+           "Sunday Sun, January Jan 5 20 m 2:05:09 pm 14 p"},
+          {"util.printd('m', '')", "TypeError: util.printd called without a Date object"},
+          {"[util.printx('>A-abc', 'x'), util.printx('>A-a9', 'x1'), util.printx('99-99', '1'),"
+           " util.printx('99-99', '1a'), util.printx('9 (9)', '1'), util.printx('X<*', '-A-B'),"
+           " util.printx('\\\\9?', '-')]",
+           "X-ABC,X-a1,1-,1,1 (),A-b,9-"},
+          {"day(util.scand('m/d/yy', '12/25/50'))", "1950-12-25"},
+          {"day(util.scand('dddd d mmmm yyyy', 'miércoles 3 février 2021'))", "2021-02-03"},
+          {"day(util.scand('yyyy', '2020'))", "2020-01-01"},
+          {"util.scand('mmm', 'JANV')", "TypeError: Error in JS: month name  \"JANV\"  not found"},
+          {"util.scand('dd', 'x')", "Error: invalid stoi argument"},
+          {"var u = util.crackURL('http://me:p%40@host:8080/a%20b?q=1#end');"
+           "[u.scheme, u.user, u.password, u.host, u.port, u.path, u.querry, u.fragment, "
+           "u.urlnType]",
+           "http,me,p@,host,8080,/a b,q=1,end,1"},
+          {"util.crackURL('https://[::1]').port", "443"},
+          {"util.crackURL('HTTP://host')",
+           "TypeError: Error: Supported schemes are file, http, and https. Scheme is:HTTP"},
+          {"util.crackURL('http://host/%2')",
+           "TypeError: Error in JS: The URL is missing, or it is not well-formed"},
+          {"'' + util.iconStreamFromIcon() + util.streamFromString() + util.xmlToSpans() + "
+           "util.spansToXML() + util.stringFromStream()",
+           "nullnullnull"},
+      });
+}
+
+}  // namespace
