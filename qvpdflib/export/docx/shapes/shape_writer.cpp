@@ -119,15 +119,16 @@ void WritePictureGraphic(zwDocxWriter& out, const DocxShapeLook& look, int id) {
 
 }  // namespace
 
-zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path)
+zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path,
+                                     const qvMatrix& to_paper)
     : zwDocxElementWriter(DocxElementWriterKind::Shape) {
-  SetBoundsF(path->Box());
+  SetBoundsF(to_paper.BoundsOf(path->Box()));
   points = PointsInSquare(*path->path);
   shape_kind = path->path->AsRectangle() ? DocxShapeKind::Rectangle
                : points.size() == 2      ? DocxShapeKind::Line
                                          : DocxShapeKind::Path;
   if (path->pen.IsVisible()) {
-    pen = path->pen;
+    pen = to_paper == qvMatrix() ? path->pen : path->pen.Transformed(to_paper);
     line_color = WithOpacity(pen.GetColor(), path->transparency.stroke_alpha);
   }
   if (const qvFill& fill = path->fill; fill.IsVisible()) {
