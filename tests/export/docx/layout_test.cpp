@@ -188,6 +188,19 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
 }
 
+TEST(DocxGroups, APictureBetweenTwoLinesOfASentenceLeavesItWhole) {
+  const DocxFile file({{ShowColumn(72, 100, "first", 3) + ShowPicture(200, 131, 80, 20) +
+                        ShowText(72, 163, "and so it ends.", "/M 10")}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("topAndBottom"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(HasSubstr("column, and so it ends.")));
+}
+
+TEST(DocxGroups, PlacedTextOnBothSidesOfAPictureIsTwoFrames) {
+  const DocxFile file({{ShowColumn(40, 220, "first", 6) + ShowPicture(270, 212, 70, 72) +
+                        ShowColumn(360, 220, "other", 6) + ShowPicture(40, 320, 530, 440)}});
+  EXPECT_THAT(file.Attributes("w:framePr", "w:x"), ElementsAre("800", "7200"));
+}
+
 TEST(DocxGroups, ARuleBetweenWordsLeavesItsLineAlone) {
   const DocxFile file({{ShowProse(100) + ShowText(72, 200, "int read", "/M 10") +
                         "121 595 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});

@@ -116,6 +116,8 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
        ShowText(72, 100, full + ".") + ShowText(72, 114, "Then " + full.substr(5)), 1},
       {"a heading", ShowText(72, 100, "Heading", "/B 16") + ShowProse(118), 2},
       {"a little space after a short line", ShowProse(100) + ShowProse(159), 2},
+      {"double spacing from the top margin on",
+       ShowText(72, 68, full) + ShowText(72, 94, full) + ShowText(72, 120, full), 1},
       {"a running head", ShowText(72, 100, "Rivers") + ShowText(72, 124, full), 2},
       {"another colour at the start of a line",
        ShowText(72, 100, full) + "0 0 1 rg " + ShowText(72, 114, "linked words"), 1},

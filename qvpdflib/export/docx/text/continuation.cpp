@@ -173,7 +173,7 @@ class DocxContinuationContext {
   bool StandsAlone() const {
     const DocxBox& line = paragraph_.bounds;
     const bool is_short = line.right < (line.left + GetColumnRight()) / 2 ||
-                          (paragraph_.IsInTopMargin() && !run_.IsInTopMargin() && !WasWrapped());
+                          (paragraph_.IsInTopMargin() && !run_.IsInTopMargin() && !IsLineFull());
     return is_short && static_cast<float>(baseline_delta_) > 1.9f * 20 * paragraph_.fontSize;
   }
 
@@ -271,11 +271,16 @@ class DocxContinuationContext {
            HasNothingBetween() && KeepsToTheLabel();
   }
 
-  // The line above ended only because the next word didn't fit, and this one follows as lines do.
-  bool WasWrapped() const {
+  // The next word didn't fit into the line above.
+  bool IsLineFull() const {
     const int edge = line_count_ > 1 ? paragraph_.bounds.right : GetColumnRight();
     const int word = run_.GetFirstWordEnd() - box_.left;
-    if (last_.bounds.right + blank_ + word <= edge) return false;
+    return last_.bounds.right + blank_ + word > edge;
+  }
+
+  // That line ended only for this reason, and this one follows as lines do.
+  bool WasWrapped() const {
+    if (!IsLineFull()) return false;
     if (line_count_ > 1)
       return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, 5);
     return line_left_delta_ <= 5 && baseline_delta_ <= static_cast<int>(run_.fontSize * 20 * 1.35f);
