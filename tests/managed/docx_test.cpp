@@ -29,6 +29,17 @@ TEST(HostDocx, ExportsARangeWithTheLinksOfObjects) {
   EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Page 1"));
 }
 
+TEST(HostDocx, AHatchedFrameNamesItsPattern) {
+  const TemporaryFolder folder;
+  IqvDocument document = MakePages(1);
+  const IqvObject box = AddBox(document.GetPage(1), {1440, 4000, 6000, 6000}, 0xFF);
+  ASSERT_TRUE(box.Attribute("FillStyle").SetValue(2));
+  ASSERT_TRUE(box.Attribute("HatchStyle").SetValue(2));
+  ASSERT_TRUE(document.ExportToDOCX(folder / "out.docx"));
+  EXPECT_THAT(BodyOfDocx(folder / "out.docx"),
+              HasSubstr(R"(type="pattern" o:title="Light Vertical")"));
+}
+
 TEST(HostDocx, ACancelLeavesTheTargetAndTheDocument) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "out.docx", "old");

@@ -141,6 +141,13 @@ TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {
   EXPECT_THAT(file.PartsBelow("word/media/"), Each(EndsWith(".png")));
 }
 
+TEST(DocxFilter, JudgesTextAgainstTheShadingBehindIt) {
+  const DocxFile file(
+      *MakeGraphicsPdf({{"q 60 680 200 40 re W n /Ramp sh Q 1 g " + ShowText(72, 600, "On white") +
+                         ShowText(72, 100, "On the ramp")}}));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("On the ramp"));
+}
+
 TEST(DocxFilter, WhatChangesNothingIsLeftOut) {
   const std::string content =
       "1 g 300 300 m 400 300 l 350 400 l f " + ShowText(72, 600, "White on white") +

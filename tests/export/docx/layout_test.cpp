@@ -145,6 +145,21 @@ TEST(DocxLayout, WithoutPageBreaksOnlyFramesGetASheetOfTheirOwn) {
   EXPECT_EQ(CountOf(file.Body(), "<w:lastRenderedPageBreak/>"), 2);
 }
 
+TEST(DocxLayout, AllGrowsByThePagesUnitAsFarAsThereIsPaper) {
+  const std::string content =
+      ShowProse(100) + "3 w 100 300 50 50 re S " + ShowPicture(300, 400, 40, 30);
+  const DocxFile file({{content,
+                        "/UserUnit 1.5/Annots[<</Subtype/Link/Border[0 0 0]/Rect[70 688 89 "
+                        "702]/A<</S/URI/URI(http://a.example)>>>>]"}});
+  EXPECT_THAT(file.Attributes("w:pgSz", "w:w"), ElementsAre("18360"));
+  EXPECT_THAT(file.Attributes("w:sz", "w:val", "word/styles.xml"), ElementsAre("33"));
+  EXPECT_THAT(file.Attributes("v:stroke", "weight"), ElementsAre("4.50pt"));
+  for (const char* piece : {"width:75.00pt", "width:60.00pt", ">the</w:t></w:r></w:hyperlink>"})
+    EXPECT_THAT(file.Body(), HasSubstr(piece));
+  EXPECT_THAT(DocxFile({{content, "/UserUnit 10"}}).Attributes("w:pgSz", "w:w"),
+              ElementsAre("24480"));
+}
+
 TEST(DocxGroups, RulesThatContinueEachOtherAreOne) {
   const SamplePage page{ShowProse(100) +
                         "72 500 100 1 re f 172 500 100 1 re f 1 0 0 rg 272 500 100 1 re f"};
@@ -173,9 +188,22 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
 }
 
-TEST(DocxGroups, ADrawnUnderscoreLeavesItsLineAlone) {
+TEST(DocxGroups, APictureBetweenTwoLinesOfASentenceLeavesItWhole) {
+  const DocxFile file({{ShowColumn(72, 100, "first", 3) + ShowPicture(200, 131, 80, 20) +
+                        ShowText(72, 163, "and so it ends.", "/M 10")}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("topAndBottom"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(HasSubstr("column, and so it ends.")));
+}
+
+TEST(DocxGroups, PlacedTextOnBothSidesOfAPictureIsTwoFrames) {
+  const DocxFile file({{ShowColumn(40, 220, "first", 6) + ShowPicture(270, 212, 70, 72) +
+                        ShowColumn(360, 220, "other", 6) + ShowPicture(40, 320, 530, 440)}});
+  EXPECT_THAT(file.Attributes("w:framePr", "w:x"), ElementsAre("800", "7200"));
+}
+
+TEST(DocxGroups, ARuleBetweenWordsLeavesItsLineAlone) {
   const DocxFile file({{ShowProse(100) + ShowText(72, 200, "int read", "/M 10") +
-                        "121 592 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
+                        "121 595 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), Not(Contains("square")));
 }

@@ -79,6 +79,13 @@ TEST(DocxLists, ItemsShareAListOverPagesUntilItBeginsAnew) {
   EXPECT_THAT(bullets_only.Paragraphs(), Contains(StartsWith("2.")));
 }
 
+TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
+  for (const std::string label : {"\\225", "-"}) {
+    const DocxFile file({{ShowProse(100) + ShowText(72, 200, label + " something to be done")}});
+    EXPECT_EQ(CountOf(file.Body(), "<w:numPr>"), label != "-") << label;
+  }
+}
+
 TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   std::string content = ShowProse(100);
   for (const int y : {200, 230})

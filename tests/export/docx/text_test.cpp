@@ -48,6 +48,8 @@ TEST(DocxRuns, PiecesBecomeWords) {
        "/Span <</ActualText <FEFF05D1>>> BDC (b) Tj EMC /Span <</ActualText <FEFF05E905D0>>> BDC "
        "(as) Tj EMC",
        "\u05E9\u05D0\u05D1"},
+      {"a rule for an underscore", "(int) Tj ET 111.2 692 3 .4 re f BT 114.4 692 Td (t) Tj",
+       "int_t"},
       {"invisible text", "(seen) Tj 3 Tr ( unseen) Tj", "seen"},
   };
   std::vector<SamplePage> pages;
@@ -113,6 +115,12 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
       {"a sentence that ends with its line",
        ShowText(72, 100, full + ".") + ShowText(72, 114, "Then " + full.substr(5)), 1},
       {"a heading", ShowText(72, 100, "Heading", "/B 16") + ShowProse(118), 2},
+      {"a little space after a short line", ShowProse(100) + ShowProse(159), 2},
+      {"double spacing from the top margin on",
+       ShowText(72, 68, full) + ShowText(72, 94, full) + ShowText(72, 120, full), 1},
+      {"a running head", ShowText(72, 100, "Rivers") + ShowText(72, 124, full), 2},
+      {"another colour at the start of a line",
+       ShowText(72, 100, full) + "0 0 1 rg " + ShowText(72, 114, "linked words"), 1},
       {"a rule between", ShowText(72, 100, full) + "72 686 468 .5 re f " + ShowText(72, 118, full),
        2},
   };
@@ -142,6 +150,25 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
               ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "))));
 }
 
+TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
+  const std::string loose =
+      "46 Tw " + ShowText(72, 110, "wide gaps stand between these words here", "/M 8") + "0 Tw ";
+  const DocxFile file(
+      {{ShowJustified(100, "Here", "and") + loose + ShowJustified(120, "again", "until") +
+        ShowText(72, 130, "it ends.", "/M 8")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(HasSubstr("and wide gaps stand between these words here again")));
+}
+
+TEST(DocxParagraphs, ABackgroundDoesNotPartAnIndentedLineFromTheRest) {
+  const DocxFile file({{"1 1 .8 rg 0 0 612 792 re f 0 g " +
+                        ShowText(90, 100,
+                                 "the river went on through the valley and the people who lived "
+                                 "beside it went on with their") +
+                        ShowProse(114)}});
+  EXPECT_EQ(file.Paragraphs().size(), 1u);
+}
+
 TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
   const std::string address = ShowProse(100) + ShowText(72, 200, "Anna Example and partners") +
                               ShowText(72, 214, "Long Street 12") +
@@ -150,6 +177,10 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
               Contains("Anna Example and partners\nLong Street 12\nSpringfield"));
   EXPECT_THAT(DocxFile({{address}}, {{"Special:UseLineBreaks", "f"}}).Paragraphs(),
               Contains("Anna Example and partners Long Street 12 Springfield"));
+  const std::string words =
+      ShowText(72, 200, "first words") + ShowText(72, 214, "next") + ShowText(72, 228, "last one");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + words}}).Paragraphs(),
+              Contains("first words\nnext\nlast one"));
 }
 
 TEST(DocxParagraphs, CentredAndRightAlignedLines) {
@@ -164,6 +195,9 @@ TEST(DocxParagraphs, CentredAndRightAlignedLines) {
   }
   EXPECT_THAT(DocxFile({{centred}}).Attributes("w:jc", "w:val"), ElementsAre("center"));
   EXPECT_THAT(DocxFile({{right}}).Attributes("w:jc", "w:val"), ElementsAre("right"));
+  const std::string title =
+      ShowText(246, 100, "a title in two lines", "/M 10") + ShowText(294, 112, "ends", "/M 10");
+  EXPECT_THAT(DocxFile({{title}}).Attributes("w:jc", "w:val"), ElementsAre("center"));
 }
 
 TEST(DocxParagraphs, ALargeInitialDropsIntoItsText) {

@@ -42,6 +42,13 @@ bool HasGlyphsToJudge(const qvContentText& text) {
   });
 }
 
+// A page grows by its unit only as far as there is paper: what lay beyond that would be lost.
+double ChooseUnit(const qvExportPage& page) {
+  const double room = zwDocxSectionWriter::longest_side /
+                      std::max<double>({page.area.Width(), page.area.Height(), 1});
+  return std::min(page.unit, std::max(room, 1.0));
+}
+
 }  // namespace
 
 zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
@@ -63,20 +70,25 @@ zwDocxDC::~zwDocxDC() = default;
 
 void zwDocxDC::StartPage(int, int) {
   const std::size_t index = pages_.at(static_cast<std::size_t>(package_->GetPageCount()));
-  // In the twips of what is drawn, however large they are on paper.
-  const qvRect area = zwDocxToTwips(qvDescribeExportPage(document_, index).area);
+  const qvExportPage shown = qvDescribeExportPage(document_, index);
+  const double unit = ChooseUnit(shown);
+  const qvRect area = zwDocxToTwips(qvMatrix::Scale(unit, unit).BoundsOf(shown.area));
   const bool is_turned = document_.Pdf().GetPagePtr(index)->GetPageFormat().IsQuarterTurn();
   package_->BeginPage(area.Width(), area.Height(), area.Height() < area.Width() || is_turned);
-  const zwDocxPageLayout& page = package_->Layout();
-  page_box_ = {0, 0, static_cast<float>(page.PageWidth()), static_cast<float>(page.PageHeight())};
+  package_->Layout().unit = unit;
+  page_box_ = package_->Layout().GetDrawnArea();
   link_ = nullptr;
   groups_.clear();
-  if (filter_) filter_->SetPageSize(page.PageWidth(), page.PageHeight());
+  if (filter_)
+    filter_->SetPageSize(zwDocxToTwips(page_box_.right), zwDocxToTwips(page_box_.bottom));
   if (recognition_) recognition_->BeginPage(index, page_box_);
   if (!package_->Options().GenerateHyperlinks) return;
-  zwDocxLinks& links = package_->Links();
   for (const DocxLinkArea& link : zwDocxReadPageLinks(document_, index))
-    links.AddLinkArea(links.AddHyperlink(link.target), zwDocxToTwips(link.area));
+    AddLinkArea(package_->Links().AddHyperlink(link.target), link.area);
+}
+
+void zwDocxDC::AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area) {
+  package_->Links().AddLinkArea(link, zwDocxToTwips(package_->Layout().ToPaper().BoundsOf(area)));
 }
 
 void zwDocxDC::EndPage() {
@@ -153,10 +165,10 @@ void zwDocxDC::DrawImage(const qvDrawnImage& image) {
 
 void zwDocxDC::Add(zwDocxDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
-  if (filter_ && drawing.IsLargePicture()) {
+  if (filter_ && (drawing.IsLargePicture() || drawing.IsPatterned())) {
     filter_->Postpone(drawing);
   } else if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
-    package_->Links().AddLinkArea(link_, zwDocxToTwips(drawing.Box()));
+    AddLinkArea(link_, drawing.Box());
     return;
   }
   if (recognition_ && recognition_->ReplacesOutline(drawing)) return;
@@ -193,7 +205,7 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
   if (text.codes.empty()) return true;
   const qvRectF reach = zwDocxSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text));
   if (IsInvisibleText(text, reach)) {
-    package_->Links().AddLinkArea(link_, zwDocxToTwips(reach));
+    AddLinkArea(link_, reach);
     return true;
   }
   graphics_->FlushGroup();

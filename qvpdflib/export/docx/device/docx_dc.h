@@ -49,6 +49,7 @@ class zwDocxDC : public qvDC {
  private:
   zwDocxSurroundings GetSurroundings();
   void Add(zwDocxDrawing drawing);
+  void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area);
   bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);
 
   qvReportDoc& document_;

@@ -31,6 +31,8 @@ struct zwDocxDrawing : zwDocxSurroundings {
   qvRectF Reach() const;
   // A picture of so many pixels that it is read as seldom as can be.
   bool IsLargePicture() const;
+  // Filled with a shading or a pattern of a PDF.
+  bool IsPatterned() const { return path && fill.brush && !fill.brush->GetGradient(); }
   void Replay(qvDC& dc) const;
 };
 

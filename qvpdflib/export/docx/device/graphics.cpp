@@ -100,8 +100,7 @@ zwDocxGraphics::zwDocxGraphics(DocxPackage& package, const qvDC& device)
     : package_(package), device_(device), media_(package.Parts()) {}
 
 qvRectF zwDocxGraphics::PageBox() const {
-  const zwDocxPageLayout& page = package_.Layout();
-  return {0, 0, static_cast<float>(page.PageWidth()), static_cast<float>(page.PageHeight())};
+  return package_.Layout().GetDrawnArea();
 }
 
 bool zwDocxGraphics::NeedsRendering(const zwDocxDrawing& drawing) const {
@@ -109,11 +108,9 @@ bool zwDocxGraphics::NeedsRendering(const zwDocxDrawing& drawing) const {
   if (drawing.image && (!IsUpright(drawing.image->placement) || transparency.fill_alpha < 1))
     return true;
   if (!package_.Options().RenderAsImageShapesWithClipping) return false;
-  const bool is_patterned =
-      drawing.path && drawing.fill.brush && !drawing.fill.brush->GetGradient();
   const bool fills_by_winding =
       drawing.path && drawing.fill.IsVisible() && drawing.rule == FillRule::Winding;
-  return is_patterned || (fills_by_winding && WindsTwice(*drawing.path)) ||
+  return drawing.IsPatterned() || (fills_by_winding && WindsTwice(*drawing.path)) ||
          transparency.soft_mask || transparency.transfer ||
          transparency.blend_mode != BlendMode::Normal || IsClipped(drawing, PageBox());
 }
@@ -138,14 +135,16 @@ void zwDocxGraphics::Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* lin
 
 bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
                               const zwDocxHyperlinkWriter* link) {
+  const qvMatrix to_paper = package_.Layout().ToPaper();
   std::unique_ptr<zwDocxShapeWriter> shape;
   if (drawing->path) {
-    shape = std::make_unique<zwDocxShapeWriter>(drawing);
+    shape = std::make_unique<zwDocxShapeWriter>(drawing, to_paper);
     if (shape->points.empty() || shape->PaintColor() == qvNoColor) return true;
   } else {
     auto part = media_.WriteBitmapMedia(*drawing);
     if (!part) return false;
-    shape = std::make_unique<zwDocxShapeWriter>(drawing->Box(), std::move(*part));
+    shape =
+        std::make_unique<zwDocxShapeWriter>(to_paper.BoundsOf(drawing->Box()), std::move(*part));
   }
   shape->hyperlink = link;
   package_.Layout().AddShape(std::move(shape));
@@ -180,9 +179,12 @@ void zwDocxGraphics::FlushGroup() {
 
 std::unique_ptr<zwDocxShapeWriter> zwDocxGraphics::Render(const Drawings& drawings,
                                                           const qvRectF& area) {
-  auto part = media_.WriteRendered(drawings, area, package_.Options().RenderAsImageDPI, device_);
+  const zwDocxPageLayout& page = package_.Layout();
+  auto part =
+      media_.WriteRendered(drawings, area, page.options.RenderAsImageDPI * page.unit, device_);
   if (!part) return nullptr;
-  auto picture = std::make_unique<zwDocxShapeWriter>(area, std::move(*part));
+  auto picture =
+      std::make_unique<zwDocxShapeWriter>(page.ToPaper().BoundsOf(area), std::move(*part));
   picture->rendered_count = static_cast<int>(drawings.size());
   return picture;
 }

@@ -44,6 +44,13 @@ void zwInvisibleContentFilter::SetPageSize(int width, int height) {
 void zwInvisibleContentFilter::EndPage() {
   dc_.reset();
   postponed_.clear();
+  postponed_box_ = {};
+}
+
+void zwInvisibleContentFilter::Postpone(const zwDocxDrawing& drawing) {
+  if (!dc_) return;
+  postponed_.push_back(drawing);
+  postponed_box_ = postponed_box_.United(PixelsOf(drawing.Reach()));
 }
 
 qvRect zwInvisibleContentFilter::PixelsOf(const qvRectF& area) const {
@@ -66,9 +73,10 @@ bool zwInvisibleContentFilter::IsInvisible(const qvRectF& area, const qvDC& sour
   dc_->output = source.output;
   dc_->exporting = source.exporting;
   dc_->SetOwner(source.GetOwner());
-  for (const zwDocxDrawing& drawing : std::exchange(postponed_, {})) {
-    painted_ = painted_.United(PixelsOf(drawing.Reach()));
-    drawing.Replay(*dc_);
+  if (!box.Intersected(postponed_box_).IsEmpty()) {
+    painted_ = painted_.United(std::exchange(postponed_box_, {}));
+    for (const zwDocxDrawing& drawing : std::exchange(postponed_, {}))
+      drawing.Replay(*dc_);
   }
   before_.clear();
   for (int y = box.top; y < box.bottom; ++y) {

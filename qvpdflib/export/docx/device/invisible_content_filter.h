@@ -18,8 +18,8 @@ class zwInvisibleContentFilter {
   void SetPageSize(int width, int height);
   // The area holds all that the drawing can touch. The device is the one that it came through.
   bool IsInvisible(const qvRectF& area, const qvDC& source, const std::function<void(qvDC&)>& draw);
-  // Takes it as visible, and draws it only when something else is to be judged.
-  void Postpone(const zwDocxDrawing& drawing) { postponed_.push_back(drawing); }
+  // Takes it as visible, and draws it only when something else is to be judged there.
+  void Postpone(const zwDocxDrawing& drawing);
   void EndPage();
 
  private:
@@ -28,6 +28,7 @@ class zwInvisibleContentFilter {
   std::unique_ptr<qvCanvas> canvas_;
   std::optional<qvGdiplusDC> dc_;  // none on pages that aren't judged
   std::vector<zwDocxDrawing> postponed_;
+  qvRect postponed_box_;
   qvRect painted_;
   std::int64_t pixels_left_ = 0;
   std::vector<std::uint32_t> before_;

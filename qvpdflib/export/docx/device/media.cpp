@@ -20,9 +20,9 @@ bool IsPhotograph(const qvDrawnImage& image) {
 }
 
 // Null when there is no memory for it.
-std::unique_ptr<qvCanvas> MakeCanvasFor(const qvRectF& area, int dots_per_inch) {
+std::unique_ptr<qvCanvas> MakeCanvasFor(const qvRectF& area, double dots_per_inch) {
   const double width = area.Width(), height = area.Height();
-  const double scale = std::min({std::max(dots_per_inch, 1) / 1440.0,
+  const double scale = std::min({std::max(dots_per_inch, 1.0) / 1440.0,
                                  std::sqrt(kMostRenderedPixels / (width * height)),
                                  kLongestRenderedSide / std::max(width, height)});
   const auto pixels = [=](double twips) {
@@ -76,7 +76,7 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const zwDocxDrawin
 
 std::optional<DocxRelationship> zwDocxMedia::WriteRendered(
     std::span<const std::shared_ptr<const zwDocxDrawing>> drawings, const qvRectF& area,
-    int dots_per_inch, const qvDC& source) {
+    double dots_per_inch, const qvDC& source) {
   const std::unique_ptr<qvCanvas> canvas =
       area.IsEmpty() ? nullptr : MakeCanvasFor(area, dots_per_inch);
   if (!canvas) return std::nullopt;

@@ -24,7 +24,7 @@ class zwDocxMedia {
   // device is the one that they came through.
   std::optional<DocxRelationship> WriteRendered(
       std::span<const std::shared_ptr<const zwDocxDrawing>> drawings, const qvRectF& area,
-      int dots_per_inch, const qvDC& source);
+      double dots_per_inch, const qvDC& source);
 
  private:
   DocxRelationship WriteResourceMedia(Bytes file, zwExternalImageResource::Format format,

@@ -26,6 +26,10 @@ zwDocxPageLayout::zwDocxPageLayout(DocxPackage& package, int page_index, int wid
 
 zwDocxPageLayout::~zwDocxPageLayout() = default;
 
+qvRectF zwDocxPageLayout::GetDrawnArea() const {
+  return {0, 0, static_cast<float>(PageWidth() / unit), static_cast<float>(PageHeight() / unit)};
+}
+
 DocxBox zwDocxPageLayout::GetDefaultBodyBox() const {
   const int across = std::min(default_margin, PageWidth() / 4);
   const int down = std::min(default_margin, PageHeight() / 4);
@@ -42,7 +46,7 @@ bool zwDocxPageLayout::Admit(zwDocxElementWriter& element) {
 }
 
 zwDocxShapeWriter* zwDocxPageLayout::AddShape(std::unique_ptr<zwDocxShapeWriter> shape) {
-  if (!Admit(*shape)) return nullptr;
+  if (!Admit(*shape) || text_reader_->TakeUnderscore(*shape)) return nullptr;
   shapes.Add(&Keep(std::move(shape)));
   return shapes.back();
 }

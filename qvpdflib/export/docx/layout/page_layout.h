@@ -36,8 +36,13 @@ class zwDocxPageLayout {
   int PageHeight() const { return pageSection.pageHeight; }
 
   // ---- While the page is drawn ----
+
+  // How many twips on paper a twip of the drawing calls is. All elements are measured on paper.
+  double unit = 1;
+  qvMatrix ToPaper() const { return qvMatrix::Scale(unit, unit); }
+  qvRectF GetDrawnArea() const;
   zwDocxTextReader& Text() { return *text_reader_; }
-  // Null when it is too small to be seen or lies beside the page.
+  // Null when it is too small to be seen, lies beside the page or has become a character.
   zwDocxShapeWriter* AddShape(std::unique_ptr<zwDocxShapeWriter> shape);
   zwDocxTextWriter* AddRun(std::unique_ptr<zwDocxTextWriter> run);
 

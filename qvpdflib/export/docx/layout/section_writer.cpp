@@ -4,10 +4,10 @@
 #include "export/docx/package/docx_package.h"
 
 void zwDocxSectionWriter::SetPageSize(int width, int height, bool is_landscape) {
-  constexpr int shortest = 144, longest = 31680;
+  constexpr int shortest = 144;
   if (width <= 0 || height <= 0) return;
-  pageWidth = std::clamp(width, shortest, longest);
-  pageHeight = std::clamp(height, shortest, longest);
+  pageWidth = std::clamp(width, shortest, longest_side);
+  pageHeight = std::clamp(height, shortest, longest_side);
   landscape = is_landscape;
 }
 

@@ -10,6 +10,8 @@ class zwDocxWriter;
 
 class zwDocxSectionWriter : public zwDocxElementWriter {
  public:
+  static constexpr int longest_side = 31680;  // of paper that readers take
+
   explicit zwDocxSectionWriter(zwDocxPageLayout& layout)
       : zwDocxElementWriter(DocxElementWriterKind::Section, &layout) {}
 

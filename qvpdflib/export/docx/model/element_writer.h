@@ -45,12 +45,8 @@ enum class DocxWrapType {
   None,
   Behind,
   UnderText,  // a run was found on it
-  InFront,
   Inline,
-  InlineOnLine,
   Square,
-  Through,
-  Tight,
   TopAndBottom,
   // Marks that the paragraphs leave while they are built.
   SeparatingRule,

@@ -55,10 +55,6 @@ std::string_view VmlWrapOf(DocxWrapType type) {
   switch (type) {
     case DocxWrapType::Square:
       return "square";
-    case DocxWrapType::Through:
-      return "through";
-    case DocxWrapType::Tight:
-      return "tight";
     case DocxWrapType::TopAndBottom:
       return "topAndBottom";
     default:
@@ -73,15 +69,14 @@ DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPo
   const std::string size = "width:" + zwDocxPoints(width) + ";height:" + zwDocxPoints(height);
   const std::string href = shape.hyperlink ? shape.hyperlink->Href() : "";
   const DocxWrapType type = absolute ? DocxWrapType::Behind : shape.GetWrapType();
-  if (type == DocxWrapType::Inline || type == DocxWrapType::InlineOnLine) {
+  if (type == DocxWrapType::Inline) {
     return {size + ";mso-position-horizontal-relative:char;mso-position-vertical-relative:line",
             href, "none", true};
   }
 
   // Shapes are written by their places, and stacked as they were drawn.
   constexpr int lowest_layer = -251658240;
-  const int layer =
-      (type == DocxWrapType::InFront ? -lowest_layer : lowest_layer) + shape.drawOrder;
+  const int layer = lowest_layer + shape.drawOrder;
   const std::string anchor = absolute ? "page" : "text";
   std::string style =
       "position:absolute;margin-left:" + zwDocxPoints(place.x) +
@@ -119,15 +114,16 @@ void WritePictureGraphic(zwDocxWriter& out, const DocxShapeLook& look, int id) {
 
 }  // namespace
 
-zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path)
+zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path,
+                                     const qvMatrix& to_paper)
     : zwDocxElementWriter(DocxElementWriterKind::Shape) {
-  SetBoundsF(path->Box());
+  SetBoundsF(to_paper.BoundsOf(path->Box()));
   points = PointsInSquare(*path->path);
   shape_kind = path->path->AsRectangle() ? DocxShapeKind::Rectangle
                : points.size() == 2      ? DocxShapeKind::Line
                                          : DocxShapeKind::Path;
   if (path->pen.IsVisible()) {
-    pen = path->pen;
+    pen = to_paper == qvMatrix() ? path->pen : path->pen.Transformed(to_paper);
     line_color = WithOpacity(pen.GetColor(), path->transparency.stroke_alpha);
   }
   if (const qvFill& fill = path->fill; fill.IsVisible()) {

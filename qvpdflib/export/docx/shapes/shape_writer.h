@@ -54,7 +54,7 @@ struct DocxShapeLook {
 class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
  public:
   // A path, with the pen and the fill that it was drawn with.
-  explicit zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path);
+  zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path, const qvMatrix& to_paper);
   // A picture that is a part of the package already.
   zwDocxShapeWriter(const qvRectF& box, DocxRelationship part);
 

@@ -17,7 +17,7 @@ constexpr std::string_view kPatternNames[] = {"",
                                               "Diagonal Cross"};
 
 std::string VmlColor(COLORREF color) {
-  return color == qvNoColor ? "" : "#" + zwDocxColorToHex(color);
+  return color == qvNoColor ? "" : std::string("#").append(zwDocxColorToHex(color));
 }
 
 std::string VmlDecimal(double value) {

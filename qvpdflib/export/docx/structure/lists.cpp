@@ -20,6 +20,11 @@ bool IsNumbered(DocxListKind kind) {
   return kind != DocxListKind::Bullet && kind != DocxListKind::Picture;
 }
 
+// Dashes, numbers and other signs also begin lines in the middle of a sentence.
+bool IsSureBullet(std::u16string_view label) {
+  return label.size() == 1 && label.find_first_of(u"\u2022\u2023\u2043\u25E6\uF0A7\uF0B7") == 0;
+}
+
 qvRect RectOfBox(const DocxBox& box) {
   return {box.left, box.top, box.right, box.bottom};
 }
@@ -130,7 +135,7 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
     return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
   };
-  if (paragraph.GetLineCount() != 1 || !text.StartsSentence() ||
+  if (paragraph.GetLineCount() != 1 || !(text.StartsSentence() || IsSureBullet(label.text)) ||
       paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;

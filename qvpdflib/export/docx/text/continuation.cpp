@@ -138,7 +138,10 @@ class DocxContinuationContext {
   Verdict CheckLineSpacing() {
     const DocxBox& above = paragraph_.bounds;
     if (box_.left > above.right) return TryAnother;
-    if (line_count_ == 1 && paragraph_.CountRunsWithTabStop() > 4) return TryAnother;
+    if (line_count_ == 1 && paragraph_.CountRunsWithTabStop() > 4 &&
+        !paragraph_.lines[0].IsStretched())
+      return TryAnother;
+    if (line_count_ == 1 && StandsAlone()) return TryAnother;
     // It is indented like the first line, so it is a first line.
     if (line_count_ > 1 && !paragraph_.HasMarker() && paragraph_.firstLineIndent != 0 &&
         std::abs(paragraph_.firstLineIndent) > 20 && !paragraph_.IsDropCapBody() &&
@@ -148,8 +151,12 @@ class DocxContinuationContext {
         gap_below_ <= line_limit_)
       return Joins;
     if (!page_.HasSeparators() && IsBelowBoxedText()) return TryAnother;
+    const auto is_no_background = [&](const zwDocxShapeWriter& shape) {
+      return !shape.bounds.Contains(above.United(box_));
+    };
     if (above.left > box_.left &&
-        page_.shapes.Any({box_.left + 1, above.top + 1, above.left - 1, above.bottom - 1}))
+        page_.shapes.Any({box_.left + 1, above.top + 1, above.left - 1, above.bottom - 1},
+                         is_no_background))
       return TryAnother;
 
     recorded_ = zwDocxShapesGroupWriter::FindShapesBelow(run_, paragraph_);
@@ -160,6 +167,14 @@ class DocxContinuationContext {
       return JoinsIf(!IsSentenceBreak() && box_.left >= above.left - 20);
     }
     return CheckDistance();
+  }
+
+  // A running head or a caption: the line is far from full, and more than a line's height follows.
+  bool StandsAlone() const {
+    const DocxBox& line = paragraph_.bounds;
+    const bool is_short = line.right < (line.left + GetColumnRight()) / 2 ||
+                          (paragraph_.IsInTopMargin() && !run_.IsInTopMargin() && !IsLineFull());
+    return is_short && static_cast<float>(baseline_delta_) > 1.9f * 20 * paragraph_.fontSize;
   }
 
   bool IsBelowBoxedText() const {
@@ -236,7 +251,9 @@ class DocxContinuationContext {
          end_gap_ > 2 * last_.metrics.blank))
       return false;
     if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4) return false;
-    if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle)) return false;
+    if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle) &&
+        !IsEmphasisInSentence())
+      return false;
     if (run_.dropCapPartner) return false;
     if (gap_right_ > spacing_limit_ || gap_left_ > spacing_limit_) {
       if (!between_.empty()) {
@@ -254,14 +271,25 @@ class DocxContinuationContext {
            HasNothingBetween() && KeepsToTheLabel();
   }
 
-  // The line above ended only because the next word didn't fit, and this one follows as lines do.
-  bool WasWrapped() const {
+  // The next word didn't fit into the line above.
+  bool IsLineFull() const {
     const int edge = line_count_ > 1 ? paragraph_.bounds.right : GetColumnRight();
     const int word = run_.GetFirstWordEnd() - box_.left;
-    if (last_.bounds.right + blank_ + word <= edge) return false;
+    return last_.bounds.right + blank_ + word > edge;
+  }
+
+  // That line ended only for this reason, and this one follows as lines do.
+  bool WasWrapped() const {
+    if (!IsLineFull()) return false;
     if (line_count_ > 1)
       return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, 5);
     return line_left_delta_ <= 5 && baseline_delta_ <= static_cast<int>(run_.fontSize * 20 * 1.35f);
+  }
+
+  // A link or a word in italics that happens to begin the line.
+  bool IsEmphasisInSentence() const {
+    return WasWrapped() && !paragraph_.EndsSentence() && HasSizeOf(paragraph_.fontSize) &&
+           (run_.bold == last_.bold || !run_.StartsSentence());
   }
 
   int GetColumnRight() const {

@@ -77,6 +77,16 @@ bool zwDocxDrawnString::PutAccent(char16_t mark, float middle) {
   return true;
 }
 
+bool zwDocxDrawnString::PutUnderscore(float start, float width) {
+  if (IsEmpty() || width < 0.25f * em_ || width > 0.55f * em_) return false;
+  const float gap = start - characters_.back().End();
+  if (gap < -0.05f * em_ || gap > 0.7f * em_) return false;
+  // The rule is narrower than the room that it is set in.
+  const float margin = std::clamp(gap, 0.0f, 0.1f * em_);
+  AddGlyph(u"_", start - margin, width + margin + 0.04f * em_);
+  return true;
+}
+
 // The room that nearly all letters have between them; it doesn't part words.
 float zwDocxDrawnString::MeasureLetterSpacing() const {
   std::vector<float> gaps;

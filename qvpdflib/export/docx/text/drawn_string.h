@@ -24,6 +24,8 @@ class zwDocxDrawnString {
   // and answers its combining form when it lies over that stretch, else 0; the second takes it.
   char16_t TakeAccentOver(float start, float width);
   bool PutAccent(char16_t mark, float middle);
+  // For a rule as wide as that sign, which follows the last character or a blank after it.
+  bool PutUnderscore(float start, float width);
 
   // From the left. Gaps between words become blanks, and wide ones part the runs.
   std::vector<std::unique_ptr<zwDocxTextWriter>> MakeRuns() const;

@@ -115,7 +115,9 @@ class zwDocxParagraph : public zwDocxElementWriter {
   void ComputeLinePitch();
   DocxAlignment DetectAlignment() const;
   bool IsSplitPoint(std::size_t line) const;
+  bool HasRoomAfter(std::size_t line) const;
   bool EndsShort(std::size_t line) const;
+  bool IsJustifiedLine(const zwDocxTextLine& line) const;
   bool SplitByLines();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);

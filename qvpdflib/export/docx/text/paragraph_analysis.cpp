@@ -121,8 +121,10 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
   const auto& first = edges.lines.front();
   const auto& last = edges.lines.back();
   // Lines of one length are centred, too, but that isn't how they were set.
-  const bool is_centred = edges.centred == count && edges.left < count;
-  if (count == 2 && !splitOff) return is_centred ? DocxAlignment::Center : DocxAlignment::Left;
+  const bool is_centred =
+      edges.centred == count && (edges.left < count || -firstLineIndent > averageSpaceWidth);
+  if (count == 2 && (is_centred || !splitOff))
+    return is_centred ? DocxAlignment::Center : DocxAlignment::Left;
 
   const int indented = FirstRun().dropCapPartner ? std::max(dropCapLines, 1) : 1;
   const auto has_full_inner_lines = [&] {
@@ -192,12 +194,21 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
 
 bool zwDocxParagraph::IsSplitPoint(std::size_t index) const {
   const zwDocxTextLine &line = lines[index], &above = lines[index - 1];
-  if (above.pitch < 1 || zwDocxIsNear(line.pitch, above.pitch, linePitch / 2)) return false;
+  // After a line that isn't full, a little more space is enough.
+  const std::size_t lower = line.pitch > above.pitch ? index : index - 1;
+  const int tolerance = linePitch / (HasRoomAfter(lower - 1) ? 10 : 2);
+  if (above.pitch < 1 || zwDocxIsNear(line.pitch, above.pitch, tolerance)) return false;
   const auto makes_room = [](const zwDocxTextLine& any) {
     return IsAnyOf(any.GetWrapType(),
                    {Inline, TopAndBottom, BetweenRuns, BetweenLines, BetweenRunsAndLines});
   };
   return !makes_room(line) && !makes_room(above);
+}
+
+// For the first word of the next line.
+bool zwDocxParagraph::HasRoomAfter(std::size_t index) const {
+  return bounds.right - lines[index].bounds.right >
+         lines[index + 1].GetFirstWordWidth() + 3 * averageSpaceWidth;
 }
 
 bool zwDocxParagraph::EndsShort(std::size_t index) const {
@@ -279,13 +290,20 @@ void zwDocxParagraph::CollectIndentStops() {
   }
 }
 
+bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
+  // Items of lists are never called justified.
+  return (alignment == DocxAlignment::Justified || IsMarkerEnabled()) && &line != &lines.back() &&
+         zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) && line.IsStretched();
+}
+
 // The runs are in their order now, so each gap is seen as it is.
 void zwDocxParagraph::CollectTabStops() {
   tabStops.clear();
   for (const zwDocxTextLine& line : lines) {
+    const bool may_have_tabs = rotation == 0 && !IsJustifiedLine(line);
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : line.runs) {
-      const int gap = previous && rotation == 0 ? run->bounds.left - previous->bounds.right : 0;
+      const int gap = previous && may_have_tabs ? run->bounds.left - previous->bounds.right : 0;
       const int blanks = run->tabStopX != 0 ? 3 : 5;
       const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
       const bool is_tab = follows_label || gap > blanks * run->metrics.blank;

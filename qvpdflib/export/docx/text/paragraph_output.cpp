@@ -11,7 +11,10 @@ namespace {
 
 // Some readers paint frames white, which would swallow light text: the colour of the box behind it.
 std::optional<COLORREF> FindGroundOfLightText(const zwDocxParagraph& paragraph) {
-  if ((paragraph.FirstRun().textColor & 0xC0C0C0) != 0xC0C0C0) return std::nullopt;
+  const COLORREF color = paragraph.FirstRun().textColor;
+  const COLORREF lightness =
+      (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10;
+  if (lightness < 176) return std::nullopt;
   const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
   const zwDocxShapeWriter* ground = nullptr;
   for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {

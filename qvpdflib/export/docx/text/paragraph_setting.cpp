@@ -63,6 +63,13 @@ int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   return std::max(paragraph.Width(), body / (paragraph.layout->HasSeparators() ? 3 : 2));
 }
 
+// A few words on each line, with nothing beside them that would have left no room for more.
+bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
+  return 2 * paragraph.Width() < GetAvailableWidth(paragraph) &&
+         !paragraph.layout->HasSeparators() &&
+         !paragraph.OverlapsShapesGroup(DocxGroupTag::Undecided);
+}
+
 bool HasColon(const zwDocxTextLine& line) {
   return std::ranges::any_of(line.runs,
                              [](auto* run) { return run->text.find(u':') != run->text.npos; });
@@ -251,7 +258,7 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
   // The next word would have fitted, so the writer has ended this line himself.
-  const int room = paragraph.alignment == DocxAlignment::Left
+  const int room = paragraph.alignment == DocxAlignment::Left && !IsNarrowDisplay(paragraph)
                        ? space_left
                        : GetAvailableWidth(paragraph) - above.Width();
   if (paragraph.alignment != DocxAlignment::Justified && !above.wrap &&
@@ -309,8 +316,6 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   for (const zwDocxTextWriter* run : paragraph.runs) {
     if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
-    if (run->tocPart == DocxTocPart::Leader || run->tocPart == DocxTocPart::LeaderContinued)
-      continue;
     for (std::size_t i = 0; i < run->text.size(); ++i) {
       const int natural = run->naturalAdvances[i];
       const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)

@@ -38,3 +38,17 @@ int zwDocxTextLine::GetFirstWordWidth() const {
   }
   return right - bounds.left;
 }
+
+bool zwDocxTextLine::IsStretched() const {
+  int first_gap = 0, gaps = 0;
+  bool words_differ = false;
+  for (std::size_t i = 1; i < runs.size(); ++i) {
+    const zwDocxTextWriter &before = *runs[i - 1], &run = *runs[i];
+    const int gap = run.bounds.left - before.bounds.right;
+    if (gap < run.metrics.blank / 2) continue;
+    if (gaps++ == 0) first_gap = gap;
+    if (!zwDocxIsNear(gap, first_gap, 10) || gap > 16 * run.metrics.blank) return false;
+    words_differ = words_differ || !zwDocxIsNear(before.Width(), run.Width(), run.metrics.blank);
+  }
+  return gaps >= 2 && words_differ;
+}

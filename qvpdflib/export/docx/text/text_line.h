@@ -19,6 +19,9 @@ class zwDocxTextLine : public zwDocxElementWriter {
   void AddRun(zwDocxTextWriter& run);
   bool IsOnSameLine(const zwDocxTextWriter& run) const;
   int GetFirstWordWidth() const;
+  // Its runs are words with equal gaps between them: justified text in a narrow column, not the
+  // cells of a table.
+  bool IsStretched() const;
   int GetTextHeight() const { return tallest_; }
 
  private:

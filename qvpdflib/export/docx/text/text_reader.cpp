@@ -6,6 +6,7 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/shape_writer.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/drawn_string.h"
 #include "export/docx/text/line_assembly.h"
@@ -57,6 +58,19 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     TakeText(text);
   }
 
+  bool TakeUnderscore(const zwDocxShapeWriter& rule) {
+    if (!string_ || !rule.IsHorizontalRule(10)) return false;
+    const zwDocxTextWriter& text = string_->Model();
+    // An underline lies lower, and the bar of a fraction higher.
+    const float rise =
+        static_cast<float>(text.baseline - rule.bounds.CenterY()) / (20 * text.fontSize);
+    return text.rotation == 0 && rise > -0.03f && rise < 0.07f &&
+           static_cast<float>(rule.Height()) < 2 * text.fontSize &&
+           zwDocxIsNearColor(rule.PaintColor(), text.textColor) &&
+           string_->PutUnderscore(static_cast<float>(rule.bounds.left),
+                                  static_cast<float>(rule.Width()));
+  }
+
   void FinishPage() {
     EndActualText();
     CompleteString();
@@ -77,13 +91,15 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   };
 
   void Add(std::u16string_view text, const Place& place) override {
-    const float size = std::min(place.size, largest_font_size * 20);
+    const float size =
+        std::min(place.size * static_cast<float>(layout_.unit), largest_font_size * 20);
     if (text.empty() ||
         !(size * (look_.font->Ascent() + look_.font->Descent()) >= least_text_height))
       return;
     if (starts_string_) {
       rotation_ = RotationOf(place.direction);
       to_level_ = qvMatrix::Translation(-look_.origin.x, -look_.origin.y)
+                      .Then(layout_.ToPaper())
                       .Then(qvMatrix::Rotation(rotation_));
     }
     const qvPointF start = to_level_.Apply(place.start);
@@ -182,6 +198,10 @@ void zwDocxTextReader::BeginActualText(std::u16string_view text) {
 
 void zwDocxTextReader::EndActualText() {
   glyphs_->EndActualText();
+}
+
+bool zwDocxTextReader::TakeUnderscore(const zwDocxShapeWriter& rule) {
+  return glyphs_->TakeUnderscore(rule);
 }
 
 void zwDocxTextReader::Finish() {

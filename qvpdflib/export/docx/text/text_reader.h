@@ -10,6 +10,7 @@
 
 class zwDocxHyperlinkWriter;
 class zwDocxPageLayout;
+class zwDocxShapeWriter;
 
 class zwDocxTextReader {
  public:
@@ -21,6 +22,9 @@ class zwDocxTextReader {
             const zwDocxHyperlinkWriter* hyperlink = nullptr, qvPoint origin = {});
   void BeginActualText(std::u16string_view text);
   void EndActualText();
+  // Typesetters draw "_" as a short rule on the baseline. True when the shape is one, and has
+  // joined the text before it.
+  bool TakeUnderscore(const zwDocxShapeWriter& rule);
   // When the page is drawn.
   void Finish();
 
