@@ -199,11 +199,15 @@ class psInterpreter {
   // ---- State of single operators
   std::unique_ptr<psFontMachinery> fonts;
   psDSCInfo document_info;
-  struct Registers {
+  struct Modes {
     bool packing = false;
-    bool collects = true;  // by itself; `vmreclaim` switches it
-    std::int32_t random_seed = 1;
     std::int32_t object_format = 0;
+  };
+  struct Registers {
+    Modes modes;
+    std::vector<Modes> saved_modes;  // one for each level of `save`
+    bool collects = true;            // by itself; `vmreclaim` switches it
+    std::int32_t random_seed = 1;
     std::int64_t created = 0;    // ticks
     psObject output_file;        // "ps_stdout.txt", once it is open
     psCharge written;            // to files

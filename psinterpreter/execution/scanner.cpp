@@ -123,7 +123,7 @@ class Scanner {
       }
       if (token == Token::Close) {
         object = ps_.Memory().NewArray(std::span(elements).subspan(starts.back())).Executable();
-        if (ps_.registers.packing) object = object.Packed();
+        if (ps_.registers.modes.packing) object = object.Packed();
         elements.resize(starts.back());
         starts.pop_back();
         if (starts.empty()) return object;

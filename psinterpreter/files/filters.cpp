@@ -45,7 +45,7 @@ class Filter : public psBufferedFile {
 enum class Pace { Ahead, OnDemand };
 
 template <class Coder>
-class DecodingFilter final : public Filter {
+class DecodingFilter : public Filter {
  public:
   template <class... Arguments>
   DecodingFilter(psInterpreter& ps, psFile& source, Pace pace, const Arguments&... arguments)
@@ -63,9 +63,18 @@ class DecodingFilter final : public Filter {
     }
   }
 
+ protected:
+  static constexpr std::size_t piece = 8192;
+
+  // What the decoder gets to see of the bytes at hand.
+  virtual ByteView NextPiece(ByteView data, std::size_t /*wanted*/) {
+    return data.first(std::min(data.size(), piece));
+  }
+
+  Pace pace_;
+
  private:
   bool Produce(Bytes& buffer, std::size_t wanted) override {
-    constexpr std::size_t piece = 8192;
     const std::size_t room = pace_ == Pace::Ahead ? plenty : wanted;
     const ByteView data = source_.Available(room);
     if (data.empty()) {
@@ -76,15 +85,68 @@ class DecodingFilter final : public Filter {
     if (pace_ == Pace::Ahead && buffer.capacity() - buffer.size() < piece) {
       buffer.reserve(2 * buffer.size() + piece);
     }
-    source_.Consume(decoder_.Decode(data.first(std::min(data.size(), piece)), buffer, room));
+    source_.Consume(decoder_.Decode(NextPiece(data, wanted), buffer, room));
     if constexpr (requires { decoder_.Complete(); }) {
       if (decoder_.Ended() && !decoder_.Complete()) damage_ = "The encoded data is damaged.";
     }
     return !decoder_.Ended();
   }
 
-  Pace pace_;
   Coder decoder_;
+};
+
+// Jobs leave out the end mark of hexadecimal data, and the next word may begin with a digit.
+class HexFilter final : public DecodingFilter<ASCIIHexDecoder> {
+ public:
+  HexFilter(psInterpreter& ps, psFile& source) : DecodingFilter(ps, source, Pace::Ahead) {}
+
+ private:
+  ByteView NextPiece(ByteView data, std::size_t wanted) override {
+    if (pace_ == Pace::Ahead && EndsWithoutMark(data)) pace_ = Pace::OnDemand;
+    // One digit may be waiting for its partner.
+    if (pace_ == Pace::OnDemand) data = data.first(std::min(data.size(), 2 * wanted - 1));
+    return DecodingFilter::NextPiece(data, wanted);
+  }
+
+  static bool EndsWithoutMark(ByteView data) {
+    constexpr std::size_t beyond_piece = 256;
+    data = data.first(std::min(data.size(), piece + beyond_piece));
+    const auto other = std::ranges::find_if(
+        data, [](std::uint8_t byte) { return qvHexDigit(byte) < 0 && !qvIsBlank(byte); });
+    return other != data.end() && *other != '>';
+  }
+};
+
+// Finds the end-of-line codes in a row with which fax data ends, without decoding it.
+class FaxEndFinder {
+ public:
+  explicit FaxEndFinder(const FaxParameters& parameters)
+      : has_tags_(parameters.K > 0), codes_at_end_(parameters.K < 0 ? 2 : 6) {}
+
+  // Each call gives the bytes of the one before, and more.
+  bool IsIn(ByteView data) {
+    constexpr int zeros_of_code = 11;
+    for (; bits_seen_ < 8 * data.size(); ++bits_seen_) {
+      if (std::exchange(tag_follows_, false)) {
+        if (codes_ == codes_at_end_) return true;
+      } else if (!(data[bits_seen_ / 8] << bits_seen_ % 8 & 0x80)) {
+        zeros_ = std::min(zeros_ + 1, zeros_of_code);
+      } else {
+        codes_ = std::exchange(zeros_, 0) == zeros_of_code ? codes_ + 1 : 0;
+        tag_follows_ = has_tags_ && codes_ > 0;
+        if (codes_ == codes_at_end_ && !tag_follows_) return true;
+      }
+    }
+    return false;
+  }
+
+ private:
+  bool has_tags_;
+  int codes_at_end_;
+  std::size_t bits_seen_ = 0;
+  int zeros_ = 0;
+  int codes_ = 0;
+  bool tag_follows_ = false;
 };
 
 class FaxFilter final : public Filter {
@@ -96,12 +158,20 @@ class FaxFilter final : public Filter {
   // Only decoding tells where the data ends: it is tried on more until it stops before the end.
   bool Produce(Bytes& buffer, std::size_t) override {
     constexpr std::size_t longest_code = 4;
+    FaxEndFinder end(parameters_);
     for (std::size_t wanted = 1;;) {
-      const ByteView data = source_.Gather(wanted);
+      // Piece by piece, so that a procedure isn't asked for what follows the data.
+      ByteView data = source_.Available(1);
+      bool is_all = false;
+      while (data.size() < wanted && !is_all) {
+        const std::size_t before = data.size();
+        if (!end.IsIn(data)) data = source_.Gather(before + 1);
+        is_all = data.size() == before;
+      }
       if (data.empty()) return false;
       std::optional<FaxRows> rows = qvCCITTFaxDecode(data, parameters_, Memory().GetLimits());
       if (!rows) psThrow(psErrorCode::VMError);
-      if (data.size() < wanted || rows->used + longest_code < data.size()) {
+      if (is_all || rows->used + longest_code < data.size()) {
         source_.Consume(rows->used);
         if (rows->rows < std::max(parameters_.Rows, 1)) {
           damage_ = "The fax data is damaged.";
@@ -191,6 +261,10 @@ psFile& OpenPlain(psInterpreter& ps, psFile& source, const psDict&) {
   return NewFilter<Coder>(ps, source, Pace::Ahead, 0);
 }
 
+psFile& OpenHex(psInterpreter& ps, psFile& source, const psDict&) {
+  return ps.Memory().New<HexFilter>(ps, source);
+}
+
 psFile& WithPredictor(psInterpreter& ps, psFile& source, const psDict& keys) {
   const FilterParameters parameters = {.Predictor = keys.GetInteger("Predictor", 1),
                                        .Colors = keys.GetInteger("Colors", 1),
@@ -274,7 +348,7 @@ struct FilterKind {
   psFile& (*open)(psInterpreter&, psFile&, const psDict&);
 };
 constexpr FilterKind filter_kinds[] = {
-    {"ASCIIHexDecode", OpenPlain<ASCIIHexDecoder>},
+    {"ASCIIHexDecode", OpenHex},
     {"ASCII85Decode", OpenPlain<ASCII85Decoder>},
     {"RunLengthDecode", OpenPlain<RunLengthDecoder>},
     {"LZWDecode", OpenLzw},

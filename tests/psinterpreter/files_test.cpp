@@ -64,6 +64,8 @@ TEST(Filters, ReadExactlyToTheEndOfTheirData) {
     ExpectDecodes("currentfile /ASCII85Decode filter", Encoded<ASCII85Encoder>(data), data);
     ExpectDecodes("currentfile /ASCIIHexDecode filter",
                   BytesOf(TextOf(Encoded<ASCIIHexEncoder>(data)) + "\n>"), data);
+    ExpectDecodes("currentfile /ASCIIHexDecode filter",
+                  BytesOf(TextOf(Encoded<ASCIIHexEncoder>(data)) + " count pop "), data);
     ExpectDecodes("currentfile /RunLengthDecode filter", Encoded<RunLengthEncoder>(data), data);
     ExpectDecodes("currentfile /FlateDecode filter", flate, data);
     ExpectDecodes("currentfile /LZWDecode filter", lzw, data);
@@ -104,6 +106,8 @@ TEST(Filters, DecodeFaxAndJpeg) {
     fax.AddRow(ByteView(data).subspan(216 * row, 216));
   fax.Finish();
   ExpectDecodes("currentfile << /K -1 >> /CCITTFaxDecode filter", encoded, data);
+  ExpectDecodes("{currentfile 1 string readstring pop} << /K -1 >> /CCITTFaxDecode filter", encoded,
+                data);
   ExpectDecodes("currentfile /ASCII85Decode filter << /K -1 >> /CCITTFaxDecode filter",
                 Encoded<ASCII85Encoder>(encoded), data);
 

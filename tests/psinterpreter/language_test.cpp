@@ -55,6 +55,9 @@ constexpr ProgramCase common_cases[] = {
     {"1 2 3 3 array astore aload pstack clear 1 2 2 packedarray dup type = dup "
      "wcheck = == [1] [1] eq =",
      "[1 2 3] 3 2 1 packedarraytype false [1 2] false"},
+    {"true setpacking save false setpacking save pop 1 setobjectformat restore currentpacking = "
+     "currentobjectformat =",
+     "true 0"},
     {"true setpacking {1} type = [1] type = false setpacking {1} type = [1] cvx "
      "xcheck = {1} cvlit ==",
      "packedarraytype arraytype arraytype true [1]"},

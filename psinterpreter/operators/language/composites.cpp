@@ -52,11 +52,11 @@ void PackedArray(psInterpreter& ps) {
 }
 
 void SetPacking(psInterpreter& ps) {
-  ps.registers.packing = ps.PopBoolean();
+  ps.registers.modes.packing = ps.PopBoolean();
 }
 
 void CurrentPacking(psInterpreter& ps) {
-  ps.PushBoolean(ps.registers.packing);
+  ps.PushBoolean(ps.registers.modes.packing);
 }
 
 void PushAll(psInterpreter& ps, std::span<const psObject> objects) {

@@ -241,11 +241,11 @@ void PrintStack(psInterpreter& ps) {
 }
 
 void SetObjectFormat(psInterpreter& ps) {
-  ps.registers.object_format = ps.PopInteger();
+  ps.registers.modes.object_format = ps.PopInteger();
 }
 
 void CurrentObjectFormat(psInterpreter& ps) {
-  ps.PushInteger(ps.registers.object_format);
+  ps.PushInteger(ps.registers.modes.object_format);
 }
 
 constexpr psOperatorEntry file_operators[] = {

@@ -12,6 +12,7 @@ void Save(psInterpreter& ps) {
     ps.Memory().Restore(number);
     throw;
   }
+  ps.registers.saved_modes.push_back(ps.registers.modes);
   ps.Push(psObject::Save(number));
 }
 
@@ -20,6 +21,9 @@ void Restore(psInterpreter& ps) {
   const std::uint32_t number = ps.Pop().AsSave();
   ps.Memory().Restore(number);
   ps.Graphics().UnwindSave(number);
+  const std::size_t level = ps.Memory().SaveLevel();
+  ps.registers.modes = ps.registers.saved_modes[level];
+  ps.registers.saved_modes.resize(level);
 }
 
 void SetGlobal(psInterpreter& ps) {
