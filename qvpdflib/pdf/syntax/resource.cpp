@@ -2,6 +2,7 @@
 
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
+#include "pdf/syntax/target.h"
 #include "platform/text.h"
 
 namespace {
@@ -142,6 +143,7 @@ bool qvResourceMap::Write(StreamWrapper& stream) const {
     }
     stream.WriteName(key.name);
     stream.WriteString(" ");
+    const qvPDFTarget::KeyScope scope(stream.GetTarget(), CategoryOf(key.type).name);
     if (!stream.WriteObjectValue(link.GetValue(), link.GetSource(), false)) return false;
   }
   if (open) stream.WriteString(">>\n");
