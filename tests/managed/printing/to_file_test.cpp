@@ -100,13 +100,38 @@ TEST(PrintToFile, SheetsLookLikeThePages) {
     IqvDocument document = OpenExample(name);
     const SavedFile saved(document);
     const SavedFile printed = PrintToFile(document);
-    EXPECT_LT(ShareOfDifferences(printed.Show(Reader::Mu), saved.Show(Reader::Mu)), 0.002);
+    EXPECT_LT(ShareOfDifferences(printed.Show(Reader::Poppler), saved.Show(Reader::Poppler)),
+              0.002);
     EXPECT_EQ(printed.Ask("pdfimages -list {} | wc -l"), saved.Ask("pdfimages -list {} | wc -l"));
 
     document.Attribute("PrintAsImage").SetValue(true);
     const SavedFile image = PrintToFile(document);
-    EXPECT_LT(ShareOfDifferences(image.Show(Reader::Mu), saved.Show(Reader::Mu)), 0.01);
+    EXPECT_LT(ShareOfDifferences(image.Show(Reader::Mu), printed.Show(Reader::Mu)), 0.01);
     EXPECT_THAT(image.Texts(), testing::Each(""));
+  }
+}
+
+TEST(PrintToFile, SheetsAreExactWherePagesAreNoWholeTwips) {
+  const auto pixels = [](const SavedFile& file) { return file.Ask("pdftoppm -r 150 {} | cksum"); };
+  for (const char* turn : {"", "/Rotate 90", "/Rotate 180"}) {
+    IqvDocument document = OpenToPrint({std::string("/MediaBox[0 0 595.32 841.92]") + turn});
+    EXPECT_EQ(pixels(PrintToFile(document)), pixels(SavedFile(document))) << turn;
+  }
+}
+
+TEST(PrintToFile, KeepsShadingsAndWhatGlyphsStandFor) {
+  IqvDocument document =
+      SamplePage{.content = "/S sh /Span<</ActualText(meant)>> BDC" +
+                            SampleText(10, 50, "(shown) Tj") + "EMC",
+                 .resources =
+                     "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 200 0]"
+                     "/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>"}
+          .Open();
+  for (const bool has_objects : {false, true}) {
+    if (has_objects) document.CurrentPage().Objects();
+    const SavedFile printed = PrintToFile(document);
+    EXPECT_THAT(printed.Texts(), ElementsAre("meant"));
+    EXPECT_THAT(printed.Ask("qpdf --json {}"), HasSubstr("/ShadingType"));
   }
 }
 
