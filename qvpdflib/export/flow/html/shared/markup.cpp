@@ -62,12 +62,26 @@ std::string ColorToHex(COLORREF color) {
   return digits;
 }
 
+std::string ClipStyle(const qvRectF& box) {
+  return (Markup() << "clip:rect(" << ToPoints(box.top) << "pt," << ToPoints(box.right) << "pt,"
+                   << ToPoints(box.bottom) << "pt," << ToPoints(box.left) << "pt);")
+      .Take();
+}
+
 std::string TransformStyle(const qvMatrix& matrix) {
   Markup style;
   style << "transform-origin:0 0; transform:matrix(";
   for (const double factor : {matrix.a, matrix.b, matrix.c, matrix.d})
     style << std::round(factor * 1e5) / 1e5 << ",";
   return (style << "0,0); ").Take();
+}
+
+PicturePlace::PicturePlace(const qvMatrix& m) {
+  const double width = std::hypot(m.a, m.b), height = std::hypot(m.c, m.d);
+  box = {static_cast<float>(m.e), static_cast<float>(m.f), static_cast<float>(m.e + width),
+         static_cast<float>(m.f + height)};
+  if (m.b != 0 || m.c != 0 || m.a < 0 || m.d < 0)
+    transform = TransformStyle({m.a / width, m.b / width, m.c / height, m.d / height, 0, 0});
 }
 
 // ---- What a document says ----
@@ -136,6 +150,13 @@ bool IsSafeLink(std::string_view address) {
   std::erase_if(scheme, [](unsigned char c) { return c <= ' '; });
   constexpr std::string_view unsafe[] = {"javascript", "vbscript", "data"};
   return std::ranges::none_of(unsafe, [&](auto name) { return IsEqualIgnoringCase(scheme, name); });
+}
+
+std::string BytesToHex(std::span<const std::uint8_t> bytes) {
+  std::string digits;
+  for (const std::uint8_t byte : bytes)
+    AppendHexByte(digits, byte);
+  return digits;
 }
 
 std::string EncodeImageBase64(std::span<const std::uint8_t> bytes) {

@@ -7,7 +7,7 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
+#include <utility>
 
 #include "dc/pen.h"
 #include "platform/geometry.h"
@@ -46,8 +46,18 @@ double ToPoints(double twips);
 std::string WithDecimals(double number, int decimals);
 // "rrggbb", without the opacity.
 std::string ColorToHex(COLORREF color);
+// The style that cuts an element to a box, in twips from its corner.
+std::string ClipStyle(const qvRectF& box);
 // The style that turns, mirrors or stretches an element about its top left corner.
 std::string TransformStyle(const qvMatrix& matrix);
+
+// A picture as an upright box with such a style; the style is empty when the box says all.
+struct PicturePlace {
+  // The matrix leads from the picture's unit square to twips, and doesn't flatten it.
+  explicit PicturePlace(const qvMatrix& placement);
+  qvRectF box;
+  std::string transform;
+};
 
 // ---- What a document says ----
 
@@ -61,6 +71,7 @@ std::string PathToAddress(std::string_view path);
 // False for addresses that a browser would run, or show as a document of their own.
 bool IsSafeLink(std::string_view address);
 
+std::string BytesToHex(std::span<const std::uint8_t> bytes);
 // Without the signs that fill up the last group.
 std::string EncodeImageBase64(std::span<const std::uint8_t> bytes);
 
