@@ -1,5 +1,6 @@
 #include "export/flow/drawn_text/drawn_font.h"
 
+#include "core/fontnames.h"
 #include "fonts/fontexport.h"
 #include "platform/fonts.h"
 #include "platform/text.h"
