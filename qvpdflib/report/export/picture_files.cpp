@@ -147,7 +147,8 @@ std::optional<qvImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::u
 
 std::optional<qvImageFile> WriteColors(const qvDrawnImage& image, COLORREF ink, FileType type) {
   constexpr int jpeg_quality = 90;
-  const bool is_jpeg = type == FileType::Jpeg || (type == FileType::Fitting && IsFullColor(*image.rows));
+  const bool is_jpeg =
+      type == FileType::Jpeg || (type == FileType::Fitting && IsFullColor(*image.rows));
   qvBasicStream file;
   if (is_jpeg ? !qvWriteBitmap24ToStream(file, image, jpeg_quality)
               : !qvWriteBitmapToPng(file, image, ink)) {

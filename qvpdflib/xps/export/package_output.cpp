@@ -1,8 +1,8 @@
 #include "xps/export/package_output.h"
 
 #include "fonts/fontexport.h"
-#include "report/objects/pdfobject.h"
 #include "report/export/picture_files.h"
+#include "report/objects/pdfobject.h"
 
 namespace xps {
 namespace {
@@ -62,13 +62,16 @@ std::optional<PackageOutput::Picture> PackageOutput::AddImage(const qvDrawnImage
   }
   std::optional<qvImageFile> file = qvMakeImageFile(image, ink);
   if (!file) return std::nullopt;
-  picture.name = WriteImage(file->type == qvImageFile::Type::Jpeg ? opc::ContentType::Jpeg : opc::ContentType::Png, std::move(file->bytes));
+  picture.name = WriteImage(
+      file->type == qvImageFile::Type::Jpeg ? opc::ContentType::Jpeg : opc::ContentType::Png,
+      std::move(file->bytes));
   known.AddImageName(picture.name.GetValue());
   return picture;
 }
 
 PackageOutput::Picture PackageOutput::AddImage(const qvCanvas& canvas) {
-  return {WriteImage(opc::ContentType::Png, qvMakeImageFile(canvas).bytes), canvas.Width(), canvas.Height()};
+  return {WriteImage(opc::ContentType::Png, qvMakeImageFile(canvas).bytes), canvas.Width(),
+          canvas.Height()};
 }
 
 FontPart& PackageOutput::NeedFont(std::shared_ptr<FontPart>& part,

@@ -116,8 +116,6 @@ HRESULT qvExportToHtml5(qvReportDoc& document, qvIOBasic& stream, const qvHtml5R
     html::SiteFiles files;
     html::qvHtml5DC dc(stream, files, html::ReadOptions(document, request));
     html::DrawWebPages(document, dc, qvChooseExportPages(document, request.range));
-    stream.Flush();
-    if (stream.Failed()) throw qvExportError(qvDescribeWriteError(stream.GetWriteError()));
     files.Commit();
   });
 }

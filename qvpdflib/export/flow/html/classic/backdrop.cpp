@@ -11,9 +11,9 @@ qvDC& Backdrop::Prepare(const qvDC& like, const qvRectF& area) {
   if (!canvas_) {
     constexpr float longest = 5000;  // pixels
     const float twips = std::max({20.0f, paper_.right / longest, paper_.bottom / longest});
-    canvas_ = std::make_unique<qvCanvas>(std::max(static_cast<int>(paper_.right / twips), 1),
-                                         std::max(static_cast<int>(paper_.bottom / twips), 1),
-                                         color_);
+    canvas_ =
+        std::make_unique<qvCanvas>(std::max(static_cast<int>(paper_.right / twips), 1),
+                                   std::max(static_cast<int>(paper_.bottom / twips), 1), color_);
     to_pixels_ = qvMatrix::Scale(1.0 / twips, 1.0 / twips);
     canvas_->SetMatrix(qvMatrix::Scale(unit_, unit_).Then(to_pixels_));
     dc_.emplace(*canvas_);
@@ -25,8 +25,8 @@ qvDC& Backdrop::Prepare(const qvDC& like, const qvRectF& area) {
   const qvRectF box = to_pixels_.BoundsOf(area.Intersected(paper_));
   const qvRect pixels{static_cast<int>(box.left), static_cast<int>(box.top),
                       static_cast<int>(box.right), static_cast<int>(box.bottom)};
-  used_ = used_.United(
-      pixels.Inflated(2, 2).Intersected({0, 0, canvas_->Width(), canvas_->Height()}));
+  used_ =
+      used_.United(pixels.Inflated(2, 2).Intersected({0, 0, canvas_->Width(), canvas_->Height()}));
   return *dc_;
 }
 

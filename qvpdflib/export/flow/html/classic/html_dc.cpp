@@ -32,7 +32,8 @@ bool qvHtmlDC::StartDocument() {
 
 bool qvHtmlDC::EndDocument() {
   const bool has_layers = options_.page_mode == PageMode::Layers;
-  if (has_layers && options_.page_count > 1) markup_ << MarkupOfLayerNavigation(options_.page_count);
+  if (has_layers && options_.page_count > 1)
+    markup_ << MarkupOfLayerNavigation(options_.page_count);
   CloseFile();
   if (has_layers || options_.page_mode == PageMode::MultiplePages)
     WriteButtonPictures(files_, path_.parent_path());
@@ -51,7 +52,8 @@ void qvHtmlDC::OpenFile(std::size_t page_index) {
           << "<HTML>\r\n<HEAD>\r\n"
           << "<META name=\"generator\" content=\"" << EscapeText(options_.generator) << "\">\r\n"
           << "<META name=\"creation-date\" content=\"" << CreationDate() << "\">\r\n"
-          << "<TITLE>" << EscapeText(options_.title) << "</TITLE>\r\n"
+          << "<TITLE>" << EscapeText(options_.title)
+          << "</TITLE>\r\n"
           // Letters take no room in their lines, so that a baseline is the middle of its line.
           << "<STYLE>BODY {font-size:0; " << exact_widths_style << "} FONT {line-height:0;} "
           << "IMG {display:block;} P {margin:0;} TABLE {border-collapse:collapse;} "
@@ -82,8 +84,9 @@ void qvHtmlDC::StartPage(int width, int height) {
     OpenFile(page_index_);
   }
   if (options_.page_mode == PageMode::Layers) {
-    markup_ << "\r\n<SPAN ID=Span" << page_index_ + 1 << " STYLE=\"position:absolute;visibility:"
-            << (page_index_ == 0 ? "visible" : "hidden") << "\">\r\n";
+    markup_ << "\r\n<SPAN ID=Span" << page_index_ + 1
+            << " STYLE=\"position:absolute;visibility:" << (page_index_ == 0 ? "visible" : "hidden")
+            << "\">\r\n";
   }
 }
 

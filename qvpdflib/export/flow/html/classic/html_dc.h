@@ -108,7 +108,7 @@ class qvHtmlDC : public qvWebDC {
   struct FlowingParagraph {
     Paragraph format;
     std::shared_ptr<const qvDrawnFont> font = {};  // of its first line; null before that
-    std::size_t breaks = 0;  // since its last line
+    std::size_t breaks = 0;                        // since its last line
   };
   struct OpenTable {
     std::vector<std::int32_t> covered_rows = {};  // of each column, from the present row on

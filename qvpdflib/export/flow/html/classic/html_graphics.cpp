@@ -46,7 +46,8 @@ std::optional<qvImageFile> ResampleBits(const qvDC& device, qvDrawnImage image, 
     dc.SelectBrush(qvFill::Solid(ink));
     dc.DrawImage(image);
   });
-  if (image.mask || image.stencil || type == qvImageFile::Type::Png) return qvMakeImageFile(*canvas);
+  if (image.mask || image.stencil || type == qvImageFile::Type::Png)
+    return qvMakeImageFile(*canvas);
   qvDrawnImage smaller;
   smaller.rows = std::make_shared<CanvasRows>(std::move(canvas));
   return qvMakeImageFile(smaller, 0, qvImageFile::Type::Jpeg);
@@ -179,7 +180,8 @@ void qvHtmlDC::WriteBox(const qvRectF& rect, const qvFill& fill, const qvPen& pe
             << ";box-sizing:border-box;";
   }
   const qvTransparency transparency = GetTransparency();
-  const float opacity = fills ? transparency.fill_alpha * fill.Opacity() : transparency.stroke_alpha;
+  const float opacity =
+      fills ? transparency.fill_alpha * fill.Opacity() : transparency.stroke_alpha;
   if (opacity < 1) markup_ << "opacity:" << opacity << ";";
   markup_ << "\"></SPAN>";
 }
@@ -205,7 +207,8 @@ void qvHtmlDC::DrawImage(const qvDrawnImage& drawn) {
   }
 
   const qvRectF shown = box.Intersected(clip.box);
-  const qvPoint pixels = LimitResolution(*image->rows, place.box.Width(), options_.resolution_limit);
+  const qvPoint pixels =
+      LimitResolution(*image->rows, place.box.Width(), options_.resolution_limit);
   const std::string source = shown.IsEmpty() ? std::string() : SourceOf(*image, pixels);
   if (source.empty()) return;
   if (overlay_ && !overlay_->GetUsedArea().Intersected(shown).IsEmpty()) WriteOverlay();
@@ -244,8 +247,9 @@ void qvHtmlDC::WritePicture(const std::string& source, qvPoint pixels, const qvM
   const auto side = [](float twips) { return std::max(ToPoints(twips), 0.75); };
   WriteSpan({place.box.left, place.box.top}, PictureLevel, place.transform + std::string(style));
   markup_ << "<IMG WIDTH=" << pixels.x << " HEIGHT=" << pixels.y
-          << " style=\"width:" << side(place.box.Width()) << "pt;height:" << side(place.box.Height())
-          << "pt;\" SRC=\"" << source << "\"></SPAN>\r\n";
+          << " style=\"width:" << side(place.box.Width())
+          << "pt;height:" << side(place.box.Height()) << "pt;\" SRC=\"" << source
+          << "\"></SPAN>\r\n";
 }
 
 }  // namespace html

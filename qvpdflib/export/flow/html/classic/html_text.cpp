@@ -43,8 +43,7 @@ FormatTags TagsOf(const qvDrawnRun& run, const RunSpacing& spacing, const qvDraw
   if (!style.link.empty() && IsSafeLink(style.link))
     tags.Add("a", " href=\"" + EscapeText(style.link) + "\"");
   Markup font;
-  if (style.font->name != outer_font.name)
-    font << " FACE=\"" << FontFamilies(*style.font) << "\"";
+  if (style.font->name != outer_font.name) font << " FACE=\"" << FontFamilies(*style.font) << "\"";
   if (style.color != 0) font << " COLOR=\"" << ColorToHex(style.color) << "\"";
   font << " STYLE=\"" << spacing.ToStyle() << ExtraStyleOf(run)
        << "font-size: " << WithDecimals(style.size / 20, 2) << "pt\"";
@@ -74,8 +73,8 @@ void qvHtmlDC::WritePlacedLine(const qvDrawnLine& line) {
   const qvPointF up = shape.ApplyVector({0, -ascent});
   const qvPointF corner{line.origin.x + up.x, line.origin.y + up.y};
   Markup style;
-  style << "white-space:nowrap;line-height:" << ToPoints(2 * ascent) << "pt;height:"
-        << ToPoints(ascent) << "pt;";
+  style << "white-space:nowrap;line-height:" << ToPoints(2 * ascent)
+        << "pt;height:" << ToPoints(ascent) << "pt;";
   if (!shape.IsIdentity()) style << TransformStyle(shape);
   const PaperClip& clip = OnPaper(GetClip(line.clip));
   if (line.angle == 0 && clip.Cuts(CoreOf(line))) {
@@ -151,7 +150,8 @@ void qvHtmlDC::EndLine(bool line_break) {
 
 void qvHtmlDC::EndParagraph() {
   FlushText();
-  if (paragraph_ && paragraph_->font) markup_ << (table_ ? "</FONT></p>" : "</FONT></p></SPAN>\r\n");
+  if (paragraph_ && paragraph_->font)
+    markup_ << (table_ ? "</FONT></p>" : "</FONT></p></SPAN>\r\n");
   paragraph_.reset();
 }
 

@@ -36,16 +36,17 @@ std::string MarkupOfButton(Button button, std::string_view attributes) {
 }
 
 std::string MarkupOfLayerNavigation(std::size_t page_count) {
-  return (Markup() << MarkupOfButton(Button::Previous, "href=\"#\" onClick=\"prevPage()\"")
-                   << MarkupOfButton(Button::Next, "href=\"#\" onClick=\"nextPage()\"")
-                   << "<SCRIPT language=\"JavaScript\">var page = 1, maxpage = " << page_count
-                   << ";\r\n"
-                      "function showPage(number){if ( number < 1 || number > maxpage ) return;"
-                      "document.getElementById(\"Span\" + page).style.visibility = \"hidden\";"
-                      "page = number;"
-                      "document.getElementById(\"Span\" + page).style.visibility = \"visible\";}\r\n"
-                      "function nextPage(){showPage(page + 1);}\r\n"
-                      "function prevPage(){showPage(page - 1);}</SCRIPT>\r\n")
+  return (Markup()
+          << MarkupOfButton(Button::Previous, "href=\"#\" onClick=\"prevPage()\"")
+          << MarkupOfButton(Button::Next, "href=\"#\" onClick=\"nextPage()\"")
+          << "<SCRIPT language=\"JavaScript\">var page = 1, maxpage = " << page_count
+          << ";\r\n"
+             "function showPage(number){if ( number < 1 || number > maxpage ) return;"
+             "document.getElementById(\"Span\" + page).style.visibility = \"hidden\";"
+             "page = number;"
+             "document.getElementById(\"Span\" + page).style.visibility = \"visible\";}\r\n"
+             "function nextPage(){showPage(page + 1);}\r\n"
+             "function prevPage(){showPage(page - 1);}</SCRIPT>\r\n")
       .Take();
 }
 

@@ -97,7 +97,8 @@ bool qvHtml5DC::EnterDrawing(const qvRectF& box) {
 // Blending comes first: within a mask or a clip there would be nothing to blend with.
 void qvHtml5DC::AddMixing(Wrappers::Styles& styles, const qvTransparency& transparency) {
   if (transparency.blend_mode != BlendMode::Normal)
-    styles.push_back("mix-blend-mode:" + std::string(NameOfBlendMode(transparency.blend_mode)) + ";");
+    styles.push_back("mix-blend-mode:" + std::string(NameOfBlendMode(transparency.blend_mode)) +
+                     ";");
   if (transparency.soft_mask) styles.push_back(StyleOfMask(transparency.soft_mask));
 }
 
@@ -107,7 +108,8 @@ const std::string& qvHtml5DC::StyleOfMask(const qvRef<IqvSoftMask>& mask) {
   const bool hides_the_rest = (!mask->IsLuminosity() || mask->GetBackdrop() == 0) &&
                               (mask->GetTransfer().empty() || mask->GetTransfer().front() == 0);
   const qvMatrix to_paper = GetMatrixToPaper();
-  const qvRectF area = hides_the_rest ? paper.Intersected(to_paper.BoundsOf(mask->GetBox())) : paper;
+  const qvRectF area =
+      hides_the_rest ? paper.Intersected(to_paper.BoundsOf(mask->GetBox())) : paper;
   const qvImageFile picture = Rasterize(area, [&](qvDC& dc) {
     dc.SetTransparency({.soft_mask = mask});
     dc.SelectPen(qvPen::None());

@@ -72,7 +72,8 @@ std::string qvHtml5DC::DataAddressOf(const qvImageFile& picture) {
 qvImageFile qvHtml5DC::Rasterize(const qvRectF& area, const Drawing& draw) {
   // A page that is painted over and over gets ever coarser pictures.
   constexpr double resolution = 144, ample_pixels = 16e6, longest = 4000;
-  const double density = resolution / 1440 / std::exp2(std::floor(rasterized_pixels_ / ample_pixels));
+  const double density =
+      resolution / 1440 / std::exp2(std::floor(rasterized_pixels_ / ample_pixels));
   const auto pixels = [&](float twips) {
     const double count = std::ceil(twips * density);
     return count >= 1 ? static_cast<int>(std::min(count, longest)) : 1;

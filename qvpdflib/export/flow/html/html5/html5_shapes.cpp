@@ -43,8 +43,8 @@ void qvHtml5DC::DrawPath(const qvPathRef& path, FillRule rule) {
 void qvHtml5DC::DrawRectangle(const qvRectF& rect) {
   const qvPen& pen = State().pen;
   const qvFill& fill = State().fill;
-  const bool is_opaque = State().transparency.IsPlain() && fill.Opacity() == 1 &&
-                         qvOpacity(pen.GetColor()) == 1;
+  const bool is_opaque =
+      State().transparency.IsPlain() && fill.Opacity() == 1 && qvOpacity(pen.GetColor()) == 1;
   if (!IsPlainlyPainted() || !is_opaque || pen.GetStyle() < qvPen::NoLine)
     return qvDC::DrawRectangle(rect);
   // The line lies on the edge, and a border within it.

@@ -15,9 +15,8 @@ std::string StyleOfRules(const qvDrawnStyle& style) {
 }  // namespace
 
 std::string qvHtml5DC::StyleOfFont(const qvDrawnStyle& style) {
-  return (Markup() << "font-family:" << FontFamilies(*style.font)
-                   << "; font-size:" << ToPoints(style.size)
-                   << "pt; font-weight:" << (style.bold ? 700 : 400)
+  return (Markup() << "font-family:" << FontFamilies(*style.font) << "; font-size:"
+                   << ToPoints(style.size) << "pt; font-weight:" << (style.bold ? 700 : 400)
                    << ";font-style:" << (style.italic ? "italic" : "normal") << "; color:#"
                    << ColorToHex(style.color) << "; ")
       .Take();
@@ -36,11 +35,12 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
   const qvMatrix shape = ShapeOfLine(line, stretch);
   const float ascent = main.style.font->ascent * main.style.size;
   const qvPointF up = shape.ApplyVector({0, -ascent});
-  const qvRectF box = qvRectF{0, 0, line.GetWidth() / stretch, ascent}.Offset(
-      line.origin.x + up.x, line.origin.y + up.y);
+  const qvRectF box = qvRectF{0, 0, line.GetWidth() / stretch, ascent}.Offset(line.origin.x + up.x,
+                                                                              line.origin.y + up.y);
   markup_ << "<div style=\"position:absolute; margin:0pt; z-index=6; " << ToPointBox(box) << "\n"
-          << StyleOfFont(main.style) << FitRun(main, stretch).ToStyle() << "line-height:"
-          << ToPoints(ascent + main.style.font->descent * main.style.size) << "pt; ";
+          << StyleOfFont(main.style) << FitRun(main, stretch).ToStyle()
+          << "line-height:" << ToPoints(ascent + main.style.font->descent * main.style.size)
+          << "pt; ";
   if (!shape.IsIdentity()) markup_ << TransformStyle(shape);
   markup_ << "white-space:nowrap; \" >\n";
   for (const qvDrawnRun& run : line.runs) {

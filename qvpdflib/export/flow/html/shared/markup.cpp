@@ -40,7 +40,10 @@ void Markup::MoveTo(qvIOBasic& stream, bool as_utf8) {
   if (!as_utf8) text_ = ToUTF16Bytes(text_);
   stream.Write(text_.data(), text_.size());
   text_.clear();
-  if (stream.Failed()) throw qvExportError(qvDescribeWriteError(stream.GetWriteError()));
+  stream.Flush();
+  if (!stream.Failed()) return;
+  const auto* const file = dynamic_cast<const qvFileStream*>(&stream);
+  throw qvExportError(file ? qvDescribeWriteError(file->GetWriteError()) : "cannot be written");
 }
 
 // ---- Numbers and colours ----

@@ -161,10 +161,9 @@ bool qvWebDC::TakeText(const qvContentText& text) {
     const bool writes = is_written(end++);
     while (end < text.codes.size() && is_written(end) == writes)
       ++end;
-    const qvContentText piece{text.font, text.codes.subspan(first, end - first),
-                              text.places.subspan(first, end - first),
-                              end < text.codes.size() ? text.places[end] : text.end,
-                              text.em_to_page};
+    const qvContentText piece{
+        text.font, text.codes.subspan(first, end - first), text.places.subspan(first, end - first),
+        end < text.codes.size() ? text.places[end] : text.end, text.em_to_page};
     if (!writes || !qvDrawnTextDC::TakeText(piece)) DrawCodes(piece);
   }
   return true;
