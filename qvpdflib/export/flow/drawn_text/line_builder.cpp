@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
@@ -22,14 +21,6 @@ std::u16string_view SpellLigature(std::u16string_view glyph) {
 char16_t ShownCharacter(char16_t unit) {
   if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
   return unit == u'\u00AD' ? u'-' : unit;
-}
-
-// What is less than one degree off a quarter turn is that turn.
-float AngleOfDirection(qvPointF direction) {
-  const double degrees = std::atan2(-direction.y, direction.x) * 180 / std::numbers::pi;
-  const double quarter = std::round(degrees / 90) * 90;
-  return static_cast<float>(
-      std::fmod((std::fabs(degrees - quarter) < 1 ? quarter : degrees) + 360, 360));
 }
 
 }  // namespace
@@ -163,7 +154,7 @@ std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
 }
 
 qvDrawnLine qvDrawnLineBuilder::Finish() {
-  qvDrawnLine line{origin_, AngleOfDirection(direction_), std::move(clip_), MakeRuns()};
+  qvDrawnLine line{origin_, qvAngleOfDirection(direction_), std::move(clip_), MakeRuns()};
   const float rise = line.GetMainRun().rise;
   line.origin = {origin_.x + direction_.y * rise, origin_.y - direction_.x * rise};
   for (qvDrawnRun& run : line.runs) {

@@ -7,8 +7,6 @@
 #include "export/flow/layout/line_layout_group.h"
 #include "export/flow/layout/section_layout.h"
 
-class qvText;
-
 class qvLayoutManager {
  public:
   // The margins are distances from the four edges.
@@ -22,11 +20,13 @@ class qvLayoutManager {
 
   // Where it lies; it isn't changed. Lines, frames and polygons are passed over.
   void AddElement(const qvRef<qvPDFObject>& object);
+  // A text of a single line, for who knows its baseline better than the object does.
+  void AddLine(const qvRef<qvPDFObject>& text, std::int32_t baseline);
   // After the last one.
   void Process();
 
  private:
-  bool AddToLineGroup(const qvRef<qvPDFObject>& object, const qvText& text);
+  bool AddToLineGroup(const qvRef<qvPDFObject>& object, std::int32_t baseline);
   SectionLayout& FindSection(const qvRect& rect);
   void PlaceLineGroups();
   void MergeSections();

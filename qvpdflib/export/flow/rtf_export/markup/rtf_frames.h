@@ -1,0 +1,14 @@
+// Text that stays at its place on the page.
+#pragma once
+
+#include <string>
+
+#include "export/flow/rtf_export/markup/rtf_resources.h"
+
+// Both are level, or turned by a quarter.
+bool qvRtfCanTurnBy(float angle);
+// A paragraph in a frame, with its end.
+std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources);
+// A shape, to be written inside of a paragraph.
+std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& resources,
+                               std::int64_t order);
