@@ -17,6 +17,14 @@ std::u16string_view SpellLigature(std::u16string_view glyph) {
   return letters[glyph[0] - 0xFB00];
 }
 
+// From the first letter that is read from the right to the last.
+std::u16string TurnLettersOfGlyph(std::u16string_view glyph) {
+  std::u16string turned(glyph);
+  std::reverse(std::ranges::find_if(turned, qvIsRightToLeft),
+               std::find_if(turned.rbegin(), turned.rend(), qvIsRightToLeft).base());
+  return turned;
+}
+
 // A soft hyphen that was drawn is one that shows.
 char16_t ShownCharacter(char16_t unit) {
   if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
@@ -99,7 +107,7 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   // A glyph tells its letters as they are typed; until the line ends they stand from the left.
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
-    text = turned = qvInVisualOrder(std::u16string(text));
+    text = turned = TurnLettersOfGlyph(text);
   text = SpellLigature(text);
   const float share = (spot.end - spot.start) / static_cast<float>(text.size());
   float start = spot.start;

@@ -14,7 +14,10 @@
 namespace {
 
 // The pages are cut to what they show, so text may stand anywhere on them.
-constexpr std::int32_t kRtfBottomMargin = 245;
+std::int32_t BottomMarginOf(std::int32_t page_height) {
+  constexpr std::int32_t usual = 245;
+  return page_height > 4 * usual ? usual : 0;
+}
 
 std::string FormatCreationTime() {
   const std::int64_t now = qvNow();
@@ -70,6 +73,8 @@ bool qvRtfDC::StartDocument() {
         "}\r\n{\\author " + qvEscapeRtf(information_.author) + "}\r\n{\\comment " +
         qvEscapeRtf(information_.generator) + "}\r\n" + FormatCreationTime() + "}\r\n");
   Write(resources_.Format());
+  // Without a style sheet, frames are opaque in some readers.
+  Write("{\\stylesheet{\\s0 Normal;}}\r\n");
   return !output_.Failed();
 }
 
@@ -81,7 +86,8 @@ bool qvRtfDC::EndDocument() {
 
 void qvRtfDC::WritePageSetup() {
   Write(qvRtfWord("pgwsxn", page_size_->x) + qvRtfWord("pghsxn", page_size_->y) +
-        "\r\n\\marglsxn0\\margrsxn0\\margtsxn0" + qvRtfWord("margbsxn", kRtfBottomMargin) +
+        "\r\n\\marglsxn0\\margrsxn0\\margtsxn0" +
+        qvRtfWord("margbsxn", BottomMarginOf(page_size_->y)) +
         (page_size_->x > page_size_->y ? "\\lndscpsxn\r\n" : "\r\n"));
 }
 
@@ -92,11 +98,12 @@ void qvRtfDC::StartPage(int width, int height) {
   const std::optional<qvPoint> last_size = std::exchange(page_size_, qvPoint{width, height});
   const bool needs_section = std::exchange(has_columns_on_page_, false) || last_size != page_size_;
   if (last_size) {
+    // Frames belong to the paragraph after them.
     Write(qvRtfThinParagraph);
-    Write(needs_section ? "\\sect" : "\\par\\page\r\n");
+    Write(needs_section ? "\\par\\sect" : "\\par\\page\r\n");
   } else {
     Write(qvRtfWord("paperw", width) + qvRtfWord("paperh", height) +
-          "\r\n\\margl0\\margr0\\margt0" + qvRtfWord("margb", kRtfBottomMargin) + "\r\n");
+          "\r\n\\margl0\\margr0\\margt0" + qvRtfWord("margb", BottomMarginOf(height)) + "\r\n");
   }
   if (needs_section) {
     Write("\\sectd\r\n");

@@ -53,11 +53,9 @@ bool qvRtfCanTurnBy(float angle) {
 std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources) {
   const auto [box, angle, paragraph] = PlaceBlock(block, resources);
   // A place of 0, and some below it, stand for an alignment.
-  std::string frame = "\\pard\\plain\\pvpg\\phpg" + qvRtfWord("posx", std::max(box.left, 1)) +
-                      qvRtfWord("posy", std::max(box.top, 1)) + qvRtfWord("absw", box.Width());
-  if (angle != 0)
-    frame += qvRtfWord("absh", -box.Height()) + (angle == 90 ? "\\frmtxbtlr" : "\\frmtxtbrl");
-  return frame + paragraph + "\\par\r\n";
+  return "\\pard\\plain\\pvpg\\phpg" + qvRtfWord("posx", std::max(box.left, 1)) +
+         qvRtfWord("posy", std::max(box.top, 1)) + qvRtfWord("absw", box.Width()) + paragraph +
+         "\\par\r\n";
 }
 
 std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& resources,

@@ -5,9 +5,9 @@
 
 #include "export/flow/rtf_export/markup/rtf_resources.h"
 
-// Both are level, or turned by a quarter.
+// A text box is level or turned by a quarter; at other angles its text is written level.
 bool qvRtfCanTurnBy(float angle);
-// A paragraph in a frame, with its end.
+// A level paragraph in a frame, with its end.
 std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources);
 // A shape, to be written inside of a paragraph.
 std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& resources,
