@@ -117,7 +117,8 @@ const SamplePage drawings{
     .objects = {SampleStream("/Subtype/Image/Width 8/Height 1/BitsPerComponent 8"
                              "/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode",
                              "FF00FF FF00FF FF00FF FF00FF 00FFFF 00FFFF 00FFFF 00FFFF>")},
-    .second_content = SampleText(10, 80, "[(Second) -3000 (page)] TJ")};
+    .second_content =
+        "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "[(Second) -3000 (page)] TJ")};
 
 void ExpectDrawings(const Picture& picture) {
   const Picture wanted = [] {
@@ -131,6 +132,13 @@ void ExpectDrawings(const Picture& picture) {
     EXPECT_EQ(picture.ColorAt(20 * x, 2000 - 20 * y), wanted.ColorAt(20 * x, 2000 - 20 * y))
         << x << ' ' << y;
   }
+}
+
+int CountDarkPixels(const Picture& picture) {
+  int count = 0;
+  for (std::size_t green = 1; green < picture.pixels.size(); green += 3)
+    count += static_cast<std::uint8_t>(picture.pixels[green]) < 160;
+  return count;
 }
 
 IqvDocument MakeTableAndColumns() {
@@ -161,6 +169,8 @@ TEST_F(RtfInWordProcessor, ShowsWordsPagesDrawingsAndTables) {
     SCOPED_TRACE(option);
     const SavedFile shown = Converted("drawn" + option);
     EXPECT_THAT(shown.Texts(), ElementsAre("Over green", "Second page"));
+    // No area hides the text on it.
+    EXPECT_GT(CountDarkPixels(shown.Show(Reader::Poppler, 2)), 20);
     if (option != "2") ExpectDrawings(shown.Show(Reader::Poppler));
     EXPECT_THAT(ReadFileText(folder / ("made" + option + ".rtf")), HasSubstr("cell2,2\\cell"));
     EXPECT_THAT(Converted("made" + option).Texts(),

@@ -125,13 +125,20 @@ void qvRtfDC::StartColumns(std::span<const std::int32_t> widths) {
 }
 
 void qvRtfDC::WriteTextBox(const qvTextBlock& block) {
-  Write(qvFormatRtfTextBox(block, resources_, graphics_.TakeOrder()));
+  Write(qvFormatRtfTextBox(block, resources_, paper, graphics_.TakeOrder()));
 }
 
-void qvRtfDC::EndShapes(std::span<const qvTextBlock> turned_lines) {
-  graphics_.Flush();
-  for (const qvTextBlock& line : turned_lines)
+void qvRtfDC::WriteShapes(qvPageText& text) {
+  std::vector<qvRect> boxes;
+  std::ranges::transform(text.blocks, std::back_inserter(boxes), &qvTextBlock::box);
+  std::ranges::transform(text.tables, std::back_inserter(boxes), &qvDrawnTable::box);
+  graphics_.EndPage(boxes);
+  const auto turned = std::ranges::stable_partition(text.blocks, [&](const qvTextBlock& block) {
+    return !HasShapes() || !block.AsLine() || block.AsLine()->angle == 0;
+  });
+  for (const qvTextBlock& line : turned)
     WriteTextBox(line);
+  text.blocks.erase(turned.begin(), turned.end());
   Write("\\par\r\n");
 }
 
@@ -142,7 +149,7 @@ void qvRtfDC::WritePlacedText(const qvPageText& text) {
     Write("\\par\r\n");
   }
   for (const qvTextBlock& block : text.blocks)
-    Write(qvFormatRtfFrame(block, resources_));
+    Write(qvFormatRtfFrame(block, resources_, paper));
 }
 
 // ---- Paths and pictures ----

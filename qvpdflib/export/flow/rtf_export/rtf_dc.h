@@ -1,6 +1,6 @@
-// The device that writes an RTF file: its frame, its pages and what is drawn on them. Shapes are
-// written as they come, into a paragraph at the top of their page. The text is collected; whoever
-// draws the page then has it placed here, or lets it flow (rtf_layout_renderer.h).
+// The device that writes an RTF file: its frame, its pages and what is drawn on them. All that is
+// collected. Whoever draws a page then has its shapes written, and its text placed here, or lets
+// that flow (rtf_layout_renderer.h).
 #pragma once
 
 #include <optional>
@@ -39,8 +39,9 @@ class qvRtfDC : public qvPageTextDC {
   void EndGroup() override { groups_.End(); }
 
   // ---- When the page is drawn ----
-  // Ends the paragraph of the shapes, with these turned lines as the last ones.
-  void EndShapes(std::span<const qvTextBlock> turned_lines);
+  // Into the paragraph with which the page has begun. Turned lines are among them, and leave the
+  // text.
+  void WriteShapes(qvPageText& text);
   // Tables first, then a frame for each block.
   void WritePlacedText(const qvPageText& text);
 

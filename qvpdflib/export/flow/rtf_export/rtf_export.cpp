@@ -1,7 +1,5 @@
 #include "export/flow/rtf_export/rtf_export.h"
 
-#include <algorithm>
-
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
 #include "platform/rounding.h"
@@ -97,11 +95,7 @@ class RtfExport {
   }
 
   void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {
-    const auto turned = std::ranges::stable_partition(text.blocks, [&](const qvTextBlock& block) {
-      return !dc.HasShapes() || !block.AsLine() || block.AsLine()->angle == 0;
-    });
-    dc.EndShapes(turned);
-    text.blocks.erase(turned.begin(), turned.end());
+    dc.WriteShapes(text);
     if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(text);
     Flow<qvRtfLayoutRenderer>(std::move(text), dc.paper,
                               dc.HasShapes() ? qvLineOverlap::Refused : qvLineOverlap::Allowed, dc);

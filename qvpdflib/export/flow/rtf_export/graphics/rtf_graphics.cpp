@@ -13,8 +13,7 @@ namespace {
 // Word processors grow slow with more: the rest of such a page is one picture.
 constexpr int kMostShapesOnPage = 400;
 constexpr std::size_t kMostDrawingsInMetafile = 20'000;
-// Those that wait keep their pictures alive.
-constexpr std::size_t kMostDrawingsInGroup = 200'000;
+constexpr std::size_t kMostWaitingDrawings = 200'000;
 // A metafile holds them unpacked.
 constexpr std::int64_t kMostPixelsInMetafile = 250'000;
 constexpr double kRenderedDotsPerInch = 200;
@@ -41,7 +40,7 @@ bool IsWrittenAsJpeg(const qvDrawnImage& image) {
 void qvRtfGraphics::StartPage(const qvRectF& area, double unit) {
   page_ = area;
   unit_ = unit;
-  shape_count_ = 0;
+  shape_count_ = examined_areas_ = 0;
 }
 
 qvMatrix qvRtfGraphics::ToPaper(const qvKeptDrawing& drawing) const {
@@ -60,17 +59,50 @@ void qvRtfGraphics::Add(qvKeptDrawing drawing) {
   if (!drawing.CutRectangle(page_)) return;
   const qvRectF reach = drawing.Reach().Intersected(page_);
   if (reach.IsEmpty()) return;
+  drawings_.push_back({std::make_shared<const qvKeptDrawing>(std::move(drawing)), reach});
+  if (drawings_.size() < kMostWaitingDrawings) return;
+  examined_areas_ = kMostShapesOnPage;  // nobody knows what is still to come
+  EndPage({});
+}
+
+void qvRtfGraphics::EndPage(std::span<const qvRect> texts) {
+  for (std::size_t index = 0; index < drawings_.size(); ++index)
+    Write(index, texts);
+  Flush();
+  drawings_.clear();
+}
+
+void qvRtfGraphics::Write(std::size_t index, std::span<const qvRect> texts) {
+  const qvKeptDrawing& drawing = *drawings_[index].kept;
   // A shape is written before the group that waits, so it must not lie over that.
-  const bool is_over_group = !reach.Intersected(group_box_).IsEmpty();
+  const bool is_over_group = !drawings_[index].reach.Intersected(group_box_).IsEmpty();
   // Readers push onto the page what reaches beyond it.
   constexpr float overhang = 20;
   const qvRectF box = drawing.Box().Inflated(1, 1);
-  const bool may_be_shape = shape_count_ < kMostShapesOnPage && HasPlainPaint(drawing) &&
+  const bool may_be_shape = shape_count_ < kMostShapesOnPage && (drawing.image || !is_over_group) &&
                             box.Intersected(page_.Inflated(overhang, overhang)) == box &&
-                            !drawing.IsClipped(page_);
-  if (may_be_shape && drawing.image && is_over_group) Flush();
-  if (may_be_shape && (drawing.image || !is_over_group) && WriteShape(drawing)) return;
-  AddToGroup(std::move(drawing), reach);
+                            HasPlainPaint(drawing) && !drawing.IsClipped(page_) &&
+                            !MayHideSomething(index, texts);
+  if (may_be_shape && is_over_group) Flush();
+  if (!may_be_shape || !WriteShape(drawing)) AddToGroup(drawings_[index]);
+  drawings_[index].kept = nullptr;
+}
+
+// Some readers put every shape but a picture in front of text and pictures, whatever it says.
+bool qvRtfGraphics::MayHideSomething(std::size_t index, std::span<const qvRect> texts) {
+  constexpr float thickest_rule = 60;
+  const qvKeptDrawing& drawing = *drawings_[index].kept;
+  const qvRectF box = drawing.Box();
+  if (drawing.image || !drawing.fill.IsVisible() ||
+      std::min(box.Width(), box.Height()) <= thickest_rule)
+    return false;
+  if (++examined_areas_ > kMostShapesOnPage) return true;
+  const qvRect on_paper = ToPaper(box);
+  return std::ranges::any_of(
+             texts, [&](const qvRect& text) { return !text.Intersected(on_paper).IsEmpty(); }) ||
+         std::ranges::any_of(std::span(drawings_).subspan(index + 1), [&](const Drawing& later) {
+           return !later.reach.Intersected(box).IsEmpty();
+         });
 }
 
 // ---- Shapes ----
@@ -127,14 +159,13 @@ bool qvRtfGraphics::FitsMetafile(const qvKeptDrawing& drawing) const {
          std::int64_t{image->rows->Width()} * image->rows->Height() <= kMostPixelsInMetafile;
 }
 
-void qvRtfGraphics::AddToGroup(qvKeptDrawing drawing, const qvRectF& reach) {
+void qvRtfGraphics::AddToGroup(const Drawing& drawing) {
   constexpr float near = 720;
-  const bool is_far = reach.Inflated(near, near).Intersected(group_box_).IsEmpty();
-  if ((is_far && shape_count_ < kMostShapesOnPage) || group_.size() >= kMostDrawingsInGroup)
-    Flush();
-  group_needs_pixels_ = group_needs_pixels_ || !FitsMetafile(drawing);
-  group_.push_back(std::make_shared<const qvKeptDrawing>(std::move(drawing)));
-  group_box_ = group_box_.United(reach);
+  const bool is_far = drawing.reach.Inflated(near, near).Intersected(group_box_).IsEmpty();
+  if (is_far && shape_count_ < kMostShapesOnPage) Flush();
+  group_needs_pixels_ = group_needs_pixels_ || !FitsMetafile(*drawing.kept);
+  group_.push_back(drawing.kept);
+  group_box_ = group_box_.United(drawing.reach);
 }
 
 void qvRtfGraphics::Flush() {

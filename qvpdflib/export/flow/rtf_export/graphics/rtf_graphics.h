@@ -21,17 +21,25 @@ class qvRtfGraphics {
   // In the twips of its objects, of which one is so many on paper.
   void StartPage(const qvRectF& area, double unit);
   void Add(qvKeptDrawing drawing);
-  // Writes what still waits for its neighbours.
-  void Flush();
+  // Writes the page's drawings. Text is going to lie over them in these boxes on paper.
+  void EndPage(std::span<const qvRect> texts);
   std::int64_t TakeOrder() { return shapes_.TakeOrder(); }
 
  private:
+  struct Drawing {
+    std::shared_ptr<const qvKeptDrawing> kept;
+    qvRectF reach;  // on the page
+  };
+
   qvMatrix ToPaper(const qvKeptDrawing& drawing) const;
   qvRect ToPaper(const qvRectF& box) const;
+  void Write(std::size_t index, std::span<const qvRect> texts);
+  bool MayHideSomething(std::size_t index, std::span<const qvRect> texts);
   bool WriteShape(const qvKeptDrawing& drawing);
   bool WritePathShape(const qvKeptDrawing& drawing);
   bool WritePictureShape(const qvKeptDrawing& drawing);
-  void AddToGroup(qvKeptDrawing drawing, const qvRectF& reach);
+  void AddToGroup(const Drawing& drawing);
+  void Flush();
   bool FitsMetafile(const qvKeptDrawing& drawing) const;
   void WriteMetafile();
   void AddToMetafile(qvEmfWriter& metafile, const qvKeptDrawing& drawing) const;
@@ -42,7 +50,10 @@ class qvRtfGraphics {
   COLORREF page_color_;
   qvRectF page_;
   double unit_ = 1;
-  int shape_count_ = 0;  // on this page
+  std::vector<Drawing> drawings_;
+  // On this page.
+  int shape_count_ = 0;
+  int examined_areas_ = 0;
 
   std::vector<std::shared_ptr<const qvKeptDrawing>> group_;
   qvRectF group_box_;

@@ -15,13 +15,19 @@ struct PlacedText {
 };
 
 // Lines have an exact height, of which readers put four fifths above the baseline, whatever the
-// face. The box is longer than the text, which must not wrap.
-PlacedText PlaceLine(const qvDrawnLine& line, const qvRtfResources& resources) {
+// face. The box is longer than the text, which must not wrap; but readers push back what
+// reaches beyond the paper.
+PlacedText PlaceLine(const qvDrawnLine& line, const qvRtfResources& resources,
+                     const qvRectF& paper) {
   float ascent = 0;
   for (const qvDrawnRun& run : line.runs)
     ascent = std::max(ascent, run.style.size + std::max(run.rise, 0.0f));
-  const float length = 1.1f * line.GetWidth() + ascent;
   const float angle = qvRtfCanTurnBy(line.angle) ? line.angle : 0;
+  const float room = angle == 0    ? paper.right - line.origin.x
+                     : angle == 90 ? line.origin.y
+                                   : paper.bottom - line.origin.y;
+  const float width = line.GetWidth();
+  const float length = std::clamp(room, 1.01f * width + ascent / 4, 1.1f * width + ascent);
   const qvRect box = qvRounded(qvMatrix::Rotation(-angle)
                                    .Then(qvMatrix::Translation(line.origin.x, line.origin.y))
                                    .BoundsOf({0, -ascent, length, ascent / 4}));
@@ -31,8 +37,9 @@ PlacedText PlaceLine(const qvDrawnLine& line, const qvRtfResources& resources) {
           "\\ql" + qvRtfWord("sl", -std::max(qvRounded(1.25f * ascent), 1)) + text.GetText()};
 }
 
-PlacedText PlaceBlock(const qvTextBlock& block, const qvRtfResources& resources) {
-  if (const qvDrawnLine* const line = block.AsLine()) return PlaceLine(*line, resources);
+PlacedText PlaceBlock(const qvTextBlock& block, const qvRtfResources& resources,
+                      const qvRectF& paper) {
+  if (const qvDrawnLine* const line = block.AsLine()) return PlaceLine(*line, resources, paper);
   constexpr std::int32_t spare_width = 15;
   const std::int32_t height = std::max(block.line_height, 1);
   const std::int32_t top = qvRounded(block.rows[0].pieces[0].origin.y) - height * 4 / 5;
@@ -50,8 +57,9 @@ bool qvRtfCanTurnBy(float angle) {
   return angle == 0 || angle == 90 || angle == 270;
 }
 
-std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources) {
-  const auto [box, angle, paragraph] = PlaceBlock(block, resources);
+std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources,
+                             const qvRectF& paper) {
+  const auto [box, angle, paragraph] = PlaceBlock(block, resources, paper);
   // A place of 0, and some below it, stand for an alignment.
   return "\\pard\\plain\\pvpg\\phpg" + qvRtfWord("posx", std::max(box.left, 1)) +
          qvRtfWord("posy", std::max(box.top, 1)) + qvRtfWord("absw", box.Width()) + paragraph +
@@ -59,9 +67,9 @@ std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& res
 }
 
 std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& resources,
-                               std::int64_t order) {
+                               const qvRectF& paper, std::int64_t order) {
   constexpr std::int32_t spare = 84, text_box = 202, downwards = 1, upwards = 2;
-  const auto [box, angle, paragraph] = PlaceBlock(block, resources);
+  const auto [box, angle, paragraph] = PlaceBlock(block, resources, paper);
   std::string shape = qvRtfShapeOpening({box.left - (angle == 270 ? spare : 0), box.top,
                                          box.right + (angle == 270 ? 0 : spare),
                                          box.bottom + (angle == 90 ? 0 : spare)},

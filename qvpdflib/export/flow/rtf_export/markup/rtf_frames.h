@@ -8,7 +8,8 @@
 // A text box is level or turned by a quarter; at other angles its text is written level.
 bool qvRtfCanTurnBy(float angle);
 // A level paragraph in a frame, with its end.
-std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources);
+std::string qvFormatRtfFrame(const qvTextBlock& block, const qvRtfResources& resources,
+                             const qvRectF& paper);
 // A shape, to be written inside of a paragraph.
 std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& resources,
-                               std::int64_t order);
+                               const qvRectF& paper, std::int64_t order);
