@@ -11,10 +11,9 @@ namespace {
 
 // Those that aren't called "CP" with their number.
 constexpr std::pair<int, const char*> code_page_names[] = {
-    {708, "ISO-8859-6"},          {10000, "MACINTOSH"},  {10001, "CP932"},
-    {10002, "CP950"},             {10003, "CP949"},      {10007, "MAC-CYRILLIC"},
-    {10008, "CP936"},             {20866, "KOI8-R"},     {28591, "ISO-8859-1"},
-    {10029, "MAC-CENTRALEUROPE"}, {28592, "ISO-8859-2"}, {54936, "GB18030"},
+    {708, "ISO-8859-6"},   {10000, "MACINTOSH"},         {10001, "CP932"},      {10002, "CP950"},
+    {10003, "CP949"},      {10007, "MAC-CYRILLIC"},      {10008, "CP936"},      {20866, "KOI8-R"},
+    {28591, "ISO-8859-1"}, {10029, "MAC-CENTRALEUROPE"}, {28592, "ISO-8859-2"}, {54936, "GB18030"},
     {65001, "UTF-8"}};
 
 std::string NameOfCodePage(int number) {

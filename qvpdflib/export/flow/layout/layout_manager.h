@@ -15,7 +15,7 @@ class qvLayoutManager {
  public:
   // The margins are distances from the four edges.
   explicit qvLayoutManager(const qvRect& page, const qvRect& margins = {},
-                  qvLineOverlap overlap = qvLineOverlap::Refused)
+                           qvLineOverlap overlap = qvLineOverlap::Refused)
       : page_(page), margins_(margins), overlap_(overlap) {}
 
   const qvRect& GetPageRect() const { return page_; }

@@ -133,7 +133,7 @@ struct CellFormat {
   std::int32_t width = 0;
   Borders borders;
   COLORREF background = qvNoColor;
-  std::optional<Alignment> alignment;  // in place of that of its paragraphs
+  std::optional<Alignment> alignment;   // in place of that of its paragraphs
   std::int16_t vertical_alignment = 1;  // top, centre, bottom
   Merge merge = Merge::None;
 };

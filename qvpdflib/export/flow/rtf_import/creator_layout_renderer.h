@@ -1,5 +1,5 @@
-// Turns a flow layout back into the objects of a page, from the lowest to the topmost. Each table of
-// the layout becomes one qvTable, with what lies on its cells above it.
+// Turns a flow layout back into the objects of a page, from the lowest to the topmost. Each table
+// of the layout becomes one qvTable, with what lies on its cells above it.
 #pragma once
 
 #include "export/flow/layout/layout_renderer.h"

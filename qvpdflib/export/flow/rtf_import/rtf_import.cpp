@@ -27,10 +27,12 @@ ImportedPages MakeImportedPages(qvReportDoc& document, ByteView file) {
   using namespace rtf_import;
   Allowance allowance(document.Pdf().GetLimits());
   const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
-  const Content content = IsRtf(bytes) ? ReadRtf(bytes, allowance) : ReadPlainText(bytes, allowance);
+  const Content content =
+      IsRtf(bytes) ? ReadRtf(bytes, allowance) : ReadPlainText(bytes, allowance);
   ImportedPages made{{}, content.title, content.author};
   for (const std::unique_ptr<qvLayoutManager>& layout : SetPages(document, content, allowance))
-    made.pages.push_back({layout->GetPageRect(), qvCreatorLayoutRenderer::MakeObjects(*layout, document)});
+    made.pages.push_back(
+        {layout->GetPageRect(), qvCreatorLayoutRenderer::MakeObjects(*layout, document)});
   return made;
 }
 
@@ -96,7 +98,6 @@ HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& 
 
 PDFOpenResult qvRtfImport::Open(qvReportDoc& document, ByteView file, std::string& failure) {
   const qvUndoManager::Pause without_undo(document.GetUndoManager());
-  document.Pdf().SetPageCount(1);
   ImportedPages made;
   try {
     made = MakeImportedPages(document, file);

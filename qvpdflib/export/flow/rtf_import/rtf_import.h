@@ -16,6 +16,6 @@ class qvRtfImport {
   // Begins on the first page, which gets the file's paper and keeps what it has; further pages come
   // right behind it. It can't be undone, and neither can what was done before.
   static HRESULT Import(qvReportDoc& document, const std::filesystem::path& file);
-  // Into a document without pages, which has one at least afterwards.
+  // Into a document without pages.
   static PDFOpenResult Open(qvReportDoc& document, ByteView file, std::string& failure);
 };

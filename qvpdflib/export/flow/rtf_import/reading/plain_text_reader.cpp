@@ -7,7 +7,8 @@ namespace rtf_import {
 namespace {
 
 std::u16string DecodePlainText(std::string_view file) {
-  if (file.starts_with("\xFF\xFE")) return DecodeText(file.substr(2), TextEncoding::UTF16LittleEndian);
+  if (file.starts_with("\xFF\xFE"))
+    return DecodeText(file.substr(2), TextEncoding::UTF16LittleEndian);
   if (file.starts_with("\xFE\xFF")) return DecodeText(file.substr(2), TextEncoding::UTF16BigEndian);
   if (file.starts_with("\xEF\xBB\xBF")) return UTF8ToWide(file.substr(3));
   const std::u16string text = UTF8ToWide(file);

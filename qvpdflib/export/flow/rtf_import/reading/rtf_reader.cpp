@@ -19,25 +19,62 @@ constexpr std::size_t kDeepestShape = 16;
 
 // Destinations that aren't shown, and that writers don't always mark with "\*".
 bool IsSkipped(std::string_view word) {
-  static const std::unordered_set<std::string_view> words{
-      "aftncn",    "aftnsep",    "aftnsepc",          "annotation", "atnauthor",  "atnid",
-      "bkmkend",   "bkmkstart",  "colorschememapping", "datastore", "falt",       "filetbl",
-      "fldinst",   "fname",      "fontemb",           "fontfile",   "footer",     "footerf",
-      "footerl",   "footerr",    "ftncn",             "ftnsep",     "ftnsepc",    "generator",
-      "header",    "headerf",    "headerl",           "headerr",    "listoverridetable",
-      "listtable", "mmathPict",  "nonesttables",      "nonshppict", "object",     "panose",
-      "pn",        "pnseclvl",   "private",           "revtbl",     "shprslt",    "stylesheet",
-      "tc",        "template",   "themedata",         "userprops",  "xe"};
+  static const std::unordered_set<std::string_view> words{"aftncn",
+                                                          "aftnsep",
+                                                          "aftnsepc",
+                                                          "annotation",
+                                                          "atnauthor",
+                                                          "atnid",
+                                                          "bkmkend",
+                                                          "bkmkstart",
+                                                          "colorschememapping",
+                                                          "datastore",
+                                                          "falt",
+                                                          "filetbl",
+                                                          "fldinst",
+                                                          "fname",
+                                                          "fontemb",
+                                                          "fontfile",
+                                                          "footer",
+                                                          "footerf",
+                                                          "footerl",
+                                                          "footerr",
+                                                          "ftncn",
+                                                          "ftnsep",
+                                                          "ftnsepc",
+                                                          "generator",
+                                                          "header",
+                                                          "headerf",
+                                                          "headerl",
+                                                          "headerr",
+                                                          "listoverridetable",
+                                                          "listtable",
+                                                          "mmathPict",
+                                                          "nonesttables",
+                                                          "nonshppict",
+                                                          "object",
+                                                          "panose",
+                                                          "pn",
+                                                          "pnseclvl",
+                                                          "private",
+                                                          "revtbl",
+                                                          "shprslt",
+                                                          "stylesheet",
+                                                          "tc",
+                                                          "template",
+                                                          "themedata",
+                                                          "userprops",
+                                                          "xe"};
   return words.contains(word);
 }
 
 // 0 for a word that is no character.
 char16_t CharacterOf(std::string_view word) {
   static const std::unordered_map<std::string_view, char16_t> characters{
-      {"tab", u'\t'},      {"line", u'\n'},      {"~", 0xA0},           {"_", u'-'},
-      {"bullet", u'•'},    {"endash", u'–'},     {"emdash", u'—'},      {"lquote", u'‘'},
-      {"rquote", u'’'},    {"ldblquote", u'“'},  {"rdblquote", u'”'},   {"enspace", u' '},
-      {"emspace", u' '},   {"qmspace", u' '}};
+      {"tab", u'\t'},    {"line", u'\n'},     {"~", 0xA0},         {"_", u'-'},
+      {"bullet", u'•'},  {"endash", u'–'},    {"emdash", u'—'},    {"lquote", u'‘'},
+      {"rquote", u'’'},  {"ldblquote", u'“'}, {"rdblquote", u'”'}, {"enspace", u' '},
+      {"emspace", u' '}, {"qmspace", u' '}};
   const auto found = characters.find(word);
   return found != characters.end() ? found->second : u'\0';
 }
@@ -91,7 +128,8 @@ class RtfReader {
   void Take(const RtfToken& token) {
     using enum RtfToken::Kind;
     const bool is_first = std::exchange(follows_brace_, token.kind == Open);
-    const bool is_optional = std::exchange(follows_star_, is_first && token.kind == Word && token.text == "*");
+    const bool is_optional =
+        std::exchange(follows_star_, is_first && token.kind == Word && token.text == "*");
     if (token.kind == Text) return TakeBytes(token.text);
     DecodeBytes();
     fallback_left_ = 0;

@@ -38,7 +38,8 @@ RtfToken RtfScanner::Next() {
   if (rest_[0] == '{') return {Open, Take(1)};
   if (rest_[0] == '}') return {Close, Take(1)};
   if (rest_[0] == '\\') return ReadControl();
-  return {Text, Take(static_cast<std::size_t>(std::ranges::find_if(rest_, EndsText) - rest_.begin()))};
+  return {Text,
+          Take(static_cast<std::size_t>(std::ranges::find_if(rest_, EndsText) - rest_.begin()))};
 }
 
 RtfToken RtfScanner::ReadControl() {
@@ -56,11 +57,13 @@ RtfToken RtfScanner::ReadWord() {
   const auto letters = std::ranges::find_if_not(rest_, IsWordLetter) - rest_.begin();
   RtfToken word{RtfToken::Kind::Word, Take(static_cast<std::size_t>(letters))};
   const std::size_t first_digit = rest_.starts_with('-') ? 1 : 0;
-  const std::size_t end = std::min(rest_.find_first_not_of("0123456789", first_digit), rest_.size());
+  const std::size_t end =
+      std::min(rest_.find_first_not_of("0123456789", first_digit), rest_.size());
   if (end > first_digit) word.value = ReadInteger(Take(end));
   if (rest_.starts_with(' ')) Take(1);
   if (word.text != "bin") return word;
-  return {RtfToken::Kind::Binary, Take(static_cast<std::size_t>(std::max(word.value.value_or(0), 0)))};
+  return {RtfToken::Kind::Binary,
+          Take(static_cast<std::size_t>(std::max(word.value.value_or(0), 0)))};
 }
 
 RtfToken RtfScanner::ReadEscapedByte() {

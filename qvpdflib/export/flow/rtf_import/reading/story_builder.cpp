@@ -45,7 +45,8 @@ void RemoveBordersInsideOfMerges(Row& above, Row& row) {
   }
 }
 
-// One that only keeps its distance from the paragraph before it flows, and can go on to other pages.
+// One that only keeps its distance from the paragraph before it flows, and can go on to other
+// pages.
 bool LiesOnPage(const Frame& frame) {
   return frame.is_placed && frame.down.from != Anchor::From::Paragraph && frame.down.offset > 1;
 }

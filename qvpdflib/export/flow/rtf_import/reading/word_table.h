@@ -31,7 +31,8 @@ using WordTable = std::unordered_map<std::string_view, void (*)(Subject&, Number
 
 // False when the table doesn't have the word.
 template <class Subject>
-bool Apply(const WordTable<Subject>& table, std::string_view word, Subject& subject, Number number) {
+bool Apply(const WordTable<Subject>& table, std::string_view word, Subject& subject,
+           Number number) {
   const auto found = table.find(word);
   if (found != table.end()) found->second(subject, number);
   return found != table.end();

@@ -15,7 +15,9 @@ constexpr std::int32_t kGapUnit = 20;
 bool HasWords(const Block& block) {
   const auto* const paragraph = std::get_if<Paragraph>(&block);
   const auto has_story = [](const auto& shape) { return !shape->story.empty(); };
-  const auto has_letters = [](const Run& run) { return run.text.find_first_not_of(u" \t") != run.text.npos; };
+  const auto has_letters = [](const Run& run) {
+    return run.text.find_first_not_of(u" \t") != run.text.npos;
+  };
   return !paragraph || std::ranges::any_of(paragraph->runs, has_letters) ||
          std::ranges::any_of(paragraph->shapes, has_story);
 }
@@ -45,7 +47,8 @@ std::optional<Paragraph> JoinParagraphs(const Story& story) {
   return joined;
 }
 
-// A cell breaks its lines at its very edges. Where that isn't the same, they get breaks of their own.
+// A cell breaks its lines at its very edges. Where that isn't the same, they get breaks of their
+// own.
 std::optional<FString> BreakInside(Setting& setting, const Paragraph& paragraph,
                                    const MeasuredText& text, std::int32_t room) {
   const float height = text.GetHeights({0, text.GetText().size()}).above;
@@ -71,12 +74,14 @@ std::optional<CellText> MakeCellText(Setting& setting, const Cell& cell, std::in
   const MeasuredText text(setting, *paragraph, width);
   const Range all{0, text.GetText().size()};
   // A cell would take a text that begins with "=" for a formula.
-  if (text.GetText().starts_with(u'=') || !text.IsUniform(all) || text.GetSpans(all)[0].format.scale != 100)
+  if (text.GetText().starts_with(u'=') || !text.IsUniform(all) ||
+      text.GetSpans(all)[0].format.scale != 100)
     return std::nullopt;
 
   CellText result{text.GetRichText(all), text.GetStyle(all)};
   const Alignment alignment = cell.format.alignment.value_or(paragraph->format.alignment);
-  result.style.horizontal_alignment = static_cast<std::int16_t>(alignment == Alignment::Justify ? Alignment::Left : alignment);
+  result.style.horizontal_alignment =
+      static_cast<std::int16_t>(alignment == Alignment::Justify ? Alignment::Left : alignment);
   result.style.vertical_alignment = cell.format.vertical_alignment;
   result.style.gap = static_cast<std::int16_t>(std::clamp(padding / kGapUnit, 1, 2));
   const std::int32_t gap = result.style.gap * kGapUnit;
@@ -84,10 +89,13 @@ std::optional<CellText> MakeCellText(Setting& setting, const Cell& cell, std::in
   if (!broken) return std::nullopt;
 
   const qvTextFont font{&setting.document, result.style.font};
-  const qvTextLayout layout{.box = {0, 0, static_cast<float>(width), 0},
-                            .character_spacing = static_cast<float>(result.style.character_spacing)};
+  const qvTextLayout layout{
+      .box = {0, 0, static_cast<float>(width), 0},
+      .character_spacing = static_cast<float>(result.style.character_spacing)};
   qvFormatText laid_out(result.text, font, layout);
-  const auto sticks_out = [&](const qvFormatText::Line& line) { return line.width > static_cast<float>(width - 2 * gap); };
+  const auto sticks_out = [&](const qvFormatText::Line& line) {
+    return line.width > static_cast<float>(width - 2 * gap);
+  };
   if (std::ranges::any_of(laid_out.GetLines(), sticks_out)) {
     result.text = *broken;
     laid_out = qvFormatText(result.text, font, layout);

@@ -7,15 +7,17 @@ namespace rtf_import {
 namespace {
 
 bool IsIdeograph(char16_t character) {
-  return (character >= 0x2E80 && character < 0xA000) || (character >= 0xF900 && character < 0xFB00) ||
-         (character >= 0xFF00 && character < 0xFFA0);
+  return (character >= 0x2E80 && character < 0xA000) ||
+         (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
 }
 
 bool MayBreakBetween(char16_t before, char16_t next) {
   constexpr std::u16string_view never_first = u" 、。，．）」』！？：；ー", never_last = u"（「『";
   if (never_first.find(next) != never_first.npos || never_last.find(before) != never_last.npos)
     return false;
-  const auto stands_alone = [](char16_t c) { return IsIdeograph(c) || c == MeasuredText::object_sign; };
+  const auto stands_alone = [](char16_t c) {
+    return IsIdeograph(c) || c == MeasuredText::object_sign;
+  };
   return before == u' ' || before == u'\t' || stands_alone(before) || stands_alone(next);
 }
 
@@ -41,7 +43,8 @@ class LineBreaker {
       const float x = line.edges.back();
       const float right = character == u'\t' ? FollowTab(x, end + 1) : x + text_.GetWidth(end);
       const bool is_second_unit = character >= 0xDC00 && character <= 0xDFFF;
-      line.is_wrapped = right > limit_ + 0.5f && end > start && character != u' ' && !is_second_unit;
+      line.is_wrapped =
+          right > limit_ + 0.5f && end > start && character != u' ' && !is_second_unit;
       if (line.is_wrapped) break;
       line.edges.push_back(right);
     }
@@ -63,7 +66,8 @@ class LineBreaker {
     const auto place = static_cast<float>(room_.origin + stop.position);
     if (stop.alignment == Alignment::Left) return place;
     float width = 0;
-    for (; next < characters_.size() && characters_[next] != u'\t' && characters_[next] != u'\n'; ++next)
+    for (; next < characters_.size() && characters_[next] != u'\t' && characters_[next] != u'\n';
+         ++next)
       width += text_.GetWidth(next);
     return std::max(x, place - (stop.alignment == Alignment::Center ? width / 2 : width));
   }
@@ -82,7 +86,8 @@ class LineBreaker {
     if (is_on_page && room_.origin + own->position > room_.right)
       limit_ = std::max(limit_, static_cast<float>(setting_.paper.right));
     if (own->alignment == Alignment::Left) return *own;
-    return {std::min(own->position, static_cast<std::int32_t>(limit_) - room_.origin), own->alignment};
+    return {std::min(own->position, static_cast<std::int32_t>(limit_) - room_.origin),
+            own->alignment};
   }
 
   const Setting& setting_;
@@ -120,7 +125,8 @@ void AlignLine(TextLine& line, const MeasuredText& text, Alignment alignment) {
       edge += alignment == Alignment::Center ? free_width / 2 : free_width;
   } else if (line.is_wrapped) {
     const std::u16string_view characters = text.GetText();
-    Justify(line, characters.substr(line.range.start, line.range.end - line.range.start), free_width);
+    Justify(line, characters.substr(line.range.start, line.range.end - line.range.start),
+            free_width);
   }
 }
 

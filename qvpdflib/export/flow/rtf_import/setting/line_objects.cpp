@@ -68,7 +68,8 @@ qvRef<qvText> MakeWholeText(const MeasuredText& text, std::span<const TextLine> 
   if (!std::ranges::equal(laid_out.GetLines(), lines, starts_alike)) return nullptr;
 
   box.top = static_cast<float>(lines.front().top) + lines.front().ascent - laid_out.GetAscent();
-  box.bottom = box.top + 1 + laid_out.GetTextHeight() - laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+  box.bottom = box.top + 1 + laid_out.GetTextHeight() - laid_out.GetLineHeight() +
+               laid_out.GetTallestHeight();
   object->SetBoundRect(box);
   return object;
 }
@@ -95,7 +96,8 @@ class PieceMaker {
     const std::span<const MeasuredText::Span> spans = text_.GetSpans({start, line_.range.end});
     std::size_t end = start;
     for (const MeasuredText::Span& span : spans) {
-      if (&span != &spans[0] && (text_.HasRightToLeft() || !MeasuredText::GoTogether(spans[0], span)))
+      if (&span != &spans[0] &&
+          (text_.HasRightToLeft() || !MeasuredText::GoTogether(spans[0], span)))
         break;
       for (; end < std::min(span.range.end, line_.range.end); ++end) {
         if (characters_[end] == u'\t') return end;
@@ -113,12 +115,14 @@ class PieceMaker {
     const float baseline = static_cast<float>(line_.top) + line_.ascent;
     qvRectF box{line_.GetEdge(range.start), baseline - heights.above, line_.GetEdge(range.end),
                 baseline + heights.below};
-    if (RunsLeft()) box = box.Offset(line_.edges.front() + line_.edges.back() - box.left - box.right, 0);
+    if (RunsLeft())
+      box = box.Offset(line_.edges.front() + line_.edges.back() - box.left - box.right, 0);
     if (first.picture) return MakePicture(setting_, *first.picture, box);
 
     qvTextStyle style = text_.GetStyle(range);
     if (line_.word_spacing != 0 && range.start >= GetBehindLastTab())
-      style.word_spacing = qvRounded(line_.word_spacing * 1000 / static_cast<float>(first.format.scale));
+      style.word_spacing =
+          qvRounded(line_.word_spacing * 1000 / static_cast<float>(first.format.scale));
     const qvRef<qvText> text = text_.MakeText(range, style);
     text->SetLineLayout({.single_line = true});
     if (first.rise != 0) box.top = baseline - first.rise - first.heights.above;
@@ -129,7 +133,9 @@ class PieceMaker {
   std::u16string_view GetLineText() const {
     return characters_.substr(line_.range.start, line_.range.end - line_.range.start);
   }
-  std::size_t GetBehindLastTab() const { return line_.range.start + GetLineText().rfind(u'\t') + 1; }
+  std::size_t GetBehindLastTab() const {
+    return line_.range.start + GetLineText().rfind(u'\t') + 1;
+  }
 
   // By its first letter.
   bool RunsLeft() const {

@@ -23,7 +23,8 @@ TextFormat ToTextFormat(const CharacterFormat& format) {
   if (format.italic) result.Set(Italic, 1);
   if (format.underline) result.Set(Underline, 1);
   if (format.strike_out) result.Set(StrikeOut, 1);
-  if (format.highlight != qvNoColor) result.Set(Highlight, static_cast<std::int32_t>(format.highlight));
+  if (format.highlight != qvNoColor)
+    result.Set(Highlight, static_cast<std::int32_t>(format.highlight));
   return result;
 }
 
@@ -53,7 +54,8 @@ std::u16string KeepShown(std::u16string_view text) {
 
 bool IsBlank(const Paragraph& paragraph) {
   return std::ranges::all_of(paragraph.runs, [](const Run& run) {
-    return !run.picture && !run.format.underline && run.text.find_first_not_of(u" \t") == run.text.npos;
+    return !run.picture && !run.format.underline &&
+           run.text.find_first_not_of(u" \t") == run.text.npos;
   });
 }
 
@@ -85,7 +87,9 @@ void MeasuredText::AddText(std::u16string_view text, const CharacterFormat& form
                     .format = format,
                     .picture = nullptr,
                     .heights = {line.GetAscent(), line.GetLineHeight() - line.GetAscent()},
-                    .rise = em * (format.shift == Up ? 0.3f : format.shift == Down ? -0.1f : 0)});
+                    .rise = em * (format.shift == Up     ? 0.3f
+                                  : format.shift == Down ? -0.1f
+                                                         : 0)});
   text_ += text;
 }
 
@@ -95,7 +99,8 @@ void MeasuredText::AddPicture(const Run& run, std::int32_t width) {
   const float scale = std::min({1.0f, static_cast<float>(width) / own_width,
                                 static_cast<float>(setting_.body.Height()) / own_height});
   widths_.push_back(own_width * scale);
-  spans_.push_back({{text_.size(), text_.size() + 1}, run.format, run.picture, {own_height * scale}});
+  spans_.push_back(
+      {{text_.size(), text_.size() + 1}, run.format, run.picture, {own_height * scale}});
   text_ += object_sign;
 }
 
@@ -124,7 +129,8 @@ bool MeasuredText::GoTogether(const Span& a, const Span& b) {
 
 bool MeasuredText::IsUniform(Range range) const {
   const std::span<const Span> spans = GetSpans(range);
-  const std::u16string_view text = std::u16string_view(text_).substr(range.start, range.end - range.start);
+  const std::u16string_view text =
+      std::u16string_view(text_).substr(range.start, range.end - range.start);
   return !has_right_to_left_ && spans[0].rise == 0 && text.find(u'\t') == text.npos &&
          std::ranges::all_of(spans, [&](const Span& span) { return GoTogether(spans[0], span); });
 }

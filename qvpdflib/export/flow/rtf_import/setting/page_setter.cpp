@@ -21,8 +21,10 @@ qvRect GetPaper(const SectionFormat& format) {
 
 // Margins that leave hardly any room count as narrow ones.
 qvRect GetBody(const qvRect& paper, qvRect margins) {
-  if (margins.left + margins.right > paper.right * 9 / 10) margins.left = margins.right = paper.right / 20;
-  if (margins.top + margins.bottom > paper.bottom * 9 / 10) margins.top = margins.bottom = paper.bottom / 20;
+  if (margins.left + margins.right > paper.right * 9 / 10)
+    margins.left = margins.right = paper.right / 20;
+  if (margins.top + margins.bottom > paper.bottom * 9 / 10)
+    margins.top = margins.bottom = paper.bottom / 20;
   return {margins.left, margins.top, paper.right - margins.right, paper.bottom - margins.bottom};
 }
 
@@ -31,18 +33,21 @@ struct ColumnEdges {
   std::int32_t right = 0;
 };
 
-std::vector<ColumnEdges> GetColumns(const SectionFormat& format, const qvRect& paper, const qvRect& body) {
+std::vector<ColumnEdges> GetColumns(const SectionFormat& format, const qvRect& paper,
+                                    const qvRect& body) {
   std::vector<ColumnEdges> columns;
   std::int32_t left = body.left;
   for (const SectionFormat::Column& column : format.columns) {
     if (column.width <= 0 || left >= paper.right - kNarrowestColumn) break;
-    columns.push_back({left, std::min(left + std::max(column.width, kNarrowestColumn), paper.right)});
+    columns.push_back(
+        {left, std::min(left + std::max(column.width, kNarrowestColumn), paper.right)});
     left += column.width + column.gap;
   }
   if (std::ssize(columns) == format.column_count) return columns;
 
   columns.clear();
-  const std::int32_t count = std::clamp(body.Width() / (2 * kNarrowestColumn), 1, format.column_count);
+  const std::int32_t count =
+      std::clamp(body.Width() / (2 * kNarrowestColumn), 1, format.column_count);
   const std::int32_t gap = std::min(format.column_gap, body.Width() / count / 2);
   const std::int32_t step = (body.Width() + gap) / count;
   for (std::int32_t index = 0; index < count; ++index)
@@ -100,7 +105,8 @@ class PageSetter {
   }
 
   // Answers why the last one has ended.
-  Poured FillColumns(StoryFlow& flow, qvLayoutManager& page, Filling& filling, std::int32_t bottom) {
+  Poured FillColumns(StoryFlow& flow, qvLayoutManager& page, Filling& filling,
+                     std::int32_t bottom) {
     const std::int32_t top = filling.y;
     const bool takes_any = filling.is_empty && bottom == setting_.body.bottom;
     page.StartFlowSection({setting_.body.left, top, setting_.body.right, top});
@@ -140,7 +146,8 @@ class PageSetter {
 
 }  // namespace
 
-std::vector<std::unique_ptr<qvLayoutManager>> SetPages(qvReportDoc& document, const Content& content,
+std::vector<std::unique_ptr<qvLayoutManager>> SetPages(qvReportDoc& document,
+                                                       const Content& content,
                                                        Allowance& allowance) {
   return PageSetter({document, content, allowance}).SetAll();
 }

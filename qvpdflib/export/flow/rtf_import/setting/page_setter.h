@@ -6,7 +6,8 @@
 namespace rtf_import {
 
 // One at least. Their objects are made for the document, which doesn't hear of them.
-std::vector<std::unique_ptr<qvLayoutManager>> SetPages(qvReportDoc& document, const Content& content,
+std::vector<std::unique_ptr<qvLayoutManager>> SetPages(qvReportDoc& document,
+                                                       const Content& content,
                                                        Allowance& allowance);
 
 }  // namespace rtf_import

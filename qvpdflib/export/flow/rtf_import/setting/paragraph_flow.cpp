@@ -33,7 +33,9 @@ class ParagraphFlow final : public Flow {
   Poured PourBlank(Area& area) {
     const std::int32_t top = area.y + format_.space_before;
     const std::int32_t bottom = top + GetFirstHeight();
-    const auto follows = [](const auto& shape) { return shape->frame.down.from == Anchor::From::Paragraph; };
+    const auto follows = [](const auto& shape) {
+      return shape->frame.down.from == Anchor::From::Paragraph;
+    };
     if (bottom > area.bottom && !area.takes_any && std::ranges::any_of(paragraph_.shapes, follows))
       return Poured::AreaIsFull;
     PlaceShapes(area);
@@ -110,7 +112,8 @@ class ParagraphFlow final : public Flow {
   }
 
   // To the wider side of each, or else below it.
-  void AvoidObstacles(const std::vector<qvRect>& obstacles, LineRoom& room, std::int32_t& top) const {
+  void AvoidObstacles(const std::vector<qvRect>& obstacles, LineRoom& room,
+                      std::int32_t& top) const {
     const LineRoom whole = room;
     const std::int32_t height = GetLineHeight({next_, next_});
     const auto is_in_the_way = [&](const qvRect& obstacle) {

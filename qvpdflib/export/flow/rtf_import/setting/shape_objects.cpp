@@ -55,7 +55,10 @@ qvRef<qvPDFObject> MakeFigure(Setting& setting, const Shape& shape, const qvRect
     object = qvMakeRef<qvLine>(document);
     object->SetBoundRect(ends);
   } else if (shape.kind == Polygon && shape.path) {
-    const qvMatrix to_page{shape.flips_across ? -1.0 : 1.0, 0, 0, shape.flips_down ? -1.0 : 1.0,
+    const qvMatrix to_page{shape.flips_across ? -1.0 : 1.0,
+                           0,
+                           0,
+                           shape.flips_down ? -1.0 : 1.0,
                            static_cast<double>(shape.flips_across ? rect.right : rect.left),
                            static_cast<double>(shape.flips_down ? rect.bottom : rect.top)};
     object = qvMakeRef<qvPolygon>(document);
@@ -128,7 +131,8 @@ void PlaceShape(Setting& setting, Area& area, const Shape& shape) {
     if (!panel) return;
   }
   qvRect rect = FindRect(setting, area, shape.frame, size);
-  if (panel || shape.frame.down.from == Anchor::From::Paragraph) rect = OntoPaper(rect, setting.paper);
+  if (panel || shape.frame.down.from == Anchor::From::Paragraph)
+    rect = OntoPaper(rect, setting.paper);
   if (qvRef<qvPDFObject> drawing = MakeDrawing(setting, shape, rect))
     area.layout.AddFloatingElement(qvLayoutElement(std::move(drawing)));
   if (panel) {

@@ -57,7 +57,8 @@ class TableFlow final : public Flow {
       widest = std::max(widest, width);
     }
     const std::int32_t room = area.right - area.left;
-    const std::int32_t most = area.obstacles ? setting_.paper.right : room + 2 * GetPadding(rows_[0], room);
+    const std::int32_t most =
+        area.obstacles ? setting_.paper.right : room + 2 * GetPadding(rows_[0], room);
     width_ = std::max(widest <= most ? widest : room, 1);
     scale_ = static_cast<double>(width_) / widest;
     MakeTexts();
@@ -73,7 +74,8 @@ class TableFlow final : public Flow {
   std::int32_t FindLeft(const Area& area) const {
     const RowFormat& format = rows_[0].format;
     const Anchor& place = format.frame.across;
-    std::int32_t left = (place.from == Anchor::From::Page ? 0 : area.left) + format.left + place.offset;
+    std::int32_t left =
+        (place.from == Anchor::From::Page ? 0 : area.left) + format.left + place.offset;
     if (format.alignment == Alignment::Center || place.align == Anchor::Align::Center)
       left = (area.left + area.right - width_) / 2;
     if (format.alignment == Alignment::Right || place.align == Anchor::Align::End)
@@ -83,7 +85,8 @@ class TableFlow final : public Flow {
 
   void GoBelowObstacles(Area& area, std::int32_t left) const {
     for (const qvRect& obstacle : *area.obstacles) {
-      if (!obstacle.Intersected({left, area.y, left + width_, area.y + kLeastRoomForPart}).IsEmpty())
+      if (!obstacle.Intersected({left, area.y, left + width_, area.y + kLeastRoomForPart})
+               .IsEmpty())
         area.AdvanceTo(obstacle.bottom);
     }
   }
@@ -92,7 +95,8 @@ class TableFlow final : public Flow {
     for (const Row& row : rows_) {
       std::vector<CellText>& texts = texts_.emplace_back();
       for (const Cell& cell : row.cells) {
-        std::optional<CellText> text = MakeCellText(setting_, cell, GetWidth(cell), row.format.padding);
+        std::optional<CellText> text =
+            MakeCellText(setting_, cell, GetWidth(cell), row.format.padding);
         if (!text) return texts_.clear();
         texts.push_back(std::move(*text));
       }
@@ -124,7 +128,8 @@ class TableFlow final : public Flow {
     const std::int32_t room = area.bottom - area.y;
     if (room < kLeastRoomForPart || part.height > room) return false;
     CellFlows flows = StartCells();
-    SetRow(flows, {.layout = area.layout, .y = setting_.body.top, .bottom = setting_.body.bottom}, left, true);
+    SetRow(flows, {.layout = area.layout, .y = setting_.body.top, .bottom = setting_.body.bottom},
+           left, true);
     return !AreAllPoured(flows);
   }
 
@@ -139,20 +144,22 @@ class TableFlow final : public Flow {
   CellFlows StartCells() const {
     CellFlows flows;
     for (const Cell& cell : rows_[next_].cells)
-      flows.push_back(ShowsOwnText(flows.size()) ? nullptr : std::make_unique<StoryFlow>(setting_, cell.story));
+      flows.push_back(
+          ShowsOwnText(flows.size()) ? nullptr : std::make_unique<StoryFlow>(setting_, cell.story));
     return flows;
   }
 
   // As much of it as the area has room for.
   TableLayout::Row SetRow(CellFlows& flows, const Area& area, std::int32_t left, bool is_start) {
     const Row& source = rows_[next_];
-    TableLayout::Row row{is_start ? std::min(source.format.least_height, setting_.body.Height()) : 0, {}};
+    TableLayout::Row row{
+        is_start ? std::min(source.format.least_height, setting_.body.Height()) : 0, {}};
     std::vector<std::int32_t> heights;
     for (std::size_t index = 0; index < flows.size(); ++index) {
       setting_.CountObject();
       const Cell& cell = source.cells[index];
-      cellDescriptor& made = row.cells.emplace_back(
-          cellDescriptor{GetWidth(cell), ToCellBorders(cell.format.borders), cell.format.background});
+      cellDescriptor& made = row.cells.emplace_back(cellDescriptor{
+          GetWidth(cell), ToCellBorders(cell.format.borders), cell.format.background});
       heights.push_back(flows[index] ? PourCell(flows[index], area, left, made) : 0);
       if (is_start && ShowsOwnText(index)) {
         const CellText& own = texts_[next_][index];
