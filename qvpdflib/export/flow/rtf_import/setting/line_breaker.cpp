@@ -6,6 +6,9 @@ namespace rtf_import {
 
 namespace {
 
+// Where no stop was asked for; a narrower one would glue the words.
+constexpr std::int32_t kNarrowestTab = 60;
+
 bool IsIdeograph(char16_t character) {
   return (character >= 0x2E80 && character < 0xA000) ||
          (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
@@ -80,7 +83,7 @@ class LineBreaker {
       return {format_.left_indent};
     if (!has_own) {
       const std::int32_t distance = setting_.content.tab_distance;
-      return {behind < 0 ? 0 : (behind / distance + 1) * distance};
+      return {behind < 0 ? 0 : ((behind + kNarrowestTab) / distance + 1) * distance};
     }
     const bool is_on_page = room_.right + format_.right_indent >= setting_.body.right;
     if (is_on_page && room_.origin + own->position > room_.right)
