@@ -261,6 +261,31 @@ class FOLVANE_API IqvDocument : public IqvObject,
                      int first_page = 1, int last_page = to_the_end);
 
   // -- RTF, text and HTML
+  // Advanced RTF keeps each line at its place, full RTF lets the text flow, RTF text is that
+  // without drawings, and text is UTF-8. `use_tabs` parts the pieces of a line of text by tabs, not
+  // blanks.
+  bool ExportToRTF(const std::filesystem::path& file, IqvRtfExportOption option = {},
+                   bool use_tabs = false, int first_page = 1, int last_page = to_the_end);
+  bool ExportToRTF(IqvStream& stream, IqvRtfExportOption option = {}, bool use_tabs = false,
+                   int first_page = 1, int last_page = to_the_end);
+  // One of the three page modes, to which the other options may be added. The naming is "folder of
+  // pictures|folder of backgrounds|prefix of names"; a resolution of 0 leaves pictures as they are.
+  bool ExportToHTML(const std::filesystem::path& file, IqvHtmlExportOption options,
+                    int first_page = 1, int last_page = to_the_end);
+  bool ExportToHTMLEx(const std::filesystem::path& file, IqvHtmlExportOption options,
+                      std::string_view image_naming, int downsampling_resolution,
+                      int first_page = 1, int last_page = to_the_end);
+  // Pictures that aren't embedded go into the folder NAME_images beside the file; for a stream the
+  // naming is "prefix of names|folder|address of that folder".
+  bool ExportToHTML5(
+      const std::filesystem::path& file,
+      IqvHtml5ExportOptions options = IqvHtml5ExportOptions::qvHtml5ExportOptionDefault,
+      int first_page = 1, int last_page = to_the_end);
+  bool ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions options,
+                       std::string_view image_naming, int first_page = 1,
+                       int last_page = to_the_end);
+  // RTF or plain text becomes pages. After a failure the document is as it was.
+  bool ImportFromRtf(const std::filesystem::path& file);
 
   // ---- Recognition of text ----
   // Lays the words that the pages show over them as texts, invisible ones unless the option says

@@ -42,7 +42,9 @@ const ExportKind export_kinds[] = {
        return document.OptimizeDocument(1) && document.ExportToExcel(request.target, IqvExcelExportOption{request.option});
      }},
 
-    // RTF, text and HTML
+    // RTF and text
+
+    // HTML
 
     {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {
        return document.ExportToTiff(request.target, request.dots_per_inch, request.option);

@@ -46,7 +46,11 @@ class Services final : public IqvDocumentServices {
     return qvExportToExcel(document, file, options, range);
   }
 
-  // ---- RTF, text and HTML ----
+  // ---- RTF and text, out ----
+
+  // ---- HTML ----
+
+  // ---- RTF and text, in ----
 
   // ---- PostScript ----
   PDFOpenResult OpenPostScript(qvReportDoc& document, ByteView file,

@@ -20,6 +20,9 @@ class qvIOBasic;
 class qvPDFImage;
 class qvPDFObject;
 class qvReportDoc;
+struct qvHtml5Request;
+struct qvHtmlRequest;
+struct qvRtfRequest;
 
 // Has no state. In the base each operation answers E_NOTIMPL.
 class IqvDocumentServices {
@@ -55,6 +58,32 @@ class IqvDocumentServices {
   }
 
   // ---- RTF, text and HTML ----
+  virtual HRESULT ExportToRTF(qvReportDoc&, const std::filesystem::path&,
+                              const qvRtfRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToRTF(qvReportDoc&, qvIOBasic&, const qvRtfRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToHTML(qvReportDoc&, const std::filesystem::path&,
+                               const qvHtmlRequest&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToHTML5(qvReportDoc&, const std::filesystem::path&,
+                                const qvHtml5Request&) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToHTML5(qvReportDoc&, qvIOBasic&, const qvHtml5Request&) const {
+    return E_NOTIMPL;
+  }
+  // RTF or plain text.
+  virtual HRESULT ImportFromRtf(qvReportDoc&, const std::filesystem::path&) const {
+    return E_NOTIMPL;
+  }
+  // Fills a document without pages; `failure` tells why RTF couldn't be read.
+  virtual PDFOpenResult OpenRtf(qvReportDoc&, ByteView /*file*/, std::string& /*failure*/) const {
+    return PDFOpenResult::NotPDF;
+  }
 
   // ---- PostScript ----
   // Fills a document without pages. After an error of the job, which `failure` then tells, the

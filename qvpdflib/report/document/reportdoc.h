@@ -55,6 +55,9 @@ class qvUndoManager;
 class zwDocxSettings;
 struct qvDocumentFile;
 struct qvDocxRequest;
+struct qvHtml5Request;
+struct qvHtmlRequest;
+struct qvRtfRequest;
 
 struct qvPageParts;
 struct qvRendering;
@@ -195,6 +198,12 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
   HRESULT ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request);
   zwDocxSettings& GetDocxSettings();
+  HRESULT ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request);
+  HRESULT ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request);
+  HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
+  HRESULT ExportToHTML5(const std::filesystem::path& file, const qvHtml5Request& request);
+  HRESULT ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request);
+  HRESULT ImportFromRtf(const std::filesystem::path& file);
   // Product, version, revision and edition, as exported files name them.
   static std::string GetVersionText();
   // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "dc/export_file.h"
+#include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"
-#include "platform/fonts.h"
 #include "platform/text.h"
 
 namespace {
@@ -26,39 +26,6 @@ std::uint16_t LinesOf(const qvDC::Cell& cell) {
                                     side(cell.vertical_borders, qvDC::Cell::Right) << 4 |
                                     side(cell.horizontal_borders, qvDC::Cell::Top) << 8 |
                                     side(cell.horizontal_borders, qvDC::Cell::Bottom) << 12);
-}
-
-enum FontFamily : std::uint8_t { Unknown, Roman, Swiss, Modern, Script };
-
-FontFamily FamilyOf(const qvPDFFont* font) {
-  const qvPDFFontDescriptor* const about =
-      font ? font->GetRoot().GetDescendant().FontDescriptor.Get() : nullptr;
-  if (!about) return Unknown;
-  if (about->Has(qvPDFFontDescriptor::FixedPitch)) return Modern;
-  if (about->Has(qvPDFFontDescriptor::Script)) return Script;
-  return about->Has(qvPDFFontDescriptor::Serif) ? Roman : Swiss;
-}
-
-// A workbook brings no fonts, and is opened on other machines. So a face that only stands in here
-// for one that is common there gives way to that one's name.
-std::u16string FaceNameOf(std::u16string_view name, const qvPDFFont* font) {
-  constexpr std::pair<std::string_view, std::u16string_view> stand_ins[] = {
-      {"Liberation Sans", u"Arial"},        {"Liberation Serif", u"Times New Roman"},
-      {"Liberation Mono", u"Courier New"},  {"Nimbus Sans", u"Arial"},
-      {"Nimbus Roman", u"Times New Roman"}, {"Nimbus Mono PS", u"Courier New"}};
-  name = qvSkipSubsetPrefix(name);
-  const FontFamily family = FamilyOf(font);
-  const qvFontMatch match = qvFindFont(
-      {.family = WideToUTF8(name), .fixed_pitch = family == Modern, .serif = family == Roman});
-  const std::u16string installed = UTF8ToWide(match.family);
-  const std::u16string_view plain = name.substr(0, name.find_first_of(u"-;"));
-  // What a host has asked for may be there; what a document brought along hardly is.
-  if (!match.exact && !plain.empty() && font && font->TakesText()) return std::u16string(plain);
-  if (qvMakePSFontName(plain) == qvMakePSFontName(installed)) return installed;
-  for (const auto& [stand_in, common] : stand_ins) {
-    if (match.family == stand_in) return std::u16string(common);
-  }
-  return installed;
 }
 
 // Whole points, as spreadsheets offer them.
@@ -238,10 +205,10 @@ const qvWorkbook::Font& qvExcelDC::GetParagraphFont(const qvString& key) {
   const auto record = is_new ? qvParseFontKey(known->first) : std::nullopt;
   if (!record) return known->second;
   constexpr std::int32_t bold_from = 600;
-  return known->second = {.name = FaceNameOf(record->face_name, State().font.get()),
+  return known->second = {.name = qvCommonFaceName(record->face_name, State().font.get()),
                           .height = HeightOf(record->size),
                           .character_set = record->character_set,
-                          .family = FamilyOf(State().font.get()),
+                          .family = static_cast<std::uint8_t>(qvFamilyOfFont(State().font.get())),
                           .bold = record->weight >= bold_from,
                           .italic = record->italic != 0,
                           .underline = record->underline != 0,

@@ -1,0 +1,139 @@
+#include "export/flow/drawn_text/drawn_text_dc.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "dc/textline.h"
+#include "export/flow/drawn_text/line_builder.h"
+#include "report/pages/texttarget.h"
+
+class qvDrawnTextDC::Reader : public qvTextTarget {
+ public:
+  explicit Reader(qvDrawnTextDC& dc) : dc_(dc) {}
+
+  bool Take(const qvContentText& text) {
+    TakeStyle(text);
+    to_paper_ = dc_.GetMatrixToPaper();
+    has_characters_ = false;
+    TakeText(text);
+    return has_characters_;
+  }
+
+  void Flush() {
+    if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish());
+  }
+
+ private:
+  struct KnownFont {
+    qvRef<qvPDFFont> alive;
+    std::shared_ptr<const qvDrawnFont> font;
+  };
+
+  const std::shared_ptr<const qvDrawnFont>& Describe(const qvPDFFont& font) {
+    KnownFont& known = fonts_[&font.GetRoot()];
+    if (!known.font) {
+      known = {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&font.GetRoot())),
+               std::make_shared<qvDrawnFont>(font)};
+    }
+    return known.font;
+  }
+
+  void TakeStyle(const qvContentText& text) {
+    const GraphicsState& state = dc_.State();
+    const auto mode = static_cast<TextRenderMode>(static_cast<int>(state.text_render_mode) & 3);
+    const bool is_stroked = mode == TextRenderMode::Stroke;
+    const COLORREF color = is_stroked ? state.pen.GetColor() : state.text_color;
+    const qvMatrix& em = text.em_to_page;
+    const double along = std::hypot(em.a, em.b), across = std::hypot(em.c, em.d);
+    const bool is_slanted = em.a * em.c + em.b * em.d > 0.1 * along * across;
+    const double stretch = along * along / std::fabs(em.a * em.d - em.b * em.c);
+    const bool is_stretched = !text.font.IsUpright() && stretch > 0.1 && stretch < 6;
+    const std::shared_ptr<const qvDrawnFont>& font = Describe(text.font);
+    style_ = {
+        .font = font,
+        .stretch = is_stretched ? static_cast<float>(std::round(stretch * 100) / 100) : 1,
+        .color = color == qvNoColor ? 0 : color & 0xFFFFFF,
+        .opacity = is_stroked ? state.transparency.stroke_alpha : state.transparency.fill_alpha,
+        .mode = mode,
+        .bold = font->bold || mode == TextRenderMode::FillAndStroke,
+        .italic = font->italic || is_slanted,
+        .underline = text.font.IsUnderlined(),
+        .strike_out = text.font.IsStruckOut(),
+        .link = dc_.link_};
+    clip_ = state.clip;
+  }
+
+  void OnStoodFor(const Place&) override { has_characters_ = true; }
+
+  void Add(std::u16string_view text, const Place& drawn) override {
+    if (text.empty()) return;
+    has_characters_ = true;
+    if (std::ranges::all_of(text, [](char16_t unit) { return unit <= u' ' || unit == u'\u00A0'; }))
+      return line_.NoteBlank();
+    const Place place = OnPaper(drawn);
+    if (!IsShown(place)) return;
+    style_.size = std::clamp(std::round(place.size), 1.0f, largest_size);
+    if (line_.Add(text, place, style_, clip_)) return;
+    Flush();
+    line_.Add(text, place, style_, clip_);
+  }
+
+  bool IsShown(const Place& place) const {
+    if (!std::isfinite(place.size + place.start.x + place.start.y + place.end.x + place.end.y))
+      return false;
+    return dc_.paper.IsEmpty() || !place.GetBox().Inflated(1, 1).Intersected(dc_.paper).IsEmpty();
+  }
+
+  Place OnPaper(Place place) const {
+    const auto unit = static_cast<float>(dc_.page_unit);
+    place.start = to_paper_.Apply(place.start);
+    place.end = to_paper_.Apply(place.end);
+    place.size *= unit;
+    place.em *= unit;
+    return place;
+  }
+
+  static constexpr float largest_size = 1638 * 20;  // that readers take
+
+  qvDrawnTextDC& dc_;
+  std::map<const qvPDFFont*, KnownFont> fonts_;
+  qvDrawnLineBuilder line_;
+  qvDrawnStyle style_;
+  qvClipRef clip_;
+  qvMatrix to_paper_;
+  bool has_characters_ = false;
+};
+
+qvDrawnTextDC::qvDrawnTextDC() : reader_(std::make_unique<Reader>(*this)) {}
+
+qvDrawnTextDC::~qvDrawnTextDC() = default;
+
+float qvDrawnTextDC::DrawText(const qvTextRun& run) {
+  const qvPDFFont* const font = State().font.get();
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
+            line.EmToPage()});
+  return run.x + line.Width();
+}
+
+bool qvDrawnTextDC::TakeText(const qvContentText& text) {
+  return reader_->Take(text);
+}
+
+void qvDrawnTextDC::BeginActualText(std::u16string_view text) {
+  reader_->BeginActualText(text);
+}
+
+void qvDrawnTextDC::EndActualText() {
+  reader_->EndActualText();
+}
+
+void qvDrawnTextDC::FlushText() {
+  reader_->Flush();
+}
+
+qvMatrix qvDrawnTextDC::GetMatrixToPaper() const {
+  return qvMatrix::Translation(-origin_.x, -origin_.y).Then(qvMatrix::Scale(page_unit, page_unit));
+}

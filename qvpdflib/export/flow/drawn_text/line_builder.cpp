@@ -1,0 +1,178 @@
+#include "export/flow/drawn_text/line_builder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+#include "report/pages/texttarget.h"
+#include "report/text/visualorder.h"
+
+namespace {
+
+// Words with one of these in them couldn't be searched for or spelled.
+std::u16string_view SpellLigature(std::u16string_view glyph) {
+  constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+  if (glyph.size() > 1 || glyph[0] < 0xFB00 || glyph[0] > 0xFB06) return glyph;
+  return letters[glyph[0] - 0xFB00];
+}
+
+// A soft hyphen that was drawn is one that shows.
+char16_t ShownCharacter(char16_t unit) {
+  if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
+  return unit == u'\u00AD' ? u'-' : unit;
+}
+
+// What is less than one degree off a quarter turn is that turn.
+float AngleOfDirection(qvPointF direction) {
+  const double degrees = std::atan2(-direction.y, direction.x) * 180 / std::numbers::pi;
+  const double quarter = std::round(degrees / 90) * 90;
+  return static_cast<float>(
+      std::fmod((std::fabs(degrees - quarter) < 1 ? quarter : degrees) + 360, 360));
+}
+
+}  // namespace
+
+bool qvDrawnLineBuilder::Add(std::u16string_view text, const qvGlyphPlace& place,
+                             const qvDrawnStyle& style, const qvClipRef& clip) {
+  if (IsEmpty()) {
+    origin_ = place.start;
+    direction_ = place.direction;
+    clip_ = clip;
+    right_ = 0;
+    has_blank_ = false;
+  }
+  const Spot spot = Locate(place);
+  if (!IsEmpty()) {
+    if (Overprints(text, spot, style.size) || JoinAccent(text, spot, style)) return true;
+    if (!Continues(spot, place, style)) return false;
+  }
+  Append(text, spot, style);
+  return true;
+}
+
+qvDrawnLineBuilder::Spot qvDrawnLineBuilder::Locate(const qvGlyphPlace& place) const {
+  const auto along = [&](qvPointF point) {
+    return (point.x - origin_.x) * direction_.x + (point.y - origin_.y) * direction_.y;
+  };
+  const qvPointF start = place.start;
+  return {along(start), std::max(along(place.end), along(start)),
+          (start.x - origin_.x) * direction_.y - (start.y - origin_.y) * direction_.x};
+}
+
+bool qvDrawnLineBuilder::Continues(const Spot& spot, const qvGlyphPlace& place,
+                                   const qvDrawnStyle& style) const {
+  const qvDrawnStyle& last = styles_.back();
+  const float size = std::max(last.size, style.size);
+  const float em = std::max(last.size * last.stretch, place.em);
+  return place.direction.x * direction_.x + place.direction.y * direction_.y > 0.999f &&
+         style.IsVisible() == last.IsVisible() && size < 2.2f * std::min(last.size, style.size) &&
+         std::fabs(spot.rise) < 0.5f * std::max(size, styles_.front().size) &&
+         spot.start > last_glyph_.start - 0.2f * em &&
+         !qvIsWideGap(spot.start - right_, em, last.font->blank_width * em);
+}
+
+// Bold is imitated by setting each glyph again, a little to the side.
+bool qvDrawnLineBuilder::Overprints(std::u16string_view text, const Spot& spot, float size) const {
+  return text.back() == characters_.back().unit && spot.end - spot.start > 0.16f * size &&
+         std::hypot(spot.start - last_glyph_.start, spot.rise - last_glyph_.rise) < 0.08f * size;
+}
+
+// An accent that is set over a letter as a glyph of its own, before or after it.
+bool qvDrawnLineBuilder::JoinAccent(std::u16string_view text, const Spot& spot,
+                                    const qvDrawnStyle& style) {
+  const char16_t own_mark = text.size() == 1 ? qvTextTarget::MarkOfAccent(text[0]) : 0;
+  const char16_t last_mark = qvTextTarget::MarkOfAccent(characters_.back().unit);
+  if ((own_mark == 0) == (last_mark == 0)) return false;
+  const Spot& letter = own_mark != 0 ? last_glyph_ : spot;
+  const float off = (spot.start + spot.end - last_glyph_.start - last_glyph_.end) / 2;
+  if (std::fabs(off) >= 0.3f * (letter.end - letter.start) ||
+      std::fabs(spot.rise - last_glyph_.rise) >= 0.4f * style.size)
+    return false;
+  if (own_mark == 0) {
+    has_blank_ = characters_.back().follows_blank;
+    characters_.pop_back();
+    // Beneath an accent, the dotless i of typesetters is an ordinary one.
+    Append(text == u"\u0131" ? u"i" : text, spot, style);
+  }
+  const Character base = characters_.back();
+  characters_.push_back(
+      {own_mark != 0 ? own_mark : last_mark, false, base.style, base.end, base.end, base.rise});
+  return true;
+}
+
+void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
+                                const qvDrawnStyle& style) {
+  if (styles_.empty() || styles_.back() != style) styles_.push_back(style);
+  // A glyph tells its letters as they are typed; until the line ends they stand from the left.
+  std::u16string turned;
+  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
+    text = turned = qvInVisualOrder(std::u16string(text));
+  text = SpellLigature(text);
+  const float share = (spot.end - spot.start) / static_cast<float>(text.size());
+  float start = spot.start;
+  for (const char16_t unit : text) {
+    characters_.push_back({ShownCharacter(unit), std::exchange(has_blank_, false),
+                           styles_.size() - 1, start, start + share, spot.rise});
+    start += share;
+  }
+  last_glyph_ = spot;
+  right_ = std::max(right_, spot.end);
+}
+
+// The room that nearly all letters have between them; it doesn't part words.
+float qvDrawnLineBuilder::MeasureLetterSpacing() const {
+  const auto is_letter = [](char16_t unit) { return ToUpper(unit) != ToLower(unit); };
+  std::vector<float> gaps;
+  for (std::size_t i = 1; i < characters_.size(); ++i) {
+    if (is_letter(characters_[i - 1].unit) && is_letter(characters_[i].unit))
+      gaps.push_back(characters_[i].start - characters_[i - 1].end);
+  }
+  if (gaps.size() < 3) return 0;
+  const auto narrow = gaps.begin() + std::ssize(gaps) / 4;
+  std::ranges::nth_element(gaps, narrow);
+  return *narrow < 0.4f * styles_.front().size ? *narrow : 0;
+}
+
+std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
+  const float letter_spacing = MeasureLetterSpacing();
+  std::vector<qvDrawnRun> runs;
+  float end = 0, start = 0;
+  for (const Character& character : characters_) {
+    const qvDrawnStyle& style = styles_[character.style];
+    const bool is_first = runs.empty();
+    start = is_first ? 0 : std::max(start, character.start);
+    if (!is_first && character.unit != u' ' && runs.back().text.back() != u' ' &&
+        qvIsBlankGap(start - end - letter_spacing, style.size * style.stretch,
+                     character.follows_blank)) {
+      runs.back().text += u' ';
+      runs.back().places.push_back(std::clamp(end, runs.back().places.back(), start));
+    }
+    if (is_first || (&character)[-1].style != character.style ||
+        std::fabs(character.rise - runs.back().rise) > 0.08f * style.size) {
+      if (!is_first) runs.back().places.push_back(start);
+      runs.push_back({style, character.rise});
+    }
+    runs.back().text += character.unit;
+    runs.back().places.push_back(start);
+    end = std::max(end, character.end);
+  }
+  runs.back().places.push_back(std::max(end, start));
+  return runs;
+}
+
+qvDrawnLine qvDrawnLineBuilder::Finish() {
+  qvDrawnLine line{origin_, AngleOfDirection(direction_), std::move(clip_), MakeRuns()};
+  const float rise = line.GetMainRun().rise;
+  line.origin = {origin_.x + direction_.y * rise, origin_.y - direction_.x * rise};
+  for (qvDrawnRun& run : line.runs) {
+    run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
+    run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
+    // Turning is its own inverse.
+    if (run.has_right_to_left) run.text = qvInVisualOrder(std::move(run.text));
+  }
+  characters_.clear();
+  styles_.clear();
+  return line;
+}
