@@ -211,10 +211,10 @@ TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
   EXPECT_EQ(result_after([&] { document.LockAllObjects(true); }), 4);
   const auto take_invoice = [&] {
     const IqvObject invoice = document.Attribute("Attachments").Value().ToObjects().at(0);
-    invoice.Attribute("SaveToFile").SetValue((folder_ / "copy.xml").string());
+    invoice.Attribute("SaveToFolder").SetValue(folder_.Path().string());
   };
   EXPECT_EQ(result_after(take_invoice), 1);
-  EXPECT_EQ(ReadFileText(folder_ / "copy.xml"), "<sum/>");
+  EXPECT_EQ(ReadFileText(folder_ / "invoice"), "<sum/>");
 }
 
 TEST_F(Signing, WhatADocumentDoesToItselfIsNoChange) {
