@@ -115,7 +115,8 @@ int PanelCore::RunTimers() {
 
 template <class Hook>
 auto PanelCore::Ask(Hook hook) {
-  return host_ ? CallHost(hook) : decltype(hook())();
+  if (!host_) return decltype(hook())();
+  return CallHost(hook);
 }
 
 bool PanelCore::OfferCommand(IqvCommandTool command) {

@@ -69,9 +69,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
 }
 
 bool IsParagraph(LineRun lines) {
-  constexpr int long_line = 6;  // words
-  return lines.size() > 2 ||
-         (lines.size() == 2 && qvCountWords(*lines[0]->text->GetText(), false) >= long_line);
+  return lines.size() > 2 || (lines.size() == 2 && qvIsLongLine(*lines[0]));
 }
 
 class ParagraphBuilder {
@@ -119,13 +117,15 @@ class ParagraphBuilder {
     do {
       const LineRun lines = block.subspan(done, SplitAtShortLine(block.subspan(done), extent));
       done += lines.size();
-      if (IsParagraph(lines)) Replace(lines);
+      // A first line that stands apart is left before the rest.
+      if (!Replace(lines)) Replace(lines.subspan(1));
     } while (done + 1 < block.size());
     return done;
   }
 
-  void Replace(LineRun lines) {
-    qvRef<qvText> paragraph = qvMakeParagraph(lines);
+  bool Replace(LineRun lines) {
+    qvRef<qvText> paragraph = IsParagraph(lines) ? qvMakeParagraph(lines) : nullptr;
+    if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;
     // It keeps the box of its first line, by which it is sorted.
@@ -133,6 +133,7 @@ class ParagraphBuilder {
     head.text = std::move(paragraph);
     head.kind = qvTextPiece::Kind::Lines;
     head.glyphs = nullptr;
+    return true;
   }
 
   qvTextPieces& pieces_;
@@ -141,6 +142,11 @@ class ParagraphBuilder {
 };
 
 }  // namespace
+
+bool qvIsLongLine(const qvTextPiece& line) {
+  constexpr int least_words = 6;
+  return qvCountWords(*line.text->GetText(), false) >= least_words;
+}
 
 void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area) {
   if (area) {

@@ -10,7 +10,11 @@
 // rows afterwards.
 void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area);
 
-// Of two or more lines, from the top down (paragraph_making.cpp).
+// It has enough words to be running text; numbers don't count.
+bool qvIsLongLine(const qvTextPiece& line);
+
+// Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content
+// would leave their places.
 qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines);
 // Twips up to its first blank.
 float qvGetFirstWordWidth(const qvTextPiece& line);

@@ -38,6 +38,7 @@ class ParagraphMaker {
     const qvFormatText laid_out = text->FormatText();
     const float height = (count - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
     text->SetBoundRect(qvRectF{left_, top, left_ + width_, top + std::ceil(height)});
+    if (IsFromContent() && !KeepsPlaces(text->FormatText())) return nullptr;
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
     if (std::ranges::any_of(lines_, [&](auto* line) { return line->GetColor() != style_.color; }))
@@ -50,6 +51,20 @@ class ParagraphMaker {
   enum Alignment : std::int16_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
 
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
+
+  // Rows of a table may look like a paragraph, and one margin for all would carry their numbers
+  // into other columns.
+  bool KeepsPlaces(const qvFormatText& laid_out) const {
+    // A text has no hanging indent, so running text gives up a small one.
+    const bool hangs = head_.box.left < lines_[1]->box.left && qvIsLongLine(head_);
+    const auto is_near = [&](float place, std::int32_t before, float ems) {
+      return std::fabs(place - static_cast<float>(before)) <= ems * head_.em;
+    };
+    return std::ranges::equal(laid_out.GetLines(), lines_, [&](const auto& now, auto* before) {
+      return is_near(now.origin.x, before->box.left, hangs ? 3 : 0.25f) &&
+             is_near(now.origin.y + laid_out.GetAscent(), before->baseline, 0.25f);
+    });
+  }
 
   void FindIndent() {
     const std::int32_t indent = head_.box.left - lines_[1]->box.left;
@@ -112,7 +127,8 @@ class ParagraphMaker {
     const float indent = index == 0 ? static_cast<float>(indent_) : 0;
     if (is_justified_ && !IsFromContent())
       return indent + static_cast<float>(lines_[index]->box.Width() + 1);
-    return indent + std::round(qvFormatText(texts_[index], font_, layout_).GetTextWidth());
+    const float width = qvFormatText(texts_[index], font_, layout_).GetTextWidth();
+    return indent + (IsFromContent() ? width : std::round(width));
   }
 
   void FindBox() {
@@ -123,7 +139,7 @@ class ParagraphMaker {
       left_ = static_cast<float>(lines_[index]->box.left - (index == 0 ? indent_ : 0));
     }
     // Room for what rounding adds. Lines whose characters keep their places need hardly any.
-    width_ += IsFromContent() ? 4 : std::round(head_.blank_width);
+    width_ += IsFromContent() ? 0.1f : std::round(head_.blank_width);
   }
 
   FString JoinTexts() const {

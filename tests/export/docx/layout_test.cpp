@@ -137,6 +137,20 @@ TEST(DocxLayout, PagesStayPages) {
                           Not(HasSubstr("e")), HasSubstr("Edge")));
 }
 
+TEST(DocxLayout, NoParagraphHoldsHundredsOfFrames) {
+  std::string cells;
+  for (int cell = 0; cell < 200; ++cell)
+    cells += ShowText(40 + cell % 40 * 14, 40 + cell * 3.5, "x", cell % 2 ? "/F 3" : "/B 2");
+  const std::string body =
+      DocxFile({{cells}}, {{"Special:UseOnlyAbsolutePositioning", "t"}}).Body();
+  ASSERT_GT(CountOf(body, "<w:framePr"), 100);
+  for (std::size_t start = 0; start < body.size();) {
+    const std::size_t holder = std::min(body.find("<w:pPr><w:spacing", start + 1), body.size());
+    EXPECT_LE(CountOf(body.substr(start, holder - start), "<w:framePr"), 20);
+    start = holder;
+  }
+}
+
 TEST(DocxLayout, WithoutPageBreaksOnlyFramesGetASheetOfTheirOwn) {
   const DocxFile file({{ShowProse(100)}, {ShowProse(100)}, {ShowTableRow(300)}},
                       {{"Special:UsePageBreaks", "f"}});

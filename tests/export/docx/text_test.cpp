@@ -144,10 +144,11 @@ TEST(DocxParagraphs, HaveThePitchAndIndentOfTheirLines) {
 TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
   const DocxFile file(
       {{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
-        ShowJustified(120, "known", "until") + ShowText(72, 130, "it ends.", "/M 8")}});
+        ShowJustified(120, "known", "contain-") + ShowText(72, 130, "ing its end.", "/M 8")}});
   EXPECT_THAT(file.Attributes("w:jc", "w:val"), ElementsAre("both"));
   EXPECT_THAT(file.Paragraphs(),
-              ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "))));
+              ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "),
+                                         HasSubstr(" containing "))));
 }
 
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
@@ -181,6 +182,14 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
       ShowText(72, 200, "first words") + ShowText(72, 214, "next") + ShowText(72, 228, "last one");
   EXPECT_THAT(DocxFile({{ShowProse(100) + words}}).Paragraphs(),
               Contains("first words\nnext\nlast one"));
+}
+
+TEST(DocxParagraphs, ALineThatALongWordEndedHasNoBreak) {
+  const std::string line = "a line of words that goes on and on until it has come far to its end";
+  const DocxFile file(
+      {{ShowText(72, 100, line + " and further", "/M 8") + ShowText(72, 150, line, "/M 8") +
+        ShowText(72, 160, "incomprehensibilities follow", "/M 8")}});
+  EXPECT_THAT(file.Paragraphs(), Contains(line + " incomprehensibilities follow"));
 }
 
 TEST(DocxParagraphs, CentredAndRightAlignedLines) {

@@ -136,6 +136,16 @@ TEST(Optimizer, BuildsTheParagraphsOfEachColumn) {
   EXPECT_EQ(file.Show(Reader::Poppler).ColorAt(220, 890), before.ColorAt(220, 890));
 }
 
+TEST(Optimizer, RowsOfNumbersStayInTheirColumnsAndAHangingParagraphIsOne) {
+  IqvDocument document =
+      SamplePage{At(58, "188,980", 88) + At(58, "409,038", 77) + At(4, "2,218,40 1,180,16", 66) +
+                 At(4, "a b c d e f g h", 30) + At(16, "ii jj kk l mm", 19) + At(16, "end", 8)}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document), ElementsAre("188,980", "409,038", "2,218,40 1,180,16",
+                                             "a b c d e f g h ii jj kk l mm end"));
+}
+
 TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
   IqvDocument document =
       SamplePage{At(10, "a heading over both") + At(10, "pens", 68) + At(70, "1,234.50", 68) +

@@ -78,7 +78,7 @@ void zwDocxDC::StartPage(int, int) {
   package_->Layout().unit = unit;
   page_box_ = package_->Layout().GetDrawnArea();
   link_ = nullptr;
-  groups_.clear();
+  groups_.Clear();
   if (filter_)
     filter_->SetPageSize(zwDocxToTwips(page_box_.right), zwDocxToTwips(page_box_.bottom));
   if (recognition_) recognition_->BeginPage(index, page_box_);
@@ -110,60 +110,29 @@ void zwDocxDC::SetCurrentObject(std::string_view link) {
                        : package_->Links().AddHyperlink(zwDocxResolveObjectLink(document_, link));
 }
 
-zwDocxSurroundings zwDocxDC::GetSurroundings() {
-  zwDocxSurroundings now{State().clip, State().transparency, origin_};
-  if (groups_.empty()) return now;
-  OpenGroup& group = groups_.back();
-  const zwDocxSurroundings& outside = group.outside;
-  if (outside.origin != origin_) {
-    const auto shift =
-        qvMatrix::Translation(origin_.x - outside.origin.x, origin_.y - outside.origin.y);
-    now.clip = qvClip::Joined(qvClip::Moved(outside.clip, shift), now.clip);
-  } else {
-    if (group.inner_clip != now.clip) group.joined_clip = qvClip::Joined(outside.clip, now.clip);
-    group.inner_clip = std::exchange(now.clip, group.joined_clip);
-  }
-  qvTransparency& own = now.transparency;
-  own.fill_alpha *= outside.transparency.fill_alpha;
-  own.stroke_alpha *= outside.transparency.fill_alpha;
-  if (own.blend_mode == BlendMode::Normal) own.blend_mode = outside.transparency.blend_mode;
-  if (!own.soft_mask) own.soft_mask = outside.transparency.soft_mask;
-  return now;
-}
-
 bool zwDocxDC::BeginGroup(const Group& group) {
-  SaveState();
-  State().transparency = group.transparency;
-  groups_.push_back({GetSurroundings()});
-  State().transparency = {};
-  State().clip = nullptr;
+  groups_.Begin(group);
   return true;
-}
-
-void zwDocxDC::EndGroup() {
-  if (groups_.empty()) return;
-  groups_.pop_back();
-  RestoreState();
 }
 
 // ---- Paths and pictures ----
 
 void zwDocxDC::DrawPath(const qvPathRef& path, FillRule rule) {
   if (!path || path->IsEmpty() || !(State().pen.IsVisible() || State().fill.IsVisible())) return;
-  Add({GetSurroundings(), State().pen, State().fill, path, rule, nullptr});
+  Add({groups_.GetSurroundings(), State().pen, State().fill, path, rule, nullptr});
 }
 
 bool zwDocxDC::NeedsImage(const qvRectF& box) {
-  return !zwDocxSurroundings{nullptr, {}, origin_}.ToPage(box).Intersected(page_box_).IsEmpty();
+  return !qvDrawingSurroundings{nullptr, {}, origin_}.ToPage(box).Intersected(page_box_).IsEmpty();
 }
 
 void zwDocxDC::DrawImage(const qvDrawnImage& image) {
   if (!image.rows) return;
-  Add({GetSurroundings(), qvPen::None(), State().fill, nullptr, FillRule::Winding,
+  Add({groups_.GetSurroundings(), qvPen::None(), State().fill, nullptr, FillRule::Winding,
        std::make_shared<const qvDrawnImage>(image)});
 }
 
-void zwDocxDC::Add(zwDocxDrawing drawing) {
+void zwDocxDC::Add(qvKeptDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
   if (filter_ && (drawing.IsLargePicture() || drawing.IsPatterned())) {
     filter_->Postpone(drawing);
@@ -193,7 +162,7 @@ bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) 
       !HasGlyphsToJudge(text))
     return false;
   return filter_->IsInvisible(reach, *this, [&](qvDC& dc) {
-    GetSurroundings().ApplyTo(dc);
+    groups_.GetSurroundings().ApplyTo(dc);
     dc.SetTextRenderMode(mode);
     dc.SetTextColor(State().text_color);
     dc.SelectPen(State().pen);
@@ -203,7 +172,7 @@ bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) 
 
 bool zwDocxDC::TakeText(const qvContentText& text) {
   if (text.codes.empty()) return true;
-  const qvRectF reach = zwDocxSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text));
+  const qvRectF reach = qvDrawingSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text));
   if (IsInvisibleText(text, reach)) {
     AddLinkArea(link_, reach);
     return true;

@@ -42,13 +42,12 @@ class zwDocxDC : public qvDC {
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;
   bool BeginGroup(const Group& group) override;
-  void EndGroup() override;
+  void EndGroup() override { groups_.End(); }
 
   zwDocxGraphics& Graphics() { return *graphics_; }
 
  private:
-  zwDocxSurroundings GetSurroundings();
-  void Add(zwDocxDrawing drawing);
+  void Add(qvKeptDrawing drawing);
   void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area);
   bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);
 
@@ -61,11 +60,5 @@ class zwDocxDC : public qvDC {
 
   qvRectF page_box_;
   const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn
-  struct OpenGroup {
-    zwDocxSurroundings outside;
-    // The last clip within it, and that together with the one outside.
-    std::optional<qvClipRef> inner_clip = {};
-    qvClipRef joined_clip = {};
-  };
-  std::vector<OpenGroup> groups_;
+  qvOpenGroups groups_{*this};
 };

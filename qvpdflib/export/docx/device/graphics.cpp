@@ -9,44 +9,6 @@
 
 namespace {
 
-constexpr float kClipTolerance = 10;
-
-// What lies beside the page is cut anyway.
-bool IsClipped(const zwDocxDrawing& drawing, const qvRectF& page) {
-  const qvRectF box = drawing.Box().Inflated(1, 1).Intersected(page);
-  for (const qvClip* part = drawing.clip.get(); part; part = part->GetParent().get()) {
-    const qvRectF area = drawing.ToPage(part->GetRectangle().Normalized());
-    if (part->GetKind() == qvClip::Kind::Hole) {
-      if (!area.Intersected(box).IsEmpty()) return true;
-    } else if ((part->GetPath() && !part->GetPath()->AsRectangle()) ||
-               area.Inflated(kClipTolerance, kClipTolerance).Intersected(box) != box) {
-      return true;
-    }
-  }
-  return false;
-}
-
-// A plain rectangle under rectangles is a smaller one. False when nothing is left of it.
-bool CutRectangle(zwDocxDrawing& drawing, const qvRectF& page) {
-  std::optional<qvRectF> rectangle = drawing.path ? drawing.path->AsRectangle() : std::nullopt;
-  if (!rectangle || drawing.pen.IsVisible() || drawing.fill.style != FillStyle::Solid) return true;
-  const qvRectF whole = rectangle->Normalized();
-  if (whole.IsEmpty()) return true;
-  qvRectF cut = whole.Intersected(
-      page.Offset(static_cast<float>(drawing.origin.x), static_cast<float>(drawing.origin.y)));
-  for (const qvClip* part = drawing.clip.get(); part; part = part->GetParent().get()) {
-    if (part->GetKind() != qvClip::Kind::Rectangle) return true;
-    cut = cut.Intersected(part->GetRectangle().Normalized());
-  }
-  drawing.clip = nullptr;
-  if (cut != whole) {
-    qvPathBuilder path;
-    path.AddRectangle(cut);
-    drawing.path = path.Finish();
-  }
-  return !cut.IsEmpty();
-}
-
 // Shapes leave out what their outline goes around twice. A few heights tell whether this one does.
 bool WindsTwice(const qvPath& path) {
   constexpr std::size_t fewest_points = 5;
@@ -89,11 +51,6 @@ bool HasOpenFigure(const qvPath& path) {
   return last != qvPath::Verb::Close && last != qvPath::Verb::MoveTo && !ends_at_start;
 }
 
-bool IsUpright(const qvMatrix& placement) {
-  return placement.a > 0 && placement.d > 0 && std::fabs(placement.b) < 1 &&
-         std::fabs(placement.c) < 1;
-}
-
 }  // namespace
 
 zwDocxGraphics::zwDocxGraphics(DocxPackage& package, const qvDC& device)
@@ -103,29 +60,28 @@ qvRectF zwDocxGraphics::PageBox() const {
   return package_.Layout().GetDrawnArea();
 }
 
-bool zwDocxGraphics::NeedsRendering(const zwDocxDrawing& drawing) const {
+bool zwDocxGraphics::NeedsRendering(const qvKeptDrawing& drawing) const {
   const qvTransparency& transparency = drawing.transparency;
-  if (drawing.image && (!IsUpright(drawing.image->placement) || transparency.fill_alpha < 1))
-    return true;
+  if (drawing.image && (!drawing.IsUprightPicture() || transparency.fill_alpha < 1)) return true;
   if (!package_.Options().RenderAsImageShapesWithClipping) return false;
   const bool fills_by_winding =
       drawing.path && drawing.fill.IsVisible() && drawing.rule == FillRule::Winding;
   return drawing.IsPatterned() || (fills_by_winding && WindsTwice(*drawing.path)) ||
          transparency.soft_mask || transparency.transfer ||
-         transparency.blend_mode != BlendMode::Normal || IsClipped(drawing, PageBox());
+         transparency.blend_mode != BlendMode::Normal || drawing.IsClipped(PageBox());
 }
 
-void zwDocxGraphics::Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* link) {
-  if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !CutRectangle(drawing, PageBox())) return;
+void zwDocxGraphics::Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link) {
+  if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !drawing.CutRectangle(PageBox())) return;
   // A filled shape is closed, and its outline must not be.
   if (drawing.path && drawing.fill.IsVisible() && drawing.pen.IsVisible() &&
       HasOpenFigure(*drawing.path)) {
-    zwDocxDrawing area = drawing;
+    qvKeptDrawing area = drawing;
     area.pen = qvPen::None();
     if (drawing.path->Points().size() > 2) Add(std::move(area), link);
     drawing.fill = qvFill::None();
   }
-  const auto kept = std::make_shared<const zwDocxDrawing>(std::move(drawing));
+  const auto kept = std::make_shared<const qvKeptDrawing>(std::move(drawing));
   if (NeedsRendering(*kept)) return AddToGroup(kept, link);
   FlushGroup();
   if (AddShape(kept, link)) return;
@@ -133,7 +89,7 @@ void zwDocxGraphics::Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* lin
   AddToGroup(kept, link);
 }
 
-bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
+bool zwDocxGraphics::AddShape(const std::shared_ptr<const qvKeptDrawing>& drawing,
                               const zwDocxHyperlinkWriter* link) {
   const qvMatrix to_paper = package_.Layout().ToPaper();
   std::unique_ptr<zwDocxShapeWriter> shape;
@@ -151,7 +107,7 @@ bool zwDocxGraphics::AddShape(const std::shared_ptr<const zwDocxDrawing>& drawin
   return true;
 }
 
-void zwDocxGraphics::AddToGroup(std::shared_ptr<const zwDocxDrawing> drawing,
+void zwDocxGraphics::AddToGroup(std::shared_ptr<const qvKeptDrawing> drawing,
                                 const zwDocxHyperlinkWriter* link) {
   const qvRectF page = PageBox();
   const qvRectF box = drawing->Reach().Intersected(page);

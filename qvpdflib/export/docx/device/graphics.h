@@ -14,12 +14,12 @@ class zwDocxShapeWriter;
 
 class zwDocxGraphics {
  public:
-  using Drawings = std::vector<std::shared_ptr<const zwDocxDrawing>>;
+  using Drawings = std::vector<std::shared_ptr<const qvKeptDrawing>>;
 
   zwDocxGraphics(DocxPackage& package, const qvDC& device);
 
   // To the page that is open.
-  void Add(zwDocxDrawing drawing, const zwDocxHyperlinkWriter* link);
+  void Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link);
   // Before anything else goes onto the page, and at its end.
   void FlushGroup();
   // One picture of them, which is on no page. Null when that fails.
@@ -27,9 +27,9 @@ class zwDocxGraphics {
 
  private:
   qvRectF PageBox() const;
-  bool NeedsRendering(const zwDocxDrawing& drawing) const;
-  void AddToGroup(std::shared_ptr<const zwDocxDrawing> drawing, const zwDocxHyperlinkWriter* link);
-  bool AddShape(const std::shared_ptr<const zwDocxDrawing>& drawing,
+  bool NeedsRendering(const qvKeptDrawing& drawing) const;
+  void AddToGroup(std::shared_ptr<const qvKeptDrawing> drawing, const zwDocxHyperlinkWriter* link);
+  bool AddShape(const std::shared_ptr<const qvKeptDrawing>& drawing,
                 const zwDocxHyperlinkWriter* link);
 
   DocxPackage& package_;

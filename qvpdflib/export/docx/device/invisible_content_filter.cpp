@@ -47,7 +47,7 @@ void zwInvisibleContentFilter::EndPage() {
   postponed_box_ = {};
 }
 
-void zwInvisibleContentFilter::Postpone(const zwDocxDrawing& drawing) {
+void zwInvisibleContentFilter::Postpone(const qvKeptDrawing& drawing) {
   if (!dc_) return;
   postponed_.push_back(drawing);
   postponed_box_ = postponed_box_.United(PixelsOf(drawing.Reach()));
@@ -75,7 +75,7 @@ bool zwInvisibleContentFilter::IsInvisible(const qvRectF& area, const qvDC& sour
   dc_->SetOwner(source.GetOwner());
   if (!box.Intersected(postponed_box_).IsEmpty()) {
     painted_ = painted_.United(std::exchange(postponed_box_, {}));
-    for (const zwDocxDrawing& drawing : std::exchange(postponed_, {}))
+    for (const qvKeptDrawing& drawing : std::exchange(postponed_, {}))
       drawing.Replay(*dc_);
   }
   before_.clear();

@@ -19,7 +19,7 @@ class zwInvisibleContentFilter {
   // The area holds all that the drawing can touch. The device is the one that it came through.
   bool IsInvisible(const qvRectF& area, const qvDC& source, const std::function<void(qvDC&)>& draw);
   // Takes it as visible, and draws it only when something else is to be judged there.
-  void Postpone(const zwDocxDrawing& drawing);
+  void Postpone(const qvKeptDrawing& drawing);
   void EndPage();
 
  private:
@@ -27,7 +27,7 @@ class zwInvisibleContentFilter {
 
   std::unique_ptr<qvCanvas> canvas_;
   std::optional<qvGdiplusDC> dc_;  // none on pages that aren't judged
-  std::vector<zwDocxDrawing> postponed_;
+  std::vector<qvKeptDrawing> postponed_;
   qvRect postponed_box_;
   qvRect painted_;
   std::int64_t pixels_left_ = 0;

@@ -19,11 +19,11 @@ class zwDocxMedia {
   explicit zwDocxMedia(DocxPartStore& parts) : parts_(parts) {}
 
   // Nothing when the picture can't be read.
-  std::optional<DocxRelationship> WriteBitmapMedia(const zwDocxDrawing& picture);
+  std::optional<DocxRelationship> WriteBitmapMedia(const qvKeptDrawing& picture);
   // The area of the page with only these drawings on it; nothing when that can't be rendered. The
   // device is the one that they came through.
   std::optional<DocxRelationship> WriteRendered(
-      std::span<const std::shared_ptr<const zwDocxDrawing>> drawings, const qvRectF& area,
+      std::span<const std::shared_ptr<const qvKeptDrawing>> drawings, const qvRectF& area,
       double dots_per_inch, const qvDC& source);
 
  private:

@@ -106,7 +106,7 @@ bool zwDocxRecognition::ReplacesText(const qvContentText& text, const GraphicsSt
   if (!has_picture_ || !is_level) return false;
   const float size =
       std::min(static_cast<float>(std::fabs(em.d)) * text.font.GetApparentEm(), 20000.0f);
-  const qvRectF base = zwDocxSurroundings{nullptr, {}, origin}.ToPage(
+  const qvRectF base = qvDrawingSurroundings{nullptr, {}, origin}.ToPage(
       {text.places.front().x, text.places.front().y, text.end.x, text.places.front().y});
   const bool is_painted =
       qvFillsText(state.text_render_mode) || qvStrokesText(state.text_render_mode);
@@ -143,7 +143,7 @@ bool zwDocxRecognition::ReplacesText(const qvContentText& text, const GraphicsSt
   return is_covered;
 }
 
-bool zwDocxRecognition::ReplacesOutline(const zwDocxDrawing& drawing) {
+bool zwDocxRecognition::ReplacesOutline(const qvKeptDrawing& drawing) {
   if (!drawing.path || drawing.path->Points().size() < 4) return false;
   const qvRectF box = drawing.Box();
   bool is_covered = false;

@@ -24,7 +24,7 @@ class zwDocxRecognition {
   // Both answer true when recognised words stand for it.
   bool ReplacesText(const qvContentText& text, const GraphicsState& state, qvPoint origin,
                     const zwDocxHyperlinkWriter* link);
-  bool ReplacesOutline(const zwDocxDrawing& drawing);
+  bool ReplacesOutline(const qvKeptDrawing& drawing);
   // Adds the words of a whole page to it.
   void EndPage();
 

@@ -244,12 +244,22 @@ void zwDocxPageOutput::FindCoveredSpans() {
   std::ranges::sort(covered_, {}, &DocxBox::top);
 }
 
+void zwDocxPageOutput::WriteHolderOfFrames() {
+  paragraphs_.OpenEmptyParagraph(1);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  out_.CloseElement(DocxElement::Paragraph);
+}
+
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
+  // Frames hang on the next paragraph that is none. Readers give up on one that holds hundreds.
+  constexpr int most_on_one_paragraph = 20;
+  int frames = 0;
   for (zwDocxElementWriter* element : page_.elements) {
     if (element->groupTag != tag) continue;
     if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
       out_.CloseElement(DocxElement::Paragraph);
       paragraphs_.WriteFrame(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
+      if (++frames % most_on_one_paragraph == 0) WriteHolderOfFrames();
     } else {
       WriteAbsoluteGroup(*element->AsGroup());
     }

@@ -28,6 +28,7 @@ class zwDocxPageOutput {
   void WriteFlowParagraph(zwDocxParagraph& paragraph, const DocxBox& area);
   void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area);
   void WriteColumnBreak();
+  void WriteHolderOfFrames();
   // Leaves the paragraph open when the next group may share it.
   void WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group);
   bool IsFramed(const zwDocxShapesGroupWriter& group) const;

@@ -114,7 +114,7 @@ void WritePictureGraphic(zwDocxWriter& out, const DocxShapeLook& look, int id) {
 
 }  // namespace
 
-zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path,
+zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const qvKeptDrawing> path,
                                      const qvMatrix& to_paper)
     : zwDocxElementWriter(DocxElementWriterKind::Shape) {
   SetBoundsF(to_paper.BoundsOf(path->Box()));

@@ -14,7 +14,7 @@
 #include "export/docx/package/docx_writer.h"
 
 class zwDocxShapesGroupWriter;
-struct zwDocxDrawing;
+struct qvKeptDrawing;
 struct zwDocxGradientBrush;
 
 enum class DocxShapeKind : std::uint8_t { Path, Line, Rectangle, Picture };
@@ -54,7 +54,7 @@ struct DocxShapeLook {
 class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
  public:
   // A path, with the pen and the fill that it was drawn with.
-  zwDocxShapeWriter(std::shared_ptr<const zwDocxDrawing> path, const qvMatrix& to_paper);
+  zwDocxShapeWriter(std::shared_ptr<const qvKeptDrawing> path, const qvMatrix& to_paper);
   // A picture that is a part of the package already.
   zwDocxShapeWriter(const qvRectF& box, DocxRelationship part);
 
@@ -80,7 +80,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   // A picture as DrawingML, at its place on the page.
   void WriteDrawingMLAnchor(zwDocxWriter& out) const;
 
-  std::shared_ptr<const zwDocxDrawing> drawing;  // of a small path
+  std::shared_ptr<const qvKeptDrawing> drawing;  // of a small path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   bool behind_text = false;
   bool is_merged = false;  // from several rules

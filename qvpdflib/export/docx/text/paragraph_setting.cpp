@@ -265,7 +265,9 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
       room > line.GetFirstWordWidth() + 3 * paragraph.averageSpaceWidth)
     return true;
   if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
-  if (is_widened_ || zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
+  // With more room than it had, the line would take in the next word.
+  if (is_widened_ && right - previous.bounds.right > line.GetFirstWordWidth()) return true;
+  if (zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
   if (previous.EndsSentence() && space_left > 5 * line_pitch) return true;
   // Lines of "name: value"; a colon somewhere in prose says nothing of its other lines.
   return HasColon(above) && (HasColon(line) || previous.text.ends_with(u':')) &&

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "export/flow/excel/little_endian.h"
+#include "export/flow/little_endian.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <span>
 
-#include "export/flow/excel/little_endian.h"
 #include "export/flow/excel/workbook.h"
+#include "export/flow/little_endian.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// Numbers as workbooks and their containers hold them, lowest byte first.
+// Numbers as workbooks, their containers and metafiles hold them, lowest byte first.
 #pragma once
 
 #include <bit>
