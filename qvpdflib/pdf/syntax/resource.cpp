@@ -1,7 +1,9 @@
 #include "pdf/syntax/resource.h"
 
+#include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
+#include "pdf/syntax/target.h"
 #include "platform/text.h"
 
 namespace {
@@ -71,6 +73,7 @@ void qvResourceMap::AddCategory(std::string_view name, const qvVariant& value) c
     qvPDFLink<qvPDFResource>& link = links_[{type, std::string(resource_name.View())}];
     link.SetOrigin(source, CategoryOf(type).class_name);
     link.SetValue(resource);
+    if (source) qvReportDamagedResource(*source, resource);
   }
 }
 
@@ -142,6 +145,7 @@ bool qvResourceMap::Write(StreamWrapper& stream) const {
     }
     stream.WriteName(key.name);
     stream.WriteString(" ");
+    const qvPDFTarget::KeyScope scope(stream.GetTarget(), CategoryOf(key.type).name);
     if (!stream.WriteObjectValue(link.GetValue(), link.GetSource(), false)) return false;
   }
   if (open) stream.WriteString(">>\n");

@@ -287,7 +287,7 @@ TEST_F(Printing, FailsWithAReasonAndWithoutAFile) {
   EXPECT_EQ(reason(), "cancelled");
   document.Events().PDFAction.Remove(refusal);
 
-  document.Encrypt("owner", "", IqvPermissions::qvCopyFromDocument);
+  document.Encrypt256("owner", "", IqvPermissions::qvCopyFromDocument);
   const SavedFile locked(document);
   ASSERT_TRUE(document.Open(locked.Path()));
   EXPECT_EQ(reason(), "the document does not permit printing");
