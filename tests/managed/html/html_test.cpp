@@ -201,7 +201,7 @@ TEST_F(Html, ParagraphsAndTablesAreElementsOfTheirKind) {
     document.ObjectByName("Cells[" + cell + "]").Attribute("Text").SetValue("at " + cell);
   document.ObjectByName("Cells[2,1]").Attribute("BackColor").SetValue(IqvColor(255, 0, 0));
   for (const char* const cell : {"Cells[2,2]", "Cells[3,2]"})
-    document.ObjectByName(cell).Attribute("Selected").SetValue(true);
+    document.ObjectByName(cell).SetSelected(true);
   ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolMergeCells));
   Classic("table.htm", 6);
 
