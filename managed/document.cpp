@@ -269,6 +269,10 @@ void IqvDocument::SetLinearized(bool linearized) {
   SetSetting(*this, u"Linearized", linearized);
 }
 
+void IqvDocument::ShowFieldsOnVirtualPage(bool show) {
+  WithDocument(*this, [&](qvReportDoc& document) { document.ShowFieldsOnVirtualPage(show); });
+}
+
 void IqvDocument::HideAdvancedProperties() {
   qvReportDoc::HideAdvancedProperties();
 }

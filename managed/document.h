@@ -132,7 +132,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // or with too many.
   bool InitTable(int row_count, int column_count);
   // Reads no more of the file than it needs, so the file must stay as it is while the document is
-  // used. False when it can't be opened: OpenError says why.
+  // used. False when it can't be opened: OpenError says why, and the document has one empty page.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
   // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
   // be read.
@@ -190,10 +190,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
 
   // Files saved from now on open with these passwords only, the owner's or the user's; who has the
   // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
-  // lengths. Without any password, the files are not encrypted. A document that was opened
-  // encrypted stays so by itself.
+  // lengths. 40 bits are for old readers and protect nothing: use Encrypt256. Without any password,
+  // the files are not encrypted. A document that was opened encrypted stays so by itself.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
-               IqvPermissions permissions = qvAllowEverything, int key_length = 256);
+               IqvPermissions permissions = qvAllowEverything, int key_length = 40);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
                   IqvPermissions permissions = qvAllowEverything);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
@@ -344,8 +344,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool MovePages(int page_number, int page_count, int destination);
   bool RotatePage(int page_number, IqvRotatePageOption option);
   bool ScalePageContents(int page_number, int percent, IqvScalePageOption option);
-  // One picture in place of all that is on a page, but for its annotations; no undo reaches back
-  // beyond that.
+  // One picture in place of all that is on a page, but for its annotations; what was done on
+  // that page can't be undone any more.
   bool FlattenPageContents(int page_number, int dots_per_inch);
   // ArgumentException for a page that isn't there or can't be made a picture.
   bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
@@ -395,11 +395,11 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
-  // From another document only what attributes say comes along: a text gets the installed font that
-  // is nearest to its own, and an annotation of a kind that has no class gives an empty handle.
+  // From another document it brings its fonts, pictures and appearances along, and outlives it.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
-  // "Document", "Pages[2]", the name of an object, or that of a form field: "customer.name". The
-  // parts of a table are "name.Cells[1,3]" (row and column) and "name.Rows[1]".
+  // "Document", "Pages[2]", "Attachments[1]", the name of an object, or that of a form field:
+  // "customer.name". The parts of a table are "name.Cells[1,3]" (row and column) and
+  // "name.Rows[1]".
   IqvObject ObjectByName(std::string_view name) const;
   // The one on top. This member counts pages from 0.
   IqvObject ObjectByXY(int page_index, int x, int y) const;
@@ -530,6 +530,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void SetScaleToWindow(IqvScaleType scale);
   int MinimumGap() const;  // around the pages
   void SetMinimumGap(int gap);
+  // The document keeps this switch; nothing depends on it.
+  void ShowFieldsOnVirtualPage(bool show);
   // From here on, the advanced attributes of all objects have the option "hidden".
   void HideAdvancedProperties();
 

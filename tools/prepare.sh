@@ -17,7 +17,7 @@ check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
   libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
 check_packages="$check_packages python3-xlrd libreoffice-calc"
 check_packages="$check_packages ghostscript"
-check_packages="$check_packages libgxps-utils"
+check_packages="$check_packages libgxps-utils chromium"
 check_packages="$check_packages cups-daemon cups-client cups-ipp-utils dbus-daemon"
 check_packages="$check_packages libreoffice-writer"
 check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"

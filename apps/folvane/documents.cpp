@@ -16,7 +16,17 @@ IqvValue::Strings SplitAtCommas(const std::string& text) {
   return members;
 }
 
+bool ReadSwitch(const Arguments::Setting& setting) {
+  const std::string& text = setting.value;
+  if (text == "true" || text == "True") return true;
+  if (text == "false" || text == "False") return false;
+  if (text.empty() || text.find_first_not_of("0123456789") != text.npos)
+    throw UsageError(setting.name, "needs 0 or 1");
+  return text.find_first_not_of('0') != text.npos;
+}
+
 IqvValue ValueFor(const IqvAttribute& attribute, const Arguments::Setting& setting) {
+  if (attribute.Type() == IqvAttributeType::Boolean) return ReadSwitch(setting);
   if (std::holds_alternative<IqvValue::Strings>(attribute.Value().Get()))
     return SplitAtCommas(setting.value);
   if (attribute.Type() != IqvAttributeType::Array) return setting.value;

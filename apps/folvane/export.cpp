@@ -45,6 +45,13 @@ const ExportKind export_kinds[] = {
     // RTF and text
 
     // HTML
+    {"html5", {".html"}, 7, [](IqvDocument& document, const ExportRequest& request) {
+       return document.ExportToHTML5(request.target, IqvHtml5ExportOptions{request.option});
+     }},
+    {"html", {".htm"}, 6, [](IqvDocument& document, const ExportRequest& request) {
+       document.Attribute("UndoRedoEnabled").SetValue(false);
+       return document.OptimizeDocument(1) && document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
+     }},
 
     {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {
        return document.ExportToTiff(request.target, request.dots_per_inch, request.option);

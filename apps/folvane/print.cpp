@@ -29,6 +29,17 @@ IqvValue::Integers ReadPageRange(const Arguments& arguments, int page_count) {
   return pages;
 }
 
+void SetForPrinting(IqvDocument& document, const Arguments::Setting& setting) {
+  const int number = ReadCount(setting.value);
+  // The attribute's names don't have the flag that turns the paper.
+  const bool turns_paper = number / static_cast<int>(IqvScaleType::qvScaleRotatePage) == 1;
+  if (setting.name == "ScaleToPrinter" && turns_paper)
+    return document.SetScaleToPrinter(static_cast<IqvScaleType>(number));
+  if (setting.name != "Copies") return SetDocumentAttribute(document, setting);
+  if (number == 0) throw UsageError(setting.name, "can't be set to " + setting.value);
+  document.SetCopies(number);
+}
+
 }  // namespace
 
 int PrintDocument(const Arguments& arguments) {
@@ -36,14 +47,8 @@ int PrintDocument(const Arguments& arguments) {
     throw UsageError("print", "needs either --printer or --to");
   const std::vector<Arguments::Setting> settings = arguments.Settings();
   IqvDocument document = OpenDocument(arguments);
-  for (const Arguments::Setting& setting : settings) {
-    if (setting.name != "Copies")
-      SetDocumentAttribute(document, setting);
-    else if (const int copies = ReadCount(setting.value))
-      document.SetCopies(copies);
-    else
-      throw UsageError(setting.name, "can't be set to " + setting.value);
-  }
+  for (const Arguments::Setting& setting : settings)
+    SetForPrinting(document, setting);
   if (arguments.Has("--pages"))
     document.Attribute("PrintSequence").SetValue(ReadPageRange(arguments, document.PageCount()));
   document.SetPrintFileName(arguments.Option("--to"));

@@ -95,7 +95,8 @@ void PanelCore::RunPlain(const std::function<void()>& work) {
 
 template <class Hook>
 auto PanelCore::Ask(Hook hook) {
-  return host_ ? CallHost(hook) : decltype(hook())();
+  if (!host_) return decltype(hook())();
+  return CallHost(hook);
 }
 
 bool PanelCore::OfferCommand(IqvCommandTool command) {

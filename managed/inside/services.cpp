@@ -2,6 +2,7 @@
 
 #include "export/docx/docx_export.h"
 #include "export/flow/excel/excel_export.h"
+#include "export/flow/html/html_export.h"
 #include "import/postscript/converter.h"
 #include "view/printing/report_doc_print.h"
 #include "xps/export/metro_export.h"
@@ -49,6 +50,18 @@ class Services final : public IqvDocumentServices {
   // ---- RTF and text, out ----
 
   // ---- HTML ----
+  HRESULT ExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvHtmlRequest& request) const override {
+    return qvExportToHtml(document, file, request);
+  }
+  HRESULT ExportToHTML5(qvReportDoc& document, const std::filesystem::path& file,
+                        const qvHtml5Request& request) const override {
+    return qvExportToHtml5(document, file, request);
+  }
+  HRESULT ExportToHTML5(qvReportDoc& document, qvIOBasic& stream,
+                        const qvHtml5Request& request) const override {
+    return qvExportToHtml5(document, stream, request);
+  }
 
   // ---- RTF and text, in ----
 

@@ -48,6 +48,7 @@ class qvPageFormat {
   std::int32_t GetDisplayedWidth() const { return IsQuarterTurn() ? Length : Width; }
   std::int32_t GetDisplayedLength() const { return IsQuarterTurn() ? Width : Length; }
 
+  static constexpr std::int32_t longest_docx_page = 22 * 1440;
   // Shrinks the format until it is shown no larger than this; FitScale tells by how much.
   void ComputeFitScale(std::int32_t most_width, std::int32_t most_length);
   // The rectangle that is shown and printed: the media box less what the crop box cuts off.

@@ -257,6 +257,8 @@ bool operator==(const qvVariant& a, const qvVariant& b) {
   if (a.data_.tag != b.data_.tag)
     return a.IsNumber() && b.IsNumber() && a.ToDouble() == b.ToDouble();
   switch (a.data_.tag) {
+    case Tag::Empty:
+      return true;
     case Tag::ByteString:
     case Tag::Name:
       return a.Bytes() == b.Bytes();

@@ -67,6 +67,8 @@ class qvVariant {
   static qvVariant Dictionary(qvDictionary dictionary);
   static qvVariant Object(qvRef<qvPDFObjBase> object);
   static qvVariant Reference(std::uint32_t number, std::uint16_t generation = 0);
+  // "0 0 R": null in all respects, but for who tells what is wrong with a file.
+  static qvVariant ImpossibleReference() { return {Tag::Empty, std::int64_t{1}}; }
 
   Tag GetTag() const { return data_.tag; }
   bool IsEmpty() const { return data_.tag == Tag::Empty; }
@@ -77,6 +79,7 @@ class qvVariant {
   bool IsName(std::string_view name) const { return IsName() && Bytes() == name; }
   bool IsString() const { return data_.tag == Tag::ByteString || data_.tag == Tag::WideText; }
   bool IsReference() const { return data_.tag == Tag::Reference; }
+  bool IsImpossibleReference() const { return IsEmpty() && data_.integer == 1; }
 
   // The value, converted where that is plain (numbers among each other, numeric text) and held
   // within the type's limits; else the default.

@@ -105,7 +105,7 @@ TEST(Events, AHandlerThatThrowsLeavesDocumentAndFileAsTheyWere) {
   document.Events().LoadPage.Add(
       [](auto*, IqvEventArgs& page) { return page.value == 2 ? throw Own() : 1; });
   EXPECT_THROW(document.Open(file.Path()), Own);
-  EXPECT_EQ(document.PageCount(), 0);
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(""));
 }
 
 TEST(Events, PagesStayWhileTheEngineWaitsForAnAnswer) {

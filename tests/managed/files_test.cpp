@@ -65,7 +65,7 @@ TEST(Opening, SaysWhyItFails) {
   IqvDocument document = MakePages(1);
   EXPECT_FALSE(document.Open(folder / "missing"));
   EXPECT_EQ(document.OpenErrorText(), "no such file");
-  EXPECT_EQ(document.PageCount(), 0);
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(""));
   EXPECT_FALSE(document.Open(folder / "text"));
   EXPECT_EQ(document.OpenError(), IqvOpenError::NotPDF);
   std::ifstream directory(folder.Path());

@@ -21,6 +21,12 @@ inline pid_t StartInBackground(const std::string& command) {
   _exit(127);
 }
 
+// Then it is forgotten, for its number may go to another process.
+inline bool HasEnded(pid_t& process) {
+  if (process > 0 && waitpid(process, nullptr, WNOHANG) == process) process = 0;
+  return process <= 0;
+}
+
 inline void StopInBackground(pid_t process) {
   if (process <= 0) return;
   kill(process, SIGTERM);

@@ -16,7 +16,8 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
       Key<KeyType::Name, &qvPDFAnnot::Type>(1, "Type",
                                             {.standard = "Annot", .since = 13, .help = u"Type"}),
       Key<KeyType::Name, &qvPDFAnnot::Subtype>(2, "Subtype", {.since = 13, .help = u"Subtype"}),
-      Key<Values, &qvPDFAnnot::Rect>(4, "Rect", {.since = 13, .help = u"Place on the page"}),
+      Key<Values, &qvPDFAnnot::Rect>(4, "Rect",
+                                     {.numbers = true, .since = 13, .help = u"Place on the page"}),
       Key<Date, &qvPDFAnnot::M>(5, "M", {.since = 13, .help = u"Last change"}),
       Key<Integer, &qvPDFAnnot::F>(6, "F", {.since = 13, .help = u"Flags"}),
       Key<Values, &qvPDFAnnot::Border>(7, "Border", {.since = 13, .help = u"Border"}),
@@ -25,7 +26,7 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
           {.object_type = "Border", .in_place = true, .since = 13, .help = u"Border style"}),
       Key<Value, &qvPDFAnnot::AP>(9, "AP", {.since = 13, .help = u"Appearances"}),
       Key<KeyType::Name, &qvPDFAnnot::AS>(10, "AS", {.since = 13, .help = u"Shown appearance"}),
-      Key<Values, &qvPDFAnnot::C>(11, "C", {.since = 13, .help = u"Colour"}),
+      Key<Values, &qvPDFAnnot::C>(11, "C", {.numbers = true, .since = 13, .help = u"Colour"}),
       Key<String, &qvPDFAnnot::T>(12, "T", {.since = 13, .help = u"Author, or name of a field"}),
       Key<Object, &qvPDFAnnot::Popup>(
           13, "Popup", {.object_type = "Annotation", .since = 13, .help = u"Its window"}),
@@ -34,16 +35,18 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
       Key<Object, &qvPDFAnnot::AA>(
           15, "AA",
           {.object_type = "AdditionalActions", .since = 13, .help = u"Actions of its events"}),
-      Key<Values, &qvPDFAnnot::QuadPoints>(17, "QuadPoints",
-                                           {.since = 16, .help = u"Corners of marked text"}),
+      Key<Values, &qvPDFAnnot::QuadPoints>(
+          17, "QuadPoints", {.numbers = true, .since = 16, .help = u"Corners of marked text"}),
       Key<String, &qvPDFAnnot::Contents>(20, "Contents", {.since = 13, .help = u"Text"}),
       Key<Boolean, &qvPDFAnnot::Open>(21, "Open", {.since = 13, .help = u"Is it open?"}),
       Key<KeyType::Name, &qvPDFAnnot::Name>(22, "Name", {.since = 13, .help = u"Icon"}),
       Key<KeyType::Text, &qvPDFAnnot::DA>(51, "DA",
                                           {.since = 13, .help = u"Font and colour of the text"}),
       Key<Integer, &qvPDFAnnot::Q>(52, "Q", {.since = 14, .help = u"Alignment"}),
-      Key<Values, &qvPDFAnnot::L>(61, "L", {.since = 13, .help = u"Ends of a line"}),
-      Key<Values, &qvPDFAnnot::Vertices>(62, "Vertices", {.since = 13, .help = u"Corners"}),
+      Key<Values, &qvPDFAnnot::L>(61, "L",
+                                  {.numbers = true, .since = 13, .help = u"Ends of a line"}),
+      Key<Values, &qvPDFAnnot::Vertices>(62, "Vertices",
+                                         {.numbers = true, .since = 13, .help = u"Corners"}),
       Key<String, &qvPDFAnnot::NM>(63, "NM", {.since = 14, .help = u"Name"}),
   };
   return keys;

@@ -231,6 +231,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   enum class PageChoice { Save, LeaveOut, Stop };
   virtual PageChoice ChoosePage(std::size_t /*index*/) { return PageChoice::Save; }
   virtual qvRef<qvPDFPage> CreatePage();
+  // Whether pages that are read now count as no larger than a word processor takes them.
+  virtual bool LimitPageSizeToDOCXMax() const { return false; }
   // Called at the end of AppendDocument and MergeDocument.
   virtual void OnAppended(qvPDFDocument& /*other*/) {}
   virtual void OnMerged(qvPDFDocument& /*other*/) {}

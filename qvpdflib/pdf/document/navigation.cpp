@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "pdf/document/actions.h"
 #include "pdf/document/annot.h"
 #include "pdf/document/bookmark.h"
@@ -12,7 +14,10 @@ namespace {
 // Hosts count in twips from the upper left corner of the page, files from its origin upwards.
 qvPoint ToPage(const qvPDFPage& page, std::int32_t x, std::int32_t y) {
   const qvPageFormat& format = page.GetPageFormat();
-  return {format.Origin.x + x, format.Origin.y + format.GetDisplayedLength() - y};
+  const auto in_file = [&](std::int32_t twips) {
+    return static_cast<std::int32_t>(std::lround(twips / double{page.GetFitScale()}));
+  };
+  return {in_file(format.Origin.x + x), in_file(format.Origin.y + format.GetDisplayedLength() - y)};
 }
 
 void AddLink(qvPDFPage& page, const qvRect& rect, qvRef<qvPDFAnnot> link) {

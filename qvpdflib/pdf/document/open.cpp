@@ -31,6 +31,7 @@ class qvPDFOpener {
   std::uint32_t FindCatalog();
   bool AddFoundPages();
   void TakeTrailer();
+  void ReportCatalog();
   void ReadPrivateData();
 
   qvPDFDocument& document_;
@@ -78,6 +79,7 @@ PDFOpenResult qvPDFOpener::Open(std::string_view password) {
     if (repair_) return PDFOpenResult::Damaged;
     Repair();
   }
+  ReportCatalog();
   ReadPrivateData();
   return PDFOpenResult::Opened;
 }
@@ -212,6 +214,26 @@ bool qvPDFOpener::ReadCatalog(std::uint32_t number) {
     document_.SetVersion(catalog->Version);
   document_.catalog_ = std::move(catalog);
   return true;
+}
+
+// What is wrong with the keys that the catalog keeps as they stand.
+void qvPDFOpener::ReportCatalog() {
+  const qvPDFCatalog& catalog = document_.GetCatalog();
+  if (catalog.Outlines.GetValue().GetDictionary()) {
+    source_.ReportError(catalog.GetSourceNumber(), "Catalog", "Outlines", 1,
+                        "Object should be indirect accoding to specifications, found inline.");
+  }
+  if (!catalog.Pages.IsEmpty() && !catalog.Pages.IsReference())
+    source_.ReportError(0, "", "", -2, "Unable to read an object ID");
+
+  const qvVariant& value = catalog.OpenAction;
+  const qvVariant action = source_.Resolve(value);
+  if (action.IsEmpty() && (source_.LeadsNowhere(value) || value.IsImpossibleReference())) {
+    source_.ReportError(0, "Catalog", "OpenAction", -8,
+                        "No object found while reading Catalog/OpenAction");
+  } else if (action.IsNumber() || action.GetTag() == qvVariant::Tag::Boolean) {
+    source_.ReportError(0, "Catalog", "OpenAction", -2, "");
+  }
 }
 
 // The last resort of a file that lost its trailer.

@@ -8,8 +8,10 @@
 #include "pdf/document/corepage.h"
 #include "pdf/document/document.h"
 #include "pdf/document/warnings.h"
+#include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/target.h"
+#include "platform/rounding.h"
 
 qvPDFPage::qvPDFPage(qvPDFDocument& document)
     : document_(&document), format_(document.GetPageFormat()) {}
@@ -29,7 +31,10 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
   keys_.Remove("Type");
   keys_.Remove("Parent");
   keys_.Remove("Kids");  // some readers would take it for a node
+  for (const char* box : {"MediaBox", "CropBox"})
+    qvReportDamagedNumbers(source, number, keys_[box]);
   format_ = ReadFormat();
+  FitFormat();
   if (keys_["Resources"].IsEmpty())
     source.GetOwner().SetParseErrorFlags(PDFDocumentWarning::NoResources);
 }
@@ -62,6 +67,7 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   source_number_ = 0;
   content_is_new_ = other.content_is_new_;
   has_resources_ = other.has_resources_;
+  fit_scale_ = other.fit_scale_;
   format_ = other.format_;
   resources_ = other.resources_;
   keys_ = other.keys_;
@@ -156,14 +162,39 @@ qvPageFormat qvPDFPage::ReadFormat() const {
   return format;
 }
 
+static qvPageFormat ScaledFormat(qvPageFormat format, float scale) {
+  if (scale == 1) return format;
+  const auto apply = [&](std::initializer_list<std::int32_t*> lengths) {
+    for (std::int32_t* const length : lengths)
+      *length = qvRounded(std::trunc(static_cast<float>(*length) * scale));
+  };
+  apply({&format.Width, &format.Length, &format.Origin.x, &format.Origin.y});
+  if (auto& crop = format.CropBox) apply({&crop->left, &crop->bottom, &crop->right, &crop->top});
+  format.Width = std::max(format.Width, 1);
+  format.Length = std::max(format.Length, 1);
+  return format;
+}
+
+void qvPDFPage::FitFormat() {
+  qvPageFormat fitted = format_;
+  fitted.ComputeFitScale(qvPageFormat::longest_docx_page, qvPageFormat::longest_docx_page);
+  if (fitted.FitScale == 1 || !document_ || !document_->LimitPageSizeToDOCXMax()) return;
+  fit_scale_ = fitted.FitScale;
+  format_ = ScaledFormat(format_, fit_scale_);
+}
+
+qvPageFormat qvPDFPage::GetFormatInFile() const {
+  return ScaledFormat(format_, 1 / fit_scale_);
+}
+
 // What the program changed becomes keys; the rest stays as it was read.
 void qvPDFPage::KeepFormat() {
-  const qvPageFormat old = ReadFormat();
+  const qvPageFormat old = ScaledFormat(ReadFormat(), fit_scale_);
   const auto set_box = [&](std::string_view name, std::int32_t left, std::int32_t bottom,
                            std::int32_t right, std::int32_t top) {
     CVariantArray corners;
     for (const std::int32_t corner : {left, bottom, right, top})
-      corners.Add(qvVariant::Double(corner / 20.0));
+      corners.Add(qvVariant::Double(corner / 20.0 / fit_scale_));
     keys_.Set(name, qvVariant::Array(std::move(corners)));
   };
   const bool is_same =
@@ -201,7 +232,7 @@ qvPDFPage::Size qvPDFPage::GetShownSize() const {
     } else {
       box = media;
     }
-    const Size exact{box[2] - box[0], box[3] - box[1]};
+    const Size exact{(box[2] - box[0]) * fit_scale_, (box[3] - box[1]) * fit_scale_};
     constexpr double twip = 0.05;
     if (std::fabs(exact.width - size.width) <= 2 * twip) size.width = exact.width;
     if (std::fabs(exact.height - size.height) <= 2 * twip) size.height = exact.height;

@@ -47,6 +47,10 @@ class qvPDFPage : public qvPDFObjBase {
   // Changes are written; boxes that stay the same keep their exact numbers.
   qvPageFormat& GetPageFormat() { return format_; }
   const qvPageFormat& GetPageFormat() const { return format_; }
+  // Below 1 for a page that was shrunk when it was read: format, shown size and all that lies on
+  // the page are so much smaller than the file says, and the file stays as it is.
+  float GetFitScale() const { return fit_scale_; }
+  qvPageFormat GetFormatInFile() const;
   // In points: what is shown of the page, turned as it is shown.
   struct Size {
     double width;
@@ -116,6 +120,7 @@ class qvPDFPage : public qvPDFObjBase {
   qvVariant Resolve(std::string_view name) const;
   bool ReadBox(std::string_view name, std::array<double, 4>& corners) const;
   qvPageFormat ReadFormat() const;
+  void FitFormat();
   void KeepFormat();
   CVariantArray GetContentList() const;
   struct Joined {
@@ -132,6 +137,7 @@ class qvPDFPage : public qvPDFObjBase {
   std::uint32_t source_number_ = 0;
   bool content_is_new_ = false;
   bool has_resources_ = false;  // they moved from the keys to the map
+  float fit_scale_ = 1;
   qvPageFormat format_;
   qvDictionary keys_;  // all but Type and Parent
   qvResourceMap resources_;

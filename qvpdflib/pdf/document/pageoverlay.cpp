@@ -75,8 +75,8 @@ void Transform(qvPDFAnnot& annotation, const qvMatrix& matrix) {
 
 // Where the page lies on the target, in points.
 qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& target, std::uint32_t options) const {
-  const qvPageFormat& below = target.GetPageFormat();
-  const qvPageFormat& own = page_->GetPageFormat();
+  const qvPageFormat below = target.GetFormatInFile();
+  const qvPageFormat own = page_->GetFormatInFile();
   if (options & (MergeAtOrigin | MergeAtTop)) {
     const std::int32_t x = below.Origin.x - own.Origin.x;
     std::int32_t y = below.Origin.y - own.Origin.y;
@@ -98,7 +98,7 @@ qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& target, std::uint32_t optio
 void qvPDFPageOverlay::MakeForm() {
   Bytes content = page_->GetContent();
   if (content.size() < 2 || !page_->GetDocument()) return;
-  const qvPageFormat& format = page_->GetPageFormat();
+  const qvPageFormat format = page_->GetFormatInFile();
   CVariantArray box;
   for (const std::int32_t corner :
        {format.Origin.x, format.Origin.y, format.Origin.x + format.Width,

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/dates.h"
+#include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/valuereader.h"
@@ -143,13 +144,24 @@ bool qvPDFCoreObject::SetContent(qvPDFContent content) {
 
 // Several rows may have the same name and different types: the first that fits counts.
 bool qvPDFCoreObject::TakeKey(const qvName& name, qvVariant& value) {
+  // A copy has no place in the file, and its original has told already.
+  const auto check = [&](const DictionaryEntries& key) {
+    if (source_ && (source_number_ != 0 || stands_in_place_))
+      qvReportDamage(*source_.get(), source_number_, GetTypeName(), key, value);
+  };
+  const DictionaryEntries* refused = nullptr;
   for (int row = FindKey(name); row >= 0; row = FindKey(name, row + 1)) {
     const DictionaryEntries& key = GetKeyTable()[static_cast<std::size_t>(row)];
     if (key.id == DictionaryEntries::object_id) continue;
     if (key.type == KeyType::Special) {
       if (!ReadSpecialKey(key, value)) continue;
     } else if (key.member) {
-      if (!SetMember(key, value)) continue;
+      if (!SetMember(key, value)) {
+        refused = &key;
+        continue;
+      }
+      if (key.options.numbers || key.type == KeyType::Object || key.type == KeyType::Objects)
+        check(key);
       if (key.type != KeyType::Object && key.type != KeyType::Objects) {
         qvVariant made = MakeValue(key);
         if (!(made == value) || IsStandard(key, made))
@@ -159,6 +171,7 @@ bool qvPDFCoreObject::TakeKey(const qvName& name, qvVariant& value) {
     GetDetails().key_states.set(static_cast<std::size_t>(row));
     return true;
   }
+  if (refused) check(*refused);
   return false;
 }
 

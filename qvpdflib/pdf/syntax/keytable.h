@@ -75,6 +75,7 @@ struct KeyOptions {
   std::string_view values = {};       // Name: the only ones allowed, separated by commas
   std::string_view object_type = {};  // Object, Objects: the type name of the class table
   int count = 0;                      // Integers, Reals: the only number of elements allowed
+  bool numbers = false;               // Values: all else in it is reported as damage
   bool always = false;                // written even when it is empty or has its default
   bool in_place = false;              // objects: written inside this one, not by reference
   bool read_only = false;             // never written

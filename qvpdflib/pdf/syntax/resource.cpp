@@ -1,5 +1,6 @@
 #include "pdf/syntax/resource.h"
 
+#include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "platform/text.h"
@@ -71,6 +72,7 @@ void qvResourceMap::AddCategory(std::string_view name, const qvVariant& value) c
     qvPDFLink<qvPDFResource>& link = links_[{type, std::string(resource_name.View())}];
     link.SetOrigin(source, CategoryOf(type).class_name);
     link.SetValue(resource);
+    if (source) qvReportDamagedResource(*source, resource);
   }
 }
 

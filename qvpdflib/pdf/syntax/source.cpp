@@ -105,6 +105,23 @@ void qvPDFSource::ReportError(std::uint32_t number, std::string_view type_name,
   owner_->OnParseError({number, type_name, key_name, code, message, main_.GetPos()});
 }
 
+void qvPDFSource::ReportOnce(std::uint32_t number, std::string_view type_name,
+                             std::string_view key_name, int code, std::string_view message) {
+  constexpr std::size_t most = 10'000;
+  if (reported_.size() == most) return;
+  std::string report = std::to_string(number);
+  for (const std::string_view part : {type_name, key_name, message})
+    report.append("\n").append(part);
+  if (reported_.insert(std::move(report)).second)
+    ReportError(number, type_name, key_name, code, message);
+}
+
+bool qvPDFSource::LeadsNowhere(const qvVariant& value) const {
+  const std::uint32_t number = value.GetNumber();
+  return number != 0 && !GetObject(number) &&
+         (!xref_.hasOffsetEntry(number) || number == last_unreadable_);
+}
+
 // ---- Finding objects ---------------------------------------------------------------
 
 // "12 0 obj"; the number 0 when something else stands here.
@@ -144,6 +161,7 @@ bool qvPDFSource::ReadContent(std::uint32_t number, qvPDFContent& content) {
     ForgetObjectStreams();  // those that could not be found may be found now
     if (is_repaired && read()) return true;
   }
+  last_unreadable_ = number;
   ReportError(number, "", "", -8,
               "Object not found in XRef table or object has an incorrect offset in the XRef table");
   return false;

@@ -10,6 +10,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -80,6 +82,11 @@ class qvPDFSource : public qvWeakTarget {
 
   void ReportError(std::uint32_t number, std::string_view type_name, std::string_view key_name,
                    int code, std::string_view message);
+  // For values, which many may share and each of them read.
+  void ReportOnce(std::uint32_t number, std::string_view type_name, std::string_view key_name,
+                  int code, std::string_view message);
+  // Of a reference that Resolve has just found empty: there is no such object, not even a null.
+  bool LeadsNowhere(const qvVariant& value) const;
 
  private:
   struct ObjectStream;
@@ -110,5 +117,7 @@ class qvPDFSource : public qvWeakTarget {
   std::vector<std::uint32_t> being_loaded_;
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
+  std::set<std::string> reported_;
+  std::uint32_t last_unreadable_ = 0;
   std::vector<std::int64_t> stream_ends_;  // every "endstream", once a length was wrong
 };

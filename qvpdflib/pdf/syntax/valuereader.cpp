@@ -17,7 +17,7 @@ bool EndsObject(std::string_view word) {
 qvVariant MakeReference(const qvVariant& number, const qvVariant& generation) {
   const std::int64_t n = number.ToInteger64();
   const std::int64_t g = generation.ToInteger64();
-  if (n <= 0 || n > highest_object_number) return {};
+  if (n <= 0 || n > highest_object_number) return qvVariant::ImpossibleReference();
   return qvVariant::Reference(static_cast<std::uint32_t>(n),
                               static_cast<std::uint16_t>(g >= 0 && g < 65536 ? g : 0));
 }

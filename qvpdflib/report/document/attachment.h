@@ -19,6 +19,8 @@ class qvReportAttachment : public qvPDFObject {
 
   const AttributeTable& GetAttributeTable() const override;
 
+  bool IsInDocument() const override { return false; }
+
   // Takes over what the document says about the file.
   void Bind(qvRef<qvPDFFileSpecification> file);
 

@@ -13,6 +13,7 @@ class qvDocumentSignatures;
 class IqvDocumentPrinter;
 class qvPageRecognizer;
 class zwDocxSettings;
+struct qvWrappedDocument;
 
 struct qvDocumentFile {
   AttributeValue::Objects errors;
@@ -21,6 +22,8 @@ struct qvDocumentFile {
   std::shared_ptr<zwDocxSettings> docx_settings;     // made on first use
   std::shared_ptr<qvDocumentSignatures> signatures;  // the same
   std::shared_ptr<IqvDocumentPrinter> printer;       // made on first use
+  std::shared_ptr<qvWrappedDocument> wrapped;        // the same
+  qvRef<qvObject> found_attachment;                  // by its path, until the next one is
   std::string id;
   // Why a conversion ended early; what it had made by then stays.
   std::string failure;

@@ -171,7 +171,8 @@ class PageDrawing {
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
     page.GetKnownObjects();
-    const bool needs_words = !annotations && dc_.GetKind() == DCKind::Export;
+    const bool is_printed_file = dc_.GetKind() == DCKind::Pdf && !dc_.exporting;
+    const bool needs_words = !annotations && (dc_.GetKind() == DCKind::Export || is_printed_file);
     ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
     // By number, because drawing may run what changes the list.
     for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {

@@ -119,6 +119,7 @@ void qvReportDoc::ClearAllButErrors() {
   AttributeValue::Objects errors = GetErrors();
   ClearContent();
   File().errors = std::move(errors);
+  Pdf().SetPageCount(1);
 }
 
 void qvReportDoc::InitBlank() {

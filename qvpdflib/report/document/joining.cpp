@@ -11,6 +11,7 @@
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
 #include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/pages/reportpage.h"
 
 static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
@@ -31,6 +32,40 @@ static bool SettleAppearances(qvReportDoc& own, qvReportDoc& other) {
   asking.SetChanged();
   return asking.PrepareSave();
 }
+
+namespace {
+
+// A level of undo holds the name of its field too, and would bring back one that a join has
+// changed.
+class RenamedFields {
+ public:
+  explicit RenamedFields(qvReportDoc& document) : undo_(document.GetUndoManager()) {
+    if (!undo_ || undo_->GetUndoLevels() + undo_->GetRedoLevels() == 0) return;
+    using enum qvPDFDocument::FieldNames;
+    const auto names = GetFieldNames(document);
+    if (names != PrefixOwn && names != PrefixBoth && names != RenameOwn) return;
+    for (const qvRef<qvObject>& field : document.GetFormFields())
+      before_.emplace_back(field, field->GetName());
+  }
+
+  void ForgetLevels() const {
+    qvUndoManager::Lost lost;
+    for (const auto& [object, name] : before_) {
+      auto* const field = dynamic_cast<qvFieldEx*>(object.get());
+      if (!field || field->GetName().IsEqual(name)) continue;
+      lost.objects.insert(field);
+      for (const qvRef<qvFieldWidget>& widget : field->GetWidgets())
+        lost.objects.insert(widget.get());
+    }
+    if (!lost.objects.empty()) undo_->Forget(std::move(lost));
+  }
+
+ private:
+  qvUndoManager* undo_;
+  std::vector<std::pair<qvRef<qvObject>, qvString>> before_;
+};
+
+}  // namespace
 
 // The document as it is now, without asking anybody and without a cipher. Null when that fails.
 std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
@@ -57,7 +92,6 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, De
 }
 
 void qvReportDoc::Joined() {
-  if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   // Pages that were made for the other document become this one's.
   for (const qvRef<qvReportPage>& page : GetKnownPages())
     page->SetDocument(this);
@@ -71,8 +105,10 @@ bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
   PreparePages();
   const std::size_t first = GetPageCount();
+  const RenamedFields renamed(*this);
   if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
   Joined();
+  renamed.ForgetLevels();
   ReadDesign(other->File().design, first);
   PagesChanged(Reason::qvRefreshPageAdded);
   return true;
@@ -110,6 +146,7 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
     page->SetNumber(no_page);
   }
   if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
+  if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   Joined();
   PagesChanged(Reason::qvRefreshPageAdded);
   return true;

@@ -3,6 +3,8 @@
 #include <optional>
 
 #include "platform/text.h"
+#include "report/document/attachment.h"
+#include "report/document/documentfile.h"
 #include "report/document/reportdoc.h"
 #include "report/fields/form.h"
 #include "report/fields/widget.h"
@@ -171,6 +173,11 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
     if (qvObject* const part = FindInTable(*this, path)) return part;
   }
   if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*page, path);
+  if (const auto index = TakeIndex(path, u"Attachments")) {
+    const AttributeValue::Objects all = qvReportAttachment::List(*this);
+    if (!path.empty() || *index >= all.size()) return nullptr;
+    return (File().found_attachment = all[*index]).get();
+  }
 
   const std::u16string plain(path);
   if (qvObject* const known = FindByName(plain, no_page, nullptr)) return known;

@@ -43,6 +43,10 @@ qvRef<qvPDFPage> qvReportPdfDocument::CreatePage() {
   return qvMakeRef<qvReportPdfPage>(*this);
 }
 
+bool qvReportPdfDocument::LimitPageSizeToDOCXMax() const {
+  return report_.GetSetting(u"LimitPageSizeToDOCXMax").ToInteger() != 0;
+}
+
 qvPDFDocument* qvReportDoc::GetPdfDocument() const {
   return &Pdf();
 }

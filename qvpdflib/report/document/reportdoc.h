@@ -44,6 +44,7 @@ class qvPageRecognizer;
 class qvPDFAction;
 class qvPDFBookmark;
 class qvPDFClassTable;
+class qvPDFObjectWrapper;
 class qvPDFProperties;
 class qvReportDoc;
 class qvReportFont;
@@ -80,6 +81,7 @@ class qvReportPdfDocument : public qvPDFDocument {
 
   qvReportDoc& Report() const { return report_; }
   qvRef<qvPDFPage> CreatePage() override;
+  bool LimitPageSizeToDOCXMax() const override;
   void OnParseError(const qvPDFParseError& error) override;
   bool WantsPrivateData() const override;
   bool ReadPrivateData(const qvPDFPrivateData& data) override;
@@ -144,7 +146,7 @@ class qvReportDoc : public qvPDFObject {
   void InitBlank();
   // No page at all. Whoever still holds an object finds it on none.
   void ClearContent();
-  // The same after a failed Open, whose errors say why.
+  // After a failed Open: one empty page, and the errors that say why.
   void ClearAllButErrors();
   // For documents that arrive piece by piece: the text of one object, and the end of a page.
   bool DataReceived(ByteView data);
@@ -155,6 +157,9 @@ class qvReportDoc : public qvPDFObject {
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
   std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
+
+  // The PDF part's own objects, for scripts and tools (report/wrappers); listed anew by each call.
+  qvRef<qvPDFObjectWrapper> GetCoreDocument();
 
   // ---- Joining (joining.cpp) ----
   // The other document stays as it is. False when it can't be read.
@@ -312,7 +317,7 @@ class qvReportDoc : public qvPDFObject {
   HRESULT SetPageLength(std::int32_t length);
 
   // ---- Objects (objects.cpp) ----
-  // "Document", "Pages[2]", the name of an object or of a field, "Pages[2].name",
+  // "Document", "Pages[2]", "Attachments[1]", the name of an object or of a field, "Pages[2].name",
   // "Document.Pages[2].Objects[1]", "table.Cells[1,3]", "table.Rows[2]", and in a table document
   // "Cells[1,3]"; numbers count from 1. Null when there is none.
   qvObject* FindObject(const qvString& name);
@@ -585,6 +590,10 @@ class qvReportDoc : public qvPDFObject {
   bool RaisesAttributeEvents() const { return raises_attribute_events_; }
   void SetRaisesAttributeEvents(bool raises) { raises_attribute_events_ = raises; }
 
+  // Only kept.
+  void ShowFieldsOnVirtualPage(bool show) { shows_fields_on_virtual_page_ = show; }
+  bool ShowsFieldsOnVirtualPage() const { return shows_fields_on_virtual_page_; }
+
   // Whose frame the view marks as the first of several selected ones.
   qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
   int GetSelectedObjectCount() const { return selected_count_; }
@@ -671,6 +680,7 @@ class qvReportDoc : public qvPDFObject {
   bool has_changes_ = false;
   std::map<std::uint16_t, AttributeValue> settings_;
   bool raises_attribute_events_ = false;
+  bool shows_fields_on_virtual_page_ = false;
 
   // ---- Files and errors ----
   qvDocumentFile& File();

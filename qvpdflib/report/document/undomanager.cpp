@@ -1,23 +1,35 @@
 #include "report/document/undomanager.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "report/document/pagebookmarks.h"
 #include "report/document/reportdoc.h"
 #include "report/fields/form.h"
+#include "report/fields/widget.h"
 #include "report/model/factory.h"
 #include "report/pages/reportpage.h"
 
 using Reason = qvReportDoc::Reason;
 using Objects = qvUndoManager::Objects;
+using Lost = qvUndoManager::Lost;
 
 namespace {
 
 qvReportPage* GetPageOf(const qvPDFObject& object) {
   if (!object.IsInDocument()) return nullptr;
   return object.GetDocument()->GetPage(static_cast<std::size_t>(object.GetPage()));
+}
+
+// From the present outwards: the level that took an object off its page comes before all others
+// that know the object.
+void ForgetInLevels(std::vector<std::shared_ptr<qvUndoManager::qvStackItem>>& levels, Lost& lost) {
+  for (auto& level : levels | std::views::reverse) {
+    if (level->Forget(lost)) level = nullptr;
+  }
+  std::erase(levels, nullptr);
 }
 
 // All that an object was at one time.
@@ -77,6 +89,12 @@ class Change : public qvUndoManager::qvStackItem {
     }
   }
 
+  bool Forget(Lost& lost) override {
+    std::erase_if(entries_,
+                  [&](const Entry& entry) { return lost.objects.contains(entry.object.get()); });
+    return entries_.empty();
+  }
+
  private:
   struct Entry {
     qvRef<qvPDFObject> object;
@@ -99,6 +117,11 @@ class JoinedLevels : public qvUndoManager::qvStackItem {
     for (const std::shared_ptr<qvStackItem>& level : levels_)
       level->Replay();
     if (form) form->is_calculation_suppressed = was_suppressed;
+  }
+
+  bool Forget(Lost& lost) override {
+    ForgetInLevels(levels_, lost);
+    return levels_.empty();
   }
 
  private:
@@ -124,6 +147,12 @@ class Drag : public qvUndoManager::qvStackItem {
     }
   }
 
+  bool Forget(Lost& lost) override {
+    std::erase_if(objects_,
+                  [&](const auto& object) { return lost.objects.contains(object.get()); });
+    return objects_.empty();
+  }
+
  private:
   std::vector<qvRef<qvPDFObject>> objects_;
   int handle_;
@@ -140,6 +169,8 @@ class PageMove : public qvUndoManager::qvStackItem {
     if (document_) document_->MovePages(from_, count_, to_);
   }
 
+  bool Forget(Lost&) override { return false; }
+
  private:
   qvWeak<qvReportDoc> document_;
   std::size_t from_;
@@ -155,6 +186,8 @@ class ContentsMove : public qvUndoManager::qvStackItem {
     matrix_ = matrix_.Inverse().value_or(qvMatrix());
     if (page_->IsInDocument()) page_->TransformContents(matrix_);
   }
+
+  bool Forget(Lost& lost) override { return page_ == lost.page; }
 
  private:
   qvRef<qvReportPage> page_;
@@ -187,6 +220,15 @@ struct qvUndoReplay {
           document->PlaceObject(object, *page, above.get());
         }
       }
+    }
+
+    bool Forget(Lost& lost) override {
+      std::erase_if(entries_, [&](const Entry& entry) {
+        if (!are_there_ && entry.page && entry.page == lost.page)
+          lost.objects.insert(entry.object.get());
+        return lost.objects.contains(entry.object.get());
+      });
+      return entries_.empty();
     }
 
    private:
@@ -245,6 +287,8 @@ struct qvUndoReplay {
       page_->GetDocument()->SetOrder(*page_, std::move(objects));
     }
 
+    bool Forget(Lost& lost) override { return page_ == lost.page; }
+
    private:
     qvRef<qvReportPage> page_;
     qvReportPage::Objects other_;
@@ -259,6 +303,8 @@ struct qvUndoReplay {
       if (!page.IsInDocument()) return;
       page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
     }
+
+    bool Forget(Lost& lost) override { return &page_->Report() == lost.page; }
 
    private:
     qvRef<qvReportPdfPage> page_;
@@ -282,6 +328,8 @@ struct qvUndoReplay {
       is_there_ = !is_there_;
       is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
     }
+
+    bool Forget(Lost&) override { return false; }
 
    private:
     void PutBack(qvReportDoc& document, qvReportPage& page) {
@@ -315,6 +363,22 @@ bool qvUndoManager::IsEnabled() const {
 void qvUndoManager::Clear() {
   undo_.clear();
   redo_.clear();
+  ++age_;
+}
+
+void qvUndoManager::ForgetPage(qvReportPage& page) {
+  Lost lost{&page};
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    lost.objects.insert(object.get());
+    const auto* const widget = dynamic_cast<const qvFieldWidget*>(object.get());
+    if (widget && !widget->GetField().IsInDocument()) lost.objects.insert(&widget->GetField());
+  }
+  Forget(std::move(lost));
+}
+
+void qvUndoManager::Forget(Lost lost) {
+  ForgetInLevels(undo_, lost);
+  ForgetInLevels(redo_, lost);
   ++age_;
 }
 

@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/geometry.h"
@@ -20,12 +21,20 @@ class qvReportPage;
 class qvUndoManager {
  public:
   using Objects = std::vector<qvPDFObject*>;
+  // What can't be brought back to a former state any more.
+  struct Lost {
+    const qvReportPage* page = nullptr;
+    // Those that levels hold for that page join them, as they are met.
+    std::unordered_set<const qvPDFObject*> objects = {};
+  };
   // One level.
   class qvStackItem {
    public:
     virtual ~qvStackItem() = default;
     // Undo and redo take turns, and each brings about the other state.
     virtual void Replay() = 0;
+    // Lets go of its part in that; true when nothing is left of the level.
+    virtual bool Forget(Lost& lost) = 0;
   };
 
   explicit qvUndoManager(IqvControlContainer& container) : container_(container) {}
@@ -38,6 +47,9 @@ class qvUndoManager {
   std::size_t GetRedoLevels() const { return redo_.size(); }
   void ClearRedo() { redo_.clear(); }
   void Clear();
+  // Before the page loses its content for good. That it was added or moved can still be undone.
+  void ForgetPage(qvReportPage& page);
+  void Forget(Lost lost);
   bool IsEnabled() const;
 
   // ---- Recording; false when there is nothing to record ----

@@ -21,7 +21,8 @@
 
 qvMatrix qvUprightMatrix(const qvMatrix& to_page, qvPointF corner) {
   const qvPointF on_page = to_page.Apply(corner);
-  return {20, 0, 0, -20, on_page.x - corner.x * 20.0, on_page.y + corner.y * 20.0};
+  const double twips = std::hypot(to_page.a, to_page.b);
+  return {twips, 0, 0, -twips, on_page.x - corner.x * twips, on_page.y + corner.y * twips};
 }
 
 qvMatrix qvAnnotationMatrix(const qvAnnotationKeys& keys, const qvMatrix& to_page) {

@@ -677,6 +677,7 @@ void qvPDFObject::SetActive(bool active) {
   if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this)
     return editor->EndEdit();
   flags_.active = active;
+  OnActiveChanged();
   if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvRefreshObjectActiveStateChange);

@@ -369,6 +369,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // What the turn of its page does to it: one that stays upright only follows with its corner.
   qvMatrix AsItMoves(const qvMatrix& turn) const;
 
+  virtual void OnActiveChanged() {}
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

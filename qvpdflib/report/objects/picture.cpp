@@ -165,6 +165,10 @@ bool qvPicture::MergeStrip(const qvPicture& other) {
       Describe().encoded || other.Describe().encoded) {
     return false;
   }
+  // With rows of another height, all would move; each edge was rounded to a twip.
+  const double rows = Describe().height, other_rows = other.Describe().height;
+  if (std::fabs(own.Height() * other_rows - strip.Height() * rows) > rows + other_rows)
+    return false;
   qvPictureBitmap joined = (is_below ? *this : other).GetBitmap();
   if (!joined.AppendBelow((is_below ? other : *this).GetBitmap())) return false;
   SetBitmap(std::move(joined));

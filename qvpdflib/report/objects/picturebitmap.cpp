@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "imaging/picture_file.h"
+#include "platform/canvas.h"
 
 namespace {
 
@@ -185,6 +186,35 @@ bool qvPictureBitmap::AppendBelow(const qvPictureBitmap& lower) {
   rows = std::make_shared<const Bytes>(std::move(joined));
   height += lower.height;
   return true;
+}
+
+// ---- From a canvas ----
+
+static void PackCanvasRow(std::span<const std::uint32_t> pixels, int depth, std::uint8_t* row) {
+  for (std::size_t x = 0; x < pixels.size(); ++x) {
+    const auto color = static_cast<std::int32_t>(pixels[x]);
+    if (depth == 1) {
+      row[x / 8] |= static_cast<std::uint8_t>(qvGrayOf(color) / 128 << (7 - x % 8));
+    } else if (depth == 8) {
+      row[x] = static_cast<std::uint8_t>(qvGrayOf(color));
+    } else {
+      for (std::size_t i = 0; i < 3; ++i)
+        row[3 * x + i] = static_cast<std::uint8_t>(color >> 8 * i);
+    }
+  }
+}
+
+qvPictureBitmap qvPictureBitmap::FromCanvas(const qvCanvas& canvas, int depth) {
+  qvPictureBitmap bitmap;
+  bitmap.width = canvas.Width();
+  bitmap.height = canvas.Height();
+  bitmap.SetPixelFormat(depth);
+  Bytes rows(bitmap.Stride() * static_cast<std::size_t>(bitmap.height));
+  std::uint8_t* row = rows.data();
+  for (int y = bitmap.height - 1; y >= 0; --y, row += bitmap.Stride())
+    PackCanvasRow(canvas.Row(y), depth, row);
+  bitmap.rows = std::make_shared<const Bytes>(std::move(rows));
+  return bitmap;
 }
 
 // ---- The colour that isn't drawn ----

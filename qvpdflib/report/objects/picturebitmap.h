@@ -14,6 +14,8 @@
 #include "dc/pen.h"
 #include "imaging/image.h"
 
+class qvCanvas;
+
 // The palette from black to white for indices of 1 to 8 bits.
 std::vector<std::int32_t> qvGrayRamp(int bits);
 
@@ -69,6 +71,8 @@ struct qvPictureBitmap {
   bool HasJpeg() const;
   ByteView GetRow(int from_top) const;
 
+  // With 1, 8 or 24 bits a pixel.
+  static qvPictureBitmap FromCanvas(const qvCanvas& canvas, int depth);
   // Depth and model for pixels of that many bits; false for others than 1, 2, 4, 8, 24 and 32.
   bool SetPixelFormat(int bits);
   // From model and bits of a component, which is all that old records say.

@@ -34,6 +34,11 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
     }
   }
 
+  bool Forget(qvUndoManager::Lost& lost) override {
+    std::erase_if(pages_, [&](qvPageRewrite& page) { return page.Forget(lost); });
+    return pages_.empty();
+  }
+
  private:
   std::vector<qvPageRewrite> pages_;
   std::vector<std::pair<qvWeak<qvReportDoc>, std::int32_t>> levels_;

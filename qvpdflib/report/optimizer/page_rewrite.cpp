@@ -43,3 +43,10 @@ void qvPageRewrite::Replay() {
   present_.swap(other_);
   page_->GetDocument()->SetOrder(*page_, std::move(objects));
 }
+
+bool qvPageRewrite::Forget(qvUndoManager::Lost& lost) {
+  if (page_ != lost.page) return false;
+  for (const qvRef<qvPDFObject>& object : other_)
+    lost.objects.insert(object.get());
+  return true;
+}

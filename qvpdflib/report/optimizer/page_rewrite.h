@@ -17,6 +17,7 @@ class qvPageRewrite : public qvUndoManager::qvStackItem {
   bool ChangesPage() const { return !looks_.empty() || other_ != present_; }
 
   void Replay() override;
+  bool Forget(qvUndoManager::Lost& lost) override;
 
  private:
   struct Look {

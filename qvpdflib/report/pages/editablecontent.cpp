@@ -8,6 +8,7 @@
 #include "report/document/reportdoc.h"
 #include "report/pages/contentobjects.h"
 #include "report/pages/contentsplicer.h"
+#include "report/pages/strip_joiner.h"
 
 // ---- Reading ---------------------------------------------------------------------------
 
@@ -100,7 +101,6 @@ class OpenMarks {
 qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvReportDoc* document,
                                                    std::int32_t page) {
   *this = {};
-  Objects objects;
   qvContentObjects maker(document, page, source.context);
   qvContentInterpreter interpreter(source.context, maker, source.resources, source.start);
   interpreter.ShowAllLayers();
@@ -128,9 +128,24 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     }
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
-    objects.push_back(std::move(object));
   });
+  JoinStrips(*source.context);
+  Objects objects;
+  objects.reserve(elements_.size());
+  for (const Element& element : elements_)
+    objects.push_back(element.object);
   return objects;
+}
+
+void qvEditableContent::JoinStrips(const qvContentContext& context) {
+  if (!context.GetDocument()) return;
+  qvStripJoiner joiner(context.GetDocument()->GetLimits());
+  for (std::size_t i = 0; i < elements_.size(); ++i) {
+    if (i > 0 && elements_[i].mark != elements_[i - 1].mark) joiner.EndSeries();
+    joiner.Add(*elements_[i].object);
+  }
+  joiner.EndSeries();
+  if (!joiner.joins.empty()) Join(joiner.joins);
 }
 
 qvActualTexts qvEditableContent::FindActualTexts(const Objects& objects) const {
@@ -170,8 +185,10 @@ void qvEditableContent::Join(const Joins& joins) {
     }
     element.object = join->second;
     if (!elements_.empty() && elements_.back().object == element.object) {
-      element.earlier_ends = std::move(elements_.back().earlier_ends);
-      element.earlier_ends.push_back(elements_.back().range.end);
+      std::vector<std::uint32_t>& ends = elements_.back().earlier_ends;
+      ends.push_back(elements_.back().range.end);
+      ends.insert(ends.end(), element.earlier_ends.begin(), element.earlier_ends.end());
+      element.earlier_ends = std::move(ends);
       element.range.start = elements_.back().range.start;
       elements_.pop_back();
     }

@@ -41,7 +41,7 @@ class qvEditableContent {
     qvContentState start;
   };
 
-  // One object for each operator that paints, in their order.
+  // One object for each operator that paints, in their order; but one for all strips of a picture.
   Objects Read(const Source& source, qvReportDoc* document, std::int32_t page);
   // The content got so many bytes before it.
   void Shift(std::size_t count) { shift_ += count; }
@@ -84,6 +84,7 @@ class qvEditableContent {
   };
   class Plan;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);
+  void JoinStrips(const qvContentContext& context);
   std::size_t FindElement(const qvPDFObject& object) const;
 
   std::vector<Element> elements_;

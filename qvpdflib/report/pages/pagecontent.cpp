@@ -10,7 +10,7 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
   const qvPageFormat::Box all{format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
                               format.Origin.y + format.Length};
   const auto [left, bottom, right, top] = format.CropBox.value_or(all);
-  constexpr double twips = 20;
+  const double twips = 20.0 * page.GetFitScale();
   switch (qvPageFormat::NormalizeRotation(format.Rotation)) {
     case 90:
       return {0, twips, twips, 0, -double(bottom), -double(left)};
@@ -39,7 +39,9 @@ qvRectF qvShownAreaOf(const qvPDFPage& page) {
 
 qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   const qvPageFormat& format = page.GetPageFormat();
-  const auto points = [](double twips) { return static_cast<float>(twips / 20); };
+  const auto points = [&](double twips) {
+    return static_cast<float>(twips / 20 / page.GetFitScale());
+  };
   const double left = format.Origin.x;
   const double bottom = format.Origin.y;
   return qvPageToTwips(page).BoundsOf(

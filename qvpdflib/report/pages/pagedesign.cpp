@@ -1,6 +1,7 @@
 #include "report/pages/pagedesign.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -20,6 +21,10 @@ struct Fingerprint {
   explicit Fingerprint(ByteView content = {}) : length(static_cast<std::uint32_t>(content.size())) {
     for (const std::uint8_t byte : content)
       sum = (sum ^ byte) * 16777619;
+  }
+  // Records count in twips, so they fit only a page that was shrunk as theirs was.
+  Fingerprint(ByteView content, const qvPDFPage& page) : Fingerprint(content) {
+    sum ^= std::bit_cast<std::uint32_t>(1 - page.GetFitScale());
   }
   friend bool operator==(const Fingerprint&, const Fingerprint&) = default;
 
@@ -76,8 +81,11 @@ qvRef<qvPDFObject> ReadPageObject(qvRecordReader& reader) {
 }
 
 // By which an annotation is known again; files round its numbers.
-bool StandsAt(const qvPDFAnnot& annotation, const qvRectF& rect) {
-  const qvRectF own = annotation.GetRect();
+qvRectF PlaceOnPage(const qvPDFAnnot& annotation, const qvPDFPage& page) {
+  return qvMatrix::Scale(page.GetFitScale(), page.GetFitScale()).BoundsOf(annotation.GetRect());
+}
+
+bool IsSamePlace(const qvRectF& own, const qvRectF& rect) {
   return std::max({std::fabs(own.left - rect.left), std::fabs(own.top - rect.top),
                    std::fabs(own.right - rect.right), std::fabs(own.bottom - rect.bottom)}) < 0.1f;
 }
@@ -133,7 +141,7 @@ bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
   const Entries entries = MakeEntries();
   if (entries.empty()) return false;
   const qvReportDoc::PageReading reading(*page_.GetDocument(), page_.GetPage());
-  writer.Write(Fingerprint(page_.Pdf()->GetPreparedContent()));
+  writer.Write(Fingerprint(page_.Pdf()->GetPreparedContent(), *page_.Pdf()));
   writer.Write(static_cast<std::uint32_t>(entries.size()));
   for (const auto& [place, use, first, count, object] : entries) {
     writer.Write(place);
@@ -159,7 +167,7 @@ bool qvPageDesign::ReadContent(qvRecordReader& reader) {
     if (use == Use::Record) object = ReadPageObject(reader);
     if (!object && use != Use::Nothing) return false;
   }
-  if (!page_.IsInterpreted() && Fingerprint(page_.Pdf()->GetContent()) == fingerprint)
+  if (!page_.IsInterpreted() && Fingerprint(page_.Pdf()->GetContent(), *page_.Pdf()) == fingerprint)
     Apply(entries, fingerprint.length);
   return true;
 }
@@ -183,7 +191,9 @@ std::vector<const qvPageDesign::Entry*> qvPageDesign::Match(const Entries& entri
   for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     const std::uint32_t end = object->GetSourceRange().end;
     const Entry* const entry = end ? find(drawn, length - end) : nullptr;
-    matches.push_back(entry || !end ? entry : find(kept, kept_below++));
+    matches.push_back(entry || !end ? entry : find(kept, kept_below));
+    if (!entry && end)
+      kept_below += static_cast<std::uint32_t>(page_.Content().CountOperators(*object));
   }
   return matches;
 }
@@ -255,7 +265,7 @@ bool qvPageDesign::WriteAnnotations(qvRecordWriter& writer) {
     if (found == objects.end()) continue;
     qvPDFObject& object = *found->second;
     writer.Write(index);
-    writer.Write(found->first->GetRect());
+    writer.Write(PlaceOnPage(*found->first, *page_.Pdf()));
     writer.Write(std::uint8_t{needs_record(object)});
     if (needs_record(object)) writer.IncludeDefaultsOnce();
     needs_record(object) ? object.Save(writer) : WriteDetails(writer, object);
@@ -283,7 +293,8 @@ bool qvPageDesign::ReadAnnotations(qvRecordReader& reader) {
         has_record ? qvRef<qvObject>(ReadPageObject(reader)) : ReadDetails(reader);
     if (!read) return false;
     const auto place = places.find(page_.Pdf()->GetAnnot(index));
-    if (place == places.end() || !StandsAt(*place->first, rect)) continue;
+    if (place == places.end() || !IsSamePlace(PlaceOnPage(*place->first, *page_.Pdf()), rect))
+      continue;
     qvRef<qvPDFObject>& object = page_.objects_.All()[place->second];
     if (!has_record) {
       object->CopyAddedAttributes(*read);

@@ -10,33 +10,6 @@ using enum Varkel::Folvane::IqvRasterizeColorOption;
 
 namespace {
 
-void PackRow(std::span<const std::uint32_t> pixels, int depth, std::uint8_t* row) {
-  for (std::size_t x = 0; x < pixels.size(); ++x) {
-    const auto color = static_cast<std::int32_t>(pixels[x]);
-    if (depth == 1) {
-      row[x / 8] |= static_cast<std::uint8_t>(qvGrayOf(color) / 128 << (7 - x % 8));
-    } else if (depth == 8) {
-      row[x] = static_cast<std::uint8_t>(qvGrayOf(color));
-    } else {
-      for (std::size_t i = 0; i < 3; ++i)
-        row[3 * x + i] = static_cast<std::uint8_t>(color >> 8 * i);
-    }
-  }
-}
-
-qvPictureBitmap MakeBitmap(const qvCanvas& canvas, int depth) {
-  qvPictureBitmap bitmap;
-  bitmap.width = canvas.Width();
-  bitmap.height = canvas.Height();
-  bitmap.SetPixelFormat(depth);
-  Bytes rows(bitmap.Stride() * static_cast<std::size_t>(bitmap.height));
-  std::uint8_t* row = rows.data();
-  for (int y = bitmap.height - 1; y >= 0; --y, row += bitmap.Stride())
-    PackRow(canvas.Row(y), depth, row);
-  bitmap.rows = std::make_shared<const Bytes>(std::move(rows));
-  return bitmap;
-}
-
 // Null when it would be too large.
 qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolution, int depth,
                              int compression) {
@@ -49,7 +22,7 @@ qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolu
   const auto twips = static_cast<float>(1440 / (resolution * unit));
   picture->SetBoundRect(qvRectF{0, 0, static_cast<float>(canvas->Width()) * twips,
                                 static_cast<float>(canvas->Height()) * twips});
-  picture->SetBitmap(MakeBitmap(*canvas, depth));
+  picture->SetBitmap(qvPictureBitmap::FromCanvas(*canvas, depth));
   canvas = nullptr;
   return picture->Compress(compression) ? picture : nullptr;
 }
@@ -68,9 +41,9 @@ HRESULT qvReportPage::Rasterize(int resolution, Varkel::Folvane::IqvRasterizeCol
   qvRef<qvPicture> picture = MakePicture(*document, index, resolution, depth, compression);
   if (!picture || !pdf_) return E_FAIL;
 
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);
   ForgetContentObjects();
   RemoveContent();
-  if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->AddObject(std::move(picture), index);
   return S_OK;
 }

@@ -103,10 +103,10 @@ void qvReportPage::Clear() {
   if (!pdf_ || !document) return;
   for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
     object->OnRemoved();
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);
   ForgetObjects();
   RemoveContent();
   pdf_->Remove("Annots");
-  if (qvUndoManager* const undo = document->GetUndoManager()) undo->Clear();
   document->ObjectChanged(*this);
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
 }

@@ -77,7 +77,7 @@ class qvReportPage : public qvPDFObject {
   // Of those that were made so far; null for the topmost.
   qvPDFObject* FindObjectAbove(const qvPDFObject& object) { return objects_.FindAbove(object); }
 
-  // Nothing is left on it, and nothing can be undone any more.
+  // Nothing is left on it, and nothing that was done on it can be undone any more.
   void Clear();
 
   // ---- Copies (pagecopy.cpp) ----
@@ -99,7 +99,7 @@ class qvReportPage : public qvPDFObject {
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
   // One picture of so many dots an inch takes the place of all but the annotations, for good:
-  // nothing can be undone any more (rasterize.cpp).
+  // nothing on this page can be undone any more (rasterize.cpp).
   HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
                     int compression);
   // All but the annotations go elsewhere on the page (twips), without being read or rewritten.

@@ -26,6 +26,11 @@ class qvTableGrid::LayoutUndo : public qvUndoManager::qvStackItem {
     grid.Changed();
   }
 
+  bool Forget(qvUndoManager::Lost& lost) override {
+    const qvTableGrid* const grid = document_->GetGrid();
+    return !grid || lost.objects.contains(grid->table_.get());
+  }
+
  private:
   struct Cell {
     qvRef<qvReportCell> cell;
@@ -63,6 +68,11 @@ class qvTableGrid::CellUndo : public qvUndoManager::qvStackItem {
     cell_->GetGrid()->Show();
   }
 
+  bool Forget(qvUndoManager::Lost& lost) override {
+    const qvTableGrid* const grid = cell_->GetGrid();
+    return !grid || lost.objects.contains(grid->table_.get());
+  }
+
  private:
   static qvRef<qvReportCell> Copy(qvReportCell& cell) {
     auto copy = qvMakeRef<qvReportCell>(*cell.GetRow());
@@ -84,6 +94,11 @@ class qvTableGrid::RowUndo : public qvUndoManager::qvStackItem {
     row_->CopyFrom(*former);
     row_->SetHeight(former->height_);
     row_->GetGrid()->Changed(row_->index_);
+  }
+
+  bool Forget(qvUndoManager::Lost& lost) override {
+    const qvTableGrid* const grid = row_->GetGrid();
+    return !grid || lost.objects.contains(grid->table_.get());
   }
 
  private:

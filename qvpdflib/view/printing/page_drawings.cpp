@@ -4,10 +4,12 @@
 #include <cmath>
 #include <cstring>
 
+#include "core/asciihex.h"
 #include "dc/pdfdcgradient.h"
 #include "report/document/rendering.h"
 #include "report/document/reportdoc.h"
 #include "report/objects/picture.h"
+#include "report/pages/pagecontent.h"
 #include "report/pages/reportpage.h"
 
 namespace {
@@ -87,6 +89,18 @@ bool IsSeenThrough(const qvPDFObject& object) {
   return brush->GetOpacity() != 1 || (gradient && qvHasOpacities(*gradient));
 }
 
+// Twips count from edges that were rounded. Readers go from the lower left corner of the page's
+// box, and would see all of it a fraction of a twip aside.
+qvRectF FindExactArea(const qvPDFPage& pdf, const qvRectF& area) {
+  const qvPageFormat& format = pdf.GetPageFormat();
+  const float left = float(format.CropBox ? format.CropBox->left : format.Origin.x);
+  const float bottom = float(format.CropBox ? format.CropBox->bottom : format.Origin.y);
+  const qvPointF corner = qvPageToTwips(pdf).Apply({left / 20, bottom / 20});
+  const auto slack = [](float at, float size) { return at > size / 2 ? at - size : 0; };
+  const float x = slack(corner.x, area.Width()), y = slack(corner.y, area.Height());
+  return {x, y, x + area.Width(), y + area.Height()};
+}
+
 class PaperDC : public qvPdfDC {
  public:
   PaperDC(StreamWrapper& out, int height, qvResourceMap& names, qvReportDoc& document,
@@ -124,6 +138,17 @@ class PaperDC : public qvPdfDC {
     return true;
   }
 
+  void BeginActualText(std::u16string_view text) override {
+    Bytes digits;
+    for (const char16_t unit : text) {
+      qvAppendHex(static_cast<std::uint8_t>(unit >> 8), digits);
+      qvAppendHex(static_cast<std::uint8_t>(unit), digits);
+    }
+    BeginMarkedContent("Span",
+                       "<</ActualText<FEFF" + std::string(digits.begin(), digits.end()) + ">>>");
+  }
+  void EndActualText() override { EndMarkedContent(); }
+
   bool flattens = false;  // objects that can be seen through, for printers that mix them badly
 
  private:
@@ -152,18 +177,19 @@ std::size_t qvPageDrawings::Draw(const qvExportPage& page, double scale) {
 
 qvPageDrawing qvPageDrawings::MakeForm(const qvExportPage& page, double dots_per_inch) {
   constexpr double twips = 20;
-  const int height = static_cast<int>(std::lround(page.area.Height()));
+  const qvRectF area = FindExactArea(*document_.Pdf().GetPagePtr(page.index), page.area);
+  const int height = static_cast<int>(std::lround(area.bottom));
   const auto form = qvMakeRef<qvPDFImage>();
   form->Subtype = "Form";
-  form->BBox = {0, (height - double{page.area.Height()}) / twips, page.area.Width() / twips,
-                height / twips};
+  form->BBox = {area.left / twips, (height - double{area.bottom}) / twips, area.right / twips,
+                (height - double{area.top}) / twips};
   StreamWrapper content;
   {
     PaperDC dc(content, height, form->GetResources(), document_, page, dots_per_inch);
     dc.ShareFaceFonts(fonts_);
-    dc.visible = page.area;
+    dc.visible = area;
     if (as_image_) {
-      dc.DrawAsPicture({.area = page.area});
+      dc.DrawAsPicture({.area = area});
     } else {
       dc.flattens = flattens_;
       if (qvReportPage* const own = flattens_ ? document_.GetPage(page.index) : nullptr)
@@ -172,6 +198,6 @@ qvPageDrawing qvPageDrawings::MakeForm(const qvExportPage& page, double dots_per
     }
   }
   qvPdfDC::SetContent(*form, content);
-  const qvMatrix to_twips{twips, 0, 0, -twips, 0, double(height)};
+  const qvMatrix to_twips{twips, 0, 0, -twips, -area.left, height - double{area.top}};
   return {form, to_twips.Then(qvMatrix::Scale(page.unit, page.unit))};
 }

@@ -1,17 +1,24 @@
 #include "view/printing/print_job.h"
 
+#include <cmath>
+
 #include "pdf/document/docinfo.h"
 #include "report/document/reportdoc.h"
 
 namespace {
+
+// Sizes have come through floats, and a trace too much makes readers add a row of pixels.
+double WithoutTraces(double points) {
+  return std::round(points * 1000) / 1000;
+}
 
 // A printer gets all paper as it runs through, so that none has to guess which way to turn it.
 qvRef<qvPDFPage> MakeSheetPage(qvPDFDocument& file, const qvSheet& sheet, bool is_fed,
                                const qvPageDrawings& drawings) {
   constexpr double point = 1 / 20.0;
   const bool is_turned = is_fed && sheet.landscape;
-  const double width = (is_turned ? sheet.Length() : sheet.Width()) * point;
-  const double length = (is_turned ? sheet.Width() : sheet.Length()) * point;
+  const double width = WithoutTraces((is_turned ? sheet.Length() : sheet.Width()) * point);
+  const double length = WithoutTraces((is_turned ? sheet.Width() : sheet.Length()) * point);
   const qvMatrix to_points =
       is_turned ? qvMatrix{0, point, point, 0, 0, 0} : qvMatrix{point, 0, 0, -point, 0, length};
 
@@ -26,13 +33,15 @@ qvRef<qvPDFPage> MakeSheetPage(qvPDFDocument& file, const qvSheet& sheet, bool i
   std::string content;
   for (const qvSheet::Placement& placement : sheet.placements) {
     const qvPageDrawing& drawing = drawings.Get(placement.drawing);
-    const std::string name = "P" + std::to_string(placement.drawing);
+    const std::string name = std::string("P").append(std::to_string(placement.drawing));
     names.SetAt(name, drawing.form);
     const qvRectF clip = to_points.BoundsOf(placement.clip);
-    content +=
-        "q\n" + qvExactOperator({clip.left, clip.top, clip.Width(), clip.Height()}, "re W n");
-    content += qvExactConcatenation(drawing.to_paper.Then(placement.to_sheet).Then(to_points));
-    content += "/" + name + " Do\nQ\n";
+    qvMatrix to_sheet = drawing.to_paper.Then(placement.to_sheet).Then(to_points);
+    to_sheet.e = WithoutTraces(to_sheet.e);
+    to_sheet.f = WithoutTraces(to_sheet.f);
+    content += "q\n";
+    content += qvExactOperator({clip.left, clip.top, clip.Width(), clip.Height()}, "re W n");
+    content += qvExactConcatenation(to_sheet) + '/' + name + " Do\nQ\n";
   }
   page->SetContent(Bytes(content.begin(), content.end()));
   return page;

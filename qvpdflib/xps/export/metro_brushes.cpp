@@ -2,9 +2,8 @@
 #include <algorithm>
 
 #include "dc/drawingowner.h"
-#include "dc/windowsdc.h"
 #include "platform/rounding.h"
-#include "xps/export/image_files.h"
+#include "report/export/picture_files.h"
 #include "xps/export/metro_dc.h"
 
 namespace xps {
@@ -272,18 +271,8 @@ std::shared_ptr<ImageBrush> qvMetroDC::Rasterize(const qvRectF& area, double pix
     const double count = std::ceil(twips * pixels_per_twip);
     return count >= 1 ? static_cast<int>(std::min(count, longest)) : 1;
   };
-  qvCanvas canvas(pixels(area.Width()), pixels(area.Height()));
-  if (const auto to_square = FromUnitSquare(area).Inverse()) {
-    canvas.SetMatrix(to_square->Then(qvMatrix::Scale(canvas.Width(), canvas.Height())));
-    qvGdiplusDC dc(canvas);
-    dc.mixing = mixing;
-    dc.output = output;
-    dc.exporting = exporting;
-    dc.SetOwner(GetOwner());
-    dc.LimitWork();
-    draw(dc);
-  }
-  return MakeImageBrush(output_.AddImage(canvas), FromUnitSquare(area));
+  const auto canvas = qvDrawArea(*this, area, {pixels(area.Width()), pixels(area.Height())}, draw);
+  return MakeImageBrush(output_.AddImage(*canvas), FromUnitSquare(area));
 }
 
 std::shared_ptr<ImageBrush> qvMetroDC::MakeImageBrush(const PackageOutput::Picture& picture,
@@ -316,7 +305,7 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
   if (const auto curves = GetCurves()) {
     const auto rgb = static_cast<int>(curves->Apply(qvToARGB(ink)) & 0xFFFFFF);
     ink = (ink & 0xFF000000) | qvRGB(rgb >> 16, rgb >> 8, rgb);
-    if (!image.stencil) image = WithCurves(image, *curves);
+    if (!image.stencil) image = qvWithCurves(image, *curves);
   }
   const std::optional<PackageOutput::Picture> picture = output_.AddImage(image, ToUnits(), ink);
   if (picture) AppendPicture(MakeImageBrush(*picture, image.placement), image.placement);

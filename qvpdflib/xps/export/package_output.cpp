@@ -1,9 +1,8 @@
 #include "xps/export/package_output.h"
 
-#include "dc/canvaspng.h"
 #include "fonts/fontexport.h"
+#include "report/export/picture_files.h"
 #include "report/objects/pdfobject.h"
-#include "xps/export/image_files.h"
 
 namespace xps {
 namespace {
@@ -54,27 +53,25 @@ PartName PackageOutput::WriteImage(opc::ContentType type, Bytes bytes) {
 std::optional<PackageOutput::Picture> PackageOutput::AddImage(const qvDrawnImage& drawn,
                                                               const qvMatrix& to_units,
                                                               COLORREF ink) {
-  const qvDrawnImage image = WithEnoughPixels(drawn, to_units);
+  const qvDrawnImage image = qvWithEnoughPixels(drawn, to_units);
   Picture picture{{}, image.rows->Width(), image.rows->Height()};
   qvExportServices& known = images_[{image.stencil ? ink : 0, picture.width, picture.height}];
   if (const std::string* const name = known.LookupImageCache(drawn)) {
     Require(picture.name = PartName(*name));
     return picture;
   }
-  std::optional<ImageFile> file = MakeImageFile(image, ink);
+  std::optional<qvImageFile> file = qvMakeImageFile(image, ink);
   if (!file) return std::nullopt;
-  picture.name = WriteImage(file->type, std::move(file->bytes));
+  picture.name = WriteImage(
+      file->type == qvImageFile::Type::Jpeg ? opc::ContentType::Jpeg : opc::ContentType::Png,
+      std::move(file->bytes));
   known.AddImageName(picture.name.GetValue());
   return picture;
 }
 
 PackageOutput::Picture PackageOutput::AddImage(const qvCanvas& canvas) {
-  Bytes file;
-  has_failed_ |= !qvWritePng(canvas, [&](ByteView bytes) {
-    file.insert(file.end(), bytes.begin(), bytes.end());
-    return true;
-  });
-  return {WriteImage(opc::ContentType::Png, std::move(file)), canvas.Width(), canvas.Height()};
+  return {WriteImage(opc::ContentType::Png, qvMakeImageFile(canvas).bytes), canvas.Width(),
+          canvas.Height()};
 }
 
 FontPart& PackageOutput::NeedFont(std::shared_ptr<FontPart>& part,

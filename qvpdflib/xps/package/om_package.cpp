@@ -27,9 +27,8 @@ void zwXpsOMPackage::ApplyPageSize(std::size_t index, qvPageFormat& format) {
   } else if (FixedPage page; ReadPageAttributes(content.Source, page)) {
     ApplySize(page.Width, page.Height, format);
   }
-  constexpr std::int32_t longest_docx_page = 22 * 1440;
   if (owner_->GetSetting(u"LimitPageSizeToDOCXMax").ToInteger())
-    format.ComputeFitScale(longest_docx_page, longest_docx_page);
+    format.ComputeFitScale(qvPageFormat::longest_docx_page, qvPageFormat::longest_docx_page);
 }
 
 std::vector<qvRef<qvPDFObject>> zwXpsOMPackage::ConvertPage(std::size_t index, qvReportPage& page) {

@@ -22,18 +22,24 @@ Screenshot::Box Screenshot::FindPage() const {
 }
 
 ViewerOnScreen::ViewerOnScreen(const std::filesystem::path& file) {
+  // It tries one display after the other, and complains of each that another test has. Keys don't
+  // repeat (-r), or they would on a machine that is slow to release them.
   screen_ = StartInBackground(
-      "Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -nocursor -fbdir " +
-      ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display"));
+      "Xvfb -displayfd 1 -screen 0 1280x1024x24 -nolisten tcp -noreset -nocursor -r -fbdir " +
+      ShellQuote(folder_.Path()) + " >" + ShellQuote(folder_ / "display") + " 2>" +
+      ShellQuote(folder_ / "complaints"));
   EXPECT_TRUE(WaitFor([&] {
     std::ifstream number(folder_ / "display");
     return std::getline(number, display_) && !number.eof();
-  }));
+  })) << ReadFileText(folder_ / "complaints");
   viewer_ = StartInBackground("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb " +
                               "XDG_RUNTIME_DIR=" + ShellQuote(folder_.Path()) + " " +
                               ShellQuote(FOLVANE_VIEW) + " " + ShellQuote(file));
-  Do("windowfocus --sync $(timeout 60 xdotool search --sync --onlyvisible --pid " +
-     std::to_string(viewer_) + " --name Folvane)");
+  // A search fails when it meets one of the windows that come and go while a program starts.
+  EXPECT_TRUE(WaitFor([&] {
+    return Run("timeout 10 xdotool search --onlyvisible --name ' - Folvane' windowfocus --sync && "
+               "echo done") == "done\n";
+  }));
 }
 
 ViewerOnScreen::~ViewerOnScreen() {

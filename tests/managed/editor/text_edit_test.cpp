@@ -265,7 +265,7 @@ TEST(TextEdit, OpensANoteAndWritesIntoIt) {
 TEST(TextEdit, MindsThePermissions) {
   using enum IqvPermissions;
   IqvDocument document = OpenFieldsToFill();
-  document.Encrypt("owner", "user", qvEditAnnotationsAndFeilds);
+  document.Encrypt256("owner", "user", qvEditAnnotationsAndFeilds);
   IqvMemoryStream file;
   ASSERT_TRUE(document.Save(file));
   file.SetPosition(0);

@@ -22,8 +22,9 @@ std::vector<std::string> DescribeJobs(std::vector<ArrivedJob> jobs) {
                                     job.options["IPP_SIDES"], job.options["IPP_COPIES"]}) {
       if (!word.empty() && word != "one-sided" && word != "1") line += " " + word;
     }
-    if (job.options["IPP_MULTIPLE_DOCUMENT_HANDLING"].ends_with("-collated-copies"))
-      line += " collated";
+    const bool collates =
+        job.options["IPP_MULTIPLE_DOCUMENT_HANDLING"].ends_with("-collated-copies");
+    if (collates && std::atoi(job.options["IPP_COPIES"].c_str()) > 1) line += " collated";
   }
   return lines;
 }
@@ -49,13 +50,13 @@ TEST(Spooler, GetsPaperTraysSidesAndCopies) {
     const char* const rest = "p2|p3|p3 21000x29700";
     EXPECT_THAT(DescribeJobs(printer.TakeJobs()), ElementsAre(first, rest, first, rest));
 
-    // Letter, with margins of half an inch above and below, and of a quarter at the sides.
-    document = OpenToPrint({"/MediaBox[0 0 1152 792]"});
+    // Letter, with margins of a quarter of an inch.
+    document = OpenToPrint({"/MediaBox[0 0 1152 792]"}, "/Copies 2");
     document.SetScaleToPrinter(IqvScaleType::qvScaleBoth);
     ASSERT_TRUE(document.Print()) << document.PrintErrorText();
     jobs = printer.TakeJobs();
-    ASSERT_EQ(jobs.size(), 1u);
-    EXPECT_EQ(DescribeSheets(jobs[0].file), "612x792 p1@54,72*50");
+    ASSERT_THAT(DescribeJobs(jobs), ElementsAre("p1 21590x27940 2"));
+    EXPECT_EQ(DescribeSheets(jobs[0].file), "612x792 p1@54,54*50");
 
     EXPECT_FALSE(document.Print("ipp://localhost/printers/Office"));
     EXPECT_EQ(document.PrintErrorText(), "there is no such printer");

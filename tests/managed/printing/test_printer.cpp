@@ -23,28 +23,21 @@ std::string FindFreePort() {
 }  // namespace
 
 TestPrinter::TestPrinter() {
-  namespace fs = std::filesystem;
-  const std::string here = folder_.Path().string();
-  const auto start = [&](const std::string& command) {
-    processes_.push_back(
-        StartInBackground("env PATH=\"$PATH:/usr/sbin\" " + command + " >>" + here + "/log 2>&1"));
-  };
-  const auto wait_for_file = [&](const char* name) {
-    return WaitFor([&] { return fs::exists(folder_ / name); });
-  };
-  fs::permissions(here, fs::perms(0755));
+  std::filesystem::permissions(folder_.Path(), std::filesystem::perms(0755));
   for (const char* name : {"got", "spool", "cache", "state"})
-    fs::create_directory(folder_ / name);
+    std::filesystem::create_directory(folder_ / name);
+  is_ready_ = StartSpooler() && AddQueue(StartPrinter());
+  EXPECT_TRUE(is_ready_)
+      << Run("tail " + ShellQuote(folder_ / "log") + " " + ShellQuote(folder_ / "errors")).output;
+}
 
-  // The printer wants a bus, although it announces nothing.
-  start("dbus-daemon --session --nofork --address=unix:path=" + here + "/bus");
-  if (!wait_for_file("bus")) return;
-  WriteFileBytes(folder_ / "note", "#!/bin/sh\nenv > \"$1.env\"\n");
-  fs::permissions(folder_ / "note", fs::perms(0755));
-  const std::string port = FindFreePort();
-  start("DBUS_SYSTEM_BUS_ADDRESS=unix:path=" + here + "/bus ippeveprinter -r off -n localhost -p " +
-        port + " -d " + here + "/got -k -c " + here + "/note -f application/pdf -2 Test");
+pid_t TestPrinter::Start(const std::string& command) {
+  return processes_.emplace_back(StartInBackground("env PATH=\"$PATH:/usr/sbin\" " + command +
+                                                   " >>" + ShellQuote(folder_ / "log") + " 2>&1"));
+}
 
+bool TestPrinter::StartSpooler() {
+  const std::string here = folder_.Path().string();
   // No filters are installed: PDF goes through as it is.
   WriteFileBytes(folder_ / "pass.convs", "application/pdf application/vnd.cups-pdf 0 -\n");
   WriteFileBytes(folder_ / "cupsd.conf", "Listen " + here +
@@ -58,15 +51,49 @@ TestPrinter::TestPrinter() {
     files += line.insert(line.find(' ') + 1, here + "/") + "\n";
   }
   WriteFileBytes(folder_ / "files.conf", files);
-  start("cupsd -f -c " + here + "/cupsd.conf -s " + here + "/files.conf");
-  if (!wait_for_file("socket")) return;
+  Start("cupsd -f -c " + here + "/cupsd.conf -s " + here + "/files.conf");
+  return WaitFor([&] { return Run("lpstat -r").output == "scheduler is running\n"; });
+}
 
-  const std::string address = "ipp://localhost:" + port + "/ipp/print";
-  is_ready_ = WaitFor([&] { return Run("ipptool " + address + " get-jobs.test").status == 0; }) &&
-              Run("lpadmin -p Office -E -v " + address + " -m everywhere").status == 0 &&
-              Run("lpadmin -d Office").status == 0 && WaitFor([&] {
-                return Run("lpoptions -p Office -l").output.find("InputSlot") != std::string::npos;
-              });
+std::string TestPrinter::StartPrinter() {
+  const std::string here = folder_.Path().string();
+  // The printer wants a bus, although it announces nothing.
+  Start("dbus-daemon --session --nofork --address=unix:path=" + here + "/bus");
+  WriteFileBytes(folder_ / "note", "#!/bin/sh\nenv > \"$1.env\"\n");
+  std::filesystem::permissions(folder_ / "note", std::filesystem::perms(0755));
+
+  // It ends when the bus isn't there yet, or when another program has taken the port meanwhile; and
+  // it is told from the printer of another test by its name.
+  const std::string name = folder_.Path().filename().string();
+  std::string address;
+  pid_t printer = 0;
+  const bool answers = WaitFor([&] {
+    if (printer == 0 || HasEnded(processes_.back())) {
+      const std::string port = FindFreePort();
+      address = "ipp://localhost:" + port + "/ipp/print";
+      printer = Start("DBUS_SYSTEM_BUS_ADDRESS=unix:path=" + here +
+                      "/bus ippeveprinter -r off -n localhost -p " + port + " -d " + here +
+                      "/got -k -c " + here + "/note -f application/pdf -2 " + name);
+    }
+    return Tells(address, "printer-name .* = " + name);
+  });
+  return answers ? address : std::string();
+}
+
+// The queue learns what its printer has a moment after it was made.
+bool TestPrinter::AddQueue(const std::string& printer) {
+  std::string queue = "ipp://";
+  for (const char letter : (folder_ / "socket").string())
+    queue += letter == '/' ? "%2F" : std::string(1, letter);
+  return Run("lpadmin -p Office -E -v " + printer + " -m everywhere").status == 0 &&
+         WaitFor([&] { return Tells(queue + "/printers/Office", "source-supported .*manual"); }) &&
+         Run("lpadmin -d Office").status == 0;
+}
+
+bool TestPrinter::Tells(const std::string& address, const std::string& pattern) const {
+  return Run("ipptool -tv -T 10 " + address + " get-printer-attributes.test 2>&1 | grep -q '" +
+             pattern + "'")
+             .status == 0;
 }
 
 TestPrinter::~TestPrinter() {
@@ -81,8 +108,8 @@ void TestPrinter::Use(const std::function<void()>& work) const {
 }
 
 CommandResult TestPrinter::Run(const std::string& command) const {
-  return RunCommand("PATH=\"$PATH:/usr/sbin\" CUPS_SERVER=" + ShellQuote(folder_ / "socket") + " " +
-                    command);
+  return RunCommand("LC_ALL=C PATH=\"$PATH:/usr/sbin\" CUPS_SERVER=" +
+                    ShellQuote(folder_ / "socket") + " " + command);
 }
 
 std::vector<ArrivedJob> TestPrinter::TakeJobs() {

@@ -26,6 +26,13 @@ class TestPrinter {
   std::vector<ArrivedJob> TakeJobs();
 
  private:
+  pid_t Start(const std::string& command);
+  bool StartSpooler();
+  std::string StartPrinter();  // answers its address
+  bool AddQueue(const std::string& printer);
+  // Whether a line of what the printer or queue says about itself has the pattern.
+  bool Tells(const std::string& address, const std::string& pattern) const;
+
   TemporaryFolder folder_;
   std::vector<pid_t> processes_;
   bool is_ready_ = false;

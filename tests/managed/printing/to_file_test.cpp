@@ -80,22 +80,26 @@ TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
        "",
        "--set PrintMultipleSheets=1",
        "612x792 | 612x792 | 612x792 | 612x792 p1@160,188*100 | 612x792 | 612x792"},
+      {{"/MediaBox[0 -900 1500 900]/CropBox[30 -500 500 800]/Rotate 90"},
+       "",
+       "--set PrintMultipleSheets=1",
+       "612x792 | 612x792 p1@605,61 turned | 612x792"},
       {{wide}, "", "--set PrintMultipleSheets=1 --set ScaleToPrinter=3", "612x792 p1@36,36*50"},
   };
   CheckPrintCases(cases, DescribeSheets);
 }
 
 // The share of the colour values that are clearly other ones.
-double ShareOfDifferences(const Picture& a, const Picture& b) {
+double ShareOfDifferences(const Picture& a, const Picture& b, int tolerance = 96) {
   if (a.width != b.width || a.height != b.height) return 1;
   int count = 0;
   for (std::size_t i = 0; i < a.pixels.size(); ++i)
-    count += std::abs(std::uint8_t(a.pixels[i]) - std::uint8_t(b.pixels[i])) > 96;
+    count += std::abs(std::uint8_t(a.pixels[i]) - std::uint8_t(b.pixels[i])) > tolerance;
   return count / double(a.pixels.size());
 }
 
 TEST(PrintToFile, SheetsLookLikeThePages) {
-  for (const char* name : {"letter", "form", "drawing"}) {
+  for (const char* name : {"letter", "drawing"}) {
     SCOPED_TRACE(name);
     IqvDocument document = OpenExample(name);
     const SavedFile saved(document);
@@ -107,6 +111,30 @@ TEST(PrintToFile, SheetsLookLikeThePages) {
     const SavedFile image = PrintToFile(document);
     EXPECT_LT(ShareOfDifferences(image.Show(Reader::Mu), saved.Show(Reader::Mu)), 0.01);
     EXPECT_THAT(image.Texts(), testing::Each(""));
+  }
+}
+
+TEST(PrintToFile, SheetsAreExactWherePagesAreNoWholeTwips) {
+  const auto pixels = [](const SavedFile& file) { return file.Ask("pdftoppm -r 150 {} | cksum"); };
+  for (const char* turn : {"", "/Rotate 90", "/Rotate 180"}) {
+    IqvDocument document = OpenToPrint({std::string("/MediaBox[0 0 595.32 841.92]") + turn});
+    EXPECT_EQ(pixels(PrintToFile(document)), pixels(SavedFile(document))) << turn;
+  }
+}
+
+TEST(PrintToFile, KeepsShadingsAndWhatGlyphsStandFor) {
+  IqvDocument document =
+      SamplePage{.content = "/S sh /Span<</ActualText(meant)>> BDC" +
+                            SampleText(10, 50, "(shown) Tj") + "EMC",
+                 .resources =
+                     "/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 200 0]"
+                     "/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>"}
+          .Open();
+  for (const bool has_objects : {false, true}) {
+    if (has_objects) document.CurrentPage().Objects();
+    const SavedFile printed = PrintToFile(document);
+    EXPECT_THAT(printed.Texts(), ElementsAre("meant"));
+    EXPECT_THAT(printed.Ask("qpdf --json {}"), HasSubstr("/ShadingType"));
   }
 }
 
@@ -152,6 +180,20 @@ TEST(PrintToFile, OnlyWhatPrintsIsOnTheSheet) {
   EXPECT_THAT(PrintToFile(document).Texts(), ElementsAre("template paper stamp"));
   document.SetTemplatePrint(false);
   EXPECT_THAT(PrintToFile(document).Texts(), ElementsAre("paper stamp"));
+}
+
+TEST(PrintToFile, FieldsAndPageNumbersPrintAndMarksDoNot) {
+  IqvDocument document = OpenExample("form");
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("Value").SetValue("Zoe Q"));
+  ASSERT_TRUE(document.SetPageNumbering(IqvPageNumbersPosition::qvPageNumbersPositionBottomCenter,
+                                        "Helvetica,10", 0, 200, 0, 1, "Sheet #page"));
+  const SavedFile saved(document);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  ASSERT_NE(document.ReachText(IqvReachTextOption::qvReachTextOptionStart, "Order form"), "");
+  const SavedFile printed = PrintToFile(document);
+  EXPECT_THAT(printed.Texts()[0], AllOf(HasSubstr("Zoe Q"), HasSubstr("Sheet 1")));
+  constexpr int faint = 16;  // a mark is seen through
+  EXPECT_EQ(ShareOfDifferences(printed.Show(Reader::Mu), saved.Show(Reader::Mu), faint), 0);
 }
 
 TEST(PrintToFile, WhatIsSeenThroughCanBecomeAPicture) {
@@ -245,7 +287,7 @@ TEST_F(Printing, FailsWithAReasonAndWithoutAFile) {
   EXPECT_EQ(reason(), "cancelled");
   document.Events().PDFAction.Remove(refusal);
 
-  document.Encrypt("owner", "", IqvPermissions::qvCopyFromDocument);
+  document.Encrypt256("owner", "", IqvPermissions::qvCopyFromDocument);
   const SavedFile locked(document);
   ASSERT_TRUE(document.Open(locked.Path()));
   EXPECT_EQ(reason(), "the document does not permit printing");

@@ -43,7 +43,7 @@ TEST_F(Formulas, AreShownInTheFormatOfTheirCell) {
 }
 
 TEST_F(Formulas, ReadNoPassword) {
-  document.Encrypt("owner", "user");
+  document.Encrypt256("owner", "user");
   document.Attribute("HttpPassword").SetValue("web");
   const IqvObject field = document.CreateObjectEx(qvObjectTypeField, "secret", 0, 1);
   field.Attribute("Value").SetValue("sesame");

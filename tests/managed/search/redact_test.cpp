@@ -250,7 +250,7 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   }
 
   IqvDocument document = SamplePage{word}.Open();
-  document.Encrypt("owner", "user", IqvPermissions::qvPermissionsAll);
+  document.Encrypt256("owner", "user", IqvPermissions::qvPermissionsAll);
   std::stringstream locked;
   ASSERT_TRUE(document.Save(locked) && document.Open(locked, "user"));
   EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));

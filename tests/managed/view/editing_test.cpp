@@ -399,7 +399,7 @@ TEST(Frames, OfAllObjectsShowForThoseWhoEditAndAskForThem) {
 
 TEST(Rights, OfAnEncryptedFileHoldInTheView) {
   IqvDocument source = MakePages(1);
-  source.Encrypt("owner", "user", IqvPermissions::qvEditAnnotationsAndFeilds);
+  source.Encrypt256("owner", "user", IqvPermissions::qvEditAnnotationsAndFeilds);
   IqvDocument document;
   IqvMemoryStream file;
   source.Save(file);

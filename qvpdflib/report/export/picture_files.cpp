@@ -1,4 +1,4 @@
-#include "xps/export/image_files.h"
+#include "report/export/picture_files.h"
 
 #include <algorithm>
 #include <bit>
@@ -6,14 +6,16 @@
 #include <unordered_set>
 
 #include "core/stream.h"
+#include "dc/canvaspng.h"
 #include "dc/exportservices.h"
+#include "dc/windowsdc.h"
 #include "imaging/jpeg_segments.h"
 #include "imaging/png.h"
 #include "report/objects/pictureimage.h"
 
-namespace xps {
 namespace {
 
+using FileType = qvImageFile::Type;
 using RowFormat = qvPictureRows::Format;
 
 // Rows at another size. What damaged data doesn't give is white.
@@ -122,14 +124,14 @@ bool IsFullColor(qvPictureRows& rows) {
 }
 
 // Bits and grays go into the file as they come.
-std::optional<ImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::uint32_t> palette) {
+std::optional<qvImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::uint32_t> palette) {
   PngImage header;
   header.width = rows.Width();
   header.height = rows.Height();
   header.components = 1;
   header.bits = rows.GetFormat() == RowFormat::Bits ? 1 : 8;
   header.palette = std::move(palette);
-  ImageFile file;
+  qvImageFile file;
   PngEncoder encoder(header, [&](ByteView bytes) {
     file.bytes.insert(file.bytes.end(), bytes.begin(), bytes.end());
     return true;
@@ -143,21 +145,22 @@ std::optional<ImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::uin
   return encoder.Finish() ? std::optional(std::move(file)) : std::nullopt;
 }
 
-std::optional<ImageFile> WriteColors(const qvDrawnImage& image, COLORREF ink) {
+std::optional<qvImageFile> WriteColors(const qvDrawnImage& image, COLORREF ink, FileType type) {
   constexpr int jpeg_quality = 90;
-  const bool is_jpeg = !image.mask && !image.stencil && IsFullColor(*image.rows);
+  const bool is_jpeg =
+      type == FileType::Jpeg || (type == FileType::Fitting && IsFullColor(*image.rows));
   qvBasicStream file;
   if (is_jpeg ? !qvWriteBitmap24ToStream(file, image, jpeg_quality)
               : !qvWriteBitmapToPng(file, image, ink)) {
     return std::nullopt;
   }
-  if (is_jpeg) return ImageFile{opc::ContentType::Jpeg, BareJpeg(file.Data())};
-  return ImageFile{opc::ContentType::Png, {file.Data().begin(), file.Data().end()}};
+  if (is_jpeg) return qvImageFile{FileType::Jpeg, BareJpeg(file.Data())};
+  return qvImageFile{FileType::Png, {file.Data().begin(), file.Data().end()}};
 }
 
 }  // namespace
 
-qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
+qvDrawnImage qvWithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
   std::int64_t width = image.rows->Width();
   std::int64_t height = image.rows->Height();
   if (image.mask) {
@@ -182,25 +185,51 @@ qvDrawnImage WithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
   return image;
 }
 
-qvDrawnImage WithCurves(qvDrawnImage image, const qvColorCurves& curves) {
+qvDrawnImage qvWithCurves(qvDrawnImage image, const qvColorCurves& curves) {
   image.rows = std::make_shared<CurvedRows>(image.rows, curves);
   image.encoded = {};
   return image;
 }
 
-std::optional<ImageFile> MakeImageFile(qvDrawnImage image, COLORREF ink) {
+std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink, FileType type) {
   if (image.mask && HidesNothing(*image.mask)) image.mask = nullptr;
+  if (image.mask || image.stencil) type = FileType::Png;
   const RowFormat format = image.rows->GetFormat();
   if (!image.mask) {
     if (image.stencil && format == RowFormat::Bits)
       return WritePlainPng(*image.rows, {qvToARGB(ink), qvToARGB(ink) & 0xFFFFFF});
-    if (!image.stencil && image.encoded.data && qvIsJpeg(image.encoded.code))
-      return ImageFile{opc::ContentType::Jpeg, BareJpeg(*image.encoded.data)};
-    if (format != RowFormat::BGRA) return WritePlainPng(*image.rows, {});
+    if (type != FileType::Png && image.encoded.data && qvIsJpeg(image.encoded.code))
+      return qvImageFile{FileType::Jpeg, BareJpeg(*image.encoded.data)};
+    if (format != RowFormat::BGRA && type != FileType::Jpeg) return WritePlainPng(*image.rows, {});
   }
-  if (auto file = WriteColors(image, ink)) return file;
+  if (auto file = WriteColors(image, ink, type)) return file;
   image.rows = std::make_shared<FittedRows>(image.rows, image.rows->Width(), image.rows->Height());
-  return WriteColors(image, ink);
+  return WriteColors(image, ink, type);
 }
 
-}  // namespace xps
+std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,
+                                     const std::function<void(qvDC&)>& draw) {
+  auto canvas = std::make_unique<qvCanvas>(pixels.x, pixels.y);
+  const qvMatrix from_square{area.Width(), 0, 0, area.Height(), area.left, area.top};
+  if (const auto to_square = from_square.Inverse()) {
+    canvas->SetMatrix(to_square->Then(qvMatrix::Scale(pixels.x, pixels.y)));
+    qvGdiplusDC dc(*canvas);
+    dc.mixing = device.mixing;
+    dc.output = device.output;
+    dc.exporting = device.exporting;
+    dc.SetOwner(device.GetOwner());
+    dc.LimitWork();
+    draw(dc);
+  }
+  return canvas;
+}
+
+qvImageFile qvMakeImageFile(const qvCanvas& canvas) {
+  qvImageFile file;
+  const auto append = [&](ByteView bytes) {
+    file.bytes.insert(file.bytes.end(), bytes.begin(), bytes.end());
+    return true;
+  };
+  if (!qvWritePng(canvas, append)) throw std::bad_alloc();
+  return file;
+}

@@ -1,0 +1,101 @@
+// Form fields as the controls of a form, each in a tinted box that marks its area.
+#include <algorithm>
+
+#include "core/vocabulary.h"
+#include "export/flow/html/html5/html5_dc.h"
+#include "export/flow/html/html5/svg_shapes.h"
+#include "report/fields/buttonfield.h"
+
+namespace html {
+namespace {
+
+using ObjectType = Varkel::Folvane::IqvObjectType;
+
+struct Control {
+  std::string_view tag;
+  std::string attributes = {};
+  std::string content = {};
+};
+
+std::string OptionOf(std::u16string_view text, std::string_view attributes) {
+  const std::string escaped = EscapeText(text);
+  return (Markup() << "<option" << attributes << " value=\"" << escaped << "\">" << escaped
+                   << "</option>\n")
+      .Take();
+}
+
+Control MakeList(const qvDC::FormField& field, std::u16string_view shown_text) {
+  constexpr std::int32_t list_box = 2;
+  constexpr std::string_view selected = " selected=\"selected\"";
+  Control control{"select"};
+  std::int32_t count = 0;
+  for (std::size_t at = 0, end; !field.text.empty() && at <= field.text.size(); at = end + 1) {
+    end = std::min(field.text.find(u'\n', at), field.text.size());
+    control.content +=
+        OptionOf(field.text.substr(at, end - at), count++ == field.value ? selected : "");
+  }
+  if (field.subtype == list_box) {
+    control.attributes = " size=\"" + std::to_string(std::max(count, 2)) + "\"";
+  } else if (field.value < 0) {
+    // A browser would choose the first item.
+    control.content += OptionOf(shown_text, std::string(selected) + " hidden");
+  }
+  return control;
+}
+
+Control MakeButton(const qvDC::FormField& field, std::u16string_view caption) {
+  if (field.subtype == static_cast<std::int32_t>(qvButtonField::Kind::PushButton))
+    return {"input", " value=\"" + EscapeText(caption) + "\" type=\"submit\""};
+  return {"input", field.value ? " value=\"1\" type=\"checkbox\" checked"
+                               : " value=\"0\" type=\"checkbox\""};
+}
+
+Control MakeControl(const qvDC::FormField& field, std::u16string_view shown_text) {
+  const auto type = static_cast<ObjectType>(field.type);
+  if (type == ObjectType::qvObjectTypeSelection) return MakeList(field, shown_text);
+  if (type == ObjectType::qvObjectTypeCheckBox) return MakeButton(field, shown_text);
+  if (field.value) return {"input", " value=\"97068\" type=\"password\""};
+  return {"textarea", {}, EscapeText(field.text)};
+}
+
+}  // namespace
+
+void qvHtml5DC::BeginFormField(const FormField& field) {
+  FlushText();
+  const auto type = static_cast<ObjectType>(field.type);
+  if (type == ObjectType::qvObjectTypeField || type == ObjectType::qvObjectTypeCheckBox ||
+      type == ObjectType::qvObjectTypeSelection)
+    field_ = OpenField{field};
+}
+
+void qvHtml5DC::EndFormField() {
+  FlushText();
+  if (!field_) return;
+  const OpenField field = *std::exchange(field_, std::nullopt);
+  const qvRect& rect = field.description.rect;
+  const qvRectF box = GetMatrixToPaper().BoundsOf(
+      {static_cast<float>(rect.left), static_cast<float>(rect.top), static_cast<float>(rect.right),
+       static_cast<float>(rect.bottom)});
+  wrappers_.Enter({});
+  markup_ << "<div style=\"position:absolute; " << ToPointBox(box) << "margin:0pt; overflow:hidden;"
+          << "background-color:#b2ffff;color:#ff0000;opacity:0.4;border:1pt; z-index=3; ";
+  if (field.style) {
+    markup_ << StyleOfFont(*field.style);
+  } else {
+    markup_ << "font-family:Arial; font-size:" << std::min(ToPoints(box.Height() * 0.8), 11.0)
+            << "pt; font-style:normal; color:#000000; ";
+  }
+
+  const Control control = MakeControl(field.description, field.shown_text);
+  const std::string name = EscapeText(field.description.name);
+  markup_ << "\" >\n<" << control.tag << control.attributes << " id=\"" << name << "\" name=\""
+          << name
+          << "\" style=\"overflow:hidden; z-index:4; background-color:transparent; color:black; "
+             "border:none; display:block; width:100%; height:100%; margin:0; padding:0; "
+             "font:inherit; resize:none;\">\n";
+  // A line break at the end would be part of a text's value.
+  if (control.tag != "input") markup_ << control.content << "</" << control.tag << ">\n";
+  markup_ << "\n</div>\n";
+}
+
+}  // namespace html

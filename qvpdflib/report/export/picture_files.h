@@ -1,0 +1,35 @@
+// Pictures, and drawings that a format has no words for, as the files that exports refer to.
+// Readers take a picture's size from its pixels and its resolution, and look for that in different
+// places: these files state none, so a pixel is a 96th of an inch.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "core/coder.h"
+#include "dc/image.h"
+#include "dc/pen.h"
+
+class qvDC;
+
+struct qvImageFile {
+  // Fitting: full colour as JPEG, all else as PNG. What isn't opaque is always PNG.
+  enum class Type { Png, Jpeg, Fitting };
+  Type type = Type::Png;
+  Bytes bytes;
+};
+
+// With at least as many as its mask has. Readers blur what they enlarge, so pixels that are seen as
+// squares become several.
+qvDrawnImage qvWithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units);
+// In the colours that transfer functions make of its own. Not for stencils.
+qvDrawnImage qvWithCurves(qvDrawnImage image, const qvColorCurves& curves);
+// Stencils are painted in the ink. Nothing when the rows can't be read.
+std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink,
+                                           qvImageFile::Type type = qvImageFile::Type::Fitting);
+
+// The area (twips) of a drawing on a clear canvas of that size, drawn as the device would want it.
+std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,
+                                     const std::function<void(qvDC&)>& draw);
+qvImageFile qvMakeImageFile(const qvCanvas& canvas);
