@@ -2,6 +2,7 @@
 
 #include "core/fontnames.h"
 #include "fonts/fontexport.h"
+#include "fonts/similar_family.h"
 #include "platform/fonts.h"
 #include "platform/text.h"
 #include "report/pages/glyph_cutting.h"
@@ -23,9 +24,11 @@ std::u16string qvCommonFaceName(std::u16string_view name, const qvPDFFont* font)
       {"Nimbus Roman", u"Times New Roman"}, {"Nimbus Mono PS", u"Courier New"}};
   name = qvSkipSubsetPrefix(name);
   const qvFontFamily family = qvFamilyOfFont(font);
-  const qvFontMatch match = qvFindFont({.family = WideToUTF8(name),
-                                        .fixed_pitch = family == qvFontFamily::Modern,
-                                        .serif = family == qvFontFamily::Roman});
+  qvFontMatch match = qvFindFont({.family = WideToUTF8(name),
+                                  .fixed_pitch = family == qvFontFamily::Modern,
+                                  .serif = family == qvFontFamily::Roman});
+  if (!match.exact && font && !font->TakesText())
+    match.family = WideToUTF8(qvFindSimilarFamily(*font, std::u16string(name)));
   const std::u16string installed = UTF8ToWide(match.family);
   const std::u16string_view plain = name.substr(0, name.find_first_of(u"-;"));
   // What a host has asked for may be there; what a document brought along hardly is.
