@@ -52,11 +52,12 @@ TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
   IqvDocument document = MakePages(1);
   document.Attribute("Title").SetValue("}{\\field x}");
   document.Attribute("Author").SetValue("Zoë");
-  AddText(document.GetPage(1), "{\\par}中가", {100, 3000, 5000, 3400}, "A}\\b;x,12,400,0,0,0,0");
+  AddText(document.GetPage(1), "{\\par}中가", {100, 3000, 5000, 3400});
+  document.Attribute("DefaultFont").SetValue("A}\\b;x,12,400,0,0,0,0");
   for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
     EXPECT_THAT(ExportedAs(document, option),
                 AllOf(HasSubstr(R"({\title \}\{\\field x\}})"), HasSubstr(R"(\author Zo\u235k})"),
-                      HasSubstr(R"( A\}\\b;})"), HasSubstr(R"(\{\\par\})"),
+                      HasSubstr(R"( A\}\\b x;})"), HasSubstr(R"(\{\\par\})"),
                       HasSubstr(R"(\u20013k)"), HasSubstr(R"(\u-21504k)")));
   }
 }
@@ -129,7 +130,9 @@ void ExpectDrawings(const Picture& picture) {
                                         {84, 44},  {105, 50}, {135, 50}, {110, 10},
                                         {110, 30}, {155, 15}, {178, 14}, {184, 44}};
   for (const auto& [x, y] : places) {
-    EXPECT_EQ(picture.ColorAt(20 * x, 2000 - 20 * y), wanted.ColorAt(20 * x, 2000 - 20 * y))
+    constexpr int roughly = 0xC0C0C0;  // pictures have been through JPEG
+    EXPECT_EQ(picture.ColorAt(20 * x, 2000 - 20 * y) & roughly,
+              wanted.ColorAt(20 * x, 2000 - 20 * y) & roughly)
         << x << ' ' << y;
   }
 }
