@@ -3,6 +3,7 @@
 #include "export/docx/docx_export.h"
 #include "export/flow/excel/excel_export.h"
 #include "export/flow/html/html_export.h"
+#include "export/flow/rtf_import/rtf_import.h"
 #include "import/postscript/converter.h"
 #include "view/printing/report_doc_print.h"
 #include "xps/export/metro_export.h"
@@ -64,6 +65,12 @@ class Services final : public IqvDocumentServices {
   }
 
   // ---- RTF and text, in ----
+  HRESULT ImportFromRtf(qvReportDoc& document, const std::filesystem::path& file) const override {
+    return qvRtfImport::Import(document, file);
+  }
+  PDFOpenResult OpenRtf(qvReportDoc& document, ByteView file, std::string& failure) const override {
+    return qvRtfImport::Open(document, file, failure);
+  }
 
   // ---- PostScript ----
   PDFOpenResult OpenPostScript(qvReportDoc& document, ByteView file,

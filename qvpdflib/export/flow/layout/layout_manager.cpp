@@ -67,3 +67,27 @@ void qvLayoutManager::MergeSections() {
       sections_.push_back(std::move(section));
   }
 }
+
+// ---- In reading order ----
+
+void qvLayoutManager::StartFlowColumn(std::int32_t left, std::int32_t right) {
+  if (sections_.empty()) StartFlowSection(page_);
+  sections_.back().AddColumn(left, right);
+}
+
+void qvLayoutManager::AppendFlowElement(qvLayoutElement element) {
+  if (sections_.empty() || sections_.back().GetColumns().empty())
+    StartFlowColumn(page_.left, page_.right);
+  sections_.back().AppendElement(std::move(element));
+}
+
+void qvLayoutManager::AddFloatingElement(qvLayoutElement element) {
+  if (sections_.empty()) StartFlowSection(page_);
+  sections_.front().AddFloatingElement(std::move(element));
+}
+
+void qvLayoutManager::Offset(std::int32_t dx, std::int32_t dy) {
+  page_ = page_.Offset(dx, dy);
+  for (SectionLayout& section : sections_)
+    section.Offset(dx, dy);
+}
