@@ -173,8 +173,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Linearized() const;
   void SetLinearized(bool linearized);
 
-  // Page by page, in any order; the document keeps the stream until EndSave. A second StartSave
-  // gives the first one up.
+  // Page by page, in any order; each is in the stream when SavePage returns (but for a linearized
+  // or signed file). Passwords and signatures must be there before the first page. A second
+  // StartSave gives the first one up.
   bool StartSave(std::shared_ptr<IqvStream> stream,
                  IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool SavePage(const IqvPage& page);
@@ -198,8 +199,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
                   IqvPermissions permissions = qvAllowEverything);
   bool Encrypt256(const std::string& owner_password, const std::string& user_password,
                   IqvPermissions permissions = qvAllowEverything);
-  // The fonts of that name go with the saved files. False when there is none, and for
-  // NoEmbed: no font is ever taken out.
+  // How much of the fonts of that name goes with the saved files: nothing, the glyphs in use, or
+  // (any other option) the whole face. False when there is none, when the machine lacks the face or
+  // the glyphs, and for NoEmbed where the text means nothing without the program.
   bool EmbedFont(std::string_view name,
                  IqvEmbedFontOption option = IqvEmbedFontOption::qvEmbedFontOptionDefault);
 

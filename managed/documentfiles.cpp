@@ -3,6 +3,7 @@
 #include <limits>
 #include <ostream>
 
+#include "fonts/font.h"
 #include "managed/document.h"
 #include "managed/inside/hoststream.h"
 #include "managed/inside/link.h"
@@ -421,9 +422,11 @@ bool IqvDocument::Encrypt256(const std::string& owner_password, const std::strin
 
 bool IqvDocument::EmbedFont(std::string_view name, IqvEmbedFontOption option) {
   return WithDocument(*this, [&](qvReportDoc& document) {
-    document.SetHasChanges(true);
-    return option != IqvEmbedFontOption::qvEmbedFontOptionNoEmbed &&
-           document.Pdf().EmbedFont(qvString::FromUTF8(name));
+    using enum IqvEmbedFontOption;
+    return document.EmbedFont(qvString::FromUTF8(name),
+                              option == qvEmbedFontOptionNoEmbed   ? FontEmbedding::None
+                              : option == qvEmbedFontOptionPartial ? FontEmbedding::Subset
+                                                                   : FontEmbedding::Whole);
   });
 }
 

@@ -424,7 +424,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
   if (!matrix.Inverse()) return;
   const qvMatrix& page = state.matrix;
   const double size = std::max(std::hypot(matrix.a, matrix.b), std::hypot(matrix.c, matrix.d));
-  if (!(size <= qvGlyphMasks::largest_em)) {
+  if (!(size <= qvGlyphMasks::largest_em) || !ink.smooth) {
     const double unit = 1.0 / face->UnitsPerEm();
     for (const qvPlacedGlyph& glyph : glyphs) {
       qvMatrix place = qvMatrix::Scale(unit, unit).Then(matrix);

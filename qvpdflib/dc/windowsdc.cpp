@@ -67,6 +67,7 @@ void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>&
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;
   dc.mixing = mixing;
+  dc.smooths_text_ = smooths_text_;
   dc.output = output;
   dc.exporting = exporting;
   dc.SetOwner(GetOwner());
@@ -158,7 +159,7 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
   const qvTransparency& transparency = State().transparency;
   if (qvFillsText(mode)) {
     qvInk ink = Ink(State().text_color, transparency.fill_alpha);
-    ink.smooth = true;
+    ink.smooth = smooths_text_;
     canvas_.DrawGlyphs(face, em_to_page, glyphs, ink);
   }
   if (!qvStrokesText(mode) && !qvClipsToText(mode)) return;
@@ -167,7 +168,7 @@ void qvWindowsDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face,
   const qvPathRef path = outlines.TakePath();
   if (qvStrokesText(mode) && State().pen.IsVisible()) {
     qvInk ink = Ink(State().pen.GetColor(), transparency.stroke_alpha);
-    ink.smooth = true;
+    ink.smooth = smooths_text_;
     Stroke(*path, ink);
   }
   if (qvClipsToText(mode)) text_clip_.Append(*path);

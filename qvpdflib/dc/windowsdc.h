@@ -25,6 +25,7 @@ class qvWindowsDC : public qvDC {
   qvCanvas& GetCanvas() const { return canvas_; }
 
   int GetSmoothingMode() const override { return smoothing_; }
+  void SetSmoothText(bool is_smooth) { smooths_text_ = is_smooth; }
   int GetInterpolationMode() const override { return interpolation_; }
 
   void DrawPath(const qvPathRef& path, FillRule rule) override;
@@ -132,6 +133,7 @@ class qvWindowsDC : public qvDC {
   static constexpr int deepest_nesting = 12;
   int nesting_ = 0;
   bool limits_work_ = false;
+  bool smooths_text_ = true;
 };
 
 class qvGdiplusDC : public qvWindowsDC {

@@ -43,6 +43,19 @@ std::vector<qvRef<qvPDFFont>> qvAppearanceFonts::GetFontsInUse() const {
   return fonts;
 }
 
+std::vector<qvRef<qvPDFFont>> qvAppearanceFonts::FindAskedFor(std::u16string_view face_name) const {
+  std::vector<qvRef<qvPDFFont>> found;
+  for (const auto& [request, font] : fonts_) {
+    const std::optional<qvFontRecord> record = qvParseFontKey(std::get<0>(request));
+    if (!font || !record) continue;
+    if (record->face_name == face_name ||
+        font->MatchesName(WideToUTF8(qvMakePSFontName(face_name))) ||
+        font->MatchesName(WideToUTF8(face_name)))
+      found.emplace_back(&font->GetRoot());
+  }
+  return found;
+}
+
 bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font) {
   constexpr std::int32_t bold_from = 600;
   const auto given = qvParseFontKey(key);

@@ -24,6 +24,8 @@ class qvAppearanceFonts {
   qvRef<qvPDFFont> Get(std::u16string_view key, int angle = 0, int horizontal_scale = 100);
   // One for each face that was asked for.
   std::vector<qvRef<qvPDFFont>> GetFontsInUse() const;
+  // By the name of the face that was asked for, or of the one that the machine has for it.
+  std::vector<qvRef<qvPDFFont>> FindAskedFor(std::u16string_view face_name) const;
 
  private:
   using Style = std::tuple<std::string, int, bool, bool>;  // file, face, thickened, slanted

@@ -23,6 +23,7 @@ class CompositeCodes : public qvFontCodes {
     return known->second;
   }
   void AppendText(std::uint32_t code, std::u16string& text) const override;
+  std::uint32_t GetCID(std::uint32_t code) const override { return map_->GetCID(code); }
   bool IsVertical() const override { return map_->IsVertical(); }
   void AppendBytes(std::uint32_t code, std::string& bytes) const override {
     for (int shift = map_->GetLength(code) * 8 - 8; shift >= 0; shift -= 8) {

@@ -1,5 +1,6 @@
 #include "fonts/facefont.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <unordered_map>
@@ -150,7 +151,27 @@ void qvFaceFont::SetGlyphText(std::uint32_t glyph, std::u16string_view text) {
   face_codes_->SetText(glyph, text);
 }
 
+bool qvFaceFont::CanBeLeftOut() const {
+  return TakesText() && !options_.slant && !options_.thickened &&
+         std::ranges::none_of(face_codes_->GetUsed(), [](const auto& used) {
+           return used.second.glyph.other_face != nullptr;
+         });
+}
+
+bool qvFaceFont::EmbedSubstitute(const ShownCodes& shown) {
+  return IsEmbedded() || SetEmbedding(FontEmbedding::Subset, shown);
+}
+
+bool qvFaceFont::SetEmbedding(FontEmbedding embedding, const ShownCodes&) {
+  if (embedding == FontEmbedding::None && !CanBeLeftOut()) return false;
+  embedding_ = embedding;
+  written_glyphs_ = 0;
+  SetSubsetTag(embedding == FontEmbedding::Subset ? options_.subset_tag : "");
+  return true;
+}
+
 bool qvFaceFont::WriteContent(StreamWrapper& stream) {
+  if (!IsEmbedded() && !CanBeLeftOut()) EmbedSubstitute();
   return BuildProgram() && qvPDFFont::WriteContent(stream);
 }
 
@@ -184,15 +205,22 @@ bool qvFaceFont::BuildProgram() {
     next = number + 1;
   }
   end_run();
+  for (int glyph = 0; embedding_ == FontEmbedding::Whole && glyph < GetFace()->GlyphCount();
+       ++glyph)
+    writer.AddGlyph(static_cast<std::uint32_t>(glyph));
 
   Bytes program = writer.WriteForPDF(std::string(BaseFont.View()));
   if (program.empty()) return false;
-  const bool is_truetype = writer.IsTrueType();
+  const bool is_truetype = writer.IsTrueType() || !IsEmbedded();
   descendant.Subtype =
       qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
   descendant.CIDToGIDMap = is_truetype ? qvVariant::Name("Identity") : qvVariant();
   descendant.FontDescriptor->SetProgram(
       std::move(program), is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
+  if (!IsEmbedded()) {
+    descendant.FontDescriptor->RemoveProgram();
+    descendant.CIDToGIDMap = {};
+  }
   SetToUnicode(texts, 2);
   written_glyphs_ = used.size() + 1;
   return true;

@@ -27,15 +27,23 @@ class qvFaceFont : public qvPDFFont {
   bool WriteContent(StreamWrapper& stream) override;
   bool IsSameResource(const qvPDFResource& other) const override { return this == &other; }
 
+  bool IsEmbedded() const override { return embedding_ != FontEmbedding::None; }
+  bool EmbedSubstitute(const ShownCodes& shown = {}) override;
+  // Only a face that readers can have installed as it is can be left out. Should a text need a
+  // glyph of another face later, the font is embedded after all.
+  bool SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) override;
+
  protected:
   std::shared_ptr<const qvFontCodes> MakeCodes() override;
 
  private:
   class FaceCodes;
 
+  bool CanBeLeftOut() const;
   bool BuildProgram();
 
   Options options_;
   std::shared_ptr<const FaceCodes> face_codes_;
+  FontEmbedding embedding_ = FontEmbedding::Subset;
   std::size_t written_glyphs_ = 0;
 };

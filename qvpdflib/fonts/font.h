@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,6 +32,8 @@ enum class FontKind : std::int32_t {
 std::string_view qvPDFFontSubtypeName(FontKind kind);
 // A width given in em as dictionaries have it: in thousandths.
 qvVariant qvPDFWidth(double em);
+
+enum class FontEmbedding { None, Subset, Whole };
 
 class qvPDFFont : public qvPDFResource, public IqvLineFont {
  public:
@@ -139,15 +142,24 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // Adds widths and the way back to text where the dictionary has none: from the program, and from
   // the names of the encoding.
   void BuildGlyphInfo();
-  // Embeds the face that draws the font when there is no program yet, as archives ask for. Widths
-  // and codes stay. False when that can't be done.
-  bool EmbedSubstitute();
   // The program as other applications take it: the stored bytes (`whole`), or a complete OpenType
   // font written anew, whose glyphs have the numbers that GetGlyphIndex answers. Empty when there
   // is none.
   Bytes WriteFontProgram(bool whole) const;
   // May the glyphs be named by their numbers in such a program, or must they be drawn as paths?
   bool CanWriteAsGlyphs() const;
+
+  // ---- What goes into saved files (font_embedding.cpp) ----
+  // Widths and codes always stay. Of a composite font, the codes that the document shows are
+  // needed.
+  using ShownCodes = std::set<std::uint32_t>;
+  // Fonts whose glyphs are drawn by the document itself count as embedded.
+  virtual bool IsEmbedded() const;
+  // Embeds the face that draws the font when there is no program yet, as archives ask for. False
+  // when that can't be done.
+  virtual bool EmbedSubstitute(const ShownCodes& shown = {});
+  // False, and nothing changes, when the text would not stay what it is.
+  virtual bool SetEmbedding(FontEmbedding embedding, const ShownCodes& shown);
 
   // The same font in another object? Names of resources and subset tags don't count.
   bool IsSameResource(const qvPDFResource& other) const override;
@@ -168,8 +180,17 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   virtual std::shared_ptr<const qvFontCodes> MakeCodes() { return qvFontCodes::Make(*this); }
   // The way from codes of so many bytes to their texts, for readers.
   void SetToUnicode(const std::map<std::uint32_t, std::u16string>& texts, int code_length);
+  // Puts a tag like "ABCDEF+" before its names, in place of the one that they have.
+  void SetSubsetTag(std::string_view tag);
 
  private:
+  bool HasSubsetTag() const;
+  bool EmbedByNames(bool whole);
+  bool EmbedByCIDs(const ShownCodes& shown, bool whole);
+  bool EmbedInstalledByCIDs(const ShownCodes& shown);
+  bool RemoveProgram();
+  bool NameAllCodes();
+  qvPDFFontDescriptor& NeedDescriptor();
   qvMatrix GetFontMatrix() const;
   float GetBoxEdge(std::size_t edge) const;
   void SetSimpleWidths();

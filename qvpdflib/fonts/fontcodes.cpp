@@ -17,7 +17,10 @@ std::string LanguageOf(std::string_view ordering) {
                                                     : "";
 }
 
-qvFontProgram FindSubstitute(const qvPDFFont& font, const qvPDFFontDescriptor* descriptor) {
+}  // namespace
+
+qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
+  const qvPDFFontDescriptor* const descriptor = font.FontDescriptor.Get();
   qvFontRequest request;
   const std::u16string name = UTF8ToWide(font.GetBaseName());
   request.family = WideToUTF8(qvSkipSubsetPrefix(name));
@@ -38,8 +41,6 @@ qvFontProgram FindSubstitute(const qvPDFFont& font, const qvPDFFontDescriptor* d
   return program;
 }
 
-}  // namespace
-
 std::shared_ptr<const qvFontCodes> qvFontCodes::Make(qvPDFFont& font) {
   const bool is_composite = font.GetKind() == FontKind::Type0;
   qvPDFFont& described = font.GetDescendant();
@@ -48,7 +49,7 @@ std::shared_ptr<const qvFontCodes> qvFontCodes::Make(qvPDFFont& font) {
     qvPDFFontDescriptor* const descriptor = described.FontDescriptor.Get();
     if (descriptor) program.face = descriptor->GetFace();
     program.embedded = program.face != nullptr;
-    if (!program.face) program = FindSubstitute(described, descriptor);
+    if (!program.face) program = qvFindSubstitute(described);
   }
   return is_composite ? qvMakeCompositeCodes(font, std::move(program))
                       : qvMakeSimpleCodes(font, std::move(program));

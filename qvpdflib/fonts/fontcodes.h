@@ -55,6 +55,7 @@ class qvFontCodes {
   virtual void AppendText(std::uint32_t code, std::u16string& text) const = 0;
   // Of the glyph, where the font goes by names.
   virtual std::string_view GetName(std::uint32_t /*code*/) const { return {}; }
+  virtual std::uint32_t GetCID(std::uint32_t code) const { return code; }
   virtual bool IsVertical() const { return false; }
   // Are the codes characters, so that any text is its own string of codes?
   virtual bool TakesText() const { return false; }
@@ -79,6 +80,9 @@ class qvFontCodes {
   mutable std::vector<std::shared_ptr<const qvFontFace>> other_faces_;
   mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
 };
+
+// What the machine has for a simple or a descendant font, whether that has a program or not.
+qvFontProgram qvFindSubstitute(const qvPDFFont& font);
 
 std::shared_ptr<const qvFontCodes> qvMakeSimpleCodes(qvPDFFont& font, qvFontProgram program);
 std::shared_ptr<const qvFontCodes> qvMakeCompositeCodes(qvPDFFont& font, qvFontProgram program);

@@ -146,6 +146,19 @@ void qvPDFFontDescriptor::SetProgram(Bytes program, FontFileKind kind) {
                                                               : "OpenType"));
   }
   file.GetBody().SetData(std::move(program));
+  ForgetProgram();
+}
+
+void qvPDFFontDescriptor::RemoveProgram() {
+  for (auto* link : {&FontFile, &FontFile2, &FontFile3})
+    link->Clear();
+  ForgetProgram();
+}
+
+// With the lists of its glyphs.
+void qvPDFFontDescriptor::ForgetProgram() {
+  Remove("CharSet");
+  Remove("CIDSet");
   is_read_ = is_opened_ = false;
   program_.reset();
   face_.reset();

@@ -33,6 +33,7 @@ class qvPDFFontDescriptor : public qvPDFCoreObject {
   void SetFace(const qvFontFace& face);
   // Embeds a program in place of the one before.
   void SetProgram(Bytes program, FontFileKind kind);
+  void RemoveProgram();
 
   // The embedded program, read once; null when there is none.
   qvFontFace::Data GetProgram();
@@ -61,6 +62,8 @@ class qvPDFFontDescriptor : public qvPDFCoreObject {
   qvPDFLink<qvPDFCoreObject> FontFile3;  // CFF or OpenType, by its Subtype
 
  private:
+  void ForgetProgram();
+
   bool is_read_ = false;
   qvFontFace::Data program_;
   bool is_opened_ = false;

@@ -1,10 +1,8 @@
 // What a font does with its program: embedding it, reading widths out of it, handing it on.
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "core/fontnames.h"
-#include "fonts/cffwriter.h"
 #include "fonts/font.h"
 #include "fonts/fontwriter.h"
 #include "fonts/glyphnames.h"
@@ -102,57 +100,6 @@ void qvPDFFont::BuildGlyphInfo() {
     if (!texts.empty()) SetToUnicode(texts, GetKind() == FontKind::Type0 ? 2 : 1);
   }
   UpdateEncoding();
-}
-
-// ---- Embedding what stands for a missing program -----------------------------------------
-
-// The font becomes a Type 1 font whose program has the glyphs under the names of the encoding,
-// each as wide as the document says.
-bool qvPDFFont::EmbedSubstitute() {
-  if (GetKind() == FontKind::Type3 || GetFontProgramData()) return true;
-  const std::shared_ptr<const qvFontFace> face = GetFace();
-  if (GetKind() == FontKind::Type0 || !face) return false;
-
-  const double em = face->UnitsPerEm();
-  std::vector<qvCFFGlyph> glyphs{{.outline = face->Outline(0), .width = face->Advance(0)}};
-  std::set<std::string_view> names;
-  auto encoding = qvMakeRef<qvPDFFontEncoding>();
-  encoding->Type = "Encoding";
-  std::uint32_t next = 256;
-  for (std::uint32_t code = 0; code < 256; ++code) {
-    const std::string_view name = GetCodes().GetName(code);
-    const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
-    if (name.empty() || !glyph.glyph) continue;
-    const qvFontFace& from = glyph.other_face ? *glyph.other_face : *face;
-    if (code != next) encoding->Differences.Add(qvVariant::Integer(code));
-    encoding->Differences.Add(qvVariant::Name(name));
-    next = code + 1;
-    if (!names.insert(name).second) continue;
-    glyphs.push_back({.name = std::string(name),
-                      .outline = qvOutlineAtEm(from, glyph.glyph, face->UnitsPerEm()),
-                      .width = glyph.advance * em,
-                      .stretch = glyph.narrowing});
-  }
-
-  if (Widths.IsEmpty()) SetSimpleWidths();
-  if (!FontDescriptor) {
-    auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
-    descriptor->SetFace(*face);
-    FontDescriptor.Set(std::move(descriptor));
-  }
-  const std::string name = GetBaseName();
-  FontDescriptor->FontName = std::string_view(name);
-  FontDescriptor->SetProgram(qvWriteCFF({.name = name,
-                                         .keys = qvCFFFont::Keys::Names,
-                                         .units_per_em = face->UnitsPerEm(),
-                                         .box = face->BoundingBox(),
-                                         .slant = GetCodes().GetProgram().slant ? 0.21 : 0},
-                                        glyphs),
-                             FontFileKind::CFF);
-  Subtype = qvPDFFontSubtypeName(FontKind::Type1);
-  Encoding.Set(std::move(encoding));
-  UpdateEncoding();
-  return true;
 }
 
 // ---- For other applications --------------------------------------------------------------

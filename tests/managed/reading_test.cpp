@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "tests/managed/host.h"
+#include "tests/managed/reopen.h"
 #include "tests/pdf/document/makepdf.h"
 
 namespace {
@@ -14,6 +15,7 @@ struct TwoPages {
   std::string resources = {};
   std::string content = {};
   std::vector<std::string> objects = {};
+  std::string trailer = {};
 
   IqvDocument Open() const {
     std::vector<std::string> all = {
@@ -23,21 +25,12 @@ struct TwoPages {
         "<</Type/Page/Parent 2 0 R/Contents 5 0 R" + page + ">>",
         "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", MakeStream(content)};
     all.insert(all.end(), objects.begin(), objects.end());
-    std::istringstream file(MakePDF(all));
+    std::istringstream file(MakePDF(all, trailer));
     IqvDocument document;
     EXPECT_TRUE(document.Open(file));
     return document;
   }
 };
-
-IqvDocument Reopen(IqvDocument& document) {
-  IqvMemoryStream stream;
-  EXPECT_TRUE(document.Save(stream));
-  stream.SetPosition(0);
-  IqvDocument reopened;
-  EXPECT_TRUE(reopened.Open(stream));
-  return reopened;
-}
 
 TEST(DamagedValues, AreReportedOnceAndGoBackAsTheyCame) {
   const auto font = [](const std::string& widths) {
@@ -74,7 +67,8 @@ TEST(DamagedValues, AreReportedOnceAndGoBackAsTheyCame) {
       {note("/F 99 0 R"), "-2|||Error reading integer value (Object size)"},
       {note("/NM 99 0 R"), "-2|||Unable to read a direct or indirect string"},
       {note("/A 5"), "|A|Invalid token while reading object"},
-      {note("/BS<</D[/On]>>"), "-4||On|Found illegal token while reading array of integers"},
+      {{.objects = {"<</PrintSequence[/On]>>"}, .trailer = "/Info 6 0 R"},
+       "-4||On|Found illegal token while reading array of integers"},
       {font("[7 0 R null]"), ""},
       {note("/F 7 0 R/C null/Rect[0 0 9 9]"), ""},
       {{.catalog = "/OpenAction null", .resources = "/XObject<</X null>>"}, ""},
@@ -83,7 +77,8 @@ TEST(DamagedValues, AreReportedOnceAndGoBackAsTheyCame) {
     SCOPED_TRACE(wanted);
     IqvDocument document = file.Open();
     for (const int page : {1, 2, 1}) {
-      document.GetPageText(page);
+      std::ostringstream picture;
+      document.DrawPage(page, picture, 5);
       document.GetPage(page).Objects();
     }
     std::ostringstream saved;
@@ -141,11 +136,8 @@ TEST_F(LargePages, ShrinkWithAllThatIsOnThemAndKeepTheirBoxes) {
   EXPECT_EQ(saved.ColorAt(21000, 3000), blue);
   EXPECT_EQ(saved.ColorAt(63000, 5400), red);
 
-  IqvMemoryStream stream;
-  ASSERT_TRUE(document.Save(stream, IqvFileSaveOption::qvFileSaveAll));
   Limit(false);
-  stream.SetPosition(0);
-  ASSERT_TRUE(document.Open(stream));
+  document = ReopenWithDesign(document);
   EXPECT_EQ(document.PageWidth(), 63360);
   EXPECT_NEAR(document.GetPage(1).Objects()[1].Coordinates().left, 20000, 40);
 }
@@ -185,8 +177,8 @@ TEST(Strips, AreOnePictureThatMovesAndGoesAsAWhole) {
   EXPECT_EQ(SavedFile(document).Ask("pdfimages -list -l 1 {} | grep -c ' image '"), "3\n");
 
   objects[1].SetName("corner");
-  document.Attribute("FileSaveOption").SetValue(IqvFileSaveOption::qvFileSaveAll);
-  EXPECT_EQ(Reopen(document).ObjectByName("corner").Coordinates(), objects[1].Coordinates());
+  EXPECT_EQ(ReopenWithDesign(document).ObjectByName("corner").Coordinates(),
+            objects[1].Coordinates());
 
   objects[0].SetCoordinates({400, 2000, 2400, 3200});
   const Picture moved = SavedFile(document).Show(Reader::Mu);
@@ -203,6 +195,12 @@ TEST(Strips, StayApartWhereOnePictureWouldLookDifferentOrLoseItsData) {
                                     "0 0 50 200 re W n " + Strip(140, 20, 'G')}) {
     EXPECT_EQ(OpenStrips(Strip(160, 20, 'R') + second).GetPage(1).Objects().size(), 2u) << second;
   }
+}
+
+TEST(FieldsOnVirtualPage, AreASwitchThatModifiesNothing) {
+  IqvDocument document = TwoPages().Open();
+  document.ShowFieldsOnVirtualPage(true);
+  EXPECT_FALSE(document.Modified());
 }
 
 TEST(Attachments, AreFoundByTheirPath) {
@@ -224,9 +222,11 @@ TEST(Attachments, AreFoundByTheirPath) {
 
 TEST(PrintSequence, OfAPageIsTheDocumentsAndIsSaved) {
   IqvDocument document = TwoPages{.page = "/PrintSequence[2 -1]"}.Open();
-  EXPECT_THAT(Reopen(document).Attribute("PrintSequence").Value().ToIntegers(), ElementsAre(2, -1));
+  EXPECT_THAT(ReopenWithDesign(document).Attribute("PrintSequence").Value().ToIntegers(),
+              ElementsAre(2, -1));
   document.Attribute("PrintSequence").SetValue(IqvValue::Integers{1});
-  EXPECT_THAT(Reopen(document).Attribute("PrintSequence").Value().ToIntegers(), ElementsAre(1));
+  EXPECT_THAT(ReopenWithDesign(document).Attribute("PrintSequence").Value().ToIntegers(),
+              ElementsAre(1));
 }
 
 TEST(Annotations, TakeAllTheirAppearancesIntoAnotherDocument) {

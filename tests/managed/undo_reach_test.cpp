@@ -6,7 +6,6 @@ namespace {
 TEST(UndoReach, LosesOnlyWhatWasDoneOnAPageThatIsClearedOrFlattened) {
   for (const bool flattens : {false, true}) {
     IqvDocument document = MakePages(2);
-    const int before = document.UndoLevels();
     const IqvPage page = document.GetPage(2);
     FindText(document.GetPage(1), "Page 1").Attribute("Text").SetValue("First");
 
@@ -21,7 +20,7 @@ TEST(UndoReach, LosesOnlyWhatWasDoneOnAPageThatIsClearedOrFlattened) {
 
     flattens ? void(page.FlattenContents(10)) : page.Clear();
     EXPECT_EQ(document.RedoLevels(), 0);
-    EXPECT_LT(document.UndoLevels(), before + 2);
+    EXPECT_EQ(document.UndoLevels(), 2);
     ASSERT_TRUE(document.Undo());
     EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("First", ""));
     ASSERT_TRUE(document.Undo());

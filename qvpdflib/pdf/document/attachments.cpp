@@ -1,7 +1,10 @@
+#include <unordered_set>
+
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/filespecification.h"
 #include "pdf/document/tree.h"
+#include "pdf/syntax/source.h"
 
 namespace {
 
@@ -24,6 +27,28 @@ std::string MakeFileName(const qvString& name) {
   return text == "." || text == ".." ? std::string() : text;
 }
 
+// The files that the catalog says belong to the document.
+CVariantArray ListAssociated(const qvPDFCatalog& catalog) {
+  const qvVariant& value = catalog.Get("AF");
+  const qvVariant list = catalog.GetSource() ? catalog.GetSource()->Resolve(value) : value;
+  if (list.GetArray()) return *list.GetArray();
+  return list.IsEmpty() ? CVariantArray() : CVariantArray{value};
+}
+
+const qvPDFObjBase* FindLoaded(const qvPDFCatalog& catalog, const qvVariant& value) {
+  const bool is_in_file = value.IsReference() && catalog.GetSource();
+  return is_in_file ? catalog.GetSource()->GetObject(value.GetNumber()) : value.GetObject();
+}
+
+void Dissociate(qvPDFCatalog& catalog, const qvPDFObjBase* file) {
+  CVariantArray list = ListAssociated(catalog);
+  for (std::size_t i = 0; file && i < list.GetCount(); ++i) {
+    if (FindLoaded(catalog, list[i]) != file) continue;
+    list.RemoveAt(i);
+    return catalog.Set("AF", qvVariant::Array(std::move(list)));
+  }
+}
+
 }  // namespace
 
 qvRef<qvPDFFileSpecification> qvPDFDocument::AddEmbeddedFile(const qvString& name,
@@ -38,6 +63,7 @@ qvRef<qvPDFFileSpecification> qvPDFDocument::AddEmbeddedFile(const qvString& nam
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
   qvPDFTree& files = catalog.Names->GetEmbeddedFiles();
   const std::string key = FindKey(files, name).value_or(name.GetBytes());
+  Dissociate(catalog, files.Load(std::string_view(key)).get());
   files.Set(std::string_view(key), qvVariant::Object(file));
   return file;
 }
@@ -56,7 +82,31 @@ bool qvPDFDocument::RemoveNamedObject(const qvString& name) {
   qvPDFNamesDict* const names = GetCatalog().Names.Get();
   if (!names || !names->EmbeddedFiles.Get()) return false;
   const std::optional<std::string> key = FindKey(names->GetEmbeddedFiles(), name);
-  return key && names->GetEmbeddedFiles().Remove(std::string_view(*key));
+  if (!key) return false;
+  Dissociate(GetCatalog(), names->GetEmbeddedFiles().Load(std::string_view(*key)).get());
+  return names->GetEmbeddedFiles().Remove(std::string_view(*key));
+}
+
+void qvPDFDocument::AssociateAttachments() {
+  qvPDFCatalog& catalog = GetCatalog();
+  qvPDFNamesDict* const names = catalog.Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return;
+  std::vector<qvRef<qvPDFFileSpecification>> files;
+  for (const auto& [key, value] : names->GetEmbeddedFiles().GetEntries()) {
+    const qvRef<qvPDFCoreObject> object = names->GetEmbeddedFiles().Load(key);
+    if (auto* const file = dynamic_cast<qvPDFFileSpecification*>(object.get()))
+      files.emplace_back(file);
+  }
+  CVariantArray list = ListAssociated(catalog);
+  std::unordered_set<const qvPDFObjBase*> listed;
+  for (const qvVariant& value : list)
+    listed.insert(FindLoaded(catalog, value));
+  for (const qvRef<qvPDFFileSpecification>& file : files) {
+    if (!listed.insert(file.get()).second) continue;
+    if (file->AFRelationship.IsEmpty()) file->AFRelationship = "Unspecified";
+    list.Add(qvVariant::Object(file));
+  }
+  if (!list.IsEmpty()) catalog.Set("AF", qvVariant::Array(std::move(list)));
 }
 
 bool qvPDFDocument::ExtractAttachment(const qvString& name, const std::filesystem::path& folder) {

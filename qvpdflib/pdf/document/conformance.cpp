@@ -70,9 +70,10 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
       options & ConvertToNewerForm ? PDFConformance::PDFA_7 : PDFConformance::PDFA;
   log.Say("Info: PDF/A metadata stream created");
 
+  qvShownCodes shown(*this);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    const bool was_embedded = qvIsEmbedded(*font);
-    if (!was_embedded && font->EmbedSubstitute()) {
+    const bool was_embedded = font->IsEmbedded();
+    if (!was_embedded && font->EmbedSubstitute(shown.Of(*font))) {
       log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
               " from Not Embedded to Partially Embedded");
       continue;

@@ -30,9 +30,11 @@ class qvPDFCatalog;
 class qvPDFCoreDocument;
 class qvPDFEncryptInfo;
 class qvPDFFileSpecification;
+class qvPDFFont;
 class qvPDFPage;
 class qvPDFPageList;
 class qvPDFSource;
+enum class FontEmbedding;
 enum class PDFPermission : std::uint32_t;
 
 class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
@@ -83,9 +85,10 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   const std::vector<qvRef<qvPDFCoreObject>>& GetSignatures() const { return signatures_; }
 
   // ---- Before a save (embedfonts.cpp, conformance.cpp) ----
-  // The programs of all fonts of that name go with the document. Those that a file has stay as they
-  // are. False when there is no such font.
-  bool EmbedFont(const qvString& name);
+  // Says how much of all fonts of that name, and of the given ones, goes with the document. False
+  // when there is no such font, or one that can't be saved that way.
+  bool EmbedFont(const qvString& name, FontEmbedding embedding,
+                 std::vector<qvRef<qvPDFFont>> fonts);
   // Prepares the document for archives; see conformance.h. The log gets a line for each change and
   // each error.
   std::uint32_t ConvertToPdfA(std::uint32_t options, std::string& log);
@@ -176,6 +179,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
                                                 std::string_view mime_type = {});
   qvRef<qvPDFFileSpecification> FindEmbeddedFile(const qvString& name);
   bool RemoveNamedObject(const qvString& name);
+  // The catalog's "AF" names all of them, beside what it names already.
+  void AssociateAttachments();
   // Writes it to the folder, under the last part of its name.
   bool ExtractAttachment(const qvString& name, const std::filesystem::path& folder);
 
@@ -244,6 +249,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
 
  private:
   friend class qvPDFOpener;
+  friend class qvPDFSaver;
 
   void TakeSources(qvPDFDocument& other);
 

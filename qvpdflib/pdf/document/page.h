@@ -106,6 +106,10 @@ class qvPDFPage : public qvPDFObjBase {
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
   // All streams that a save writes, as GetContent joins them.
   Bytes GetPreparedContent();
+  // Null when nothing is prepared.
+  const qvResourceMap* GetPreparedResources() const {
+    return prepared_ ? &prepared_->resources : nullptr;
+  }
   void DropPreparedContent() { prepared_ = nullptr; }
   // What that page has prepared, if anything, becomes the own content of this one: of the page
   // itself, or of a copy.

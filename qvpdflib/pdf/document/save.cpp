@@ -1,97 +1,15 @@
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 
 #include "core/stream.h"
 #include "pdf/document/acroform.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/copybytes.h"
 #include "pdf/document/document.h"
-#include "pdf/document/linearization.h"
-#include "pdf/document/savepass.h"
-#include "pdf/document/signature.h"
+#include "pdf/document/saver.h"
 #include "pdf/syntax/source.h"
 #include "platform/com.h"
 #include "platform/files.h"
 #include "platform/http.h"
-
-namespace {
-
-// One writing of a document in the form that its settings ask for.
-class Saver {
- public:
-  explicit Saver(qvPDFDocument& document) : document_(document), mode_(ChooseMode()) {}
-
-  qvPDFSaveResult Save(StreamWrapper& stream) {
-    if (qvIOBasic* const file = document_.GetSaveSettings().finished_file)
-      return SaveCopy(*file, stream);
-    if (!document_.GetSignatures().empty()) return SaveSigned(stream);
-    return document_.GetSaveSettings().linearized ? SaveLinearized(stream) : SavePlain(stream);
-  }
-
- private:
-  // The oldest standard for archives allows only classic tables.
-  XrefMode ChooseMode() {
-    const qvPDFSaveSettings& settings = document_.GetSaveSettings();
-    if (settings.xref == XrefMode::Table) return settings.xref;
-    const bool is_kept = settings.conformance == PDFConformance::External;
-    const qvPDFClaim claim = is_kept ? qvReadClaim(document_.GetCatalog()) : settings.claim;
-    return claim.part == 1 ? XrefMode::Table : settings.xref;
-  }
-
-  qvPDFSaveResult SavePlain(StreamWrapper& stream) {
-    return {qvPDFSavePass(document_, stream, mode_, document_.MakeSaveCipher()).Run()};
-  }
-
-  // The document is written to a temporary file first, where each object can be found again. It
-  // is encrypted there as well.
-  qvPDFSaveResult SaveLinearized(StreamWrapper& stream) {
-    const auto file = std::make_shared<qvFileStream>();
-    if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
-    StreamWrapper plain(file);
-    const auto cipher = document_.MakeSaveCipher();
-    qvPDFSavePass pass(document_, plain, XrefMode::Stream, cipher);
-    const PDFSaveError error = pass.Run();
-    if (error != PDFSaveError::None) return {error, file->GetWriteError()};
-
-    IqvPDFOwner owner(document_.GetClassTable());
-    qvPDFSource source(file, owner);
-    source.GetXref() = std::move(pass.GetXref());
-    source.SetCipher(cipher, pass.GetSection().encrypt);
-    qvPDFLinearizer linearizer(
-        {source, cipher, pass.GetSection(), pass.GetPageNumbers(), pass.GetHeader()}, mode_);
-    if (!linearizer.Plan()) return SavePlain(stream);
-    const auto room = std::make_shared<qvFileStream>();
-    if (const int no_room = room->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
-    return {linearizer.Write(stream, room), room->GetWriteError()};
-  }
-
-  // Signatures are made over the finished file, so that has to stand somewhere.
-  qvPDFSaveResult SaveSigned(StreamWrapper& stream) {
-    const auto file = std::make_shared<qvFileStream>();
-    if (const int error = file->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
-    StreamWrapper unsigned_file(file);
-    const qvPDFSaveResult result = SavePlain(unsigned_file);
-    if (!result) return {result.error, file->GetWriteError()};
-    for (const qvRef<qvPDFCoreObject>& object : document_.GetSignatures()) {
-      auto* const signature = dynamic_cast<IqvPDFSignature*>(object.get());
-      if (!signature || !signature->Sign(*file)) return {PDFSaveError::NotSigned};
-    }
-    if (!file->Flush()) return {PDFSaveError::CannotWrite, file->GetWriteError()};
-    document_.GetSaveSettings().signed_file = file;
-    return SaveCopy(*file, stream);
-  }
-
-  static qvPDFSaveResult SaveCopy(qvIOBasic& file, StreamWrapper& stream) {
-    if (qvCopyBytes(file, 0, file.GetLength(), stream.GetStream())) return {};
-    return {stream.Failed() ? PDFSaveError::CannotWrite : PDFSaveError::CannotRead};
-  }
-
-  qvPDFDocument& document_;
-  XrefMode mode_;
-};
-
-}  // namespace
 
 // ---- Where to ----------------------------------------------------------------------------
 
@@ -108,18 +26,7 @@ qvPDFSaveResult qvPDFDocument::Save(const std::filesystem::path& path) {
 }
 
 qvPDFSaveResult qvPDFDocument::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
-  save_time_ = std::chrono::duration_cast<std::chrono::seconds>(
-                   std::chrono::system_clock::now().time_since_epoch())
-                   .count();
-  qvPDFSaveResult result;
-  try {
-    StreamWrapper wrapper(stream);
-    result = Saver(*this).Save(wrapper);
-  } catch (const std::bad_alloc&) {
-    return {PDFSaveError::CannotWrite, qvFileError(ENOMEM)};
-  }
-  if (result && !stream->Flush()) result.error = PDFSaveError::CannotWrite;
-  return result;
+  return qvPDFSaver(*this, std::move(stream)).Save();
 }
 
 qvPDFSaveResult qvPDFDocument::SaveToIStream(IStream& stream) {

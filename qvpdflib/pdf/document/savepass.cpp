@@ -30,20 +30,73 @@ bool HasDate(qvPDFCoreObject& object, std::string_view name) {
   return object.GetKeyState(name) || !object.Get(name).IsEmpty();
 }
 
+// From here on the list of pages stays as it is.
+void LookThroughPages(qvPDFDocument& document) {
+  if (document.GetPageList().LookThrough("VP") && document.GetVersion() < "1.7")
+    document.SetVersion("1.7");
+}
+
 }  // namespace
+
+qvPDFClaim qvFindSavedClaim(qvPDFDocument& document) {
+  const qvPDFSaveSettings& settings = document.GetSaveSettings();
+  const bool is_kept = settings.conformance == PDFConformance::External;
+  return is_kept ? qvReadClaim(document.GetCatalog()) : settings.claim;
+}
 
 qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
                              std::shared_ptr<IqvPDFCipher> cipher)
-    : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {}
+    : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {
+  if (document.GetSaveSettings().shares_equal_resources) target_.ShareEqualResources();
+  node_numbers_.push_back(target_.AddObject());
+}
 
 PDFSaveError qvPDFSavePass::Run() {
   PrepareInfo();
+  LookThroughPages(document_);
   ChoosePages();
   if (!PreparePages()) return PDFSaveError::CannotRead;
-  NumberPages();
-  target_.GetMainStream().WriteString(GetHeader());
-  const bool is_written = WriteEncryption() && WriteCatalog() && WritePages() && WriteInfo() &&
-                          WritePrivateData() && WriteEnd();
+  while (page_numbers_.size() < pages_.size())
+    AddPlace();
+  LeadToPages();
+  return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
+}
+
+PDFSaveError qvPDFSavePass::Begin() {
+  LookThroughPages(document_);
+  // Whatever a content refers to must not bring pages along.
+  LeaveOutAllPages();
+  LeadToNewTree();
+  target_.HoldBackFonts(true);
+  return Judge(WriteBeginning());
+}
+
+// Annotations lead to pages and fields, of which nobody knows yet whether they will be in the file.
+PDFSaveError qvPDFSavePass::AddPage(qvPDFPage& copy, bool has_annotations) {
+  const auto annotations = qvMakeRef<qvPDFCoreObject>();
+  copy.Remove("Annots");
+  if (has_annotations) {
+    target_.SetNumber(*annotations, annotation_numbers_.emplace_back(target_.AddObject()));
+    copy.Set("Annots", qvVariant::Object(annotations));
+  }
+  const std::uint32_t number = AddPlace();
+  return Judge(copy.Write(target_, number, node_numbers_.back()) && target_.WritePending());
+}
+
+PDFSaveError qvPDFSavePass::End() {
+  PrepareInfo();
+  LookThroughPages(document_);
+  if (document_.GetVersion() > version_)
+    document_.GetCatalog().Version = std::string_view(document_.GetVersion());
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
+    pages_.push_back(copy.original ? document_.GetPageIndex(copy.original.get())
+                                   : document_.no_page);
+  LeadToPages();
+  target_.HoldBackFonts(false);
+  return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());
+}
+
+PDFSaveError qvPDFSavePass::Judge(bool is_written) {
   left_out_.reset();
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
@@ -59,11 +112,6 @@ PDFSaveError qvPDFSavePass::Run() {
 
 void qvPDFSavePass::ChoosePages() {
   qvPDFPageList& list = document_.GetPageList();
-  // From here on the list stays as it is.
-  if (list.LookThrough("VP") && document_.GetVersion() < "1.7") document_.SetVersion("1.7");
-  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
-    pages_.push_back(list.Find(copy.original.get()));
-  if (!pages_.empty()) return;
   using enum qvPDFDocument::PageChoice;
   const auto add = [&](std::size_t index) {
     if (index >= list.GetCount()) return true;
@@ -82,111 +130,120 @@ void qvPDFSavePass::ChoosePages() {
 }
 
 bool qvPDFSavePass::PreparePages() {
-  const auto& copies = document_.GetSaveSettings().copies;
-  if (!copies.empty())
-    return std::ranges::all_of(copies,
-                               [](const auto& copy) { return copy.page->PrepareContent(); });
   return std::ranges::all_of(
       pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
 }
 
-// Links, fields and structure refer to pages, so these have their numbers before anything is
-// written. What referred to a node of an old tree finds the new root.
-void qvPDFSavePass::NumberPages() {
-  qvPDFPageList& list = document_.GetPageList();
-  const auto count = static_cast<std::uint32_t>(pages_.size());
-  const std::uint32_t nodes =
-      std::max<std::uint32_t>(1, (count + pages_per_node - 1) / pages_per_node);
-  first_node_ = target_.GetCurrentXrefID() + 1;
-  first_page_ = first_node_ + nodes;
-  target_.SetCurrentXrefID(first_page_ + count - 1);
+// For one more page; answers the number of its object.
+std::uint32_t qvPDFSavePass::AddPlace() {
+  if (page_numbers_.size() == node_numbers_.size() * pages_per_node)
+    node_numbers_.push_back(target_.AddObject());
+  return page_numbers_.emplace_back(target_.AddObject());
+}
 
+// Links, fields and structure refer to pages, so these have their numbers before any of them is
+// written.
+void qvPDFSavePass::LeadToPages() {
+  qvPDFPageList& list = document_.GetPageList();
   const qvPDFSaveSettings& settings = document_.GetSaveSettings();
-  if (count < list.GetCount() || !settings.pages.empty() || !settings.copies.empty())
+  if (pages_.size() < list.GetCount() || !settings.pages.empty() || !settings.copies.empty())
     LeaveOutOtherPages();
   // Of a page that is saved twice, references mean the first copy.
   for (std::size_t place = pages_.size(); place-- > 0;) {
-    if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, PageNumber(place));
+    if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, page_numbers_[place]);
   }
+  LeadToNewTree();
+}
 
-  for (const qvPDFPageList::Node& node : list.GetNodes()) {
-    if (node.number) target_.SetNumber(*node.source, node.number, first_node_);
+// What referred to a node of an old tree finds the new root.
+void qvPDFSavePass::LeadToNewTree() {
+  const std::uint32_t new_root = node_numbers_.front();
+  for (const qvPDFPageList::Node& node : document_.GetPageList().GetNodes()) {
+    if (node.number) target_.SetNumber(*node.source, node.number, new_root);
   }
   // The catalog may have a root that no page was found under, or none.
   qvVariant& root = document_.GetCatalog().Pages;
   qvPDFSource* const source = document_.GetCatalog().GetSource();
-  if (root.IsReference() && source)
-    return target_.SetNumber(*source, root.GetNumber(), first_node_);
+  if (root.IsReference() && source) return target_.SetNumber(*source, root.GetNumber(), new_root);
   if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
-  target_.SetNumber(*root.GetObject(), first_node_);
+  target_.SetNumber(*root.GetObject(), new_root);
+}
+
+void qvPDFSavePass::LeaveOutAllPages() {
+  qvPDFPageList& list = document_.GetPageList();
+  if (!missing_page_) missing_page_ = target_.AddObject();
+  for (std::size_t index = 0; index < list.GetCount(); ++index)
+    list.SetNumber(index, target_, missing_page_);
 }
 
 // Pages that are written get their own numbers afterwards.
 void qvPDFSavePass::LeaveOutOtherPages() {
-  qvPDFPageList& list = document_.GetPageList();
   const auto& copies = document_.GetSaveSettings().copies;
   std::vector<qvPDFPage*> written;
-  for (std::size_t place = 0; place < pages_.size(); ++place)
-    written.push_back(copies.empty() ? list.Get(pages_[place]) : copies[place].page.get());
+  for (std::size_t place = 0; place < pages_.size(); ++place) {
+    qvPDFPage* const page =
+        copies.empty() ? document_.GetPagePtr(pages_[place]) : copies[place].annotated.get();
+    if (page) written.push_back(page);
+  }
   left_out_.emplace(document_, written);
-
-  missing_page_ = target_.AddObject();
-  for (std::size_t index = 0; index < list.GetCount(); ++index)
-    list.SetNumber(index, target_, missing_page_);
+  LeaveOutAllPages();
   for (const qvRef<qvPDFAnnot>& object : left_out_->GetObjects())
     target_.SetNumber(*object, missing_page_);
 }
 
-std::vector<std::uint32_t> qvPDFSavePass::GetPageNumbers() const {
-  std::vector<std::uint32_t> numbers;
-  for (std::size_t place = 0; place < pages_.size(); ++place)
-    numbers.push_back(PageNumber(place));
-  return numbers;
+bool qvPDFSavePass::WritePages() {
+  for (std::size_t place = 0; place < pages_.size(); ++place) {
+    if (!document_.GetPageList().Write(pages_[place], target_, page_numbers_[place],
+                                       node_numbers_[place / pages_per_node]) ||
+        !target_.WritePending()) {
+      return false;
+    }
+  }
+  return true;
 }
 
-bool qvPDFSavePass::WritePages() {
-  qvPDFPageList& list = document_.GetPageList();
-  for (std::size_t place = 0; place < pages_.size(); ++place) {
-    const auto node = first_node_ + static_cast<std::uint32_t>(place / pages_per_node);
-    const auto& copies = document_.GetSaveSettings().copies;
-    const bool is_written = copies.empty()
-                                ? list.Write(pages_[place], target_, PageNumber(place), node)
-                                : copies[place].page->Write(target_, PageNumber(place), node);
-    if (!is_written || !target_.WritePending()) return false;
-  }
-  if (missing_page_) {
-    // In a stream of objects, some readers take it for one that is lost.
-    target_.BeginObject(missing_page_).WriteString("null");
+bool qvPDFSavePass::WriteAnnotationsOfCopies() {
+  auto number = annotation_numbers_.begin();
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies) {
+    if (!copy.annotated) continue;
+    const qvVariant& list = copy.annotated->Get("Annots");
+    target_.BeginObject(*number++, false).WriteValue(list.IsEmpty() ? qvVariant::Array({}) : list);
     target_.EndObject();
   }
-  return !target_.Failed();
+  return target_.WritePending();
 }
 
 // Each node has its pages and, as its last kid, the node that goes on.
 void qvPDFSavePass::WritePageTree() {
   const std::int32_t rotation = document_.GetPageFormat().Rotation;
-  std::uint32_t node = first_node_;
+  const auto reference = [](std::uint32_t number) { return std::to_string(number) + " 0 R"; };
   std::size_t place = 0;
-  do {
+  for (std::size_t node = 0; node < node_numbers_.size(); ++node) {
     const std::size_t end = std::min(place + pages_per_node, pages_.size());
     std::string text = "<<\n/Type /Pages\n/Count " + std::to_string(pages_.size() - place) + "\n";
     if (rotation != 0) text += "/Rotate " + std::to_string(rotation) + "\n";
-    if (node != first_node_) text += "/Parent " + std::to_string(node - 1) + " 0 R\n";
+    if (node > 0) text += "/Parent " + reference(node_numbers_[node - 1]) + "\n";
     text += "/Kids [";
     for (; place < end; ++place)
-      text += std::to_string(PageNumber(place)) + " 0 R ";
-    if (place < pages_.size()) text += std::to_string(node + 1) + " 0 R";
+      text += reference(page_numbers_[place]) + " ";
+    if (place < pages_.size()) text += reference(node_numbers_[node + 1]);
     text += "]\n>>";
-    target_.BeginObject(node++, false).WriteString(text);
+    target_.BeginObject(node_numbers_[node], false).WriteString(text);
     target_.EndObject();
-  } while (place < pages_.size());
+  }
 }
 
 // ---- The document's own objects --------------------------------------------------------
 
 // The second line says to those who copy files that these are no text.
 std::string qvPDFSavePass::GetHeader() const {
-  return "%PDF-" + document_.GetVersion() + "\r\n%\xFF\xFF\xFF\xFF\r\n";
+  return "%PDF-" + version_ + "\r\n%\xFF\xFF\xFF\xFF\r\n";
+}
+
+bool qvPDFSavePass::WriteBeginning() {
+  version_ = document_.GetVersion();
+  target_.GetMainStream().WriteString(GetHeader());
+  return WriteEncryption();
 }
 
 // Everything behind this object is encrypted.
@@ -202,9 +259,14 @@ bool qvPDFSavePass::WriteEncryption() {
 
 bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
-  if (!target_.WriteObject(catalog)) return false;
+  const qvVariant own_files = catalog.Get("AF");
+  const bool names_files = qvFindSavedClaim(document_).part == 3;
+  if (names_files) document_.AssociateAttachments();
+  const bool is_written = target_.WriteObject(catalog);
+  // The list is for this file only: an attachment that is removed later must not live on in it.
+  if (names_files) own_files.IsEmpty() ? void(catalog.Remove("AF")) : catalog.Set("AF", own_files);
   section_.root = target_.GetNumber(catalog);
-  return true;
+  return is_written;
 }
 
 // Metadata that vouches for a standard says the same as the dates: where it stays, they do.
@@ -234,6 +296,12 @@ bool qvPDFSavePass::WritePrivateData() {
 }
 
 bool qvPDFSavePass::WriteEnd() {
+  if (missing_page_) {
+    // In a stream of objects, some readers take it for one that is lost.
+    target_.BeginObject(missing_page_).WriteString("null");
+    target_.EndObject();
+  }
+  if (!WriteInfo() || !WritePrivateData()) return false;
   WritePageTree();
   section_.id[0] = document_.GetFileIdentifier(0);
   section_.id[1] = document_.GetFileIdentifier(1);

@@ -18,16 +18,18 @@ struct qvPDFSaveSettings {
   // pages are too entangled for that is saved plain.
   bool linearized = false;
   bool compresses_content = true;  // of pages, where it is new
+  bool shares_equal_resources = true;
   // Whether there will be metadata, and which standard it claims.
   PDFConformance conformance = PDFConformance::External;
   qvPDFClaim claim;
   // Numbers of the pages that are saved, from 1 on, in their new order; empty = all.
   std::vector<std::uint32_t> pages;
-  // In place of those: pages as they were at some time. What refers to an original that is still
-  // in the document leads to its first copy.
+  // In place of those, at the end of a save page by page: the pages that were handed in. What
+  // refers to an original leads to its first copy.
   struct Copy {
-    qvRef<qvPDFPage> original;
-    qvRef<qvPDFPage> page;
+    qvRef<qvPDFPage> original;   // null when it is gone
+    qvRef<qvPDFPage> annotated;  // has the annotations of the copy; null without any
+    bool is_unchanged = false;   // the original is still as it was written
   };
   std::vector<Copy> copies;
   // XML that goes into the descriptions of metadata that is made anew.

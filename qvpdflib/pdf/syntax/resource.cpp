@@ -3,6 +3,7 @@
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
+#include "pdf/syntax/target.h"
 #include "platform/text.h"
 
 namespace {
@@ -144,6 +145,7 @@ bool qvResourceMap::Write(StreamWrapper& stream) const {
     }
     stream.WriteName(key.name);
     stream.WriteString(" ");
+    const qvPDFTarget::KeyScope scope(stream.GetTarget(), CategoryOf(key.type).name);
     if (!stream.WriteObjectValue(link.GetValue(), link.GetSource(), false)) return false;
   }
   if (open) stream.WriteString(">>\n");

@@ -4,6 +4,7 @@
 
 #include "core/filters.h"
 #include "pdf/syntax/decodeparams.h"
+#include "pdf/syntax/duplicates.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/target.h"
@@ -156,6 +157,14 @@ std::optional<Bytes> qvPDFStreamBody::GetEncodedData() const {
   return bytes;
 }
 
+std::optional<qvSHA256Context::Digest> qvPDFStreamBody::MakeDigest() const {
+  Compress();
+  if (!IsInFile()) return qvSHA256(data_);
+  qvSHA256Context context;
+  if (!ReadFile([&](ByteView part) { context.Update(part); })) return {};
+  return context.Final();
+}
+
 std::optional<Bytes> qvPDFStreamBody::GetData(int* picture_filter) const {
   if (picture_filter) *picture_filter = 0;
   if (to_compress_) return data_;
@@ -201,8 +210,20 @@ std::optional<Bytes> qvPDFStreamBody::Decode(int* picture_filter,
 
 // ---- Writing -----------------------------------------------------------------------
 
+bool qvPDFStreamBody::Describe(StreamWrapper& stream) const {
+  const std::int64_t length = IsInFile() ? Measure() : std::ssize(data_);
+  if (length < 0) return false;
+  stream.WriteKey("Filter", filter_, source_.get());
+  stream.WriteKey("DecodeParms", parameters_, source_.get());
+  stream.WriteKey("Length", qvVariant::Integer(length));
+  *stream.GetStreamMark() = {IsInFile() ? std::nullopt : MakeDigest(), source_.get(),
+                             place_.number};
+  return true;
+}
+
 bool qvPDFStreamBody::Write(StreamWrapper& stream, std::string_view type) const {
   Compress();
+  if (stream.GetStreamMark()) return Describe(stream);
   // Bytes that were decrypted may have another length than they have in their file.
   std::optional<Bytes> decrypted;
   const bool is_decrypted = IsInFile() && source_ && source_->GetCipherOf(place_.number);

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "core/coder.h"
+#include "core/sha256.h"
 #include "core/variant.h"
 #include "platform/base.h"
 
@@ -41,6 +42,7 @@ class qvPDFStreamBody {
   std::optional<Bytes> GetObjectData() const;
   // The bytes as the filters left them, decrypted.
   std::optional<Bytes> GetEncodedData() const;
+  std::optional<qvSHA256Context::Digest> MakeDigest() const;  // of those
   // Is it known to hold nothing?
   bool IsEmpty() const;
 
@@ -59,6 +61,7 @@ class qvPDFStreamBody {
   // The real length in the file; -1 when there is no file any more.
   std::int64_t Measure() const;
   void Compress() const;
+  bool Describe(StreamWrapper& stream) const;
   // The name of the stream's own crypt filter; empty without one.
   std::string_view GetCryptFilter() const;
   template <class Take>

@@ -198,6 +198,7 @@ void StreamWrapper::AppendKeys(std::string& out, const qvDictionary& dictionary,
   for (const auto& [name, value] : dictionary) {
     AppendName(out, name);
     out += ' ';
+    const qvPDFTarget::KeyScope scope(target_, name);
     if (is_signature && name == "Contents" && value.GetTag() == qvVariant::Tag::ByteString)
       AppendHexString(out, value.Bytes());
     else
@@ -278,6 +279,7 @@ void StreamWrapper::WriteKey(std::string_view name, const qvVariant& value, qvPD
   std::string text;
   AppendName(text, name);
   text += ' ';
+  const qvPDFTarget::KeyScope scope(target_, name);
   AppendValue(text, value, source);
   text += '\n';
   Write(text);

@@ -15,6 +15,8 @@ class qvPDFCoreObject;
 class qvPDFSource;
 class qvPDFTarget;
 
+struct qvPDFStreamMark;
+
 class StreamWrapper : public qvPDFLexer {
  public:
   // A new block of memory that grows.
@@ -66,6 +68,8 @@ class StreamWrapper : public qvPDFLexer {
   qvPDFTarget* GetTarget() const { return target_; }
   // The object that is being written, by which texts are encrypted; 0 in an object stream.
   std::uint32_t GetObjectNumber() const { return object_number_; }
+  // While an object is written only to be compared: what takes the place of its stream's bytes.
+  qvPDFStreamMark* GetStreamMark() const { return stream_mark_; }
 
  private:
   friend class qvPDFTarget;
@@ -78,6 +82,7 @@ class StreamWrapper : public qvPDFLexer {
 
   std::shared_ptr<qvIOBasic> stream_;
   qvPDFTarget* target_ = nullptr;
+  qvPDFStreamMark* stream_mark_ = nullptr;
   std::uint32_t object_number_ = 0;
   std::uint32_t strings_written_ = 0;  // of that object
   int nesting_ = 0;                    // objects in place inside each other

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "core/filters.h"
+#include "pdf/syntax/duplicates.h"
+#include "pdf/syntax/resource.h"
 #include "pdf/syntax/source.h"
 #include "pdf/syntax/xrefstream.h"
 
@@ -12,6 +14,23 @@ constexpr std::int64_t longest_in_object_stream = 1 << 16;  // of one object
 // Of compression. The usual one takes twice the time to make object streams 3 % smaller.
 constexpr int quick_level = 2;
 constexpr int core_object = 2;  // what qvPDFCoreObject answers as its type
+
+bool IsFont(const qvPDFObjBase* object) {
+  const auto* const resource = dynamic_cast<const qvPDFResource*>(object);
+  return resource && resource->GetResourceType() == ResourceType::Font;
+}
+
+bool WriteReadContent(const qvPDFContent& content, qvPDFSource* source, StreamWrapper& stream) {
+  if (!content.body) {
+    stream.WriteValue(content.value, source);
+    return true;
+  }
+  const qvDictionary& keys = *content.value.GetDictionary();
+  stream.WriteString("<<\n");
+  stream.WriteKeys(keys, source);
+  return content.body->Write(stream, keys["Type"].Bytes());
+}
+
 }  // namespace
 
 // Small objects that wait to be compressed together.
@@ -53,22 +72,18 @@ std::uint32_t& qvPDFTarget::NumberOf(qvPDFObjBase& object) {
       return NumberThere(*source, number);
   }
   Numbered& numbered = objects_[&object];
-  if (!numbered.object) numbered.object = qvRef<qvPDFObjBase>(&object);
+  if (!numbered.object) numbered = {0, qvWeak<qvPDFObjBase>(&object)};
   return numbered.number;
 }
 
 std::uint32_t qvPDFTarget::GetNumber(qvPDFObjBase& object) {
   if (object.GetObjectType() != core_object) {  // a page has the number that the save gave it
     const auto place = objects_.find(&object);
-    return place != objects_.end() ? place->second.number : 0;
+    return place != objects_.end() && place->second.object ? place->second.number : 0;
   }
   qvPDFObjBase& written = static_cast<qvPDFCoreObject&>(object).GetAlternate();
   std::uint32_t& number = NumberOf(written);
-  if (number == 0) {
-    number = AddObject();
-    pending_.push_back({number, qvRef<qvPDFObjBase>(&written)});
-  }
-  return number;
+  return number != 0 ? number : Enqueue({0, qvRef<qvPDFObjBase>(&written)}, number);
 }
 
 std::uint32_t qvPDFTarget::GetNumber(qvPDFSource& source, std::uint32_t old_number) {
@@ -76,9 +91,30 @@ std::uint32_t qvPDFTarget::GetNumber(qvPDFSource& source, std::uint32_t old_numb
   if (number != 0) return number;
   if (qvPDFObjBase* object = source.GetObject(old_number)) return GetNumber(*object);
   if (!source.GetXref().hasOffsetEntry(old_number)) return 0;
-  number = AddObject();
-  pending_.push_back({number, {}, &source, old_number});
+  return Enqueue({0, {}, &source, old_number}, number);
+}
+
+std::uint32_t qvPDFTarget::Enqueue(Pending pending, std::uint32_t& number) {
+  constexpr std::size_t deepest_comparison = 24;
+  std::uint32_t* equal = nullptr;
+  if (duplicates_ && resource_scopes_ > 0 && being_compared_.size() < deepest_comparison &&
+      std::ranges::find(being_compared_, &number) == being_compared_.end()) {
+    being_compared_.push_back(&number);
+    equal = FindEqual(pending);
+    being_compared_.pop_back();
+    if (number != 0) return number;  // it leads back to itself
+    if (equal && *equal != 0) return number = *equal;
+  }
+  number = pending.number = AddObject();
+  if (equal) *equal = number;
+  pending_.push_back(std::move(pending));
   return number;
+}
+
+void qvPDFTarget::ForgetDeadObjects() {
+  if (objects_.size() < 2 * living_objects_ + 1024) return;
+  std::erase_if(objects_, [](const auto& entry) { return !entry.second.object; });
+  living_objects_ = objects_.size();
 }
 
 void qvPDFTarget::SetNumber(qvPDFObjBase& object, std::uint32_t number) {
@@ -87,6 +123,33 @@ void qvPDFTarget::SetNumber(qvPDFObjBase& object, std::uint32_t number) {
 
 void qvPDFTarget::SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number) {
   NumberThere(source, old_number) = number;
+}
+
+// ---- Equal resources ---------------------------------------------------------------
+
+void qvPDFTarget::ShareEqualResources() {
+  duplicates_ = std::make_unique<qvPDFDuplicates>();
+}
+
+// Where the number of an object like this one is kept; null for one that is like no other.
+std::uint32_t* qvPDFTarget::FindEqual(const Pending& pending) {
+  qvPDFStreamMark mark;
+  StreamWrapper text;
+  text.target_ = this;
+  text.stream_mark_ = &mark;
+  if (auto* const object = static_cast<qvPDFCoreObject*>(pending.object.get())) {
+    // A font of our own makes its program when it is written.
+    if (IsFont(object) && (holds_back_fonts_ || !object->GetSource())) return nullptr;
+    const auto type = object->Type.IsEmpty() ? object->Get("Type").Bytes() : object->Type.View();
+    if (!qvPDFDuplicates::CanServeMany(type) || !object->WriteContent(text)) return nullptr;
+  } else {
+    qvPDFContent content;
+    if (!pending.source->ReadContent(pending.source_number, content)) return nullptr;
+    const qvDictionary* const keys = content.value.GetDictionary();
+    if (keys && !qvPDFDuplicates::CanServeMany((*keys)["Type"].Bytes())) return nullptr;
+    if (!WriteReadContent(content, pending.source, text)) return nullptr;
+  }
+  return &duplicates_->NumberOf(static_cast<qvBasicStream&>(text.GetStream()).Data(), mark);
 }
 
 // ---- Objects -----------------------------------------------------------------------
@@ -155,14 +218,7 @@ bool qvPDFTarget::WriteCopy(const Pending& pending) {
   // One that can't be read was reported; it reads as null, as it did before.
   pending.source->ReadContent(pending.source_number, content);
   StreamWrapper& stream = BeginObject(pending.number, content.body != nullptr);
-  const qvDictionary* keys = content.value.GetDictionary();
-  if (content.body) {
-    stream.WriteString("<<\n");
-    stream.WriteKeys(*keys, pending.source);
-    if (!content.body->Write(stream, (*keys)["Type"].Bytes())) return Fail();
-  } else {
-    stream.WriteValue(content.value, pending.source);
-  }
+  if (!WriteReadContent(content, pending.source, stream)) return Fail();
   EndObject();
   return !Failed();
 }
@@ -178,10 +234,19 @@ bool qvPDFTarget::WritePending() {
     }
     if (!next.object)
       WriteCopy(next);
+    else if (holds_back_fonts_ && IsFont(next.object.get()))
+      fonts_.push_back(std::move(next));
     else if (auto* object = dynamic_cast<qvPDFCoreObject*>(next.object.get()))
       WriteNumbered(object->GetAlternate(), next.number);
   }
+  ForgetDeadObjects();
   return !Failed();
+}
+
+void qvPDFTarget::HoldBackFonts(bool holds_back) {
+  holds_back_fonts_ = holds_back;
+  for (Pending& font : std::exchange(fonts_, {}))
+    pending_.push_back(std::move(font));
 }
 
 // ---- Object streams ----------------------------------------------------------------

@@ -20,6 +20,8 @@
 #include "pdf/syntax/streamwrapper.h"
 #include "pdf/syntax/xref.h"
 
+class qvPDFDuplicates;
+
 // How a file says where its objects are.
 enum class XrefMode {
   Table = 0,          // a classic table
@@ -77,8 +79,28 @@ class qvPDFTarget {
   void SetNumber(qvPDFObjBase& object, std::uint32_t number);
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
 
+  // ---- Equal resources ----
+  // From here on, fonts and XObjects that are equal get one number, and so do their parts.
+  void ShareEqualResources();
+  // Lives while the value of a key is written, and tells whether that holds such resources.
+  class KeyScope {
+   public:
+    KeyScope(qvPDFTarget* target, std::string_view key)
+        : target_(target && (key == "Font" || key == "XObject") ? target : nullptr) {
+      if (target_) ++target_->resource_scopes_;
+    }
+    ~KeyScope() {
+      if (target_) --target_->resource_scopes_;
+    }
+    KeyScope(const KeyScope&) = delete;
+    KeyScope& operator=(const KeyScope&) = delete;
+
+   private:
+    qvPDFTarget* target_;
+  };
+
   // ---- Objects ----
-  // The target keeps a reference to each object it numbered: one that is not counted (a member
+  // The target keeps a reference to each object in its queue: one that is not counted (a member
   // of the document) must outlive it.
   // Writes an object under its number, which it gets now when it has none.
   bool WriteObject(qvPDFCoreObject& object);
@@ -88,6 +110,8 @@ class qvPDFTarget {
   void EndObject();
   // Writes everything that is queued, and what that refers to in turn.
   bool WritePending();
+  // While this is on, it leaves out the fonts: later pages may need more of their glyphs.
+  void HoldBackFonts(bool holds_back);
 
   // ---- Object streams and the end of the file ----
   // The object stream that is being filled is written; the next small object begins a new one.
@@ -104,12 +128,15 @@ class qvPDFTarget {
   };
   struct Numbered {
     std::uint32_t number = 0;
-    qvRef<qvPDFObjBase> object;  // kept, so that no other object gets its address
+    qvWeak<qvPDFObjBase> object;  // when it is gone, another one may have its address
   };
   struct ObjectStream;
 
   std::uint32_t& NumberThere(qvPDFSource& source, std::uint32_t number);
   std::uint32_t& NumberOf(qvPDFObjBase& object);
+  std::uint32_t Enqueue(Pending pending, std::uint32_t& number);
+  std::uint32_t* FindEqual(const Pending& pending);
+  void ForgetDeadObjects();
   bool WriteCopy(const Pending& pending);
   bool WriteNumbered(qvPDFCoreObject& object, std::uint32_t number);
   bool Fail() {
@@ -127,7 +154,13 @@ class qvPDFTarget {
   std::uint32_t last_number_ = 0;
   std::unordered_map<qvPDFSource*, qvNumberTable<std::uint32_t>> sources_;  // by number there
   std::unordered_map<const qvPDFObjBase*, Numbered> objects_;               // those from no file
+  std::size_t living_objects_ = 0;  // of those, when they were counted last
   std::deque<Pending> pending_;
-  std::unique_ptr<ObjectStream> object_stream_;  // the one being filled
-  StreamWrapper* current_ = nullptr;             // where the object being written goes
+  bool holds_back_fonts_ = false;
+  std::vector<Pending> fonts_;
+  std::unique_ptr<qvPDFDuplicates> duplicates_;
+  int resource_scopes_ = 0;
+  std::vector<const std::uint32_t*> being_compared_;  // by the places of their numbers
+  std::unique_ptr<ObjectStream> object_stream_;       // the one being filled
+  StreamWrapper* current_ = nullptr;                  // where the object being written goes
 };

@@ -42,7 +42,7 @@ std::vector<qvReportPage*> ListSavedPages(qvReportDoc& document) {
   for (const std::uint32_t number : settings.pages)
     add(number - 1);
   for (const qvPDFSaveSettings::Copy& copy : settings.copies)
-    add(document.Pdf().GetPageIndex(copy.page.get()));
+    add(copy.is_unchanged ? document.Pdf().GetPageIndex(copy.original.get()) : all.size());
   return saved;
 }
 

@@ -104,6 +104,12 @@ class ActualTexts {
 
 // ---- One page ----
 
+// The hints 1 and 2 ask for one bit a pixel.
+bool SmoothsText(qvReportDoc& document) {
+  const auto hint = document.GetSetting(u"TextAntiAliasing").ToInteger();
+  return hint != 1 && hint != 2;
+}
+
 // The device is as it was when the drawing ends.
 class PageDrawing {
  public:
@@ -133,6 +139,7 @@ class PageDrawing {
     std::optional<qvWindowsDC::Confinement> on_paper;
     auto* const screen = dynamic_cast<qvWindowsDC*>(&dc_);
     const qvPDFPage* const page = document.Pdf().GetPagePtr(index);
+    if (screen) screen->SetSmoothText(SmoothsText(document));
     if (screen && page && ClipsToPages(document)) on_paper.emplace(*screen, qvShownAreaOf(*page));
 
     const qvReportDoc::Template& below = document.GetTemplate();

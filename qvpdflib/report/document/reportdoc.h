@@ -544,6 +544,8 @@ class qvReportDoc : public qvPDFObject {
   std::vector<qvRef<qvPDFFont>> CollectFonts();
   // One of these, by its name with or without the tag of a subset; null when there is none.
   qvRef<qvReportFont> GetFontByName(const qvString& name);
+  // See qvPDFDocument; also for the fonts of its own texts.
+  bool EmbedFont(const qvString& name, FontEmbedding embedding);
   // As the attributes of qvPageNumbers say.
   HRESULT SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
                            const qvString& font_key, std::int32_t horizontal_margin,

@@ -43,7 +43,7 @@ const AttributeTable& qvReportFont::GetAttributeTable() const {
       Row(2, u"Subtype", String, u"Kind of the font",
           [](Given font) { return qvString::FromBytes(qvPDFFontSubtypeName(font.GetKind())); }),
       Row(3, u"Embedded", Boolean, u"The file holds its glyphs",
-          [](Given font) { return font.TakesText() || qvIsEmbedded(font); }),
+          [](Given font) { return font.IsEmbedded(); }),
       Row(4, u"TextFont", Font, u"By which a text asks for a font like it",
           [](Given font) { return qvString::FromWide(qvMakeFontKey(font)); }),
       Row(5, u"Ascent", Single, u"Height above the baseline in em",

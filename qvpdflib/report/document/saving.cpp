@@ -1,12 +1,13 @@
 // How a document is saved: its attributes become the settings of the PDF part, which writes it.
 #include <algorithm>
 #include <numeric>
-#include <unordered_set>
 
+#include "fonts/appearancefonts.h"
 #include "pdf/document/conformance.h"
 #include "pdf/document/docinfo.h"
 #include "pdf/document/embedfonts.h"
 #include "pdf/document/encryption.h"
+#include "pdf/document/saver.h"
 #include "report/document/documentfile.h"
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
@@ -34,6 +35,7 @@ qvPDFSaveSettings MakeSettings(qvReportDoc& document) {
   if (document.FindSetting(u"PdfVersion") && document.Pdf().GetVersion() < "1.5")
     settings.xref = XrefMode::Table;
   settings.linearized = number(u"Linearized") != 0;
+  settings.shares_equal_resources = number(u"SaveDuplicateResources") == 0;
   settings.compresses_content = number(u"PageContentCompression") != 0;
   settings.extra_metadata = document.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
   if (document.FindSetting(u"Metadata")) {
@@ -63,6 +65,14 @@ bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user
 
 bool qvReportDoc::HasOwnerAccess() const {
   return !Pdf().IsEncrypted() || Pdf().GetEncryption()->HasOwnerAccess();
+}
+
+bool qvReportDoc::EmbedFont(const qvString& name, FontEmbedding embedding) {
+  PreparePages();  // texts ask for their fonts when they are drawn
+  has_changes_ = true;
+  return Pdf().EmbedFont(
+      name, embedding,
+      fonts_ ? fonts_->FindAskedFor(name.ToWide()) : std::vector<qvRef<qvPDFFont>>());
 }
 
 int qvReportDoc::GetCopies() const {
@@ -107,12 +117,15 @@ qvPDFSaveResult qvReportDoc::ApplySaveOptions() {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
+      for (const qvRef<qvPDFFont>& font : CollectFonts()) {
+        if (font->TakesText()) font->EmbedSubstitute();
+      }
       const std::uint32_t options = (HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
       is_done = (Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
                 std::ranges::all_of(qvCollectFonts(Pdf()),
-                                    [](const auto& font) { return qvIsEmbedded(*font); });
+                                    [](const auto& font) { return font->IsEmbedded(); });
       break;
     }
     case qvFileSavePDF14:
@@ -207,39 +220,71 @@ qvSaveJob::qvSaveJob(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream)
 
 qvSaveJob::~qvSaveJob() = default;
 
-bool qvSaveJob::SavePage(int number) {
-  const qvRef<qvReportDoc> document(document_.get());
-  if (!document || !stream_ || number < 1 || document->GetDocumentId() != document_id_)
-    return false;
-  if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
-  qvReportPage* const page = document->GetPage(static_cast<std::size_t>(number) - 1);
-  if (!page || !document->PrepareSave()) return false;
-  const qvRef<qvPDFPage> copy = page->MakeSnapshot();
-  if (!copy) return false;
-  pages_.push_back({{qvRef<qvPDFPage>(page->Pdf()), copy}, document->GetChangeCount()});
-  return true;
+// What a standard asks of the whole file is settled before its first byte.
+qvPDFSaveResult qvSaveJob::Begin(qvReportDoc& document) {
+  qvPDFSaveResult result = document.ApplySaveOptions();
+  if (!result) return result;
+  saver_ = std::make_unique<qvPDFSaver>(document.Pdf(), stream_);
+  return saver_->Begin(document.GetSignatures().TakePartInSave());
 }
 
-// Where nothing has changed since, the page itself is saved: its fields can still be filled.
-std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(const qvReportDoc& document) {
+bool qvSaveJob::SavePage(int number) {
+  const qvRef<qvReportDoc> document(document_.get());
+  if (!document || !stream_ || !result_ || number < 1 || document->GetDocumentId() != document_id_)
+    return false;
+  if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
+  const qvRef<qvReportPage> page(document->GetPage(static_cast<std::size_t>(number) - 1));
+  if (!page || !document->PrepareSave()) return false;
+  document->Pdf().GetSaveSettings() = MakeSettings(*document);
+  if (!saver_) result_ = Begin(*document);
+  const qvRef<qvPDFPage> copy = result_ ? page->MakeSnapshot() : nullptr;
+  if (copy) result_ = Write(*document, *page->Pdf(), *copy);
+  document->Pdf().GetSaveSettings() = {};
+  return copy && result_;
+}
+
+qvPDFSaveResult qvSaveJob::Write(qvReportDoc& document, qvPDFPage& original, qvPDFPage& copy) {
+  Page& page = pages_.emplace_back(Page{{}, nullptr, document.GetChangeCount()});
+  // A page that is gone may have had the same address.
+  std::size_t& first = first_copies_.try_emplace(&original, pages_.size() - 1).first->second;
+  if (!pages_[first].original) {
+    first = pages_.size() - 1;
+    page.original = qvWeak<qvPDFPage>(&original);
+    if (const std::int32_t key = original.GetInteger("StructParents"); key >= 0)
+      copy.Set("StructParents", qvVariant::Integer(key));
+  }
+  if (copy.GetAnnotCount() > 0 || original.GetAnnotCount() > 0) {
+    page.annotated = qvMakeRef<qvPDFPage>(document.Pdf());
+    page.annotated->Set("Annots", copy.Get("Annots"));
+  }
+  return saver_->AddPage(copy, page.annotated != nullptr);
+}
+
+// Where nothing has changed since, a page gets its own annotations: its fields can still be filled.
+std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
   std::vector<qvPDFSaveSettings::Copy> copies;
-  std::unordered_set<const qvPDFPage*> taken;
   for (Page& page : std::exchange(pages_, {})) {
-    const bool is_first = taken.insert(page.copy.original.get()).second;
-    if (is_first && page.changes == document.GetChangeCount()) page.copy.page = page.copy.original;
-    copies.push_back(std::move(page.copy));
+    qvPDFPage* const original = page.original.get();
+    qvReportPage* const unchanged = original && page.changes == document.GetChangeCount()
+                                        ? document.GetPage(document.Pdf().GetPageIndex(original))
+                                        : nullptr;
+    if (unchanged && page.annotated) page.annotated = unchanged->MakeTwin();
+    copies.push_back({qvRef<qvPDFPage>(original), std::move(page.annotated), unchanged != nullptr});
   }
   return copies;
 }
 
 qvPDFSaveResult qvSaveJob::EndSave() {
-  const std::shared_ptr<qvIOBasic> stream = std::exchange(stream_, nullptr);
+  const std::unique_ptr<qvPDFSaver> saver = std::move(saver_);
   qvReportDoc* const document = document_.get();
-  if (!stream || pages_.empty()) return {PDFSaveError::Cancelled};
-  if (!document || document->GetDocumentId() != document_id_) return {PDFSaveError::CannotRead};
-  const auto choose = [&] {
+  if (!std::exchange(stream_, nullptr)) return {PDFSaveError::Cancelled};
+  if (!result_) return result_;
+  if (pages_.empty()) return {PDFSaveError::Cancelled};
+  const auto choose = [&]() -> qvPDFSaveResult {
+    if (document->GetDocumentId() != document_id_) return {PDFSaveError::CannotRead};
     document->Pdf().GetSaveSettings().copies = TakePages(*document);
-    return qvPDFSaveResult();
+    return {};
   };
-  return document->SaveWith(choose, [&] { return document->Pdf().SaveToStream(stream); });
+  if (!document) return {PDFSaveError::CannotRead};
+  return document->SaveWith(choose, [&] { return saver->End(); });
 }

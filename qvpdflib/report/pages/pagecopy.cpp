@@ -41,6 +41,17 @@ qvRef<qvPDFPage> qvReportPage::MakeSnapshot() {
   return snapshot;
 }
 
+qvRef<qvPDFPage> qvReportPage::MakeTwin() {
+  auto twin = qvMakeRef<qvPDFPage>(GetDocument()->Pdf());
+  twin->CopyFrom(*pdf_.get());
+  for (std::size_t i = 0; i < pdf_->GetAnnotCount(); ++i) {
+    if (qvPDFAnnot* const annotation = pdf_->GetAnnot(i))
+      twin->AddAnnot(qvRef<qvPDFAnnot>(annotation));
+  }
+  qvAddLinks(objects_.All(), *twin);
+  return twin;
+}
+
 bool qvReportPage::CopyFrom(qvObject& source) {
   auto* const other = dynamic_cast<qvReportPage*>(&source);
   qvReportDoc* const document = GetDocument();

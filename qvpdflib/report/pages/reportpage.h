@@ -84,6 +84,8 @@ class qvReportPage : public qvPDFObject {
   // Both are null or false when the content can't be written.
   // The page as a save would write it now, for no list of pages; its fields are only pictures.
   qvRef<qvPDFPage> MakeSnapshot();
+  // The same with the very annotations of this page, which is in a document.
+  qvRef<qvPDFPage> MakeTwin();
   // Makes a new, empty page of the document like that one, with objects of its own.
   bool CopyFrom(qvObject& source) override;
 

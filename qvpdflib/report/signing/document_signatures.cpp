@@ -88,6 +88,12 @@ bool qvDocumentSignatures::AsksForAnotherFile(const qvPDFSaveSettings& settings)
          Option{document_.GetSetting(u"FileSaveOption").ToInteger()} != Option::qvFileSaveView;
 }
 
+bool qvDocumentSignatures::TakePartInSave() {
+  return std::ranges::any_of(ListFields(), [](const qvRef<qvSignatureField>& field) {
+    return field->GetSignature() || field->NeedsPreparing();
+  });
+}
+
 bool qvDocumentSignatures::BeginSave(qvPDFSaveSettings& settings) {
   in_save_ = ListFields();
   if (in_save_.empty()) return true;

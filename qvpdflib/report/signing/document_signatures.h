@@ -33,6 +33,8 @@ class qvDocumentSignatures {
   // ---- Saving ----
   // The host wants the next saves in a form of his choice.
   bool is_form_chosen = false;
+  // Is there one that is made, or whose ranges are told, when the file is complete?
+  bool TakePartInSave();
   // With the settings and the pages of the save known. False when a new signature can't be made.
   bool BeginSave(qvPDFSaveSettings& settings);
   void EndSave(qvPDFSaveSettings& settings, bool is_saved);

@@ -1,16 +1,20 @@
 // The layout itself: measuring, breaking lines, aligning them.
 #include "report/text/formattext.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
 #include "dc/textline.h"
 #include "platform/text.h"
 #include "report/document/enginestate.h"
+#include "report/text/visualorder.h"
 
 namespace {
 
 constexpr char16_t no_break_space = 0xA0;
+// Stands for the second letter of a ligature, and is never drawn. It counts as Arabic itself.
+constexpr char16_t in_ligature = 0xFE75;
 
 bool IsSecondUnit(char16_t unit) {
   return unit >= 0xDC00 && unit <= 0xDFFF;
@@ -50,7 +54,13 @@ qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
 qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
-  TakeParts(qvMakeTextParts(rich_text_, shown_, {font.document, font_key_, font.own}));
+  // The glyphs of a text that was read are joined already.
+  if (layout_.right_to_left && !font.own) shown_ = qvJoinArabic(shown_, in_ligature);
+  std::u16string needed = shown_;
+  for (std::size_t at = 1; at < needed.size(); ++at) {
+    if (needed[at] == in_ligature) needed[at] = needed[at - 1];
+  }
+  TakeParts(qvMakeTextParts(rich_text_, needed, {font.document, font_key_, font.own}));
 }
 
 qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
@@ -70,10 +80,8 @@ void qvFormatText::TakeText(const FString& text) {
   for (int i = 0; layout_.masked && i < text.GetLength(); ++i)
     rich_text_.SetCharAt(i, u'*');
   shown_ = text_ = rich_text_.GetPlainText().ToWide();
-  blanks_.assign(1, 0);
   for (char16_t& character : shown_) {
     if (character < u' ' || character == no_break_space) character = u' ';
-    blanks_.push_back(blanks_.back() + (character == u' '));
   }
 }
 
@@ -101,7 +109,36 @@ std::size_t qvFormatText::FindPart(std::size_t index) const {
 }
 
 void qvFormatText::LayOut() {
+  if (!unordered_.empty()) shown_ = unordered_;
   MeasureHeights();
+  MeasureWidths();
+  BreakLines();
+  if (layout_.right_to_left) OrderLines();
+  PlaceLines();
+  PlaceOnPage();
+}
+
+// Such lines are set from the right, character by character: numbers and Latin words are turned
+// beforehand.
+void qvFormatText::OrderLines() {
+  unordered_ = shown_;
+  for (const Line& line : lines_) {
+    const std::u16string seen =
+        qvInVisualOrder(shown_.substr(line.start, line.end - line.start), true);
+    std::ranges::reverse_copy(seen, &shown_[line.start]);
+    for (std::size_t at = line.start; at + 1 < line.end; ++at) {
+      if (IsSecondUnit(shown_[at])) std::swap(shown_[at], shown_[at + 1]), ++at;
+    }
+  }
+  MeasureWidths();
+}
+
+// ---- Measuring ----
+
+void qvFormatText::MeasureWidths() {
+  blanks_.assign(1, 0);
+  for (const char16_t character : shown_)
+    blanks_.push_back(blanks_.back() + (character == u' '));
   places_.assign(text_.size() + 1, 0);
   part_places_.assign(1, 0);
   std::size_t start = 0;
@@ -110,12 +147,7 @@ void qvFormatText::LayOut() {
     part_places_.push_back(part_places_.back() +
                            std::trunc(places_[part_ends_[i]] - places_[start]));
   }
-  BreakLines();
-  PlaceLines();
-  PlaceOnPage();
 }
-
-// ---- Measuring ----
 
 void qvFormatText::MeasureHeights() {
   tallest_ = 0;
@@ -144,7 +176,11 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
   const bool takes_text = font.TakesText();
   const bool is_stretched = line && line->extra_spacing != 0;
   Piece piece;
-  if (takes_text) piece.codes = qvString::FromWide(characters.substr(start));
+  if (takes_text) {
+    std::u16string codes(characters.substr(start));
+    std::erase(codes, in_ligature);
+    piece.codes = qvString::FromWide(codes);
+  }
   if (takes_text && !is_stretched && advances.empty()) return piece;
 
   const float em = std::max(font.GetSize() * 20, 1e-3f);
@@ -155,6 +191,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
   for (std::size_t next = start; next < end;) {
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
+    if (character == in_ligature) continue;
     float adjustment = at < advances.size() ? advances[at] : 0;
     if (character == u' ') {
       adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
@@ -192,13 +229,19 @@ void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::s
   const qvTextLine line(*part.font, MakeRun(*part.font, piece));
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   std::size_t at = start;
+  const auto pass_ligature = [&] {
+    for (; at < end && shown_[at] == in_ligature; ++at)
+      places_[at + 1] = places_[at];
+  };
   for (const float advance : line.Advances()) {
+    pass_ligature();
     const double behind = places_[at] + (IsBreak(at) ? 0 : advance);
     std::size_t next = at;
     NextCharacter(characters, next);
     while (at < next)
       places_[++at] = behind;
   }
+  pass_ligature();
 }
 
 float qvFormatText::GetWidth(std::size_t start, std::size_t end) const {

@@ -113,6 +113,8 @@ class qvFormatText {
   void TakeText(const FString& text);
   void TakeParts(std::vector<qvTextPart> parts);
   void LayOut();
+  void OrderLines();
+  void MeasureWidths();
   void MeasureHeights();
   void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
   void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
@@ -155,9 +157,10 @@ class qvFormatText {
   qvTextLayout layout_;
   qvRectF given_box_;  // that of the layout lies on its side when the text does
   qvString font_key_;
-  FString rich_text_;     // of a password only the stars
-  std::u16string text_;   // its characters
-  std::u16string shown_;  // blanks for those that have no glyph
+  FString rich_text_;         // of a password only the stars
+  std::u16string text_;       // its characters
+  std::u16string shown_;      // blanks for those that have no glyph
+  std::u16string unordered_;  // the same before the lines of a text from the right were ordered
   std::vector<qvTextPart> parts_;
   std::vector<std::size_t> part_ends_;
   // Sums over what stands before each character, and before each part.

@@ -85,7 +85,7 @@ bool qvIsRightToLeft(char16_t c) {
          (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
 }
 
-std::u16string qvJoinArabic(std::u16string_view text) {
+std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
   std::u16string joined;
   bool is_joined = false;  // to the letter before
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -105,15 +105,18 @@ std::u16string qvJoinArabic(std::u16string_view text) {
                                   : lam_alef_forms + 2 * alef;
     joined += static_cast<char16_t>(forms + is_joined + 2 * joins_next);
     is_joined = joins_next;
+    if (alef != alefs.npos && filler) joined += filler;
     i += alef != alefs.npos;
   }
   return joined;
 }
 
-std::u16string qvInVisualOrder(std::u16string line) {
+std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {
   const auto first_letter = std::ranges::find_if(
       line, [](char16_t c) { return WayOf(c) == Way::Left || WayOf(c) == Way::Right; });
-  const Way of_line = first_letter == line.end() ? Way::Left : WayOf(*first_letter);
+  const Way of_line = is_from_right                ? Way::Right
+                      : first_letter == line.end() ? Way::Left
+                                                   : WayOf(*first_letter);
   const std::vector<Way> ways = FindWays(line, of_line);
   constexpr std::u16string_view pairs = u"()[]{}<>";
   for (std::size_t i = 0; i < line.size(); ++i) {

@@ -10,6 +10,8 @@
 bool qvIsRightToLeft(char16_t character);
 
 // Each Arabic letter in the form that joins its neighbours. Before lines are broken.
-std::u16string qvJoinArabic(std::u16string_view text);
-// The characters of one line from the left. Its first letter says where it is read from.
-std::u16string qvInVisualOrder(std::u16string line);
+// With a filler, that takes the place of a letter which went into a ligature.
+std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
+// The characters of one line from the left. Unless the caller knows that it is read from the right,
+// its first letter says so.
+std::u16string qvInVisualOrder(std::u16string line, bool is_from_right = false);

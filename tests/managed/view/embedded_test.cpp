@@ -1,4 +1,5 @@
 // Embedded and external objects on a machine that has no server for them.
+#include "tests/managed/reopen.h"
 #include "tests/managed/view/shown_document.h"
 
 namespace {
@@ -12,6 +13,7 @@ TEST(EmbeddedObjects, AreFramesThatKeepTheirProportionsAndComeBackFromDesignData
   ASSERT_EQ(sheet.Type(), qvObjectTypeExcel);
   const int green = IqvColor(0, 128, 0);
   sheet.Attribute("BorderColor").SetValue(green);
+  shown.Do(qvCommandToolSelect);
   sheet.SetSelected(true);
   shown.Drag({3000, 4000}, {5000, 4200}, {.shift = true});
   EXPECT_EQ(sheet.Coordinates(), (IqvRectangle{1000, 3000, 5000, 5000}));
@@ -23,11 +25,7 @@ TEST(EmbeddedObjects, AreFramesThatKeepTheirProportionsAndComeBackFromDesignData
   const IqvObject external = shown.document.GetPage(1).CreateObject(qvObjectTypeExternal, "mark");
   ASSERT_TRUE(external.AddAttribute("Part", IqvAttributeType::Int32));
   external.Attribute("Part").SetValue(7);
-  IqvMemoryStream stream;
-  ASSERT_TRUE(shown.document.Save(stream, IqvFileSaveOption::qvFileSaveAll));
-  stream.SetPosition(0);
-  IqvDocument reopened;
-  ASSERT_TRUE(reopened.Open(stream));
+  IqvDocument reopened = ReopenWithDesign(shown.document);
   EXPECT_EQ(reopened.ObjectByName("qvOLE1").Attribute("BorderColor").Value(), green);
   EXPECT_EQ(reopened.ObjectByName("mark").Attribute("Part").Value(), 7);
   EXPECT_EQ(reopened.GetPage(1).CreateObjectCopy(external).Attribute("Part").Value(), 7);

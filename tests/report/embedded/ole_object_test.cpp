@@ -48,7 +48,10 @@ class EmbeddingTest : public testing::Test, public IqvEmbeddingServer {
   };
 
   EmbeddingTest() { qvSetEmbeddingServer(this); }
-  ~EmbeddingTest() override { qvSetEmbeddingServer(nullptr); }
+  ~EmbeddingTest() override {
+    qvSetEmbeddingServer(nullptr);
+    editing->SetAttribute(u"IgnoreDesignInformationOnOpen", true);
+  }
   GUID FindClassId(std::string_view program) override {
     return {static_cast<std::uint32_t>(program[0])};
   }
@@ -120,6 +123,7 @@ TEST_F(EmbeddingTest, BytesThatNoServerReadsAreKept) {
   const std::string tail = std::string("\x09\0\0\0", 4) + bytes;
   const std::filesystem::path file = editing.Save();
   bytes = "of a newer program";
+  editing->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
 
   Editing other;
   ASSERT_EQ(other->OpenFile(file), PDFOpenResult::Opened);

@@ -42,6 +42,7 @@ std::vector<std::string> FindNewLines(const std::filesystem::path& before,
 }
 
 std::filesystem::path SaveAs(Editing& editing, const char* name) {
+  editing->KeepSetting(u"SaveCompressedPDF", 0);
   EXPECT_TRUE(editing->SaveFile(editing.folder / name));
   return editing.folder / name;
 }
@@ -49,14 +50,14 @@ std::filesystem::path SaveAs(Editing& editing, const char* name) {
 class PdfWrappers : public testing::Test {
  protected:
   static void Open(Editing& editing) {
-    const std::string file =
-        MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[4 0 R]/Resources<</Font<</F "
-                 "5 0 R>>/Properties<</L 7 0 R>>>>>>",
-                 "<</Subtype/Square/Rect[0 .5 6 0 R 9]/F 4/BS<</W 2>>/Border[[true(a)]/Name 5 0 R "
-                 "8 0 R]/M(D:2020)>>",
-                 "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "7",
-                 "<</Type/OCG/Name(Layer)>>", "[8 0 R 8 0 R]"});
+    const std::string file = MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[4 0 R]/Resources<</Font<</F "
+         "5 0 R>>/Properties<</L 7 0 R>>>>>>",
+         "<</Subtype/Square/Rect[0 .5 6 0 R 9]/F 4/BS<</S/D/W 2>>/Border[[true(a)]/Name 5 0 R "
+         "8 0 R]/M(D:2020)>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "7", "<</Type/OCG/Name(Layer)>>",
+         "[8 0 R 8 0 R]"});
     ASSERT_EQ(editing->Open(StreamOf(file)), PDFOpenResult::Opened);
   }
   void SetUp() override {

@@ -1,0 +1,93 @@
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+// "emb" and "sub" of the font with that name, as pdffonts has them.
+std::string EmbeddingOf(const SavedFile& file, const std::string& name) {
+  return file.Ask("pdffonts {} | awk '/" + name + "/ {printf \"%s %s\", $(NF-4), $(NF-3)}'");
+}
+
+// Without a program. It shows the codes 1 and 2, which stand for these characters.
+IqvDocument OpenWithCompositeFont(const std::string& characters) {
+  return SamplePage{
+      .content = "/C Do",
+      .resources = "/XObject<</C 13 0 R>>",
+      .objects = {"<</Type/Font/Subtype/Type0/BaseFont/ArialMT/Encoding/Identity-H/ToUnicode 12 0 R"
+                  "/DescendantFonts[11 0 R]>>",
+                  "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/W[1[722 556]]"
+                  "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                  "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
+                  SampleStream("",
+                               "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                               "1 beginbfrange <0001> <0002> [" +
+                                   characters + "] endbfrange"),
+                  SampleForm("BT /T 60 Tf 10 20 Td <00010002> Tj ET",
+                             "/Resources<</Font<</T 10 0 R>>>>")}}
+      .Open();
+}
+
+TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
+  using enum IqvEmbedFontOption;
+  IqvDocument of_text = MakePages(1);
+  AddText(of_text.GetPage(1), "Größe", {1000, 3000, 5000, 4000}, "Liberation Serif,20,400,0,0,0,0");
+  IqvDocument of_file = SamplePage{SampleText(10, 50, "(Some words) Tj")}.Open();
+  for (auto [document, name, listed] : {std::tuple{&of_text, "Liberation Serif", "LiberationSerif"},
+                                        {&of_file, "Courier", "Courier"}}) {
+    const std::vector<std::string> texts = SavedFile(*document).Texts();
+    std::uintmax_t partial_size = 0;
+    for (const auto& [option, state] : {std::pair{qvEmbedFontOptionPartial, "yes yes"},
+                                        {qvEmbedFontOptionFull, "yes no"},
+                                        {qvEmbedFontOptionNoEmbed, "no no"},
+                                        {qvEmbedFontOptionPartial, "yes yes"}}) {
+      SCOPED_TRACE(std::string(name) + ": " + state);
+      ASSERT_TRUE(document->EmbedFont(name, option));
+      const SavedFile file(*document);
+      EXPECT_EQ(EmbeddingOf(file, listed), state);
+      EXPECT_EQ(file.Texts(), texts);
+      const std::uintmax_t size = std::filesystem::file_size(file.Path());
+      if (option == qvEmbedFontOptionPartial) partial_size = size;
+      EXPECT_EQ(size > partial_size * 3 / 2, option == qvEmbedFontOptionFull);
+    }
+  }
+}
+
+TEST(FontEmbedding, AnArchiveHasEveryProgram) {
+  IqvDocument document = OpenWithCompositeFont("<0048> <0065>");
+  AddText(document.GetPage(1), "Own", {2000, 100, 4000, 500}, "Liberation Serif,10,400,0,0,0,0");
+  ASSERT_TRUE(document.EmbedFont("Liberation Serif", IqvEmbedFontOption::qvEmbedFontOptionNoEmbed));
+  IqvMemoryStream stream;
+  ASSERT_TRUE(document.Save(stream, IqvFileSaveOption::qvFileSavePDFA));
+  for (const char* const name : {"ArialMT", "LiberationSerif"})
+    EXPECT_THAT(EmbeddingOf(SavedFile(stream), name), testing::StartsWith("yes")) << name;
+}
+
+TEST(FontEmbedding, ACompositeFontGetsTheGlyphsThatItIsDrawnWith) {
+  using enum IqvEmbedFontOption;
+  IqvDocument document = OpenWithCompositeFont("<0048> <0065>");
+  ASSERT_TRUE(document.EmbedFont("ArialMT", qvEmbedFontOptionPartial));
+  EXPECT_FALSE(document.EmbedFont("ArialMT", qvEmbedFontOptionNoEmbed));
+  const SavedFile file(document);
+  EXPECT_EQ(EmbeddingOf(file, "ArialMT"), "yes yes");
+  EXPECT_THAT(file.Texts(), ElementsAre("He"));
+  for (const Reader reader : all_readers) {
+    const Picture picture = file.Show(reader);
+    EXPECT_EQ(picture.ColorAt(350, 900), 0);         // a stem of the H
+    EXPECT_EQ(picture.ColorAt(630, 900), 0xFFFFFF);  // between its stems
+  }
+
+  IqvDocument unknown = OpenWithCompositeFont("<0048> <DBFFDFF0>");
+  EXPECT_FALSE(unknown.EmbedFont("ArialMT", qvEmbedFontOptionPartial));
+  IqvMemoryStream stream;
+  EXPECT_FALSE(unknown.Save(stream, IqvFileSaveOption::qvFileSavePDFA));
+}
+
+TEST(FontEmbedding, ASubsetOfAFaceThatIsNotHereCannotBecomeWhole) {
+  const auto file = CorpusFile("004-pdflatex-4-pages/pdflatex-4-pages.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  EXPECT_FALSE(document.EmbedFont("CMR10", IqvEmbedFontOption::qvEmbedFontOptionFull));
+  EXPECT_EQ(EmbeddingOf(SavedFile(document), "CMR10"), "yes yes");
+}
+
+}  // namespace
