@@ -135,8 +135,10 @@ TEST_F(EmbeddingTest, BytesThatNoServerReadsAreKept) {
   object->SetAttribute(u"Left", 0);
   ASSERT_TRUE(other.undo.Undo());
   EXPECT_THAT(RecordOf(*other->CreateObject(qvObjectTypeWord, object)), testing::EndsWith(tail));
+  other->SetAttribute(u"FileSaveOption", Get(*editing.document, u"FileSaveOption"));
   Editing third;
   ASSERT_EQ(third->OpenFile(other.Save()), PDFOpenResult::Opened);
+  ASSERT_TRUE(third->FindObject(Text("embedded")));
   EXPECT_THAT(RecordOf(*third->FindObject(Text("embedded"))), testing::EndsWith(tail));
 }
 

@@ -57,7 +57,7 @@ class PdfWrappers : public testing::Test {
          "<</Subtype/Square/Rect[0 .5 6 0 R 9]/F 4/BS<</S/D/W 2>>/Border[[true(a)]/Name 5 0 R "
          "8 0 R]/M(D:2020)>>",
          "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "7", "<</Type/OCG/Name(Layer)>>",
-         "[8 0 R 8 0 R]"});
+         "[8 0 R]"});
     ASSERT_EQ(editing->Open(StreamOf(file)), PDFOpenResult::Opened);
   }
   void SetUp() override {
