@@ -72,10 +72,8 @@ bool IqvPanel::SendFind(const IqvFindRequest& request) {
 }
 
 int IqvPanel::RunTimers() {
-  return core_->Run([](qvTopWindow& top) {
-    top.GetTimers().Run();
-    return static_cast<int>(top.GetTimers().UntilNext());
-  });
+  const std::shared_ptr<Inside::PanelCore> core = core_;  // a handler may destroy the panel
+  return core->Run([&](qvTopWindow&) { return core->RunTimers(); });
 }
 
 }  // namespace Varkel::Folvane

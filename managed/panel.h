@@ -53,8 +53,8 @@ class FOLVANE_API IqvPanel : public IqvWindowHooks {
   bool SendGesture(const IqvGestureEvent& event);
   bool SendAppCommand(IqvAppCommand command);
   bool SendFind(const IqvFindRequest& request);
-  // Runs what is due. Answers the milliseconds until it should be called again, or -1 when nothing
-  // waits; events may change that.
+  // Runs what is due, of its windows and of their documents' scripts. Answers the milliseconds
+  // until it should be called again, or -1 when nothing waits; events may change that.
   int RunTimers();
 
   // ---- What the engine asks of the host's window ----

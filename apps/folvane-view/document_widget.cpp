@@ -16,13 +16,6 @@ DocumentWidget::DocumentWidget() {
   view_.SetFocus();
 }
 
-int DocumentWidget::RunAllTimers() {
-  const int of_scripts = document_.RunTimers();
-  const int of_windows = RunTimers();
-  return of_scripts < 0 || of_windows < 0 ? std::max(of_scripts, of_windows)
-                                          : std::min(of_scripts, of_windows);
-}
-
 void DocumentWidget::resizeEvent(QResizeEvent*) {
   constexpr int ruler = 22, bar = 16;
   const int inner_width = width() - ruler - bar, inner_height = height() - ruler - bar;

@@ -16,7 +16,6 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   int FireAlertHandler(Sender, IqvAlertEventArgs& alert) override;
 
  protected:
-  int RunAllTimers() override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:

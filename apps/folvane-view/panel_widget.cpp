@@ -81,7 +81,7 @@ PanelWidget::PanelWidget()
 void PanelWidget::Guarded(const std::function<void()>& work) {
   try {
     work();
-    if (const int wait = RunAllTimers(); wait >= 0) engine_timer_.start(wait);
+    if (const int wait = RunTimers(); wait >= 0) engine_timer_.start(wait);
   } catch (const std::exception& failure) {
     ShowMessage(failure.what(), {});
   }

@@ -35,9 +35,6 @@ class PanelWidget : public QWidget, public IqvPanel {
   std::optional<std::string> ReadClipboard(const std::string& format) override;
 
  protected:
-  // Answers the milliseconds until the next one, or -1.
-  virtual int RunAllTimers() { return RunTimers(); }
-
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;

@@ -4,10 +4,10 @@ namespace Varkel::Folvane::Inside {
 
 namespace {
 
-// Of pages, what lies on them, and fields.
+// Of pages, what lies on them, and fields. An attachment is made for whoever asks.
 bool IsInDocument(const qvObject& object) {
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
-  return drawn && drawn->IsInDocument();
+  return drawn && drawn->IsInDocument() && object.GetType() != qvObjectTypeAttachment;
 }
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "managed/inside/panel_core.h"
 
+#include <algorithm>
+#include <limits>
+
 namespace Varkel::Folvane::Inside {
 
 // ---- Documents -------------------------------------------------------------------------
@@ -75,12 +78,17 @@ void PanelCore::RunIn(std::span<const std::shared_ptr<Session>> sessions,
   work();
 }
 
-void PanelCore::RunPlain(const std::function<void()>& work) {
-  const std::shared_ptr<PanelCore> alive = shared_from_this();
+std::vector<std::shared_ptr<Session>> PanelCore::HoldSessions() const {
   std::vector<std::shared_ptr<Session>> sessions;
   for (const std::weak_ptr<Session>& known : sessions_) {
     if (std::shared_ptr<Session> session = known.lock()) sessions.push_back(std::move(session));
   }
+  return sessions;
+}
+
+void PanelCore::RunPlain(const std::function<void()>& work) {
+  const std::shared_ptr<PanelCore> alive = shared_from_this();
+  const std::vector<std::shared_ptr<Session>> sessions = HoldSessions();
   if (!sessions.empty()) return RunIn(sessions, work);
   const Call call;
   try {
@@ -89,6 +97,18 @@ void PanelCore::RunPlain(const std::function<void()>& work) {
     Call::FailWithCaught();
   }
   call.ThrowFailure();
+}
+
+int PanelCore::RunTimers() {
+  std::vector<std::int64_t> waits;
+  for (const std::shared_ptr<Session>& session : HoldSessions())
+    waits.push_back(session->Document().RunTimers());
+  top_.GetTimers().Run();
+  waits.push_back(top_.GetTimers().UntilNext());
+  std::erase(waits, -1);
+  if (waits.empty()) return -1;
+  constexpr std::int64_t longest = std::numeric_limits<int>::max();
+  return static_cast<int>(std::min(std::ranges::min(waits), longest));
 }
 
 // ---- Hooks -----------------------------------------------------------------------------

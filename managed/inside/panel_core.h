@@ -21,6 +21,8 @@ class PanelCore final : public std::enable_shared_from_this<PanelCore>, private 
   // Also: the panel's handlers hear its events.
   void Join(Session& session);
   bool OfferCommand(IqvCommandTool command);
+  // Inside of Run. Answers the milliseconds until the next one, or -1.
+  int RunTimers();
 
   // Runs work(top window) as a call of all those documents: see Session::Run.
   template <class Work>
@@ -31,6 +33,7 @@ class PanelCore final : public std::enable_shared_from_this<PanelCore>, private 
   }
 
  private:
+  std::vector<std::shared_ptr<Session>> HoldSessions() const;
   void RunPlain(const std::function<void()>& work);
   static void RunIn(std::span<const std::shared_ptr<Session>> sessions,
                     const std::function<void()>& work);

@@ -1,5 +1,7 @@
 #include "psinterpreter/execution/instance.h"
 
+#include <algorithm>
+
 #include "psinterpreter/execution/comments.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/sources.h"
@@ -20,6 +22,15 @@ int Guarded(psInstance& instance, Work work) {
   return instance.failure ? -1 : 0;
 }
 
+// What a job has named ends on terminals, and in texts that must be UTF-8.
+std::string Printable(std::string_view text) {
+  constexpr std::size_t longest = 200;
+  std::string printable(text.substr(0, longest));
+  std::ranges::replace_if(
+      printable, [](unsigned char byte) { return byte < ' ' || byte > '~'; }, '?');
+  return printable;
+}
+
 int OperandCount(const psInstance& instance, int result) {
   return result < 0 ? result : static_cast<int>(instance.interpreter->Count());
 }
@@ -32,7 +43,8 @@ psFailure psFailure::Of(const psError& error) {
 }
 
 std::string psFailure::Describe() const {
-  return name + (command.empty() ? "" : " in " + command) + (message.empty() ? "" : ": " + message);
+  return Printable(name) + (command.empty() ? "" : " in " + Printable(command)) +
+         (message.empty() ? "" : ": " + message);
 }
 
 psInstance::psInstance() = default;

@@ -55,10 +55,7 @@ void ReadIndexed(psInterpreter& ps, const psObject& object, psColorSpace& space)
   for (int index = 0; index <= space.hival; ++index) {
     ps.PushInteger(index);
     ps.Call(lookup.Executable());
-    for (const psObject& value : ps.Operands(components)) {
-      space.lookup.push_back(
-          static_cast<std::uint8_t>(std::lround(std::clamp(value.AsNumber(), 0.0, 1.0) * 255)));
-    }
+    psAppendColorBytes(space.lookup, psColorOnStack(ps, *space.base), *space.base);
     ps.Drop(components);
   }
 }
@@ -79,10 +76,9 @@ void ReadInks(psInterpreter& ps, const psObject& object, psTints tints, psColorS
   space.base = ReadBase(ps, Parameter(object, 2), psTints::Sampled);
   const psObject procedure = Parameter(object, 3);
   if (!procedure.Is(psType::Array)) psThrow(psErrorCode::TypeCheck);
-  space.tint =
-      psCalculatorFunction(ps, procedure.Executable(), space.components, space.base->components);
+  space.tint = psCalculatorFunction(ps, procedure.Executable(), space.components, *space.base);
   if (!space.tint && tints == psTints::Sampled) {
-    space.tint = psSampledFunction(ps, procedure, space.components, space.base->components);
+    space.tint = psSampledFunction(ps, procedure, space.components, *space.base);
   }
 }
 
@@ -93,10 +89,20 @@ bool ReadNumbers(const psDict& keys, std::string_view key, std::array<double, co
   return given.size() == count;
 }
 
+// Its procedures aren't looked at: no other space has a lightness up to 100 beside two components
+// with a sign.
+void RecognizeLab(const psDict& keys, psColorSpace& space) {
+  std::array<double, 6> range;
+  if (space.family != psColorFamily::CIEBasedABC || !ReadNumbers(keys, "RangeABC", range)) return;
+  const auto has_sign = [&](std::size_t at) { return range[at] < 0 && range[at + 1] > 0; };
+  if (range[0] == 0 && range[1] == 100 && has_sign(2) && has_sign(4)) space.lab_range = range;
+}
+
 // False without a white point.
 bool ReadCalibration(const psDict& keys, psColorSpace& space) {
   ReadNumbers(keys, "BlackPoint", space.BlackPoint);
   if (space.components == 3) ReadNumbers(keys, "MatrixABC", space.MatrixABC);
+  RecognizeLab(keys, space);
   return ReadNumbers(keys, "WhitePoint", space.WhitePoint);
 }
 
@@ -157,9 +163,8 @@ psColorRef psNewColor(psInterpreter& ps, const psColorSpaceRef& space, const psO
   if (HasTints(*space)) {
     const psColorSpaceRef& base = color->space->base;
     const psObject base_object = Parameter(object, 2);
-    color->alternate =
-        psNewColor(ps, base, base_object,
-                   psRunOnValues(ps, Parameter(object, 3), color->values, base->components));
+    color->alternate = psNewColor(ps, base, base_object,
+                                  psRunOnValues(ps, Parameter(object, 3), color->values, *base));
   }
   return color;
 }

@@ -58,15 +58,18 @@ bool AppendProcedureText(psInterpreter& ps, const psObject& procedure, int depth
   return branches == 0;
 }
 
-std::shared_ptr<psFunction> NewUnitFunction(psMemory& memory, int type, int inputs, int outputs) {
+std::shared_ptr<psFunction> NewTintFunction(psMemory& memory, int type, int inputs,
+                                            const psColorSpace& space) {
+  const auto outputs = static_cast<std::size_t>(space.components);
   auto function = std::make_shared<psFunction>();
   function->FunctionType = type;
   function->charge =
-      psCharge(memory, sizeof(psFunction) + 16 * static_cast<std::size_t>(inputs + outputs));
+      psCharge(memory, sizeof(psFunction) + 16 * (static_cast<std::size_t>(inputs) + outputs));
   for (int i = 0; i < 2 * inputs; ++i)
     function->Domain.push_back(i % 2);
-  for (int i = 0; i < 2 * outputs; ++i)
-    function->Range.push_back(i % 2);
+  for (std::size_t i = 0; i < outputs; ++i)
+    function->Range.insert(function->Range.end(),
+                           {space.RangeOf(i).first, space.RangeOf(i).second});
   return function;
 }
 
@@ -139,27 +142,27 @@ std::optional<std::string> psProcedureToText(psInterpreter& ps, const psObject& 
 }
 
 psFunctionRef psCalculatorFunction(psInterpreter& ps, const psObject& procedure, int inputs,
-                                   int outputs) {
+                                   const psColorSpace& space) {
   const std::optional<std::string> text = psProcedureToText(ps, procedure);
   if (!text) return nullptr;
-  const auto function = NewUnitFunction(ps.Memory(), 4, inputs, outputs);
+  const auto function = NewTintFunction(ps.Memory(), 4, inputs, space);
   function->charge.Add(text->size());
   function->data.assign(text->begin(), text->end());
   return function;
 }
 
 psFunctionRef psSampledFunction(psInterpreter& ps, const psObject& procedure, int inputs,
-                                int outputs) {
+                                const psColorSpace& space) {
   constexpr int most_inputs = 16;
   constexpr double most_points = 10'000;
   if (inputs > most_inputs) psThrow(psErrorCode::LimitCheck);
   const int size = std::clamp(static_cast<int>(std::pow(most_points, 1.0 / inputs)), 2, 256);
   const auto points = static_cast<int>(std::lround(std::pow(size, inputs)));
 
-  const auto function = NewUnitFunction(ps.Memory(), 0, inputs, outputs);
+  const auto function = NewTintFunction(ps.Memory(), 0, inputs, space);
   function->BitsPerSample = 8;
   function->Size.assign(static_cast<std::size_t>(inputs), size);
-  function->charge.Add(static_cast<std::uint64_t>(points * outputs));
+  function->charge.Add(static_cast<std::uint64_t>(points * space.components));
   std::vector<float> values(static_cast<std::size_t>(inputs));
   for (int point = 0; point < points; ++point) {
     int rest = point;
@@ -167,24 +170,38 @@ psFunctionRef psSampledFunction(psInterpreter& ps, const psObject& procedure, in
       value = static_cast<float>(rest % size) / static_cast<float>(size - 1);
       rest /= size;
     }
-    for (const float result : psRunOnValues(ps, procedure, values, outputs))
-      function->data.push_back(static_cast<std::uint8_t>(std::lround(result * 255)));
+    psAppendColorBytes(function->data, psRunOnValues(ps, procedure, values, space), space);
   }
   return function;
 }
 
 std::vector<float> psRunOnValues(psInterpreter& ps, const psObject& procedure,
-                                 std::span<const float> inputs, int outputs) {
+                                 std::span<const float> inputs, const psColorSpace& space) {
   const std::size_t depth = ps.Count();
   for (const float input : inputs)
     ps.PushReal(input);
   ps.Call(procedure.Executable());
-  std::vector<float> results;
-  for (const psObject& result : ps.Operands(static_cast<std::size_t>(outputs)))
-    results.push_back(static_cast<float>(std::clamp(result.AsNumber(), 0.0, 1.0)));
+  const std::vector<float> results = psColorOnStack(ps, space);
   // Some procedures leave their inputs below the results.
   ps.Drop(std::max(results.size(), ps.Count() - std::min(depth, ps.Count())));
   return results;
+}
+
+std::vector<float> psColorOnStack(psInterpreter& ps, const psColorSpace& space) {
+  std::vector<float> values;
+  for (const psObject& value : ps.Operands(static_cast<std::size_t>(space.components))) {
+    const auto [least, greatest] = space.RangeOf(values.size());
+    values.push_back(static_cast<float>(std::clamp(value.AsNumber(), least, greatest)));
+  }
+  return values;
+}
+
+void psAppendColorBytes(Bytes& bytes, std::span<const float> values, const psColorSpace& space) {
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    const auto [least, greatest] = space.RangeOf(i);
+    bytes.push_back(
+        static_cast<std::uint8_t>(std::lround(255 * (values[i] - least) / (greatest - least))));
+  }
 }
 
 psFunctionRef psReadFunction(psInterpreter& ps, const psObject& dictionary) {

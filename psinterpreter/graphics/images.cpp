@@ -111,7 +111,8 @@ void ApplyTransfer(psInterpreter& ps, psSamples& samples, std::vector<double>& d
         std::clamp(std::lerp(decode[2 * component], decode[2 * component + 1], share), 0.0, 1.0);
     if (procedure_of(component).IsNull()) return value;
     return light(psRunOnValues(ps, procedure_of(component),
-                               std::array{static_cast<float>(light(value))}, 1)[0]);
+                               std::array{static_cast<float>(light(value))},
+                               *ps.Graphics().DeviceSpace(1))[0]);
   };
   const int old_bits = samples.bits, new_bits = std::max(old_bits, 8);
   std::vector<std::vector<std::uint16_t>> tables(components);

@@ -35,9 +35,12 @@ void WalkMesh(int type, std::size_t components, std::span<const double> numbers,
   }
 }
 
+std::size_t ValuesOfMeshColor(const psShading& shading) {
+  return static_cast<std::size_t>(shading.Function.empty() ? shading.ColorSpace->components : 1);
+}
+
 void PackMesh(std::span<const double> numbers, psShading& shading) {
-  const auto components =
-      static_cast<std::size_t>(shading.Function.empty() ? shading.ColorSpace->components : 1);
+  const std::size_t components = ValuesOfMeshColor(shading);
   shading.BitsPerFlag = shading.ShadingType == lattice_mesh ? 0 : 8;
   shading.BitsPerCoordinate = 24;
   shading.BitsPerComponent = 16;
@@ -72,15 +75,26 @@ void PackMesh(std::span<const double> numbers, psShading& shading) {
       });
 }
 
+int ReadBitCount(const psDict& keys, std::string_view key, std::initializer_list<int> allowed) {
+  const int bits = keys.Get(key).AsInteger();
+  if (std::ranges::count(allowed, bits) == 0) psThrow(psErrorCode::RangeCheck);
+  return bits;
+}
+
+// What no reader could take apart is refused here, where the job hears of it.
 void ReadMesh(const psDict& keys, psShading& shading) {
-  if (shading.ShadingType == lattice_mesh)
+  if (shading.ShadingType == lattice_mesh) {
     shading.VerticesPerRow = keys.Get("VerticesPerRow").AsInteger();
+    if (shading.VerticesPerRow < 2) psThrow(psErrorCode::RangeCheck);
+  }
   const psObject source = keys.Get("DataSource");
   if (source.Is(psType::Array)) return PackMesh(psNumbers(source), shading);
-  shading.BitsPerCoordinate = keys.Get("BitsPerCoordinate").AsInteger();
-  shading.BitsPerComponent = keys.Get("BitsPerComponent").AsInteger();
+  shading.BitsPerCoordinate = ReadBitCount(keys, "BitsPerCoordinate", {1, 2, 4, 8, 12, 16, 24, 32});
+  shading.BitsPerComponent = ReadBitCount(keys, "BitsPerComponent", {1, 2, 4, 8, 12, 16});
   if (shading.ShadingType != lattice_mesh)
-    shading.BitsPerFlag = keys.Get("BitsPerFlag").AsInteger();
+    shading.BitsPerFlag = ReadBitCount(keys, "BitsPerFlag", {2, 4, 8});
+  if (shading.Decode.size() < 2 * (2 + ValuesOfMeshColor(shading)))
+    psThrow(psErrorCode::RangeCheck);
   shading.data = psReadDataSource(source, shading.charge);
 }
 

@@ -5,7 +5,9 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/coder.h"
@@ -46,6 +48,12 @@ struct psColorSpace;
 using psColorSpaceRef = std::shared_ptr<const psColorSpace>;
 
 struct psColorSpace {
+  // The least and the greatest value of a component.
+  std::pair<double, double> RangeOf(std::size_t component) const {
+    if (!lab_range) return {0, 1};
+    return {(*lab_range)[2 * component], (*lab_range)[2 * component + 1]};
+  }
+
   psColorFamily family = psColorFamily::DeviceGray;
   int components = 1;
   // The base of Indexed, the alternate of Separation and DeviceN, what lies under Pattern (if any).
@@ -60,6 +68,7 @@ struct psColorSpace {
   std::array<double, 3> WhitePoint = {1, 1, 1};
   std::array<double, 3> BlackPoint = {0, 0, 0};
   std::array<double, 9> MatrixABC = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  std::optional<std::array<double, 6>> lab_range;  // of one whose components are L*, a* and b*
   psCharge charge;
 };
 

@@ -55,8 +55,8 @@ constexpr ProgramCase common_cases[] = {
     {"1 2 3 3 array astore aload pstack clear 1 2 2 packedarray dup type = dup "
      "wcheck = == [1] [1] eq =",
      "[1 2 3] 3 2 1 packedarraytype false [1 2] false"},
-    {"true setpacking save false setpacking save pop 1 setobjectformat restore currentpacking = "
-     "currentobjectformat =",
+    {"true setpacking 0 setobjectformat save false setpacking save pop 1 setobjectformat restore "
+     "currentpacking = currentobjectformat = false setpacking",
      "true 0"},
     {"true setpacking {1} type = [1] type = false setpacking {1} type = [1] cvx "
      "xcheck = {1} cvlit ==",
@@ -279,6 +279,8 @@ TEST(Instance, NamesErrorOperatorAndPage) {
   const Job job("showpage 1 (a) add");
   EXPECT_EQ(job.failure.Describe(), "typecheck in add: PostScript object of wrong type.");
   EXPECT_EQ(job.failure.page, 2);
+  EXPECT_EQ(Job("<1B00FF61> cvn cvx exec").failure.Describe(),
+            "undefined in ???a: Undefined postscript object.");
   EXPECT_EQ(Job("ufill").failure.message, "This operator is not implemented.");
 }
 

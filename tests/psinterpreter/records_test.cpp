@@ -151,6 +151,11 @@ TEST(Records, CarryShadings) {
   const psShading& mesh = *job.At<psShadingRecord>(1).shading;
   EXPECT_EQ(mesh.Decode, (Numbers{-100, 100, 5, 10, 0, 1}));
   EXPECT_EQ(mesh.data, (Bytes{0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 255, 255, 255, 0, 0, 0, 255, 255}));
+  EXPECT_EQ(
+      Job("<< /ShadingType 4 /ColorSpace /DeviceGray /BitsPerCoordinate 8 /BitsPerComponent 0 "
+          "/BitsPerFlag 8 /Decode [0 1 0 1 0 1] /DataSource (abcd) >> shfill")
+          .Outcome(),
+      "!rangecheck");
 }
 
 TEST(Records, TellOfPagesAndOfTheComments) {

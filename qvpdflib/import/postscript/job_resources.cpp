@@ -35,9 +35,22 @@ qvCalibration CalibrationOf(const psColorSpace& space) {
   const auto& white = space.WhitePoint;
   const bool has_primaries = m[1] > 0 && m[4] > 0 && m[7] > 0;
   if (has_primaries) std::ranges::copy(m, calibration.matrix);
-  if ((has_primaries || space.components == 1) && white[0] > 0 && white[1] == 1 && white[2] > 0)
+  if ((has_primaries || space.components == 1 || space.lab_range) && white[0] > 0 &&
+      white[1] == 1 && white[2] > 0)
     std::ranges::copy(white, calibration.white);
   return calibration;
+}
+
+qvVariant DescribeLabSpace(const psColorSpace& space) {
+  const auto numbers = [](std::span<const double> values) {
+    CVariantArray array;
+    for (const double value : values)
+      array.Add(qvVariant::Double(value));
+    return qvVariant::Array(std::move(array));
+  };
+  qvDictionary keys{{"WhitePoint", numbers(CalibrationOf(space).white)},
+                    {"Range", numbers(std::span(*space.lab_range).subspan(2))}};
+  return qvVariant::Array({qvVariant::Name("Lab"), qvVariant::Dictionary(std::move(keys))});
 }
 
 bool HasLongTable(const psColorSpace& space) {
@@ -98,21 +111,33 @@ qvRef<qvPDFColorSpace> qvPSJobResources::GetColorSpace(const psColorSpaceRef& sp
   if (space->family == DeviceRGB) return device(SpaceFamily::DeviceRGB);
   if (space->family == DeviceCMYK || space->family == CIEBasedDEFG)
     return device(SpaceFamily::DeviceCMYK);
-  if (const auto known = spaces_.find(space); known != spaces_.end()) return known->second;
-  charge.Add(bytes_of_a_resource + space->lookup.size());
-  qvRef<qvPDFColorSpace> made = MakeColorSpace(*space);
-  return spaces_[space] = std::move(made);
+  if (space->family == Pattern || HasLongTable(*space)) psThrowNotImplemented();
+  SpaceKey key{.family = space->family,
+               .base = space->base ? GetColorSpace(space->base).get() : nullptr,
+               .tint = space->tint ? GetFunction(space->tint).get() : nullptr,
+               .lookup = space->lookup,
+               .colorants = space->colorants,
+               .white = space->WhitePoint,
+               .matrix = space->MatrixABC,
+               .lab_range = space->lab_range};
+  if (const auto known = spaces_.find(key); known != spaces_.end()) return known->second;
+  std::uint64_t size = bytes_of_a_resource + 2 * space->lookup.size();
+  for (const std::string& name : space->colorants)
+    size += 2 * (sizeof(name) + name.size());
+  charge.Add(size);
+  return spaces_.emplace(std::move(key), MakeColorSpace(*space)).first->second;
 }
 
 qvRef<qvPDFColorSpace> qvPSJobResources::MakeColorSpace(const psColorSpace& space) {
   using enum psColorFamily;
-  if (space.family == Pattern || HasLongTable(space)) psThrowNotImplemented();
   auto made = qvMakeRef<qvPDFColorSpace>();
   if (space.family == Indexed) {
     made->SetIndexed(GetColorSpace(space.base), space.hival,
                      {reinterpret_cast<const char*>(space.lookup.data()), space.lookup.size()});
   } else if (space.family == Separation || space.family == DeviceN) {
     made->SetInks(space.colorants, GetColorSpace(space.base), GetFunction(space.tint));
+  } else if (space.lab_range) {
+    made->ReadValue(DescribeLabSpace(space));
   } else {
     made->SetCalibrated(space.family == CIEBasedA ? SpaceFamily::CalGray : SpaceFamily::CalRGB,
                         CalibrationOf(space));
@@ -124,8 +149,10 @@ psColor qvPSJobResources::MakeWritable(const psColor& color) {
   psColor below;
   if (HasLongTable(*color.space)) {
     below.space = color.space->base;
-    for (const std::uint8_t value : ColorOfIndex(*color.space, color.values.at(0)))
-      below.values.push_back(value / 255.0f);
+    for (const std::uint8_t value : ColorOfIndex(*color.space, color.values.at(0))) {
+      const auto [least, greatest] = below.space->RangeOf(below.values.size());
+      below.values.push_back(static_cast<float>(std::lerp(least, greatest, value / 255.0)));
+    }
   } else if (color.alternate && !GetFunction(color.space->tint)->Prepare()) {
     below = MakeWritable(*color.alternate);
   } else {
@@ -147,9 +174,19 @@ qvRef<qvPDFColorSpace> qvPSJobResources::GetPatternSpace(const psColorSpaceRef& 
 // ---- Functions, shadings and patterns ----
 
 qvRef<qvPDFFunction> qvPSJobResources::GetFunction(const psFunctionRef& function) {
-  if (const auto known = functions_.find(function); known != functions_.end()) return known->second;
-  const psFunction& f = *function;
-  charge.Add(bytes_of_a_resource + f.data.size());
+  constexpr int calculator = 4;
+  const auto find_or_make = [&](auto& all, auto key) {
+    const auto known = all.find(key);
+    if (known != all.end()) return known->second;
+    return all.emplace(std::move(key), MakeFunction(*function)).first->second;
+  };
+  if (function->FunctionType != calculator) return find_or_make(functions_, function);
+  return find_or_make(calculators_,
+                      CalculatorKey(function->data, function->Domain, function->Range));
+}
+
+qvRef<qvPDFFunction> qvPSJobResources::MakeFunction(const psFunction& f) {
+  charge.Add(bytes_of_a_resource + 2 * f.data.size());
   qvPDFFunctionDescription description{.FunctionType = f.FunctionType,
                                        .BitsPerSample = f.BitsPerSample,
                                        .Order = f.Order,
@@ -167,7 +204,7 @@ qvRef<qvPDFFunction> qvPSJobResources::GetFunction(const psFunctionRef& function
     description.Functions.push_back(GetFunction(part));
   auto made = qvMakeRef<qvPDFFunction>();
   made->SetFromDescription(std::move(description));
-  return functions_[function] = std::move(made);
+  return made;
 }
 
 qvRef<qvPDFShading> qvPSJobResources::GetShading(const psShadingRef& shading) {
@@ -287,24 +324,22 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
                   [&](std::uint32_t value) { qvPut16(converted, value << 4 | value >> 8); });
     image->BitsPerComponent = 16;
   } else if (!samples.jpeg.empty()) {
-    converted = samples.jpeg;
     filter = "DCTDecode";
-  } else {
-    converted = samples.bytes;
   }
   has_deep_images_ |= image->BitsPerComponent == 16;
   if (!record.is_mask) image->ColorSpace = GetColorSpace(space)->AsValue();
-  StoreSamples(*image, std::move(converted), filter);
+  const Bytes& given = filter.empty() ? samples.bytes : samples.jpeg;
+  StoreSamples(*image, converted.empty() ? given : converted, filter);
   return image;
 }
 
 // Who only looks at the pages needn't wait for compression, as long as there is room.
-void qvPSJobResources::StoreSamples(qvPDFImage& image, Bytes data, std::string_view filter) {
+void qvPSJobResources::StoreSamples(qvPDFImage& image, const Bytes& samples,
+                                    std::string_view filter) {
   constexpr std::uint64_t most_plain = 32 << 20;
-  if (filter.empty() && plain_samples_ + data.size() > most_plain) {
-    data = qvFlateEncodeBuffer(data);
-    filter = "FlateDecode";
-  }
+  const bool compresses = filter.empty() && plain_samples_ + samples.size() > most_plain;
+  Bytes data = compresses ? qvFlateEncodeBuffer(samples) : samples;
+  if (compresses) filter = "FlateDecode";
   charge.Add(bytes_of_a_resource + data.size());
   if (!filter.empty())
     return image.GetBody().SetEncodedData(std::move(data), qvVariant::Name(filter));

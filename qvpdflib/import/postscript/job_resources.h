@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <tuple>
 #include <unordered_map>
 
 #include "colorspace/image.h"
@@ -41,14 +42,32 @@ class qvPSJobResources {
     qvRef<qvPDFImage> image;
   };
 
+  // By what it says: a job that sets its ink anew for each path makes another space each time.
+  struct SpaceKey {
+    auto operator<=>(const SpaceKey&) const = default;
+
+    psColorFamily family;
+    const qvPDFColorSpace* base;
+    const qvPDFFunction* tint;
+    Bytes lookup;
+    std::vector<std::string> colorants;
+    std::array<double, 3> white;
+    std::array<double, 9> matrix;
+    std::optional<std::array<double, 6>> lab_range;
+  };
+  // Its text, domain and range.
+  using CalculatorKey = std::tuple<Bytes, std::vector<double>, std::vector<double>>;
+
   qvRef<qvPDFColorSpace> MakeColorSpace(const psColorSpace& space);
   qvRef<qvPDFFunction> GetFunction(const psFunctionRef& function);
+  qvRef<qvPDFFunction> MakeFunction(const psFunction& f);
   qvRef<qvPDFImage> MakeImage(const psImageRecord& record);
-  void StoreSamples(qvPDFImage& image, Bytes data, std::string_view filter);
+  void StoreSamples(qvPDFImage& image, const Bytes& samples, std::string_view filter);
 
   psMemory& memory_;
+  std::map<SpaceKey, qvRef<qvPDFColorSpace>> spaces_;
+  std::map<CalculatorKey, qvRef<qvPDFFunction>> calculators_;
   // The keys keep what they point to, so no address comes again for something else.
-  std::map<psColorSpaceRef, qvRef<qvPDFColorSpace>> spaces_;
   std::map<qvPDFColorSpace*, qvRef<qvPDFColorSpace>> pattern_spaces_;
   std::map<psFunctionRef, qvRef<qvPDFFunction>> functions_;
   std::map<psShadingRef, qvRef<qvPDFShading>> shadings_;

@@ -18,6 +18,8 @@ void JSScriptAllowance::Begin(qvReportDoc& document) {
   const std::chrono::milliseconds time(document.GetSetting(u"ScriptTimeLimit").ToInteger());
   time_left_ = time > 0ms ? time : no_end;
   memory_left_ = limits_.Get().memory;
+  constexpr int most_print_jobs = 10;
+  print_jobs_left_ = most_print_jobs;
 }
 
 void JSScriptAllowance::StartClock() {
@@ -45,5 +47,11 @@ void JSScriptAllowance::CountQuestion() {
 bool JSScriptAllowance::TakeMemory(std::uint64_t bytes) {
   if (bytes > memory_left_) return false;
   memory_left_ -= bytes;
+  return true;
+}
+
+bool JSScriptAllowance::TakePrintJob() {
+  if (print_jobs_left_ == 0) return false;
+  --print_jobs_left_;
   return true;
 }

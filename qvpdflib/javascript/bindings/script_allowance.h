@@ -1,5 +1,5 @@
-// What the scripts of one call of the host may use up together: time, and memory outside of their
-// heap. The document's attributes say how much.
+// What the scripts of one call of the host may use up together: time, memory outside of their
+// heap, and paper. The document's attributes say how much of the first two.
 #pragma once
 
 #include <chrono>
@@ -32,6 +32,8 @@ class JSScriptAllowance {
 
   // False when that is more than is left.
   bool TakeMemory(std::uint64_t bytes);
+  // Printing costs no time either, so there is a number of jobs. False when they are used up.
+  bool TakePrintJob();
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -40,6 +42,7 @@ class JSScriptAllowance {
   Clock::duration time_left_{};
   Clock::time_point started_;
   std::uint64_t memory_left_ = 0;
+  int print_jobs_left_ = 0;
   bool is_begun_ = false;
   bool is_clock_running_ = false;
 };

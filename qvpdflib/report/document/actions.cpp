@@ -13,6 +13,7 @@
 #include "report/document/undomanager.h"
 #include "report/objects/action.h"
 #include "report/pages/reportpage.h"
+#include "report/signing/unasked_changes.h"
 
 // ---- Events ----
 
@@ -120,6 +121,7 @@ bool qvReportDoc::FireDocumentEvent(qvDocumentEvent event) {
   // Hosts may refuse a print whether or not the document has something to do then.
   const bool asks = scripts || action || event == qvDocumentEvent::WillPrint;
   if (asks && !container_.CanContinuePDFAction(static_cast<int>(event), this)) return false;
+  const qvUnaskedChanges unasked(*this);
   if (scripts) scripts->Run(this, "Document Names JavaScript");
   if (action) action->Run(this, row->name, qvAction::Refresh::Yes);
   return true;
@@ -127,7 +129,9 @@ bool qvReportDoc::FireDocumentEvent(qvDocumentEvent event) {
 
 void qvReportDoc::FirePageEvent(qvPageEvent event) {
   auto* const page = dynamic_cast<qvReportPdfPage*>(Pdf().GetCurrentPage());
-  if (page && (page->HasReport() || ActsOnPageEvents(*page))) page->Report().FireEvent(event);
+  if (!page || !(page->HasReport() || ActsOnPageEvents(*page))) return;
+  const qvUnaskedChanges unasked(*this);
+  page->Report().FireEvent(event);
 }
 
 // The document may go to another page at once, which opens by that.

@@ -52,17 +52,18 @@ const AttributeTable& qvReportAttachment::GetAttributeTable() const {
   constexpr auto text = AttributeType::QVString;
   constexpr std::uint32_t not_saved = AttributeIsNotSaved;
   constexpr std::uint32_t fixed = AttributeIsNotSaved | AttributeIsReadOnly;
+  constexpr std::uint32_t reads = AttributeIsNotSaved | AttributeKeepsUnmodified;
   // clang-format off
   static constexpr Attribute rows[] = {
       Rows::ObjectTypeOf(qvObjectTypeAttachment),
       {1, '*', u"Name", AttributeType::String, {}, fixed, {}, {}, Rows::Name.Access},
       {2, '*', u"FileName", text, {}, not_saved, {}, {}, qvAccessMember<&This::file_name_>()},
-      {SaveToFile, '*', u"SaveToFile", text, {}, not_saved | AttributeIsHidden, {}, {}, qvAccessMember<&This::save_path_>()},
+      {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, {}, {}, qvAccessMember<&This::save_path_>()},
       {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, {}, {}, qvAccessMember<&This::read_path_>()},
       {5, '*', u"Description", text, {}, not_saved, {}, {}, qvAccessMember<&This::description_>()},
       {6, '*', u"Type", AttributeType::NarrowString, {}, not_saved, {}, {}, qvAccessMember<&This::mime_type_>()},
       {7, '*', u"FileSize", AttributeType::Int32, {}, fixed, {}, {}, qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
-      {SaveToFolder, '*', u"SaveToFolder", text, {}, not_saved, {}, {}, qvAccessMember<&This::save_path_>()},
+      {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, {}, {}, qvAccessMember<&This::save_path_>()},
       {9, '*', u"Relationship", text, {}, not_saved, {}, {}, qvAccessMember<&This::relationship_>()}};
   // clang-format on
   static const AttributeTable table(rows);

@@ -1,6 +1,7 @@
 // The attributes of documents. Those that the engine itself works with have their members; the
 // others are kept here for whoever asks, in the document or, where one value counts for all
 // documents, in the engine's state.
+#include <algorithm>
 #include <mutex>
 
 #include "core/dates.h"
@@ -401,6 +402,17 @@ constexpr Attribute rows[] = {
 };
 // clang-format on
 
+// The others say how the engine works with it, or how it is printed.
+bool IsPartOfDocument(const Attribute& row) {
+  // clang-format off
+  constexpr std::u16string_view names[] = {
+      u"Title", u"Subject", u"Author", u"Keywords", u"Creator", u"Producer", u"CreationDate",
+      u"ModDate", u"MetadataStream", u"DocumentLanguage", u"PageLayout", u"PageMode",
+      u"ViewerPreferences", u"PageNumbers"};
+  // clang-format on
+  return row.IsReference() || std::ranges::count(names, row.Name) != 0;
+}
+
 }  // namespace
 
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
@@ -446,7 +458,9 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
       (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
       (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
       (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
-  return is_refused ? E_INVALIDARG : S_OK;
+  if (is_refused) return E_INVALIDARG;
+  if (IsPartOfDocument(attribute) && GetSetting(&attribute) != value) ObjectChanged(*this);
+  return S_OK;
 }
 
 void qvReportDoc::HideAdvancedProperties() {

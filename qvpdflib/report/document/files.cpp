@@ -38,12 +38,26 @@ std::shared_ptr<qvIOBasic> CopyStream(qvIOBasic& stream) {
   return qvCopyBytes(stream, 0, length, *copy) && copy->Flush() ? copy : nullptr;
 }
 
+bool BeginsWith(qvIOBasic& stream, std::string_view sign) {
+  qvBasicStream head;
+  return qvCopyBytes(stream, 0, std::ssize(sign), head) && std::ranges::equal(head.Data(), sign);
+}
+
+PDFOpenResult ReadRtfFile(qvReportDoc& document, qvIOBasic& stream, qvDocumentFile& about) {
+  const std::int64_t length = stream.GetLength();
+  qvBasicStream file;
+  PDFOpenResult result = PDFOpenResult::CannotRead;
+  if (document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length)) &&
+      qvCopyBytes(stream, 0, length, file))
+    result = document.GetServices().OpenRtf(document, file.Data(), about.failure);
+  if (result != PDFOpenResult::Opened) document.Pdf().SetPageCount(1);
+  return result;
+}
+
 // A job may have the header of a PDF file among its first comments.
 bool MayBePostScript(PDFOpenResult as_pdf, qvIOBasic& stream) {
-  qvBasicStream head;
   return as_pdf == PDFOpenResult::NotPDF ||
-         (as_pdf == PDFOpenResult::Damaged && qvCopyBytes(stream, 0, 2, head) &&
-          std::ranges::equal(head.Data(), std::string_view("%!")));
+         (as_pdf == PDFOpenResult::Damaged && BeginsWith(stream, "%!"));
 }
 
 PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream, qvDocumentFile& about) {
@@ -186,6 +200,8 @@ PDFOpenResult qvReportDoc::Read(std::shared_ptr<qvIOBasic> stream, std::string_v
   }
   if (GetSetting(u"OpenOtherThanPDF").ToInteger() && qvIsPictureFile(*stream))
     return OpenImageFileAsDocument(*this, *stream);
+  if (GetSetting(u"OpenOtherThanPDF").ToInteger() && BeginsWith(*stream, "{\\rtf"))
+    return ReadRtfFile(*this, *stream, File());
   if (const auto package = qvIsPackage(*stream) ? GetServices().CreateXpsPackage(*this) : nullptr)
     return qvOpenExternalDocument(*this, package, *stream);
   const PDFOpenResult result = Pdf().Open(stream, password);

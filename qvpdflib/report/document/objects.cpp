@@ -194,8 +194,10 @@ std::vector<qvPDFObject*> qvReportDoc::CollectAllObjects(Collect collect) {
 
 void qvReportDoc::LockAllObjects(bool locked) {
   SelectAllObjects(false);
-  for (qvPDFObject* const object : CollectAllObjects(Collect::Interpret))
+  for (qvPDFObject* const object : CollectAllObjects(Collect::Interpret)) {
+    has_changes_ |= object->IsLocked() != locked;
     object->SetLocked(locked);
+  }
 }
 
 void qvReportDoc::SetOrder(qvReportPage& page, qvReportPage::Objects objects) {

@@ -169,13 +169,7 @@ template <class Choose, class Write>
 qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) {
   const qvRef<qvReportDoc> alive(this);
   DisactivateAllObjects();
-  // What the document's own scripts do around a save is not worth a signature.
-  const auto fire = [&](qvDocumentEvent event) {
-    const bool had_changes = has_changes_;
-    FireDocumentEvent(event);
-    has_changes_ = had_changes;
-  };
-  fire(qvDocumentEvent::WillSave);
+  FireDocumentEvent(qvDocumentEvent::WillSave);
   Pdf().GetSaveSettings() = MakeSettings(*this);
   qvPDFSaveResult result = choose();
   if (result && !GetSignatures().BeginSave(Pdf().GetSaveSettings()))
@@ -187,7 +181,7 @@ qvPDFSaveResult qvReportDoc::SaveWith(const Choose& choose, const Write& write) 
   Pdf().GetSaveSettings() = {};
   if (!result) return result;
   SetModified(false);
-  fire(qvDocumentEvent::DidSave);
+  FireDocumentEvent(qvDocumentEvent::DidSave);
   return result;
 }
 

@@ -15,6 +15,7 @@
 #include "report/objects/action.h"
 #include "report/objects/storedaction.h"
 #include "report/signing/signature_field.h"
+#include "report/signing/unasked_changes.h"
 
 namespace {
 
@@ -370,6 +371,7 @@ void qvFieldEx::FormatForAppearance(const Keys& widget) {
   const qvRef<qvFieldEx> alive(this);
   const qvReportDoc::PageLock being_drawn(*GetDocument());
   const qvUndoManager::Pause no_entry(GetUndoManager());
+  const qvUnaskedChanges unasked(*GetDocument());
   RunFormat();
 }
 

@@ -78,12 +78,7 @@ qvRef<qvPDFImage> MakeImage(PictureFile& picture) {
   return image;
 }
 
-}  // namespace
-
-std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, const Limits& limits) {
-  PictureFile picture;
-  if (img_read_picture(file, picture, limits, {.frame = frame, .keep_encoded = true}) != IMG_OK)
-    return std::nullopt;
+std::optional<qvPictureFromFile> TakePicture(PictureFile& picture, const Limits& limits) {
   // Of data that stays encoded, nobody has looked at the size yet.
   if (!limits.Allows(std::uint64_t{picture.Stride()} * static_cast<std::uint32_t>(picture.height)))
     return std::nullopt;
@@ -97,6 +92,21 @@ std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, con
   read.image = MakeImage(picture);
   if (!read.image) return std::nullopt;
   return read;
+}
+
+}  // namespace
+
+std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, const Limits& limits) {
+  PictureFile picture;
+  if (img_read_picture(file, picture, limits, {.frame = frame, .keep_encoded = true}) != IMG_OK)
+    return std::nullopt;
+  return TakePicture(picture, limits);
+}
+
+std::optional<qvPictureFromFile> qvReadPackedBitmap(ByteView bitmap, const Limits& limits) {
+  PictureFile picture;
+  if (img_read_bmp(bitmap, true, picture, limits) != IMG_OK) return std::nullopt;
+  return TakePicture(picture, limits);
 }
 
 std::optional<Bytes> qvWritePngFile(qvPictureRows& rows, qvPictureRows* opacity) {

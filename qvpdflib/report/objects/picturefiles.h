@@ -19,6 +19,8 @@ struct qvPictureFromFile {
 
 // Nothing for what is no picture file, a damaged one, or one beyond the limits.
 std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, const Limits& limits);
+// The same for a BMP file without its file header.
+std::optional<qvPictureFromFile> qvReadPackedBitmap(ByteView bitmap, const Limits& limits);
 
 // A PNG file of the rows, with the opacity where that has their size. Nothing when they can't be
 // read.

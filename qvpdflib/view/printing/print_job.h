@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "report/document/reportdoc.h"
 #include "view/printing/page_drawings.h"
 #include "view/printing/sheet_plan.h"
 
@@ -26,6 +27,7 @@ class qvPrintJob {
   void WriteSheets(std::span<const qvSheet> sheets, const std::filesystem::path& file) const;
 
   qvReportDoc& document_;
+  qvReportDoc::PageLock lock_{document_};
   std::unique_ptr<qvPrinter> printer_;
   qvString title_;
   qvSheetPlan plan_;

@@ -95,6 +95,16 @@ TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
       "/Decode [0 4095] "
       "/ImageMatrix [2 0 0 1 0 0] /DataSource <00012C> >> image grestore "
       "0 50 translate 200 50 scale 3 2 12 [3 0 0 2 0 0] <000800C000 C000004000> image",
+      // Lab: by itself, below an ink, in a table, and in a picture
+      "/g {dup 6 29 div ge {dup dup mul mul} {4 29 div sub 108 841 div mul} ifelse} def "
+      "/lab [/CIEBasedABC << /RangeABC [0 100 -128 127 -128 127] /WhitePoint [.9505 1 1.089] "
+      "/DecodeABC [{16 add 116 div} {500 div} {200 div}] /MatrixABC [1 1 1 1 0 0 0 0 -1] "
+      "/DecodeLMN [{g .9505 mul} {g} {g 1.089 mul}] >>] def "
+      "/paint {setcolor 0 0 40 99 rectfill 40 0 translate} def lab setcolorspace 50 60 40 paint "
+      "[/Separation /Leaf lab {70 mul -50 40}] setcolorspace 1 paint "
+      "[/Indexed lab 1 {40 mul 20 -50}] setcolorspace 1 paint lab setcolorspace 80 99 scale "
+      "<< /ImageType 1 /Width 2 /Height 1 /BitsPerComponent 8 /Decode [0 100 -128 127 -128 127] "
+      "/ImageMatrix [2 0 0 1 0 0] /DataSource <80C0A0 C05080> >> image",
       // Text that is turned, slanted, spaced, centred, outlined and used as a clip
       "/Times-Roman 18 selectfont 100 (Centred) stringwidth pop 2 div sub 80 moveto (Centred) show "
       "gsave 10 10 moveto 30 rotate 1.5 1 scale (Turned) show grestore "
@@ -157,6 +167,16 @@ TEST(PostScriptPages, HoldEachMaskOfABitmapFontOnce) {
     objects.insert(image[0]);
   EXPECT_EQ(images.size(), 12u);
   EXPECT_EQ(objects.size(), 2u);
+}
+
+TEST(PostScriptPages, HoldEachInkOnce) {
+  IqvDocument document =
+      OpenJob("%!\n/ink {[/Separation 4 2 roll /DeviceGray exch] setcolorspace" + a_box +
+              "} def "
+              "9 {/Gold {2 div} ink /Gold {3 div} ink /Teal {3 div} ink} repeat");
+  const std::string plain = SavedFile(document).Ask("qpdf --qdf {} -");
+  EXPECT_EQ(FindMatches(plain, "/Separation").size(), 3u);
+  EXPECT_EQ(FindMatches(plain, "/FunctionType").size(), 2u);
 }
 
 TEST(PostScriptPages, AreEditedLikeAnyOther) {

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "tests/managed/scripts/scripted_form.h"
+#include "tests/managed/view/shown_document.h"
 
 namespace {
 
@@ -133,6 +134,14 @@ TEST(ScriptTimers, RunWhenTheHostAsksAndGoWithTheirFile) {
   form.document.InitBlank();
   EXPECT_EQ(form.document.RunTimers(), -1);
   EXPECT_EQ(form.Run("console.println(typeof late)"), "object|undefined");
+}
+
+TEST(ScriptTimers, RunWithThoseOfThePanel) {
+  ScriptedForm form({.script = "setTimeout('console.println(1)', 0); setTimeout('', 1000000)"});
+  ShownDocument shown(std::move(form.document));
+  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  EXPECT_GT(shown.RunTimers(), 500000);
+  EXPECT_EQ(form.TakeConsole(), "1");
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Signing, verifying, and what a save does to signatures.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/scripts/scripted_form.h"
 #include "tests/support/httpserver.h"
 
 namespace {
@@ -98,6 +98,7 @@ TEST_F(Signing, OthersAcceptEachModeWithEachKey) {
 
 TEST_F(Signing, AVisibleOneSaysWhoWhyAndWhere) {
   IqvDocument document = OpenExample("letter");
+  AddBox(document.GetPage(2), {6000, 6900, 8000, 7400}, IqvColor(0, 255, 0));
   ASSERT_TRUE(document.DigitalSignatureEx("Grace", "I agree", "tests/imaging/data/quad.png", "Oslo",
                                           2, 1440, 5760, 5760, 1440, 255, "HKCU\\\\MY", "in %Y"));
   document.ObjectByName("Signature").Attribute("Location").SetValue("Bergen");
@@ -105,7 +106,9 @@ TEST_F(Signing, AVisibleOneSaysWhoWhyAndWhere) {
   EXPECT_THAT(
       saved.Texts()[1],
       HasSubstr("Digitally signed by Grace Example Reason: I agree Location: Bergen Date: in 20"));
-  EXPECT_EQ(saved.Show(Reader::Poppler, 2).ColorAt(1700, 6200), 0x0000FF);
+  const Picture shown = saved.Show(Reader::Poppler, 2);
+  EXPECT_EQ(shown.ColorAt(1700, 6200), 0x0000FF);
+  EXPECT_EQ(shown.ColorAt(7000, 7100), 0x00FF00);  // the page shows through
   EXPECT_THAT(saved.Ask("pdfsig -nocert {}"), IsWhollyValid());
   EXPECT_FALSE(document.ObjectByName("Signature").Attribute("Reason").SetValue("I don't"));
 }
@@ -184,6 +187,56 @@ TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
       Folvane("info " + ShellQuote(folder_ / "c.pdf")).output,
       HasSubstr(
           R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1}])"));
+}
+
+TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
+  IqvDocument document = OpenExample("form");
+  WriteFileBytes(folder_ / "invoice.xml", "<sum/>");
+  const IqvObject made = document.CreateObjectEx(qvObjectTypeAttachment, "invoice", 0, 0);
+  ASSERT_TRUE(made.Attribute("ReadFromFile").SetValue((folder_ / "invoice.xml").string()));
+  ASSERT_TRUE(document.DigitalSignature("grace", "", "", "", 0, 0, 0, 0, 0));
+  ASSERT_TRUE(document.Save(folder_ / "a.pdf"));
+
+  const auto result_after = [&](const std::function<void()>& work) {
+    EXPECT_TRUE(document.Open(folder_ / "a.pdf"));
+    work();
+    EXPECT_TRUE(document.Save(folder_ / "b.pdf"));
+    return ResultOf("b.pdf");
+  };
+  const std::tuple<const char*, IqvValue, int> settings[] = {
+      {"Title", "Other", 4}, {"Title", document.Title(), 1}, {"DocumentLanguage", "nb", 4},
+      {"PageMode", 4, 4},    {"CreationDate", "no date", 1}, {"PrintAsImage", true, 1}};
+  for (const auto& [name, value, result] : settings)
+    EXPECT_EQ(result_after([&] { document.Attribute(name).SetValue(value); }), result) << name;
+  EXPECT_EQ(result_after([&] { document.LockAllObjects(true); }), 4);
+  const auto take_invoice = [&] {
+    const IqvObject invoice = document.Attribute("Attachments").Value().ToObjects().at(0);
+    invoice.Attribute("SaveToFolder").SetValue(folder_.Path().string());
+  };
+  EXPECT_EQ(result_after(take_invoice), 1);
+  EXPECT_EQ(ReadFileText(folder_ / "invoice"), "<sum/>");
+}
+
+TEST_F(Signing, WhatADocumentDoesToItselfIsNoChange) {
+  const std::string writes = ScriptAction("getField('a').value += 'x'");
+  ScriptedForm form(
+      {.fields = {{"a"}},
+       .script = "getField('a').value += 'o'",
+       .pages = {"", "/AA << /O " + writes + " >>"},
+       .catalog_keys = "/AA << /WS " + writes + " /DS " + writes + " /WP " + writes + " >>"});
+  ASSERT_TRUE(form.document.DigitalSignature("grace", "", "", "", 0, 0, 0, 0, 0));
+  ASSERT_TRUE(form.document.Save(folder_ / "a.pdf"));
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(folder_ / "a.pdf"));
+  document.SetCurrentPageNumber(2);
+  document.SetPrintFileName(folder_ / "printed.pdf");
+  ASSERT_TRUE(document.Print() && document.Save(folder_ / "b.pdf"));
+  EXPECT_EQ(ResultOf("b.pdf"), 1);
+
+  document.ObjectByName("a").Attribute("Value").SetValue("mine");
+  document.SetCurrentPageNumber(1);
+  ASSERT_TRUE(document.Save(folder_ / "b.pdf"));
+  EXPECT_THAT(Run("pdftotext b.pdf -"), HasSubstr("mine"));
 }
 
 TEST_F(Signing, FailuresSayWhyAndChangeNothing) {

@@ -102,6 +102,14 @@ TEST_F(Excel, CellsKeepTheirLook) {
           "width 6 2x3 from 4 bold from 8 plain"));
 }
 
+TEST_F(Excel, FormulasGiveTheirResults) {
+  ASSERT_TRUE(document.InitTable(2, 1));
+  document.Attribute("Title").SetValue("Sums");
+  CellAt(1, 1).Attribute("_Value").SetValue("=6 * 7");
+  CellAt(2, 1).Attribute("_Value").SetValue(R"(=Document.Title & "Cells[1,1]".Result)");
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 42 General", "0 1 0 'Sums42'"));
+}
+
 TEST_F(Excel, TextsComeBackWholeWhereverARecordEnds) {
   // Of the first record of texts, so many bytes are left behind the first one.
   constexpr std::size_t room = 8224 - 8 - 5;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "core/textscan.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -13,20 +14,13 @@ namespace {
 // The name that the first run of each page has while it is written.
 const std::string kStartOfPage;
 
-bool IsAsciiLetter(char c) {
-  return (c | 32) >= 'a' && (c | 32) <= 'z';
-}
-bool IsAsciiDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-
 // From 0; nothing for any other text than "Pages[N]".
 std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
   constexpr std::string_view start = "pages[";
   if (FindIgnoringCase(text, "document.") == 0) text.remove_prefix(text.find('.') + 1);
   if (FindIgnoringCase(text, start) != 0) return std::nullopt;
   const std::string_view digits = text.substr(start.size(), text.find(']') - start.size());
-  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, IsAsciiDigit))
+  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, qvIsAsciiDigit))
     return std::nullopt;
   return static_cast<std::size_t>(ReadInteger(digits)) - 1;
 }
@@ -34,9 +28,9 @@ std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
 // The colon of "www.example.com:80" begins a port.
 bool HasScheme(std::string_view text) {
   const std::string_view scheme = text.substr(0, text.find(':'));
-  return scheme.size() < text.size() && !scheme.empty() && IsAsciiLetter(scheme.front()) &&
+  return scheme.size() < text.size() && !scheme.empty() && qvIsAsciiLetter(scheme.front()) &&
          std::ranges::all_of(scheme, [](char c) {
-           return IsAsciiLetter(c) || IsAsciiDigit(c) || c == '+' || c == '-';
+           return qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || c == '+' || c == '-';
          });
 }
 
@@ -52,7 +46,7 @@ std::string MakeUri(std::string_view text) {
     uri = text.starts_with("//") ? "http:" : "http://";
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (IsAsciiLetter(c) || IsAsciiDigit(c) || allowed.find(c) != allowed.npos ||
+    if (qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || allowed.find(c) != allowed.npos ||
         (c == '#' && text.find('#') == i) || (c == '%' && is_hex(i + 1) && is_hex(i + 2))) {
       uri += c;
     } else {

@@ -11,16 +11,20 @@ void qvLayoutManager::AddElement(const qvRef<qvPDFObject>& object) {
   const auto* const text = dynamic_cast<const qvText*>(object.get());
   if (!text || !text->GetTextLayout().single_line) {
     FindSection(qvGetLayoutRect(*object)).AddElement(qvLayoutElement(object));
-  } else if (!AddToLineGroup(object, *text)) {
-    FindSection(qvGetLayoutRect(*object)).AddFloatingElement(qvLayoutElement(object));
+  } else {
+    AddLine(object, text->MeasureTextHeight().y);
   }
 }
 
-bool qvLayoutManager::AddToLineGroup(const qvRef<qvPDFObject>& object, const qvText& text) {
+void qvLayoutManager::AddLine(const qvRef<qvPDFObject>& text, std::int32_t baseline) {
+  if (!AddToLineGroup(text, std::clamp(baseline, -10'000'000, 10'000'000)))
+    FindSection(qvGetLayoutRect(*text)).AddFloatingElement(qvLayoutElement(text));
+}
+
+bool qvLayoutManager::AddToLineGroup(const qvRef<qvPDFObject>& object, std::int32_t baseline) {
   using enum LineLayoutGroup::Answer;
   using enum LineLayoutGroup::Growth;
-  const qvRect rect = qvGetLayoutRect(text);
-  const std::int32_t baseline = std::clamp(text.MeasureTextHeight().y, -10'000'000, 10'000'000);
+  const qvRect rect = qvGetLayoutRect(*object);
   for (const LineLayoutGroup::Growth growth : {JoinOnly, NewLines}) {
     for (auto group = line_groups_.rbegin(); group != line_groups_.rend(); ++group) {
       const LineLayoutGroup::Answer answer = (*group)->AddObject(object, rect, baseline, growth);
@@ -66,4 +70,28 @@ void qvLayoutManager::MergeSections() {
     if (sections_.empty() || !sections_.back().Merge(section))
       sections_.push_back(std::move(section));
   }
+}
+
+// ---- In reading order ----
+
+void qvLayoutManager::StartFlowColumn(std::int32_t left, std::int32_t right) {
+  if (sections_.empty()) StartFlowSection(page_);
+  sections_.back().AddColumn(left, right);
+}
+
+void qvLayoutManager::AppendFlowElement(qvLayoutElement element) {
+  if (sections_.empty() || sections_.back().GetColumns().empty())
+    StartFlowColumn(page_.left, page_.right);
+  sections_.back().AppendElement(std::move(element));
+}
+
+void qvLayoutManager::AddFloatingElement(qvLayoutElement element) {
+  if (sections_.empty()) StartFlowSection(page_);
+  sections_.front().AddFloatingElement(std::move(element));
+}
+
+void qvLayoutManager::Offset(std::int32_t dx, std::int32_t dy) {
+  page_ = page_.Offset(dx, dy);
+  for (SectionLayout& section : sections_)
+    section.Offset(dx, dy);
 }

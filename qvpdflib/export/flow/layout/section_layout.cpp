@@ -66,6 +66,23 @@ void SectionLayout::ExtendToRect(const qvRect& rect) {
     column.SetSectionTop(rect_.top);
 }
 
+void SectionLayout::AppendElement(qvLayoutElement element) {
+  ColumnLayout& column = columns_.back();
+  const qvRect rect = element.GetRect();
+  const std::int32_t above =
+      column.GetEntries().empty() ? rect_.top : column.GetEntries().back().rect.bottom;
+  column.AppendElement(std::move(element), rect.top - above);
+  rect_.bottom = std::max(rect_.bottom, rect.bottom);
+}
+
+void SectionLayout::Offset(std::int32_t dx, std::int32_t dy) {
+  rect_ = rect_.Offset(dx, dy);
+  for (ColumnLayout& column : columns_)
+    column.Move(dx, dy);
+  for (qvLayoutElement& element : floating_)
+    element.Move(dx, dy);
+}
+
 // Only single columns go together. Where the first ones are compared, the upper reaches over to
 // the lower all the same.
 bool SectionLayout::MatchColumns(const SectionLayout& lower) {

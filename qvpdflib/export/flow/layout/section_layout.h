@@ -19,6 +19,9 @@ class SectionLayout {
   void AddFloatingElement(qvLayoutElement element) { floating_.push_back(std::move(element)); }
   // Behind the others.
   void AddColumn(std::int32_t left, std::int32_t right) { columns_.emplace_back(left, right); }
+  // To the last column, which it lies in already.
+  void AppendElement(qvLayoutElement element);
+  void Offset(std::int32_t dx, std::int32_t dy);
   // Takes all that the section below holds. False when their columns don't go together.
   bool Merge(SectionLayout& lower);
   // The columns then fill it from its left edge, without gaps.

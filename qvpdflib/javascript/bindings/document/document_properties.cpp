@@ -4,7 +4,6 @@
 
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/document/document_object.h"
-#include "javascript/bindings/document/info_object.h"
 #include "javascript/bindings/document/script_files.h"
 #include "javascript/bindings/document/view_state.h"
 #include "javascript/bindings/script_context.h"
@@ -25,7 +24,7 @@ constexpr PropertyRow InformationRow(std::string_view name) {
           },
           [](qvReportDoc&, JSValue value, JSLocalRoots& roots) {
             const qvString text = JSKeptText(value, roots);
-            JSWriteStandardEntry(*JSNeedDocument(roots), attribute, text);
+            JSWriteAttribute(*JSNeedDocument(roots), attribute, text);
           }};
 }
 constexpr std::u16string_view title_key = u"Title", author_key = u"Author",

@@ -35,11 +35,6 @@ qvString ReadInfoEntry(qvReportDoc& document, JSName name) {
 
 }  // namespace
 
-void JSWriteStandardEntry(qvReportDoc& document, std::u16string_view name, const qvString& text) {
-  if (JSReadAttribute(document, name) != text && SUCCEEDED(document.SetAttribute(name, text)))
-    document.ObjectChanged(document);
-}
-
 JSDocInfo::JSDocInfo(JSHeap& heap) : JSObject(heap, nullptr, JSClass::Host) {
   HasComputedProperties();
 }
@@ -55,7 +50,7 @@ bool JSDocInfo::PutComputed(JSName name, JSValue value, JSLocalRoots& roots) {
   const qvString key = JSKeptText(name.String(), roots);
   const qvRef<qvReportDoc> document = JSNeedDocument(roots);
   if (IsStandardEntry(name)) {
-    JSWriteStandardEntry(*document, key.ToWide(), text);
+    JSWriteAttribute(*document, key.ToWide(), text);
   } else if (!key.IsEmpty() && !ReadInfoEntry(*document, name).IsEqual(text) &&
              document->Pdf().GetInfo().AddTextKey(key.ToUTF8(), text)) {
     document->ObjectChanged(*document);

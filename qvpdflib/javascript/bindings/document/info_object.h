@@ -4,12 +4,6 @@
 
 #include "javascript/engine/object.h"
 
-class qvReportDoc;
-class qvString;
-
-// One of those that the document has an attribute for: "Title".
-void JSWriteStandardEntry(qvReportDoc& document, std::u16string_view name, const qvString& text);
-
 class JSDocInfo final : public JSObject {
  public:
   explicit JSDocInfo(JSHeap& heap);

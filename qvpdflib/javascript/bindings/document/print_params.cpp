@@ -87,7 +87,7 @@ JSObject* JSCreatePrintParams(qvReportDoc& document, JSLocalRoots& roots) {
   JSObject* const params = JSCreatePrintParamsObject(roots);
   JSPutProperties(*params,
                   {{"fileName", text_of(u"DestinationFile")},
-                   {"NumCopies", document.GetCopies()},
+                   {"NumCopies", document.GetPrintCopies()},
                    {"printAsImage", document.GetSetting(u"PrintAsImage").ToInteger() != 0},
                    {"printerName", text_of(u"PrinterName")},
                    {"booklet", booklet},

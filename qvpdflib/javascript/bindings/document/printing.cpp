@@ -1,9 +1,12 @@
 #include "javascript/bindings/document/printing.h"
 
+#include <algorithm>
+
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/document/print_params.h"
 #include "javascript/bindings/document/script_files.h"
+#include "javascript/bindings/js_aware_report_doc.h"
 #include "javascript/bindings/script_context.h"
 #include "report/document/reportdoc.h"
 
@@ -57,32 +60,59 @@ void ReadPrintArguments(JSArguments arguments, JSPrintSettings& settings, JSLoca
   if (arguments.Count() > 8) TakePrintParams(*arguments[8].ToObject(roots), settings, roots);
 }
 
-void RunPrintJob(qvReportDoc&, const JSPrintSettings&, JSLocalRoots& roots) {
-  JSScriptContext::Of(roots).PrintLine("print: this engine can't print yet");
+HRESULT PrintBackwards(qvReportDoc& document, const JSPrintSettings& settings) {
+  const int usual_copies = document.GetCopies();
+  document.SetCopies(settings.copies);
+  const HRESULT started = document.StartPrint(settings.printerName, settings.bUI);
+  document.SetCopies(usual_copies);
+  if (FAILED(started)) return started;
+  const auto count = static_cast<std::int32_t>(document.GetPageCount());
+  const std::int32_t last = settings.nEnd > 0 ? std::min(settings.nEnd, count) : count;
+  for (std::int32_t page = last; page >= std::max(settings.nStart, 1); --page)
+    document.PrintPage(page);
+  return document.EndPrint();
+}
+
+HRESULT PrintWith(qvReportDoc& document, const JSPrintSettings& settings) {
+  constexpr std::int32_t scale_both_ways = 3, hide_always = 255;
+  JobAttributes attributes(document);
+  attributes.Set(u"ScaleToPrinter", settings.bShrinkToFit ? scale_both_ways : 0);
+  attributes.Set(u"HideAnnotations", settings.bAnnotations ? 0 : hide_always);
+  attributes.Set(u"PrintAsImage", settings.bPrintAsImage);
+  attributes.Set(u"DestinationFile", settings.fileName);
+  attributes.Set(u"DuplexPrinting", settings.duplex);
+  if (settings.bReverse) return PrintBackwards(document, settings);
+  return document.PrintRange(settings.printerName, settings.bUI && !settings.bSilent,
+                             settings.nStart, settings.nEnd,
+                             static_cast<std::uint32_t>(settings.copies));
+}
+
+// A job would end one of the host's, or draw a page in the middle of its being drawn.
+bool MayPrint(JSLocalRoots& roots) {
+  const qvRef<qvReportDoc> document = JSNeedDocument(roots);
+  if (!document->GetSetting(u"AllowScriptPrinting").ToInteger()) return false;
+  JSScriptContext& context = JSScriptContext::Of(roots);
+  if (!document->ArePagesLocked() && context.GetAllowance().TakePrintJob()) return true;
+  context.PrintLine("print: a script may not print now");
+  return false;
 }
 
 JSValue Print(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
-  constexpr std::int32_t scale_both_ways = 3, hide_always = 255;
   JSCheckThisDocument(environment, roots);
-  JSPrintSettings settings{.copies = JSNeedDocument(roots)->GetCopies()};
+  JSPrintSettings settings{.copies = JSNeedDocument(roots)->GetPrintCopies()};
   if (arguments.Count() > 0) ReadPrintArguments(arguments, settings, roots);
-  if (!JSNeedDocument(roots)->GetSetting(u"AllowScriptPrinting").ToInteger()) return JSValue();
+  if (!MayPrint(roots)) return JSValue();
   if (!settings.fileName.IsEmpty()) {
     const auto file = JSAgreeOnFile(settings.fileName.ToUTF8(), roots);
     if (!file) return JSValue();
     settings.fileName = qvString::FromUTF8(file->native());
   }
 
-  const qvRef<qvReportDoc> document = JSNeedDocumentToAsk(roots);
-  JobAttributes attributes(*document);
-  if (arguments.Count() > 0) {
-    attributes.Set(u"ScaleToPrinter", settings.bShrinkToFit ? scale_both_ways : 0);
-    attributes.Set(u"HideAnnotations", settings.bAnnotations ? 0 : hide_always);
-    attributes.Set(u"PrintAsImage", settings.bPrintAsImage);
-    attributes.Set(u"DestinationFile", settings.fileName);
-    attributes.Set(u"DuplexPrinting", settings.duplex);
-  }
-  RunPrintJob(*document, settings, roots);
+  const qvRef<qvReportDoc> document = JSNeedDocument(roots);
+  // The time of the dialog and of drawing is not the script's.
+  const jsAwareReportDoc::HostTurn waiting(static_cast<jsAwareReportDoc&>(*document));
+  if (FAILED(arguments.Count() > 0 ? PrintWith(*document, settings) : document->Print({}, true)))
+    JSScriptContext::Of(roots).PrintLine("print: " + document->GetPrintError());
   return JSValue();
 }
 

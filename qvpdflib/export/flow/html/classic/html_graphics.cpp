@@ -215,7 +215,7 @@ void qvHtmlDC::DrawImage(const qvDrawnImage& drawn) {
   picture_area_ = picture_area_.United(shown);
   Markup style;
   if (is_cut && place.transform.empty()) style << ClipStyle(shown.Offset(-box.left, -box.top));
-  if (transparency.fill_alpha < 1) style << "opacity:" << transparency.fill_alpha << ";";
+  style << StyleOfPicture(*image, transparency.fill_alpha);
   WritePicture(source, pixels, placement, style.Text());
 }
 

@@ -55,6 +55,8 @@ Control MakeControl(const qvDC::FormField& field, std::u16string_view shown_text
   if (type == ObjectType::qvObjectTypeSelection) return MakeList(field, shown_text);
   if (type == ObjectType::qvObjectTypeCheckBox) return MakeButton(field, shown_text);
   if (field.value) return {"input", " value=\"97068\" type=\"password\""};
+  if (field.text.empty() && !shown_text.empty())
+    return {"textarea", " placeholder=\"" + EscapeText(shown_text) + "\""};
   return {"textarea", {}, EscapeText(field.text)};
 }
 
@@ -85,6 +87,8 @@ void qvHtml5DC::EndFormField() {
     markup_ << "font-family:Arial; font-size:" << std::min(ToPoints(box.Height() * 0.8), 11.0)
             << "pt; font-style:normal; color:#000000; ";
   }
+  // The letters of a low field stay within it.
+  markup_ << "line-height:min(1.15em," << ToPoints(box.Height()) << "pt); ";
 
   const Control control = MakeControl(field.description, field.shown_text);
   const std::string name = EscapeText(field.description.name);

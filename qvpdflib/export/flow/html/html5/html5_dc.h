@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 
+#include "export/flow/html/html5/svg_shapes.h"
 #include "export/flow/html/html5/wrappers.h"
 #include "export/flow/html/shared/web_dc.h"
 
@@ -43,6 +44,7 @@ class qvHtml5DC : public qvWebDC {
 
  private:
   using Drawing = std::function<void(qvDC&)>;
+  using Figure = std::function<void(Markup& shape, const PointBox& box)>;
 
   // ---- Surroundings (html5_dc.cpp) ----
   void BeginLayer(const qvTransparency& transparency) override;
@@ -58,7 +60,8 @@ class qvHtml5DC : public qvWebDC {
   // Can pen and fill be said in the style of an element of its own kind?
   bool IsPlainlyPainted() const;
   // The shape is an SVG element without its style and its end, placed from the corner of the box.
-  void WriteSvgBox(const Markup& shape, const qvRectF& box, FillRule rule = FillRule::Winding);
+  void WriteSvgBox(const Markup& shape, const qvRectF& box, FillRule rule);
+  void WriteFigure(const qvRectF& rect, const Figure& figure);
   void WriteSvgStyle(FillRule rule);
   void WriteFillAsPicture(const qvPathRef& path, FillRule rule);
 

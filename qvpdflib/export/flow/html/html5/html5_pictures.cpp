@@ -7,17 +7,6 @@
 #include "export/flow/html/html5/svg_shapes.h"
 
 namespace html {
-namespace {
-
-// Browsers blur what they enlarge; pages show its pixels as squares from four times on.
-bool ShowsSquares(const qvDrawnImage& image, const qvMatrix& on_paper) {
-  constexpr double four_pixels = 4 * 15;
-  return !image.interpolate &&
-         std::hypot(on_paper.a, on_paper.b) >= four_pixels * image.rows->Width() &&
-         std::hypot(on_paper.c, on_paper.d) >= four_pixels * image.rows->Height();
-}
-
-}  // namespace
 
 void qvHtml5DC::DrawImage(const qvDrawnImage& drawn) {
   const std::optional<qvDrawnImage> image = AsShown(drawn);
@@ -25,11 +14,7 @@ void qvHtml5DC::DrawImage(const qvDrawnImage& drawn) {
   const std::string source = SourceOf(*image);
   if (source.empty()) return;
   const qvMatrix placement = image->placement.Then(GetMatrixToPaper());
-  Markup style;
-  if (const float opacity = AsShown(State().transparency).fill_alpha; opacity < 1)
-    style << "opacity:" << opacity << "; ";
-  if (ShowsSquares(*image, placement)) style << "image-rendering:pixelated; ";
-  WritePicture(source, placement, style.Text());
+  WritePicture(source, placement, StyleOfPicture(*image, AsShown(State().transparency).fill_alpha));
 }
 
 void qvHtml5DC::WritePicture(const std::string& source, const qvMatrix& placement,

@@ -25,7 +25,8 @@ void qvHtml5DC::DrawPath(const qvPathRef& path, FillRule rule) {
   const bool fills = State().fill.IsVisible() && !IsPaintedByBrush(State().fill);
   if ((!strokes && !fills) || !EnterDrawing(ReachOf(*path))) return;
 
-  const qvRectF box = GetMatrixToPaper().BoundsOf(path->Bounds());
+  const qvRectF box =
+      ToSvgBox(GetMatrixToPaper().BoundsOf(path->Bounds()).Inflated(1, 1).Intersected(paper));
   const qvMatrix to_box = GetMatrixToPaper().Then(qvMatrix::Translation(-box.left, -box.top));
   // A pen that is no circle is one in the space of its stretch.
   const qvMatrix stretch = strokes ? State().pen.GetStretch() : qvMatrix();
@@ -68,26 +69,30 @@ void qvHtml5DC::DrawRectangle(const qvRectF& rect) {
 
 void qvHtml5DC::DrawEllipse(const qvRectF& rect) {
   if (!IsPlainlyPainted()) return qvDC::DrawEllipse(rect);
-  const float reach = State().pen.GetReach();
-  if (!EnterDrawing(rect.Normalized().Inflated(reach, reach))) return;
-  const qvRectF box = GetMatrixToPaper().BoundsOf(rect);
-  const double x = ToPoints(box.Width() / 2), y = ToPoints(box.Height() / 2);
-  WriteSvgBox(Markup() << "<ellipse cx=\"" << x << "\" cy=\"" << y << "\" rx=\"" << x << "\" ry=\""
-                       << y << "\" ",
-              box);
+  WriteFigure(rect, [](Markup& shape, const PointBox& box) {
+    shape << "<ellipse cx=\"" << box.left + box.width / 2 << "\" cy=\"" << box.top + box.height / 2
+          << "\" rx=\"" << box.width / 2 << "\" ry=\"" << box.height / 2 << "\" ";
+  });
 }
 
 void qvHtml5DC::DrawRoundRect(const qvRectF& rect, int corner_divisor) {
   if (!IsPlainlyPainted()) return qvDC::DrawRoundRect(rect, corner_divisor);
+  const double divisor = std::max(corner_divisor, 2);
+  WriteFigure(rect, [=](Markup& shape, const PointBox& box) {
+    shape << "<rect x=\"" << box.left << "\" y=\"" << box.top << "\" rx=\"" << box.width / divisor
+          << "\" ry=\"" << box.height / divisor << "\" width=\"" << box.width << "\" height=\""
+          << box.height << "\" ";
+  });
+}
+
+void qvHtml5DC::WriteFigure(const qvRectF& rect, const Figure& figure) {
   const float reach = State().pen.GetReach();
   if (!EnterDrawing(rect.Normalized().Inflated(reach, reach))) return;
-  const qvRectF box = GetMatrixToPaper().BoundsOf(rect);
-  const PointBox size = ToPointBox(box);
-  const double divisor = std::max(corner_divisor, 2);
-  WriteSvgBox(Markup() << "<rect x=\"0\" y=\"0\" rx=\"" << size.width / divisor << "\" ry=\""
-                       << size.height / divisor << "\" width=\"" << size.width << "\" height=\""
-                       << size.height << "\" ",
-              box);
+  const qvRectF on_paper = GetMatrixToPaper().BoundsOf(rect);
+  const qvRectF box = ToSvgBox(on_paper);
+  Markup shape;
+  figure(shape, ToPointBox(on_paper.Offset(-box.left, -box.top)));
+  WriteSvgBox(shape, box, FillRule::Winding);
 }
 
 void qvHtml5DC::WriteSvgBox(const Markup& shape, const qvRectF& twips, FillRule rule) {

@@ -10,6 +10,13 @@ PointBox ToPointBox(const qvRectF& twips) {
   return {ToPoints(box.left), ToPoints(box.top), side(box.Width()), side(box.Height())};
 }
 
+qvRectF ToSvgBox(const qvRectF& twips) {
+  constexpr float four_pixels = 60;
+  const auto before = [](float at) { return std::floor(at / four_pixels) * four_pixels; };
+  return {before(twips.left), before(twips.top), before(twips.right) + four_pixels,
+          before(twips.bottom) + four_pixels};
+}
+
 Markup& operator<<(Markup& markup, const PointBox& box) {
   return markup << "top:" << box.top << "pt; left:" << box.left << "pt; width:" << box.width
                 << "pt; height:" << box.height << "pt; ";

@@ -13,6 +13,9 @@ struct PointBox {
   double left = 0, top = 0, width = 1, height = 1;
 };
 PointBox ToPointBox(const qvRectF& twips);
+// The box (twips) of an svg element around that one. A browser stretches such an element to whole
+// pixels, and its drawing with it: this one has its edges on them already.
+qvRectF ToSvgBox(const qvRectF& twips);
 // "top:1pt; left:2pt; width:3pt; height:4pt; "
 Markup& operator<<(Markup& markup, const PointBox& box);
 

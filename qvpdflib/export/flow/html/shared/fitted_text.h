@@ -29,7 +29,8 @@ qvMatrix ShapeOfLine(const qvDrawnLine& line, float stretch);
 
 // The face, and what a browser takes that doesn't have it: "'Arial',sans-serif".
 std::string FontFamilies(const qvDrawnFont& font);
-// What colour and font don't say: opacity, hollow letters, and the rise above the baseline.
+// What colour and font don't say: opacity, hollow letters, direction, and the rise above the
+// baseline.
 std::string ExtraStyleOf(const qvDrawnRun& run);
 
 }  // namespace html

@@ -1,9 +1,11 @@
 #include "export/flow/html/shared/web_dc.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dc/drawingowner.h"
 #include "dc/glyphoutlines.h"
+#include "fonts/glyphnames.h"
 #include "platform/rounding.h"
 
 namespace html {
@@ -12,6 +14,17 @@ namespace {
 // Those for private use mean something in their own font only.
 bool IsKnownToBrowsers(char16_t unit) {
   return unit >= u' ' && !(unit >= 0xE000 && unit <= 0xF8FF) && unit != 0xFFFD;
+}
+
+// Large operators and brackets hang far below the line, in a font of their own. No character stands
+// for them, so they would be taken for the letters that have their codes.
+bool IsPieceOfFormula(const qvPDFFont& font, std::uint32_t code) {
+  const auto& face = font.GetFace();
+  if (!face || font.TakesText() || face->BoundingBox().top > -face->UnitsPerEm() * 3 / 2)
+    return false;
+  const std::string name = face->GlyphName(font.GetGlyphIndex(code));
+  return face->GetFormat() != qvFontFace::Format::TrueType && !name.empty() &&
+         qvTextOfGlyphName(name).empty();
 }
 
 }  // namespace
@@ -137,18 +150,28 @@ COLORREF qvWebDC::InkOf(const qvDrawnImage& image) const {
   return !image.stencil ? 0 : AsShown(fill.brush ? fill.color & 0xFFFFFF : fill.color);
 }
 
+std::string qvWebDC::StyleOfPicture(const qvDrawnImage& image, float opacity) const {
+  Markup style;
+  if (opacity < 1) style << "opacity:" << opacity << "; ";
+  // Browsers blur what they enlarge; pages show its pixels as squares from four times on.
+  constexpr double four_pixels = 4 * 15;
+  const qvMatrix on_paper = image.placement.Then(GetMatrixToPaper());
+  if (!image.interpolate &&
+      std::hypot(on_paper.a, on_paper.b) >= four_pixels * image.rows->Width() &&
+      std::hypot(on_paper.c, on_paper.d) >= four_pixels * image.rows->Height())
+    style << "image-rendering:pixelated; ";
+  return style.Take();
+}
+
 // ---- Glyphs without characters ----
 
 bool qvWebDC::HasCharacters(const qvContentText& text, std::size_t index) {
   const IqvLineFont::Code& code = text.codes[index];
   std::u16string characters;
   text.font.AppendText(code.code, characters);
-  if (!characters.empty()) return code.blank || IsKnownToBrowsers(characters.front());
-  has_untranslated_text_ = true;
-  // Words in a font with codes of one byte are mostly in the usual ones; single signs aren't.
-  return code.code > ' ' && text.font.GetKind() != FontKind::Type0 &&
-         (text.codes.size() > 2 || !text.font.GetFace()) &&
-         !text.font.GetRoot().GetKeyState("ToUnicode");
+  const bool is_translated = !characters.empty() && !IsPieceOfFormula(text.font, code.code);
+  has_untranslated_text_ |= !is_translated;
+  return is_translated && (code.blank || IsKnownToBrowsers(characters.front()));
 }
 
 bool qvWebDC::TakeText(const qvContentText& text) {

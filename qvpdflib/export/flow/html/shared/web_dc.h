@@ -64,6 +64,7 @@ class qvWebDC : public qvDrawnTextDC {
   // The same for a picture; nothing when it paints nothing.
   std::optional<qvDrawnImage> AsShown(qvDrawnImage image) const;
   COLORREF InkOf(const qvDrawnImage& image) const;
+  std::string StyleOfPicture(const qvDrawnImage& image, float opacity) const;
 
   SiteFiles& files_;
   Markup markup_;

@@ -1,0 +1,125 @@
+#include "export/flow/rtf_import/reading/font_table.h"
+
+#include "fonts/glyphnames.h"
+#include "platform/fonts.h"
+#include "platform/text.h"
+
+namespace rtf_import {
+
+namespace {
+
+constexpr std::size_t kLongestFontName = 128;
+
+constexpr std::pair<int, int> code_pages_of_character_sets[] = {
+    {0, 1252},   {77, 10000}, {78, 10001}, {79, 10003}, {80, 10008}, {81, 10002},
+    {88, 10029}, {89, 10007}, {128, 932},  {129, 949},  {130, 1361}, {134, 936},
+    {136, 950},  {161, 1253}, {162, 1254}, {163, 1258}, {177, 1255}, {178, 1256},
+    {186, 1257}, {204, 1251}, {222, 874},  {238, 1250}, {254, 437},  {255, 850}};
+
+int CodePageOf(std::int32_t character_set) {
+  for (const auto& [known, code_page] : code_pages_of_character_sets) {
+    if (known == character_set) return code_page;
+  }
+  return 0;
+}
+
+// Lists and forms use a few of them; the others become a bullet.
+char16_t DingbatOf(unsigned char code) {
+  constexpr std::pair<unsigned char, char16_t> known[] = {
+      {0x4A, u'☺'}, {0x4C, u'☹'}, {0x6C, u'●'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x71, u'❑'},
+      {0x75, u'◆'}, {0x76, u'❖'}, {0xA7, u'▪'}, {0xA8, u'☐'}, {0xD8, u'➢'}, {0xDF, u'←'},
+      {0xE0, u'→'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'}, {0xFE, u'☑'}};
+  const auto found = std::ranges::find(known, code, &std::pair<unsigned char, char16_t>::first);
+  return found != std::end(known) ? found->second : u'•';
+}
+
+}  // namespace
+
+FontTable::Font::Signs FontTable::Font::GetSigns() const {
+  if (name == u"Symbol") return Signs::Symbol;
+  return name.find(u"dings") != name.npos ? Signs::Dingbats : Signs::None;
+}
+
+// A face that the machine lacks gives way to one of its kind, where its name doesn't lead there.
+std::u16string FontTable::Font::FindFamily() const {
+  qvFontRequest request{.family = WideToUTF8(name)};
+  const qvFontMatch by_name = qvFindFont(request);
+  if (by_name.exact) return name;
+  request.serif = is_serif;
+  request.fixed_pitch = is_fixed;
+  const qvFontMatch by_kind = qvFindFont(request);
+  return by_kind.file == by_name.file ? name : UTF8ToWide(by_kind.family);
+}
+
+void FontTable::TakeWord(std::string_view word, Number number) {
+  if (word == "f") entry_ = &(fonts_[number.given.value_or(0)] = Font());
+  if (!entry_) return;
+  if (word == "froman") entry_->is_serif = true;
+  if (word == "fmodern") entry_->is_fixed = true;
+  if (word == "fprq" && number.given == 2) entry_->is_fixed = false;
+  if (word == "fcharset") entry_->code_page = CodePageOf(number.Length());
+  if (word == "cpg") entry_->code_page = number.Length();
+}
+
+void FontTable::TakeName(std::u16string_view part) {
+  if (!entry_ || entry_->is_named) return;
+  std::u16string& name = entry_->name;
+  const std::size_t end = part.find(u';');
+  name.append(part.substr(0, std::min(end, kLongestFontName - name.size())));
+  name.erase(0, name.find_first_not_of(u' '));
+  entry_->is_named = end != part.npos;
+  if (entry_->is_named) name.erase(name.find_last_not_of(u' ') + 1);
+}
+
+std::u16string FontTable::DecodeName(std::string_view bytes) {
+  return GetCodePage(entry_).ToWide(bytes);
+}
+
+const FontTable::Font* FontTable::Find(std::int32_t font) const {
+  const auto found = fonts_.find(font);
+  return found != fonts_.end() ? &found->second : nullptr;
+}
+
+const qvCodePage& FontTable::GetCodePage(const Font* font) {
+  const int number = font && font->code_page != 0 ? font->code_page : code_page_;
+  return code_pages_.try_emplace(number, number).first->second;
+}
+
+std::size_t FontTable::GetFace(std::int32_t number) {
+  const auto found = fonts_.find(number);
+  if (found == fonts_.end()) return 0;
+  Font& font = found->second;
+  // Signs have become ordinary characters.
+  if (font.name.empty() || font.GetSigns() != Font::Signs::None) return 0;
+  if (!font.face) {
+    font.face = faces_.size();
+    faces_.push_back(font.FindFamily());
+  }
+  return *font.face;
+}
+
+std::u16string FontTable::Decode(std::int32_t number, std::string_view bytes) {
+  const Font* const font = Find(number);
+  const Font::Signs signs = font ? font->GetSigns() : Font::Signs::None;
+  if (signs == Font::Signs::None) return GetCodePage(font).ToWide(bytes);
+  std::u16string text;
+  for (const char byte : bytes) {
+    const auto code = static_cast<unsigned char>(byte);
+    if (code <= ' ') {
+      text += code;
+    } else if (signs == Font::Signs::Symbol) {
+      text += qvTextOfGlyphName((*qvFindEncoding("Symbol"))[code]);
+    } else {
+      text += DingbatOf(code);
+    }
+  }
+  return text;
+}
+
+std::u16string FontTable::Decode(std::int32_t number, char16_t character) {
+  const Font* const font = character >> 8 == 0xF0 ? Find(number) : nullptr;
+  if (!font || font->GetSigns() == Font::Signs::None) return {character};
+  return Decode(number, std::string(1, static_cast<char>(character)));
+}
+
+}  // namespace rtf_import

@@ -1,0 +1,51 @@
+#include "export/flow/rtf_import/reading/picture_reader.h"
+
+namespace rtf_import {
+
+void PictureReader::TakeWord(std::string_view word, Number number) {
+  // clang-format off
+  static const WordTable<PictureReader> words{
+      {"pngblip", [](auto& p, Number) { p.kind_ = Kind::File; }},
+      {"jpegblip", [](auto& p, Number) { p.kind_ = Kind::File; }},
+      {"dibitmap", [](auto& p, Number) { p.kind_ = Kind::Bitmap; }},
+      {"picw", [](auto& p, Number n) { p.across_.is_empty = n.Length() == 0; }},
+      {"pich", [](auto& p, Number n) { p.down_.is_empty = n.Length() == 0; }},
+      {"picwgoal", [](auto& p, Number n) { p.across_.goal = n.Length(); }},
+      {"pichgoal", [](auto& p, Number n) { p.down_.goal = n.Length(); }},
+      {"picscalex", [](auto& p, Number n) { p.across_.scale = n.Length(); }},
+      {"picscaley", [](auto& p, Number n) { p.down_.scale = n.Length(); }},
+  };
+  // clang-format on
+  Apply(words, word, *this, number);
+}
+
+void PictureReader::TakeDigits(std::string_view hexadecimal) {
+  for (const char character : hexadecimal) {
+    const int digit = HexDigitValue(character);
+    if (digit < 0) continue;
+    if (high_digit_ >= 0) data_.push_back(static_cast<std::uint8_t>(high_digit_ * 16 + digit));
+    high_digit_ = high_digit_ < 0 ? digit : -1;
+  }
+}
+
+std::int32_t PictureReader::Extent::GetShown(std::int32_t pixels, std::int32_t density) const {
+  constexpr std::int32_t of_screens = 96;
+  const double natural = goal > 0 ? goal : pixels * 1440.0 / (density > 0 ? density : of_screens);
+  const double shown = scale > 0 ? natural * scale / 100 : natural;
+  return static_cast<std::int32_t>(std::clamp<double>(shown, 1, Number::longest));
+}
+
+std::shared_ptr<const Picture> PictureReader::Finish(Allowance& allowance) const {
+  if (kind_ == Kind::Unknown || across_.is_empty || down_.is_empty) return nullptr;
+  const Limits& limits = allowance.GetLimits();
+  const std::optional<qvPictureFromFile> file = kind_ == Kind::Bitmap
+                                                    ? qvReadPackedBitmap(data_, limits)
+                                                    : qvReadPictureFile(data_, 0, limits);
+  if (!file) return nullptr;
+  allowance.Take(file->size);
+  return std::make_shared<Picture>(Picture{*file,
+                                           across_.GetShown(file->image->Width, file->x_density),
+                                           down_.GetShown(file->image->Height, file->y_density)});
+}
+
+}  // namespace rtf_import

@@ -1,0 +1,113 @@
+#include "export/flow/rtf_import/rtf_import.h"
+
+#include "core/stream.h"
+#include "export/flow/rtf_import/creator_layout_renderer.h"
+#include "export/flow/rtf_import/reading/readers.h"
+#include "export/flow/rtf_import/setting/page_setter.h"
+#include "pdf/document/copybytes.h"
+#include "report/document/reportdoc.h"
+#include "report/document/undomanager.h"
+#include "report/pages/reportpage.h"
+
+namespace {
+
+struct ImportedPages {
+  struct Page {
+    qvRect paper;
+    qvCreatorLayoutRenderer::Objects objects;
+  };
+
+  std::vector<Page> pages;
+  std::u16string title;
+  std::u16string author;
+};
+
+// Throws when the limits of the document are met.
+ImportedPages MakeImportedPages(qvReportDoc& document, ByteView file) {
+  using namespace rtf_import;
+  Allowance allowance(document.Pdf().GetLimits());
+  const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
+  const Content content =
+      IsRtf(bytes) ? ReadRtf(bytes, allowance) : ReadPlainText(bytes, allowance);
+  ImportedPages made{{}, content.title, content.author};
+  for (const std::unique_ptr<qvLayoutManager>& layout : SetPages(document, content, allowance))
+    made.pages.push_back(
+        {layout->GetPageRect(), qvCreatorLayoutRenderer::MakeObjects(*layout, document)});
+  return made;
+}
+
+// A page that is turned shows the paper all the same.
+qvPageFormat FormatOfPaper(const qvRect& paper, std::int32_t rotation) {
+  qvPageFormat format;
+  format.Rotation = rotation;
+  const double across = paper.Width() / 20.0, down = paper.Height() / 20.0;
+  const bool is_turned = format.IsQuarterTurn();
+  format.SetMediaBox(0, 0, is_turned ? down : across, is_turned ? across : down);
+  return format;
+}
+
+// The document has the pages.
+void FillImportedPages(qvReportDoc& document, const ImportedPages& made) {
+  for (std::size_t index = 0; index < made.pages.size(); ++index) {
+    for (const qvRef<qvPDFObject>& object : made.pages[index].objects)
+      document.AddObject(object, index);
+  }
+  if (!made.title.empty()) document.SetAttributeText(u"Title", made.title);
+  if (!made.author.empty()) document.SetAttributeText(u"Author", made.author);
+}
+
+void SetImportedPaper(qvReportDoc& document, const ImportedPages& made, std::size_t index) {
+  document.Pdf().GetPagePtr(index)->GetPageFormat() = FormatOfPaper(made.pages[index].paper, 0);
+}
+
+void JoinImportedPages(qvReportDoc& document, const ImportedPages& made) {
+  if (document.GetPageCount() == 0) document.AddPage(0);
+  const std::int32_t rotation = document.GetPage(0)->Pdf()->GetPageFormat().Rotation;
+  document.SetPageFormat(0, FormatOfPaper(made.pages[0].paper, rotation));
+  for (std::size_t index = 1; index < made.pages.size(); ++index)
+    SetImportedPaper(document, made, document.AddPage(index));
+  FillImportedPages(document, made);
+}
+
+}  // namespace
+
+HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& file) {
+  const auto fail = [&document](const char* cause) {
+    document.AddError(0, qvString::FromUTF8("Import"), {}, E_FAIL, qvString::FromUTF8(cause), 0);
+    return E_FAIL;
+  };
+  qvFileStream stream;
+  qvBasicStream bytes;
+  if (stream.OpenFile(file, StreamAccess::Read) != 0 ||
+      !document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(stream.GetLength())) ||
+      !qvCopyBytes(stream, 0, stream.GetLength(), bytes))
+    return fail("cannot be read");
+
+  qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::Pause without_undo(undo);
+  ImportedPages made;
+  try {
+    made = MakeImportedPages(document, bytes.Data());
+  } catch (const std::runtime_error& failure) {
+    return fail(failure.what());
+  }
+  JoinImportedPages(document, made);
+  if (undo) undo->Clear();
+  return S_OK;
+}
+
+PDFOpenResult qvRtfImport::Open(qvReportDoc& document, ByteView file, std::string& failure) {
+  const qvUndoManager::Pause without_undo(document.GetUndoManager());
+  ImportedPages made;
+  try {
+    made = MakeImportedPages(document, file);
+  } catch (const std::runtime_error& cause) {
+    failure = cause.what();
+    return PDFOpenResult::Damaged;
+  }
+  document.Pdf().SetPageCount(made.pages.size());
+  for (std::size_t index = 0; index < made.pages.size(); ++index)
+    SetImportedPaper(document, made, index);
+  FillImportedPages(document, made);
+  return PDFOpenResult::Opened;
+}

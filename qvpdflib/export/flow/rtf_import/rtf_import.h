@@ -1,0 +1,21 @@
+// RTF or plain text becomes pages of a document (README.md). All pages are made beside the document
+// first, so it stays as it was when that fails.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "core/coder.h"
+#include "pdf/document/openresult.h"
+#include "platform/base.h"
+
+class qvReportDoc;
+
+class qvRtfImport {
+ public:
+  // Begins on the first page, which gets the file's paper and keeps what it has; further pages come
+  // right behind it. It can't be undone, and neither can what was done before.
+  static HRESULT Import(qvReportDoc& document, const std::filesystem::path& file);
+  // Into a document without pages.
+  static PDFOpenResult Open(qvReportDoc& document, ByteView file, std::string& failure);
+};

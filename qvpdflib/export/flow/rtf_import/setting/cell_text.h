@@ -1,0 +1,20 @@
+// The text of a cell as the cell of a table object can show it by itself: one face, one alignment
+// and one distance of lines.
+#pragma once
+
+#include "export/flow/rtf_import/setting/area.h"
+#include "fonts/richtext.h"
+
+namespace rtf_import {
+
+struct CellText {
+  FString text;  // empty for a cell that holds only pictures, or nothing
+  qvTextStyle style;
+  std::int32_t height = 0;
+};
+
+// Nothing when it would look different there, or needs more than half a page.
+std::optional<CellText> MakeCellText(Setting& setting, const Cell& cell, std::int32_t width,
+                                     std::int32_t padding);
+
+}  // namespace rtf_import
