@@ -87,9 +87,9 @@ void MeasuredText::AddText(std::u16string_view text, const CharacterFormat& form
                     .format = format,
                     .picture = nullptr,
                     .heights = {line.GetAscent(), line.GetLineHeight() - line.GetAscent()},
-                    .rise = em * (format.shift == Up     ? 0.3f
-                                  : format.shift == Down ? -0.1f
-                                                         : 0)});
+                    .rise = static_cast<float>(format.rise) + em * (format.shift == Up     ? 0.3f
+                                                                    : format.shift == Down ? -0.1f
+                                                                                           : 0)});
   text_ += text;
 }
 
