@@ -146,7 +146,7 @@ TEST_F(RtfImport, WhatIsTooHighGoesOnAndStaysOnThePaper) {
 
 TEST_F(RtfImport, SectionsHaveTheirPaperAndColumns) {
   Import(R"(\cols2\colno1\colw2000\colno2\colw3000 one\column two\sect
-\sectd\sbknone\cols2 a\par b\par c\par d\sect\sectd\pgwsxn8000\pghsxn4000 small)");
+\sectd\sbknone\cols2 a\par b\par c\par d\sect\sectd\sbknone\pgwsxn8000\pghsxn4000 small)");
   EXPECT_EQ(RectOf("two").left, 3800);
   EXPECT_EQ(RectOf("two").top, RectOf("one").top);
   EXPECT_GT(RectOf("a").top, RectOf("one").top);
