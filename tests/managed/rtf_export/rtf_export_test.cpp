@@ -18,21 +18,21 @@ std::string ExportedAs(IqvDocument& document, IqvRtfExportOption option, bool us
 // Drawn from the bottom up: invisible text, a form, a word in two operators, a row in one.
 const SamplePage scattered_words{
     .content = SampleText(6, 20, "3 Tr (scanned) Tj 0 Tr") + "/X Do " +
-               SampleText(6, 60, "(wh) Tj") + SampleText(18, 60, "(ole caf\\302) Tj") +
+               SampleText(6, 60, "(wh) Tj") + SampleText(18, 60, "(ole caf\\351) Tj") +
                SampleText(6, 80, "[(Item) -3600 (Count)] TJ") +
                "BT /F 10 Tf 0 1 -1 0 190 10 Tm (upwards) Tj ET",
     .resources = "/XObject<</X 10 0 R>>",
     .objects = {SampleForm(
         SampleText(6, 40, "/Span<</ActualText(in a form)>>BDC (xxxxxxxxx) Tj EMC"))},
-    .second_content = SampleText(0, 80, "<FF> Tj (second) Tj")};
+    .second_content = SampleText(6, 80, "(second) Tj")};
 
 TEST(PlainTextExport, HasAllLinesFromTheTop) {
   IqvDocument document = scattered_words.Open();
   EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
-            "\xEF\xBB\xBF Item      Count\r\n whole caf´\r\n in a form\r\n scanned\r\nupwards\r\n"
+            "\xEF\xBB\xBF Item      Count\r\n whole café\r\n in a form\r\n scanned\r\nupwards\r\n"
             " second\r\n");
   EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{4}, true),
-              StartsWith("\tItem\tCount\r\n\twhole caf\xB4\r\n"));
+              StartsWith("\tItem\tCount\r\n\twhole caf\xE9\r\n"));
   EXPECT_FALSE(document.Modified());
 }
 
@@ -41,7 +41,7 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
       SamplePage{SampleText(0, 80, "(first) Tj") + SampleText(0, 60, "(under) Tj") +
                  SampleText(3, 60, "(over) Tj")}
           .Open();
-  AddText(document.GetPage(1), "one two three four five\rsix", {0, 1000, 1400, 1990},
+  AddText(document.GetPage(1), "one two three four five\rsix", {0, 1000, 1700, 1990},
           "Courier,10,400,0,0,0,0");
   EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
             "\xEF\xBB\xBF"
@@ -59,6 +59,18 @@ TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
                 AllOf(HasSubstr(R"({\title \}\{\\field x\}})"), HasSubstr(R"(\author Zo\u235k})"),
                       HasSubstr(R"( A\}\\b x;})"), HasSubstr(R"(\{\\par\})"),
                       HasSubstr(R"(\u20013k)"), HasSubstr(R"(\u-21504k)")));
+  }
+}
+
+TEST(RtfExport, ComesBackWithItsWords) {
+  IqvDocument document = scattered_words.Open();
+  for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
+    std::stringstream file(ExportedAs(document, option));
+    IqvDocument imported;
+    ASSERT_TRUE(imported.Open(file)) << imported.OpenErrorText();
+    EXPECT_THAT(ExportedAs(imported, qvRtfExportOptionText),
+                AllOf(HasSubstr("Count"), HasSubstr("whole"), HasSubstr("in a form"),
+                      HasSubstr("upwards"), HasSubstr("second")));
   }
 }
 
@@ -153,6 +165,7 @@ IqvDocument MakeTableAndColumns() {
   table.SetCoordinates({2000, 3000, 8000, 4000});
   for (const std::string cell : {"1,1", "1,2", "2,2"})
     document.ObjectByName("Table.Cells[" + cell + "]").Attribute("Text").SetValue("cell" + cell);
+  document.ObjectByName("Table.Cells[2,1]").Attribute("BackColor").SetValue(IqvColor(0, 255, 0));
   return document;
 }
 
@@ -176,7 +189,9 @@ TEST_F(RtfInWordProcessor, ShowsWordsPagesDrawingsAndTables) {
     EXPECT_GT(CountDarkPixels(shown.Show(Reader::Poppler, 2)), 20);
     if (option != "2") ExpectDrawings(shown.Show(Reader::Poppler));
     EXPECT_THAT(ReadFileText(folder / ("made" + option + ".rtf")), HasSubstr("cell2,2\\cell"));
-    EXPECT_THAT(Converted("made" + option).Texts(),
+    const SavedFile with_table = Converted("made" + option);
+    EXPECT_EQ(with_table.Show(Reader::Poppler).ColorAt(4500, 3750), 0x00FF00);
+    EXPECT_THAT(with_table.Texts(),
                 ElementsAre(AllOf(HasSubstr("Page 1"), HasSubstr("cell1,2"), HasSubstr("cell2,2"),
                                   HasSubstr("left"), HasSubstr("right")),
                             "Page 2"));

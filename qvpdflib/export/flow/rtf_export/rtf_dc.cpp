@@ -142,12 +142,15 @@ void qvRtfDC::WriteShapes(qvPageText& text) {
   Write("\\par\r\n");
 }
 
-void qvRtfDC::WritePlacedText(const qvPageText& text) {
+void qvRtfDC::WritePlacedText(qvPageText text) {
+  // For readers that don't place tables, the room above each brings it to its height.
+  std::ranges::stable_sort(text.tables, {}, [](const auto& table) { return table.box.top; });
+  std::int32_t reached = qvRtfThinParagraphHeight;
   for (const qvDrawnTable& table : text.tables) {
-    Write(qvFormatPlacedRtfTable(table, resources_));
-    Write(qvRtfThinParagraph);
-    Write("\\par\r\n");
+    Write(qvFormatRtfSpacer(table.box.top - reached) + qvFormatPlacedRtfTable(table, resources_));
+    reached = std::max(reached, table.box.bottom);
   }
+  if (!text.tables.empty()) Write(qvFormatRtfSpacer(0));
   for (const qvTextBlock& block : text.blocks)
     Write(qvFormatRtfFrame(block, resources_, paper));
 }

@@ -43,7 +43,7 @@ class qvRtfDC : public qvPageTextDC {
   // text.
   void WriteShapes(qvPageText& text);
   // Tables first, then a frame for each block.
-  void WritePlacedText(const qvPageText& text);
+  void WritePlacedText(qvPageText text);
 
   bool HasShapes() const { return option_ != qvRtfExportOptions::RtfText; }
   const qvRtfResources& GetResources() const { return resources_; }

@@ -96,7 +96,7 @@ class RtfExport {
 
   void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {
     dc.WriteShapes(text);
-    if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(text);
+    if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(std::move(text));
     Flow<qvRtfLayoutRenderer>(std::move(text), dc.paper,
                               dc.HasShapes() ? qvLineOverlap::Refused : qvLineOverlap::Allowed, dc);
   }

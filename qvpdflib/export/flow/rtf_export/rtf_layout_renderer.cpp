@@ -16,12 +16,6 @@ std::int32_t qvRtfLayoutRenderer::TakeRoomDownTo(std::int32_t top) {
   return room;
 }
 
-void qvRtfLayoutRenderer::WriteSpacer(std::int32_t down_to) {
-  reached_ += qvRtfThinParagraphHeight;
-  dc_.Write(qvRtfThinParagraph);
-  dc_.Write(qvRtfWord("sb", TakeRoomDownTo(down_to)) + "\\par\r\n");
-}
-
 // ---- Sections ----
 
 // One with a single column needs no words: its paragraphs just go on.
@@ -96,7 +90,7 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   constexpr std::int32_t spare = 15;
   const std::int32_t height = std::max(paragraph.line_height, 1);
   const std::int32_t top = qvRounded(paragraph.rows[0].pieces[0].origin.y) - height * 4 / 5;
-  qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Runs);
+  qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Letters);
   text.AddBlock(paragraph);
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
             qvRtfWord("li", paragraph.box.left - left_) +
@@ -107,7 +101,7 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
 }
 
 void qvRtfLayoutRenderer::WriteDrawnTable(const qvDrawnTable& table) {
-  WriteSpacer(table.box.top);
+  dc_.Write(qvFormatRtfSpacer(TakeRoomDownTo(table.box.top)));
   dc_.Write(qvFormatFlowingRtfTable(table, dc_.GetResources(), table.box.left - left_));
   reached_ = std::min(reached_ + table.box.Height(), 1 << 29);
 }

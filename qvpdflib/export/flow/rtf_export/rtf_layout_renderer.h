@@ -22,7 +22,6 @@ class qvRtfLayoutRenderer : public qvFlowRenderer {
 
   bool HasColumns() const { return GetSection()->GetColumns().size() > 1; }
   std::int32_t TakeRoomDownTo(std::int32_t top);
-  void WriteSpacer(std::int32_t down_to);
 
   qvRtfDC& dc_;
   // On the page: how far down the reader has come, and the edges of its column.

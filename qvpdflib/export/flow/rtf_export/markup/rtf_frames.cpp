@@ -40,14 +40,20 @@ PlacedText PlaceLine(const qvDrawnLine& line, const qvRtfResources& resources,
 PlacedText PlaceBlock(const qvTextBlock& block, const qvRtfResources& resources,
                       const qvRectF& paper) {
   if (const qvDrawnLine* const line = block.AsLine()) return PlaceLine(*line, resources, paper);
-  constexpr std::int32_t spare_width = 15;
+  using enum qvTextBlock::Alignment;
   const std::int32_t height = std::max(block.line_height, 1);
   const std::int32_t top = qvRounded(block.rows[0].pieces[0].origin.y) - height * 4 / 5;
+  // Wrapped anew, it might grow into the next frame. Its rows are fitted, and so justified already.
+  const qvTextBlock::Alignment alignment = block.alignment == Justified ? Left : block.alignment;
+  const std::int32_t spare = 15 + block.box.Width() / 25;
+  const std::int32_t left = block.box.left - (alignment == Right    ? spare
+                                              : alignment == Center ? spare / 2
+                                                                    : 0);
   qvRtfTextWriter text(resources, qvRtfTextWriter::Fit::Runs);
   text.AddBlock(block);
-  return {{block.box.left, top, block.box.right + spare_width, block.box.bottom + height},
+  return {{left, top, left + block.box.Width() + spare, block.box.bottom + height},
           0,
-          qvRtfAlignment(block.alignment) + qvRtfFirstIndent(block) + qvRtfWord("sl", -height) +
+          qvRtfAlignment(alignment) + qvRtfFirstIndent(block) + qvRtfWord("sl", -height) +
               text.GetText()};
 }
 

@@ -70,7 +70,7 @@ class RtfTableWriter {
 
   // The height of an empty cell's paragraph must not make its row grow.
   std::string FormatCell(const qvTextBlock& block) const {
-    qvRtfTextWriter text(resources_, qvRtfTextWriter::Fit::Runs);
+    qvRtfTextWriter text(resources_, qvRtfTextWriter::Fit::Letters);
     text.AddBlock(block);
     return "\\pard\\plain\\intbl" + qvRtfAlignment(block.alignment) +
            (text.GetText().empty() ? "\\fs2" : text.GetText()) + "\\cell\r\n";
@@ -87,7 +87,8 @@ class RtfTableWriter {
 std::string qvFormatPlacedRtfTable(const qvDrawnTable& table, const qvRtfResources& resources) {
   const std::string place = "\\tphpg\\tpvpg" + qvRtfWord("tposx", std::max(table.box.left, 1)) +
                             qvRtfWord("tposy", std::max(table.box.top, 1));
-  return RtfTableWriter(resources, place, 0).Format(table);
+  return RtfTableWriter(resources, place + qvRtfWord("trleft", table.box.left), table.box.left)
+      .Format(table);
 }
 
 std::string qvFormatFlowingRtfTable(const qvDrawnTable& table, const qvRtfResources& resources,

@@ -11,6 +11,11 @@ namespace {
 
 constexpr float kTwipsInHalfPoint = 10;
 
+std::string WidenedBlank(std::int32_t twips) {
+  constexpr std::int32_t most = 31680;
+  return '{' + qvRtfWord("expndtw", std::clamp(twips, -most, most)) + "  }";
+}
+
 // How much wider its letters are on the page than in the named face.
 float MeasureLetterRatio(const qvDrawnRun& run) {
   float drawn = 0, natural = 0;
@@ -30,8 +35,8 @@ qvRtfTextWriter::Format qvRtfTextWriter::FormatOf(const qvDrawnRun& run) const {
   const std::int32_t half_points = std::max(qvRounded(style.size / kTwipsInHalfPoint), 2);
   const float enlarged = static_cast<float>(half_points) * kTwipsInHalfPoint / style.size;
   const float natural = run.MeasureNaturally();
-  const bool fits_words = fit_ == Fit::Words && !run.has_right_to_left;
-  const float ratio = fits_words    ? MeasureLetterRatio(run)
+  const bool fits_letters = fit_ != Fit::Runs && !run.has_right_to_left;
+  const float ratio = fits_letters  ? MeasureLetterRatio(run)
                       : natural > 0 ? run.GetWidth() / natural
                                     : 1;
   // Letters bear to be narrowed better than to be widened; the rest is room between them.
@@ -108,7 +113,7 @@ void qvRtfTextWriter::AddFittedWords(const qvDrawnRun& run) {
     const float blank = MeasureAsWritten(run, end, end + 1);
     const float wanted = std::max(run.places[end + 1] - reached_, 0.2f * run.style.size);
     const std::int32_t more = std::fabs(wanted - blank) > visible ? qvRounded(wanted - blank) : 0;
-    text_ += more == 0 ? " " : '{' + qvRtfWord("expndtw", format_.spacing + more) + "  }";
+    text_ += more == 0 ? " " : WidenedBlank(format_.spacing + more);
     reached_ += blank + static_cast<float>(more);
     first = end + 1;
   }
@@ -127,27 +132,26 @@ void qvRtfTextWriter::AddLine(const qvDrawnLine& line) {
   fit_ = fit;
 }
 
+// One wide blank: readers differ in what they make of several.
 void qvRtfTextWriter::AddGap(const qvDrawnLine& before, const qvDrawnLine& next) {
-  constexpr std::int32_t most_blanks = 200;
   const qvDrawnStyle& style = before.runs.back().style;
   const float gap = next.origin.x - before.origin.x - before.GetWidth();
-  const float blank = std::max(style.font->GetAdvance(' '), 0.2f) * style.size * style.stretch;
-  text_.append(std::clamp(qvRounded(gap / blank), 1, most_blanks), ' ');
+  // Justified lines have gaps that mean nothing once they are wrapped anew.
+  const float more = fit_ == Fit::Letters && gap < 2 * style.size
+                         ? 0
+                         : gap - style.font->GetAdvance(' ') * style.size * style.stretch;
+  text_ += more >= 1 ? WidenedBlank(qvRounded(more)) : " ";
 }
 
 void qvRtfTextWriter::AddBlock(const qvTextBlock& block) {
   using enum qvTextBlock::Row::End;
   for (const qvTextBlock::Row& row : block.rows) {
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
-      if (i > 0 && block.alignment == qvTextBlock::Alignment::Justified) {
-        text_ += ' ';
-      } else if (i > 0) {
-        AddGap(row.pieces[i - 1], row.pieces[i]);
-      }
+      if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
       AddLine(row.pieces[i]);
     }
-    if (&row != &block.rows.back() && row.end != Nothing)
-      text_ += row.end == Break ? "\\line " : " ";
+    if (&row == &block.rows.back()) break;
+    text_ += row.end == Break || fit_ != Fit::Letters ? "\\line " : row.end == Blank ? " " : "";
   }
 }
 

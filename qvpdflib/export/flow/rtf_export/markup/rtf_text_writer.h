@@ -8,12 +8,15 @@
 
 class qvRtfTextWriter {
  public:
-  // Words: also each blank is fitted. That is for text which nobody goes on writing in.
-  enum class Fit { Runs, Words };
+  enum class Fit {
+    Letters,  // blanks are as wide as the face has them: for what the reader wraps anew
+    Runs,
+    Words,  // each stands at its place: for text that nobody goes on writing in
+  };
   qvRtfTextWriter(const qvRtfResources& resources, Fit fit) : resources_(resources), fit_(fit) {}
 
   void AddLine(const qvDrawnLine& line);
-  // The reader wraps the rows anew.
+  // Its rows stay rows, unless only letters are fitted.
   void AddBlock(const qvTextBlock& block);
   void AddTab() { text_ += "\\tab "; }
   const std::string& GetText() const { return text_; }

@@ -48,3 +48,8 @@ void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> byte
     output.Write(line);
   }
 }
+
+std::string qvFormatRtfSpacer(std::int32_t height) {
+  return std::string(qvRtfThinParagraph) +
+         qvRtfWord("sb", std::max(height - qvRtfThinParagraphHeight, 0)) + "\\par\r\n";
+}

@@ -26,3 +26,5 @@ void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> byte
 // Begins a paragraph that takes next to no room: it holds shapes or breaks, or ends a frame.
 inline constexpr std::string_view qvRtfThinParagraph = "\\pard\\plain\\sl-20\\fs2 ";
 inline constexpr std::int32_t qvRtfThinParagraphHeight = 20;
+// A whole paragraph of that height, and no lower than a thin one.
+std::string qvFormatRtfSpacer(std::int32_t height);
