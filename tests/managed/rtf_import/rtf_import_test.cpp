@@ -42,6 +42,20 @@ TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {
   import();
 }
 
+TEST(RtfFiles, WhatWasDoneBeforeAnImportCanBeUndone) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "in.rtf", two_pages);
+  IqvDocument document = MakePages(1);
+  AddText(document.GetPage(1), "mistake", {100, 9000, 5000, 9400});
+  const int levels = document.UndoLevels();
+  ASSERT_TRUE(document.ImportFromRtf(folder / "in.rtf"));
+  EXPECT_EQ(document.UndoLevels(), levels);
+  for (int left = levels; left > 0; --left)
+    document.Undo();
+  EXPECT_THAT(document.GetPageText(1),
+              testing::AllOf(HasSubstr("Grüße"), testing::Not(HasSubstr("mistake"))));
+}
+
 TEST(RtfFiles, OurOwnComeBackWithTheirWords) {
   const TemporaryFolder folder;
   IqvDocument original = OpenExample("letter");

@@ -91,8 +91,9 @@ HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& 
   } catch (const std::runtime_error& failure) {
     return fail(failure.what());
   }
+  // Levels know the places of pages by their numbers.
+  if (undo && made.pages.size() > 1 && document.GetPageCount() > 1) undo->Clear();
   JoinImportedPages(document, made);
-  if (undo) undo->Clear();
   return S_OK;
 }
 

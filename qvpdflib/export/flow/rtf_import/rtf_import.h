@@ -14,7 +14,7 @@ class qvReportDoc;
 class qvRtfImport {
  public:
   // Begins on the first page, which gets the file's paper and keeps what it has; further pages come
-  // right behind it. It can't be undone, and neither can what was done before.
+  // right behind it. It can't be undone; what was done before can, unless pages had to make way.
   static HRESULT Import(qvReportDoc& document, const std::filesystem::path& file);
   // Into a document without pages.
   static PDFOpenResult Open(qvReportDoc& document, ByteView file, std::string& failure);

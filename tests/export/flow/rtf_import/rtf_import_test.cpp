@@ -182,6 +182,23 @@ TEST_F(RtfImport, RowsBecomeOneTable) {
   EXPECT_THAT(document_->GetPageText(0), HasSubstr("=1+1"));
 }
 
+TEST_F(RtfImport, CellsHoldTheirTextWithBlanksForTabsAndIndents) {
+  // A letter of this face is 120 twips wide.
+  const std::pair<std::string, std::string> cases[] = {
+      {R"(\tx552 ab\tab c)", "ab   c|"},
+      {R"(\tqr\tx2400 ab\tab c)", "ab                c|"},
+      {R"(\li480\fi-240 -\tab a long one that goes on\par\pard\intbl z)",
+       "  - a long one that\r    goes on\rz|"},
+      {R"(\qj most of it {\f1 in} one face)", "most of it in one face|"},
+  };
+  for (const auto& [content, expected] : cases) {
+    Import(R"({\fonttbl{\f0 Courier New;}{\f1 Arial;}}\trowd\cellx2400\intbl\fs20)" + content +
+           R"(\cell\row)");
+    EXPECT_EQ(Texts(), expected);
+    EXPECT_TRUE(All<qvText>().empty()) << content;
+  }
+}
+
 TEST_F(RtfImport, MakesShapesAndPictures) {
   const auto shape = [](const std::string& properties) {
     return R"({\shp{\*\shpinst\shpbxpage\shpbypage\shpleft500\shptop700\shpright600\shpbottom900)" +

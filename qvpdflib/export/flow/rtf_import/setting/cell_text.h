@@ -1,5 +1,5 @@
 // The text of a cell as the cell of a table object can show it by itself: one face, one alignment
-// and one distance of lines.
+// and one distance of lines, with blanks for tabs and indents.
 #pragma once
 
 #include "export/flow/rtf_import/setting/area.h"
@@ -13,7 +13,7 @@ struct CellText {
   std::int32_t height = 0;
 };
 
-// Nothing when it would look different there, or needs more than half a page.
+// Nothing when more than that would be lost there, or needs more than half a page.
 std::optional<CellText> MakeCellText(Setting& setting, const Cell& cell, std::int32_t width,
                                      std::int32_t padding);
 
