@@ -1,6 +1,6 @@
 #include "export/flow/rtf_import/reading/font_table.h"
 
-#include "fonts/glyphnames.h"
+#include "export/flow/sign_fonts.h"
 #include "platform/fonts.h"
 #include "platform/text.h"
 
@@ -23,22 +23,7 @@ int CodePageOf(std::int32_t character_set) {
   return 0;
 }
 
-// Lists and forms use a few of them; the others become a bullet.
-char16_t DingbatOf(unsigned char code) {
-  constexpr std::pair<unsigned char, char16_t> known[] = {
-      {0x4A, u'☺'}, {0x4C, u'☹'}, {0x6C, u'●'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x71, u'❑'},
-      {0x75, u'◆'}, {0x76, u'❖'}, {0xA7, u'▪'}, {0xA8, u'☐'}, {0xD8, u'➢'}, {0xDF, u'←'},
-      {0xE0, u'→'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'}, {0xFE, u'☑'}};
-  const auto found = std::ranges::find(known, code, &std::pair<unsigned char, char16_t>::first);
-  return found != std::end(known) ? found->second : u'•';
-}
-
 }  // namespace
-
-FontTable::Font::Signs FontTable::Font::GetSigns() const {
-  if (name == u"Symbol") return Signs::Symbol;
-  return name.find(u"dings") != name.npos ? Signs::Dingbats : Signs::None;
-}
 
 // A face that the machine lacks gives way to one of its kind, where its name doesn't lead there.
 std::u16string FontTable::Font::FindFamily() const {
@@ -90,7 +75,7 @@ std::size_t FontTable::GetFace(std::int32_t number) {
   if (found == fonts_.end()) return 0;
   Font& font = found->second;
   // Signs have become ordinary characters.
-  if (font.name.empty() || font.GetSigns() != Font::Signs::None) return 0;
+  if (font.name.empty() || qvSignsOfFace(font.name) != qvSigns::None) return 0;
   if (!font.face) {
     font.face = faces_.size();
     faces_.push_back(font.FindFamily());
@@ -100,25 +85,17 @@ std::size_t FontTable::GetFace(std::int32_t number) {
 
 std::u16string FontTable::Decode(std::int32_t number, std::string_view bytes) {
   const Font* const font = Find(number);
-  const Font::Signs signs = font ? font->GetSigns() : Font::Signs::None;
-  if (signs == Font::Signs::None) return GetCodePage(font).ToWide(bytes);
+  const qvSigns signs = font ? qvSignsOfFace(font->name) : qvSigns::None;
+  if (signs == qvSigns::None) return GetCodePage(font).ToWide(bytes);
   std::u16string text;
-  for (const char byte : bytes) {
-    const auto code = static_cast<unsigned char>(byte);
-    if (code <= ' ') {
-      text += code;
-    } else if (signs == Font::Signs::Symbol) {
-      text += qvTextOfGlyphName((*qvFindEncoding("Symbol"))[code]);
-    } else {
-      text += DingbatOf(code);
-    }
-  }
+  for (const char byte : bytes)
+    text += qvTextOfSign(signs, static_cast<unsigned char>(byte));
   return text;
 }
 
 std::u16string FontTable::Decode(std::int32_t number, char16_t character) {
-  const Font* const font = character >> 8 == 0xF0 ? Find(number) : nullptr;
-  if (!font || font->GetSigns() == Font::Signs::None) return {character};
+  const Font* const font = qvIsPrivateSign(character) ? Find(number) : nullptr;
+  if (!font || qvSignsOfFace(font->name) == qvSigns::None) return {character};
   return Decode(number, std::string(1, static_cast<char>(character)));
 }
 

@@ -33,8 +33,6 @@ class FontTable {
 
  private:
   struct Font {
-    enum class Signs { None, Symbol, Dingbats };
-
     std::u16string name;
     bool is_named = false;
     bool is_serif = false;
@@ -42,7 +40,6 @@ class FontTable {
     int code_page = 0;
     std::optional<std::size_t> face;
 
-    Signs GetSigns() const;
     std::u16string FindFamily() const;
   };
 

@@ -68,7 +68,8 @@ void AppendPiece(std::vector<Run>& runs, const MeasuredText& text, Range piece) 
 void AppendWithBlanks(std::vector<Run>& runs, Setting& setting, const MeasuredText& text,
                       const TextLine& line) {
   float reached = 0;
-  for (Range piece{line.range.start, 0}; piece.start < line.range.end; piece.start = piece.end + 1) {
+  for (Range piece{line.range.start, 0}; piece.start < line.range.end;
+       piece.start = piece.end + 1) {
     for (piece.end = piece.start; piece.end < line.range.end && text.GetText()[piece.end] != u'\t';)
       ++piece.end;
     if (piece.end == piece.start) continue;

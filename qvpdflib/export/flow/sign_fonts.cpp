@@ -1,0 +1,29 @@
+#include "export/flow/sign_fonts.h"
+
+#include <algorithm>
+
+#include "fonts/glyphnames.h"
+
+namespace {
+
+char16_t DingbatOf(unsigned char code) {
+  constexpr std::pair<unsigned char, char16_t> known[] = {
+      {0x4A, u'☺'}, {0x4C, u'☹'}, {0x6C, u'●'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x71, u'❑'},
+      {0x75, u'◆'}, {0x76, u'❖'}, {0xA7, u'▪'}, {0xA8, u'☐'}, {0xD8, u'➢'}, {0xDF, u'←'},
+      {0xE0, u'→'}, {0xFB, u'✗'}, {0xFC, u'✓'}, {0xFD, u'☒'}, {0xFE, u'☑'}};
+  const auto found = std::ranges::find(known, code, &std::pair<unsigned char, char16_t>::first);
+  return found != std::end(known) ? found->second : u'•';
+}
+
+}  // namespace
+
+qvSigns qvSignsOfFace(std::u16string_view name) {
+  if (name == u"Symbol" || name.starts_with(u"SymbolMT")) return qvSigns::Symbol;
+  return name.find(u"dings") != name.npos ? qvSigns::Dingbats : qvSigns::None;
+}
+
+std::u16string qvTextOfSign(qvSigns signs, unsigned char code) {
+  if (code <= ' ' || signs == qvSigns::None) return {code};
+  if (signs == qvSigns::Symbol) return qvTextOfGlyphName((*qvFindEncoding("Symbol"))[code]);
+  return {DingbatOf(code)};
+}

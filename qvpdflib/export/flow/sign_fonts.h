@@ -1,0 +1,16 @@
+// Fonts that have signs at the codes of letters. Other machines may lack them, so their codes
+// become ordinary characters.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+enum class qvSigns { None, Symbol, Dingbats };
+
+qvSigns qvSignsOfFace(std::u16string_view name);
+// Lists and forms use a few dingbats; the others become a bullet.
+std::u16string qvTextOfSign(qvSigns signs, unsigned char code);
+// Writers give a sign the private character that ends with its code.
+inline bool qvIsPrivateSign(char16_t character) {
+  return character >> 8 == 0xF0;
+}
