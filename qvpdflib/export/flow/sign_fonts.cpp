@@ -19,7 +19,8 @@ char16_t DingbatOf(unsigned char code) {
 
 qvSigns qvSignsOfFace(std::u16string_view name) {
   if (name == u"Symbol" || name.starts_with(u"SymbolMT")) return qvSigns::Symbol;
-  return name.find(u"dings") != name.npos ? qvSigns::Dingbats : qvSigns::None;
+  const bool has_dingbats = name.starts_with(u"Wingdings") || name.starts_with(u"Webdings");
+  return has_dingbats ? qvSigns::Dingbats : qvSigns::None;
 }
 
 std::u16string qvTextOfSign(qvSigns signs, unsigned char code) {

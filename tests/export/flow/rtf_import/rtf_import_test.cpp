@@ -83,6 +83,7 @@ TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
       {"\\ansicpg1251 \\'e4\\\nnext", "д|next|"},
       {R"({\fonttbl\f0\fcharset128 A;\f1\fcharset0 B;}\'95\\\f1\'e9)", "表|é|"},
       {R"({\fonttbl{\f0\fcharset2 Symbol;}}a\'b7\u-3998?)", "α•β|"},
+      {R"({\fonttbl{\f0 Wingdings;}{\f1 Sans (Headings);}}\'fc\par\f1 title)", "✓|title|"},
       {R"( \u8364?{\uc2\u-248\'81\'69}{\u228}\uc0\u-10179\u-8704 !)", "€（ä😀!|"},
       {R"({\upr{old}{\*\ud{new}}}{\field{\*\fldinst HYPERLINK x}{\fldrslt  link}})", "new link|"},
       {R"({\fonttbl{\f0 Arial}}{\colortbl\red1}{\info{\title T}{\operator O}}text)", "text|"},
