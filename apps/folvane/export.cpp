@@ -21,6 +21,12 @@ struct ExportKind {
   bool (*run)(IqvDocument&, const ExportRequest&);
 };
 
+bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
+  document.Attribute("UndoRedoEnabled").SetValue(false);
+  return document.OptimizeDocument(1) &&
+         document.ExportToRTF(request.target, IqvRtfExportOption{request.option});
+}
+
 // clang-format off
 const ExportKind export_kinds[] = {
     // DOCX
@@ -43,6 +49,8 @@ const ExportKind export_kinds[] = {
      }},
 
     // RTF and text
+    {"rtf", {".rtf"}, 0, ExportRtfOrText},
+    {"text", {".txt"}, 3, ExportRtfOrText},
 
     // HTML
     {"html5", {".html"}, 7, [](IqvDocument& document, const ExportRequest& request) {

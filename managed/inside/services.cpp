@@ -3,6 +3,7 @@
 #include "export/docx/docx_export.h"
 #include "export/flow/excel/excel_export.h"
 #include "export/flow/html/html_export.h"
+#include "export/flow/rtf_export/rtf_export.h"
 #include "export/flow/rtf_import/rtf_import.h"
 #include "import/postscript/converter.h"
 #include "view/printing/report_doc_print.h"
@@ -49,6 +50,14 @@ class Services final : public IqvDocumentServices {
   }
 
   // ---- RTF and text, out ----
+  HRESULT ExportToRTF(qvReportDoc& document, const std::filesystem::path& file,
+                      const qvRtfRequest& request) const override {
+    return qvExportToRtf(document, file, request);
+  }
+  HRESULT ExportToRTF(qvReportDoc& document, qvIOBasic& stream,
+                      const qvRtfRequest& request) const override {
+    return qvExportToRtf(document, stream, request);
+  }
 
   // ---- HTML ----
   HRESULT ExportToHTML(qvReportDoc& document, const std::filesystem::path& file,

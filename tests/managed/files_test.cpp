@@ -232,4 +232,13 @@ TEST(Passwords, PermissionsHoldForTheUserOnly) {
   EXPECT_TRUE(document.SetReportState(IqvReportState::qvReportStateDesign));
 }
 
+TEST(Encrypting, HasTheKeyLengthThatItsNameSays) {
+  IqvDocument document = MakePages(1);
+  const auto revision = [&] { return SavedFile(document).Ask("qpdf --show-encryption {}"); };
+  ASSERT_TRUE(document.Encrypt("owner", ""));
+  EXPECT_THAT(revision(), HasSubstr("R = 2"));
+  ASSERT_TRUE(document.Encrypt256("owner", ""));
+  EXPECT_THAT(revision(), HasSubstr("AESv3"));
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "report/document/layers.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/embedded/external_object.h"
 #include "report/fields/form.h"
 #include "report/fields/widget.h"
 #include "report/model/factory.h"
@@ -63,6 +64,7 @@ void qvReportDoc::AddObject(qvRef<qvPDFObject> object, std::size_t page) {
 
 qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* like) {
   qvRef<qvObject> object = qvCreateByType(type, this);
+  if (type == qvObjectTypeExternal) object = qvMakeRef<qvExternalObject>(this);
   if (!object || !like) return object;
   if (!object->CopyFrom(*like)) return nullptr;
   if (auto* const drawable = dynamic_cast<qvPDFObject*>(object.get())) drawable->SetPage(no_page);

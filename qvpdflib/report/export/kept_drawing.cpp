@@ -80,6 +80,39 @@ bool qvKeptDrawing::IsUprightPicture() const {
          std::fabs(placement.c) < 1;
 }
 
+// A few heights tell.
+bool qvKeptDrawing::FillsWhatItWindsTwice() const {
+  if (!path || !fill.IsVisible() || rule != FillRule::Winding) return false;
+  constexpr std::size_t fewest_points = 5;
+  constexpr int heights = 7;
+  constexpr float least_width = 40;
+  const qvRectF box = path->Bounds();
+  if (path->Points().size() < fewest_points || box.Width() < least_width) return false;
+  const auto figures = path->Flattened(10);
+  std::vector<std::pair<float, int>> crossings;
+  for (int step = 0; step < heights; ++step) {
+    const float y = box.top + box.Height() * (static_cast<float>(step) + 0.5f) / heights;
+    crossings.clear();
+    for (const qvPath::Polygon& figure : figures) {
+      for (std::size_t i = 0; i < figure.points.size(); ++i) {
+        const qvPointF a = figure.points[i], b = figure.points[(i + 1) % figure.points.size()];
+        if ((a.y < y) == (b.y < y)) continue;
+        const float x = a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
+        if (std::isfinite(x)) crossings.emplace_back(x, a.y < y ? 1 : -1);
+      }
+    }
+    std::ranges::sort(crossings);
+    int turns = 0;
+    for (std::size_t i = 0; i + 1 < crossings.size(); ++i) {
+      turns += crossings[i].second;
+      if (turns != 0 && turns % 2 == 0 &&
+          crossings[i + 1].first - crossings[i].first >= least_width)
+        return true;
+    }
+  }
+  return false;
+}
+
 // ---- Groups ----
 
 qvDrawingSurroundings qvOpenGroups::GetSurroundings() {

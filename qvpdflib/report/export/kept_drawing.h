@@ -42,6 +42,8 @@ struct qvKeptDrawing : qvDrawingSurroundings {
   bool IsClipped(const qvRectF& page) const;
   // A plain rectangle under rectangles becomes a smaller one. False when nothing is left of it.
   bool CutRectangle(const qvRectF& page);
+  // Shapes that know only the even-odd rule would leave that out.
+  bool FillsWhatItWindsTwice() const;
   void Replay(qvDC& dc) const;
 };
 

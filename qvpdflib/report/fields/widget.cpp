@@ -246,7 +246,8 @@ qvDC::FormField qvFieldWidget::Describe() const {
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   const bool is_value = qvFieldEx::IsValueRow(attribute);
-  if (!is_value && GetUndoEnabled()) qvAnnotation::RecordUndo();
+  // Only the fields of the form record their values themselves.
+  if (!(is_value && is_in_form_) && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;
   const qvString text = value.ToString();
   if (is_value) return qvRef(field_)->SetValueAttribute(attribute, text, this);

@@ -312,7 +312,9 @@ qvRef<qvObject> qvRecordReader::ReadObject() {
   const std::size_t begin = position_;
   Header header;
   if (nesting_ >= most_nesting || !ReadHeader(header)) return nullptr;
-  qvRef<qvObject> object = qvCreateByType(ObjectTypeConstants{header.type}, document_);
+  const ObjectTypeConstants type{header.type};
+  qvRef<qvObject> object =
+      document_ ? document_->CreateObject(type) : qvCreateByType(type, nullptr);
   if (!object) {
     if (header.end) position_ = header.end;
     return nullptr;

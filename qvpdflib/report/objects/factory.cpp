@@ -4,6 +4,7 @@
 
 #include "report/document/attachment.h"
 #include "report/document/reportdoc.h"
+#include "report/embedded/ole_object.h"
 #include "report/fields/buttonfield.h"
 #include "report/fields/choicefield.h"
 #include "report/fields/textfield.h"
@@ -54,6 +55,11 @@ qvRef<qvObject> MakeAction(qvReportDoc* document) {
   return qvAction::CreateByType(type, document);
 }
 
+template <ObjectTypeConstants type>
+qvRef<qvObject> MakeEmbedded(qvReportDoc* document) {
+  return qvMakeRef<qvOLEObject>(type, document);
+}
+
 qvRef<qvObject> MakeTable(qvReportDoc* document) {
   if (!document) return nullptr;
   return qvMakeRef<qvTable>(*document);
@@ -88,10 +94,10 @@ constexpr FactoryRow factory_rows[] = {
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
     {qvObjectTypeSection, u"qvSection", Make<qvSection>},
     {qvObjectTypeTable, u"qvTable", MakeTable},
-    {qvObjectTypeExcel, u"qvOLE"},
-    {qvObjectTypeWord, u"qvOLE"},
-    {qvObjectTypeGraph, u"qvOLE"},
-    {qvObjectTypeOLE, u"qvOLE"},
+    {qvObjectTypeExcel, u"qvOLE", MakeEmbedded<qvObjectTypeExcel>},
+    {qvObjectTypeWord, u"qvOLE", MakeEmbedded<qvObjectTypeWord>},
+    {qvObjectTypeGraph, u"qvOLE", MakeEmbedded<qvObjectTypeGraph>},
+    {qvObjectTypeOLE, u"qvOLE", MakeEmbedded<qvObjectTypeOLE>},
     {qvObjectTypeCheckBox, u"qvCheckBox", Make<qvButtonFieldWidget>},
     {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
     {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},

@@ -3,6 +3,7 @@
 #include "platform/rounding.h"
 #include "report/document/rights.h"
 #include "report/document/undomanager.h"
+#include "report/embedded/ole_object.h"
 #include "report/model/factory.h"
 #include "report/objects/barcode.h"
 #include "report/objects/polygon.h"
@@ -28,7 +29,7 @@ qvRef<qvPDFObject> MakeGhost(ObjectTypeConstants type, qvPDFObject* like) {
                                             qvObjectTypePolygon, qvObjectTypeFreehand,
                                             qvObjectTypePicture};
   qvRef<qvPDFObject> ghost;
-  if (std::ranges::count(shaped, type) != 0) {
+  if (std::ranges::count(shaped, type) != 0 || dynamic_cast<qvOLEObject*>(like)) {
     const qvRef<qvObject> made =
         like ? like->GetDocument()->CreateObject(type, like) : qvCreateByType(type, nullptr);
     ghost = qvRef<qvPDFObject>(static_cast<qvPDFObject*>(made.get()));
@@ -218,6 +219,7 @@ class DrawingDrag : public qvDrag {
     if (type_ == qvObjectTypeBarcode) object->SetAttribute(u"BarcodeType", qvBarcode::Type::PDF417);
     ghost_->NormalizeRect();
     object->Move(ghost_->GetBoundRect());
+    if (auto* const embedded = dynamic_cast<qvOLEObject*>(object.get())) embedded->EndCreate();
     object->SetModified(true);
     if (document.GetReportState() == qvReportDoc::ReportState::qvReportStateAnnotate)
       object->SetAnnotation(true);

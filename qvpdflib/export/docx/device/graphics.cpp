@@ -9,38 +9,6 @@
 
 namespace {
 
-// Shapes leave out what their outline goes around twice. A few heights tell whether this one does.
-bool WindsTwice(const qvPath& path) {
-  constexpr std::size_t fewest_points = 5;
-  constexpr int heights = 7;
-  constexpr float least_width = 40;
-  const qvRectF box = path.Bounds();
-  if (path.Points().size() < fewest_points || box.Width() < least_width) return false;
-  const auto figures = path.Flattened(10);
-  std::vector<std::pair<float, int>> crossings;
-  for (int step = 0; step < heights; ++step) {
-    const float y = box.top + box.Height() * (static_cast<float>(step) + 0.5f) / heights;
-    crossings.clear();
-    for (const qvPath::Polygon& figure : figures) {
-      for (std::size_t i = 0; i < figure.points.size(); ++i) {
-        const qvPointF a = figure.points[i], b = figure.points[(i + 1) % figure.points.size()];
-        if ((a.y < y) == (b.y < y)) continue;
-        const float x = a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
-        if (std::isfinite(x)) crossings.emplace_back(x, a.y < y ? 1 : -1);
-      }
-    }
-    std::ranges::sort(crossings);
-    int turns = 0;
-    for (std::size_t i = 0; i + 1 < crossings.size(); ++i) {
-      turns += crossings[i].second;
-      if (turns != 0 && turns % 2 == 0 &&
-          crossings[i + 1].first - crossings[i].first >= least_width)
-        return true;
-    }
-  }
-  return false;
-}
-
 bool HasOpenFigure(const qvPath& path) {
   qvPath::Verb last = qvPath::Verb::Close;
   for (const qvPath::Verb verb : path.Verbs()) {
@@ -64,11 +32,9 @@ bool zwDocxGraphics::NeedsRendering(const qvKeptDrawing& drawing) const {
   const qvTransparency& transparency = drawing.transparency;
   if (drawing.image && (!drawing.IsUprightPicture() || transparency.fill_alpha < 1)) return true;
   if (!package_.Options().RenderAsImageShapesWithClipping) return false;
-  const bool fills_by_winding =
-      drawing.path && drawing.fill.IsVisible() && drawing.rule == FillRule::Winding;
-  return drawing.IsPatterned() || (fills_by_winding && WindsTwice(*drawing.path)) ||
-         transparency.soft_mask || transparency.transfer ||
-         transparency.blend_mode != BlendMode::Normal || drawing.IsClipped(PageBox());
+  return drawing.IsPatterned() || drawing.FillsWhatItWindsTwice() || transparency.soft_mask ||
+         transparency.transfer || transparency.blend_mode != BlendMode::Normal ||
+         drawing.IsClipped(PageBox());
 }
 
 void zwDocxGraphics::Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link) {

@@ -7,6 +7,21 @@
 #include "platform/text.h"
 #include "report/pages/glyph_cutting.h"
 
+namespace {
+
+std::u16string WithoutStandIn(const std::u16string& face) {
+  constexpr std::pair<std::string_view, std::u16string_view> stand_ins[] = {
+      {"Liberation Sans", u"Arial"},        {"Liberation Serif", u"Times New Roman"},
+      {"Liberation Mono", u"Courier New"},  {"Nimbus Sans", u"Arial"},
+      {"Nimbus Roman", u"Times New Roman"}, {"Nimbus Mono PS", u"Courier New"}};
+  for (const auto& [stand_in, common] : stand_ins) {
+    if (WideToUTF8(face) == stand_in) return std::u16string(common);
+  }
+  return face;
+}
+
+}  // namespace
+
 qvFontFamily qvFamilyOfFont(const qvPDFFont* font) {
   using enum qvFontFamily;
   const qvPDFFontDescriptor* const about =
@@ -18,10 +33,6 @@ qvFontFamily qvFamilyOfFont(const qvPDFFont* font) {
 }
 
 std::u16string qvCommonFaceName(std::u16string_view name, const qvPDFFont* font) {
-  constexpr std::pair<std::string_view, std::u16string_view> stand_ins[] = {
-      {"Liberation Sans", u"Arial"},        {"Liberation Serif", u"Times New Roman"},
-      {"Liberation Mono", u"Courier New"},  {"Nimbus Sans", u"Arial"},
-      {"Nimbus Roman", u"Times New Roman"}, {"Nimbus Mono PS", u"Courier New"}};
   name = qvSkipSubsetPrefix(name);
   const qvFontFamily family = qvFamilyOfFont(font);
   qvFontMatch match = qvFindFont({.family = WideToUTF8(name),
@@ -34,10 +45,7 @@ std::u16string qvCommonFaceName(std::u16string_view name, const qvPDFFont* font)
   // What a host has asked for may be there; what a document brought along hardly is.
   if (!match.exact && !plain.empty() && font && font->TakesText()) return std::u16string(plain);
   if (qvMakePSFontName(plain) == qvMakePSFontName(installed)) return installed;
-  for (const auto& [stand_in, common] : stand_ins) {
-    if (match.family == stand_in) return std::u16string(common);
-  }
-  return installed;
+  return WithoutStandIn(installed);
 }
 
 qvDrawnFont::qvDrawnFont(const qvPDFFont& font) : family(qvFamilyOfFont(&font)) {
@@ -49,8 +57,9 @@ qvDrawnFont::qvDrawnFont(const qvPDFFont& font) : family(qvFamilyOfFont(&font)) 
 
   // Readers take the characters in a face of signs for its codes.
   const std::u16string own_name = UTF8ToWide(font.GetRoot().GetDescendant().GetBaseName());
-  name = data.symbol ? u"Times New Roman"
-                     : qvCommonFaceName(own_name.substr(0, own_name.find(u',')), &font);
+  name = data.symbol
+             ? u"Times New Roman"
+             : WithoutStandIn(qvCommonFaceName(own_name.substr(0, own_name.find(u',')), &font));
   face_ =
       qvFindFont({.family = WideToUTF8(name), .weight = bold ? 700 : 400, .italic = italic}).Face();
   if (!face_) return;

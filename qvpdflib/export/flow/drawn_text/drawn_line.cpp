@@ -1,6 +1,8 @@
 #include "export/flow/drawn_text/drawn_line.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "platform/text.h"
 
@@ -40,8 +42,16 @@ qvRectF qvDrawnLine::GetBounds() const {
 }
 
 std::u16string qvDrawnLine::GetText() const {
+  const bool is_right_to_left = IsRightToLeft();
   std::u16string text;
   for (const qvDrawnRun& run : runs)
-    text += run.text;
+    text.insert(is_right_to_left ? 0 : text.size(), run.text);
   return text;
+}
+
+float qvAngleOfDirection(qvPointF direction) {
+  const double degrees = std::atan2(-direction.y, direction.x) * 180 / std::numbers::pi;
+  const double quarter = std::round(degrees / 90) * 90;
+  return static_cast<float>(
+      std::fmod((std::fabs(degrees - quarter) < 1 ? quarter : degrees) + 360, 360));
 }

@@ -57,5 +57,10 @@ struct qvDrawnLine {
   float GetDescent() const;
   // Turned as it is.
   qvRectF GetBounds() const;
+  // Then its runs are read from the last to the first.
+  bool IsRightToLeft() const { return GetMainRun().has_right_to_left; }
   std::u16string GetText() const;
 };
+
+// That of a line which runs this way. What is less than one degree off a quarter turn is that turn.
+float qvAngleOfDirection(qvPointF direction);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
@@ -18,18 +17,18 @@ std::u16string_view SpellLigature(std::u16string_view glyph) {
   return letters[glyph[0] - 0xFB00];
 }
 
+// From the first letter that is read from the right to the last.
+std::u16string TurnLettersOfGlyph(std::u16string_view glyph) {
+  std::u16string turned(glyph);
+  std::reverse(std::ranges::find_if(turned, qvIsRightToLeft),
+               std::find_if(turned.rbegin(), turned.rend(), qvIsRightToLeft).base());
+  return turned;
+}
+
 // A soft hyphen that was drawn is one that shows.
 char16_t ShownCharacter(char16_t unit) {
   if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
   return unit == u'\u00AD' ? u'-' : unit;
-}
-
-// What is less than one degree off a quarter turn is that turn.
-float AngleOfDirection(qvPointF direction) {
-  const double degrees = std::atan2(-direction.y, direction.x) * 180 / std::numbers::pi;
-  const double quarter = std::round(degrees / 90) * 90;
-  return static_cast<float>(
-      std::fmod((std::fabs(degrees - quarter) < 1 ? quarter : degrees) + 360, 360));
 }
 
 }  // namespace
@@ -108,7 +107,7 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   // A glyph tells its letters as they are typed; until the line ends they stand from the left.
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
-    text = turned = qvInVisualOrder(std::u16string(text));
+    text = turned = TurnLettersOfGlyph(text);
   text = SpellLigature(text);
   const float share = (spot.end - spot.start) / static_cast<float>(text.size());
   float start = spot.start;
@@ -163,7 +162,7 @@ std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
 }
 
 qvDrawnLine qvDrawnLineBuilder::Finish() {
-  qvDrawnLine line{origin_, AngleOfDirection(direction_), std::move(clip_), MakeRuns()};
+  qvDrawnLine line{origin_, qvAngleOfDirection(direction_), std::move(clip_), MakeRuns()};
   const float rise = line.GetMainRun().rise;
   line.origin = {origin_.x + direction_.y * rise, origin_.y - direction_.x * rise};
   for (qvDrawnRun& run : line.runs) {

@@ -11,16 +11,20 @@ void qvLayoutManager::AddElement(const qvRef<qvPDFObject>& object) {
   const auto* const text = dynamic_cast<const qvText*>(object.get());
   if (!text || !text->GetTextLayout().single_line) {
     FindSection(qvGetLayoutRect(*object)).AddElement(qvLayoutElement(object));
-  } else if (!AddToLineGroup(object, *text)) {
-    FindSection(qvGetLayoutRect(*object)).AddFloatingElement(qvLayoutElement(object));
+  } else {
+    AddLine(object, text->MeasureTextHeight().y);
   }
 }
 
-bool qvLayoutManager::AddToLineGroup(const qvRef<qvPDFObject>& object, const qvText& text) {
+void qvLayoutManager::AddLine(const qvRef<qvPDFObject>& text, std::int32_t baseline) {
+  if (!AddToLineGroup(text, std::clamp(baseline, -10'000'000, 10'000'000)))
+    FindSection(qvGetLayoutRect(*text)).AddFloatingElement(qvLayoutElement(text));
+}
+
+bool qvLayoutManager::AddToLineGroup(const qvRef<qvPDFObject>& object, std::int32_t baseline) {
   using enum LineLayoutGroup::Answer;
   using enum LineLayoutGroup::Growth;
-  const qvRect rect = qvGetLayoutRect(text);
-  const std::int32_t baseline = std::clamp(text.MeasureTextHeight().y, -10'000'000, 10'000'000);
+  const qvRect rect = qvGetLayoutRect(*object);
   for (const LineLayoutGroup::Growth growth : {JoinOnly, NewLines}) {
     for (auto group = line_groups_.rbegin(); group != line_groups_.rend(); ++group) {
       const LineLayoutGroup::Answer answer = (*group)->AddObject(object, rect, baseline, growth);

@@ -9,8 +9,6 @@
 #include "export/flow/layout/line_layout_group.h"
 #include "export/flow/layout/section_layout.h"
 
-class qvText;
-
 class qvLayoutManager {
  public:
   // The margins are distances from the four edges.
@@ -25,6 +23,8 @@ class qvLayoutManager {
   // ---- The analysis ----
   // Where it lies; it isn't changed. Lines, frames and polygons are passed over.
   void AddElement(const qvRef<qvPDFObject>& object);
+  // A text of a single line, for who knows its baseline better than the object does.
+  void AddLine(const qvRef<qvPDFObject>& text, std::int32_t baseline);
   // After the last one.
   void Process();
 
@@ -39,7 +39,7 @@ class qvLayoutManager {
   void Offset(std::int32_t dx, std::int32_t dy);
 
  private:
-  bool AddToLineGroup(const qvRef<qvPDFObject>& object, const qvText& text);
+  bool AddToLineGroup(const qvRef<qvPDFObject>& object, std::int32_t baseline);
   SectionLayout& FindSection(const qvRect& rect);
   void PlaceLineGroups();
   void MergeSections();

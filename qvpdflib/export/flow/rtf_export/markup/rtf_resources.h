@@ -1,0 +1,31 @@
+// The fonts and colours of an RTF file. They stand at its beginning and are named by their numbers,
+// so all pages are looked through before the first is written.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "export/flow/rtf_export/text/page_text_dc.h"
+
+class qvRtfResources {
+ public:
+  explicit qvRtfResources(std::u16string_view default_face);
+
+  void Add(const qvPageText& text);
+  // 0, the default, for what was never added.
+  std::size_t GetFontIndex(const qvDrawnFont& font) const;
+  std::size_t GetColorIndex(COLORREF color) const;
+  std::size_t GetColorIndex(const qvDrawnStyle& style) const;
+  // Both tables.
+  std::string Format() const;
+
+ private:
+  void Add(const qvTextBlock& block);
+  void AddFace(const std::u16string& name, qvFontFamily family);
+  void AddColor(COLORREF color);
+
+  std::map<std::u16string, std::size_t> fonts_;
+  std::map<COLORREF, std::size_t> colors_;
+  std::string font_entries_;
+  std::string color_entries_;
+};

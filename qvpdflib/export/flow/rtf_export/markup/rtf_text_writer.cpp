@@ -1,0 +1,171 @@
+#include "export/flow/rtf_export/markup/rtf_text_writer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "export/flow/rtf_export/markup/rtf_words.h"
+#include "platform/rounding.h"
+
+namespace {
+
+constexpr float kTwipsInHalfPoint = 10;
+
+std::string WidenedBlank(std::int32_t twips) {
+  constexpr std::int32_t most = 31680;
+  return '{' + qvRtfWord("expndtw", std::clamp(twips, -most, most)) + "  }";
+}
+
+// How much wider its letters are on the page than in the named face.
+float MeasureLetterRatio(const qvDrawnRun& run) {
+  float drawn = 0, natural = 0;
+  for (std::size_t first = 0; first < run.text.size();) {
+    const std::size_t end = std::min(run.text.find(u' ', first), run.text.size());
+    drawn += run.places[end] - run.places[first];
+    natural += run.MeasureNaturally(first, end);
+    first = end + 1;
+  }
+  return natural > 0 && drawn > 0 ? drawn / natural : 1;
+}
+
+}  // namespace
+
+qvRtfTextWriter::Format qvRtfTextWriter::FormatOf(const qvDrawnRun& run) const {
+  const qvDrawnStyle& style = run.style;
+  const std::int32_t half_points = std::max(qvRounded(style.size / kTwipsInHalfPoint), 2);
+  const float enlarged = static_cast<float>(half_points) * kTwipsInHalfPoint / style.size;
+  const float natural = run.MeasureNaturally();
+  const bool fits_letters = fit_ != Fit::Runs && !run.has_right_to_left;
+  const float ratio = fits_letters  ? MeasureLetterRatio(run)
+                      : natural > 0 ? run.GetWidth() / natural
+                                    : 1;
+  // Letters bear to be narrowed better than to be widened; the rest is room between them.
+  const float widened = std::clamp(ratio, 0.6f, 1.2f);
+  const float room = std::min((ratio - widened) * natural / static_cast<float>(run.text.size()),
+                              0.4f * style.size);
+  return {.font = static_cast<std::int32_t>(resources_.GetFontIndex(*style.font)),
+          .half_points = half_points,
+          .color = static_cast<std::int32_t>(resources_.GetColorIndex(style)),
+          .scale = std::clamp(qvRounded(100 * style.stretch * widened / enlarged), 1, 600),
+          .spacing = run.text.size() > 2 ? std::max(qvRounded(room), 0) : 0,
+          .rise = qvRounded(run.rise / kTwipsInHalfPoint),
+          .bold = style.bold,
+          .italic = style.italic,
+          .underline = style.underline,
+          .strike_out = style.strike_out};
+}
+
+void qvRtfTextWriter::ChangeFormat(const Format& format) {
+  const std::size_t length = text_.size();
+  const auto number = [&](std::int32_t Format::*member, std::string_view word) {
+    if (format.*member != format_.*member) text_ += qvRtfWord(word, format.*member);
+  };
+  const auto flag = [&](bool Format::*member, std::string_view on, std::string_view off) {
+    if (format.*member != format_.*member) text_ += format.*member ? on : off;
+  };
+  number(&Format::font, "f");
+  number(&Format::half_points, "fs");
+  number(&Format::color, "cf");
+  number(&Format::scale, "charscalex");
+  number(&Format::spacing, "expndtw");
+  if (format.rise != format_.rise)
+    text_ += qvRtfWord(format.rise < 0 ? "dn" : "up", std::abs(format.rise));
+  flag(&Format::bold, "\\b", "\\b0");
+  flag(&Format::italic, "\\i", "\\i0");
+  flag(&Format::underline, "\\ul", "\\ulnone");
+  flag(&Format::strike_out, "\\strike", "\\strike0");
+  if (text_.size() > length) text_ += ' ';
+  format_ = format;
+}
+
+float qvRtfTextWriter::MeasureAsWritten(const qvDrawnRun& run, std::size_t first,
+                                        std::size_t end) const {
+  const float em =
+      static_cast<float>(format_.half_points * format_.scale) * kTwipsInHalfPoint / 100;
+  return run.MeasureNaturally(first, end) * em / (run.style.size * run.style.stretch) +
+         static_cast<float>(format_.spacing) * static_cast<float>(end - first);
+}
+
+void qvRtfTextWriter::AddRun(const qvDrawnRun& run) {
+  ChangeFormat(FormatOf(run));
+  if (run.has_right_to_left) {
+    // Such scripts have their own font, size and style.
+    text_ += "{\\rtlch" + qvRtfWord("af", format_.font) + qvRtfWord("afs", format_.half_points) +
+             (format_.bold ? "\\ab" : "") + (format_.italic ? "\\ai " : " ") +
+             qvEscapeRtf(run.text) + '}';
+    reached_ = run.places.back();
+  } else if (fit_ == Fit::Words) {
+    AddFittedWords(run);
+  } else {
+    text_ += qvEscapeRtf(run.text);
+  }
+}
+
+// A blank is widened or narrowed when the word after it would otherwise be visibly off its place.
+void qvRtfTextWriter::AddFittedWords(const qvDrawnRun& run) {
+  constexpr float visible = 10;
+  const std::u16string_view text = run.text;
+  for (std::size_t first = 0; first < text.size();) {
+    const std::size_t end = std::min(text.find(u' ', first), text.size());
+    text_ += qvEscapeRtf(text.substr(first, end - first));
+    reached_ += MeasureAsWritten(run, first, end);
+    if (end == text.size()) break;
+    const float blank = MeasureAsWritten(run, end, end + 1);
+    const float wanted = std::max(run.places[end + 1] - reached_, 0.2f * run.style.size);
+    const std::int32_t more = std::fabs(wanted - blank) > visible ? qvRounded(wanted - blank) : 0;
+    text_ += more == 0 ? " " : WidenedBlank(format_.spacing + more);
+    reached_ += blank + static_cast<float>(more);
+    first = end + 1;
+  }
+}
+
+void qvRtfTextWriter::AddLine(const qvDrawnLine& line) {
+  reached_ = 0;
+  if (!line.IsRightToLeft()) {
+    for (const qvDrawnRun& run : line.runs)
+      AddRun(run);
+    return;
+  }
+  const Fit fit = std::exchange(fit_, Fit::Runs);
+  for (const qvDrawnRun& run : line.runs | std::views::reverse)
+    AddRun(run);
+  fit_ = fit;
+}
+
+// One wide blank: readers differ in what they make of several.
+void qvRtfTextWriter::AddGap(const qvDrawnLine& before, const qvDrawnLine& next) {
+  const qvDrawnStyle& style = before.runs.back().style;
+  const float gap = next.origin.x - before.origin.x - before.GetWidth();
+  // Justified lines have gaps that mean nothing once they are wrapped anew.
+  const float more = fit_ == Fit::Letters && gap < 2 * style.size
+                         ? 0
+                         : gap - style.font->GetAdvance(' ') * style.size * style.stretch;
+  text_ += more >= 1 ? WidenedBlank(qvRounded(more)) : " ";
+}
+
+void qvRtfTextWriter::AddBlock(const qvTextBlock& block) {
+  using enum qvTextBlock::Row::End;
+  for (const qvTextBlock::Row& row : block.rows) {
+    for (std::size_t i = 0; i < row.pieces.size(); ++i) {
+      if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
+      AddLine(row.pieces[i]);
+    }
+    if (&row == &block.rows.back()) break;
+    text_ += row.end == Break || fit_ != Fit::Letters ? "\\line " : row.end == Blank ? " " : "";
+  }
+}
+
+std::string qvRtfAlignment(qvTextBlock::Alignment alignment) {
+  using enum qvTextBlock::Alignment;
+  return alignment == Center      ? "\\qc"
+         : alignment == Right     ? "\\qr"
+         : alignment == Justified ? "\\qj"
+                                  : "\\ql";
+}
+
+std::string qvRtfFirstIndent(const qvTextBlock& block) {
+  using enum qvTextBlock::Alignment;
+  if (!block.is_paragraph || block.alignment == Center || block.alignment == Right) return {};
+  const std::int32_t indent = qvRounded(block.rows[0].pieces[0].origin.x) - block.box.left;
+  return indent > 0 ? qvRtfWord("fi", indent) : std::string();
+}

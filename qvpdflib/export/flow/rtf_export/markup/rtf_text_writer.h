@@ -1,0 +1,56 @@
+// The characters of one paragraph, after its "\plain". Each run says only what differs from the one
+// before it, and is fitted to its true length: the reader's face isn't the document's.
+#pragma once
+
+#include <string>
+
+#include "export/flow/rtf_export/markup/rtf_resources.h"
+
+class qvRtfTextWriter {
+ public:
+  enum class Fit {
+    Letters,  // blanks are as wide as the face has them: for what the reader wraps anew
+    Runs,
+    Words,  // each stands at its place: for text that nobody goes on writing in
+  };
+  qvRtfTextWriter(const qvRtfResources& resources, Fit fit) : resources_(resources), fit_(fit) {}
+
+  void AddLine(const qvDrawnLine& line);
+  // Its rows stay rows, unless only letters are fitted.
+  void AddBlock(const qvTextBlock& block);
+  void AddTab() { text_ += "\\tab "; }
+  const std::string& GetText() const { return text_; }
+
+ private:
+  // With the values of plain text.
+  struct Format {
+    std::int32_t font = -1;
+    std::int32_t half_points = 24;
+    std::int32_t color = 0;
+    std::int32_t scale = 100;  // percent
+    std::int32_t spacing = 0;  // twips
+    std::int32_t rise = 0;     // half points
+    bool bold = false;
+    bool italic = false;
+    bool underline = false;
+    bool strike_out = false;
+  };
+
+  Format FormatOf(const qvDrawnRun& run) const;
+  void ChangeFormat(const Format& format);
+  void AddRun(const qvDrawnRun& run);
+  void AddFittedWords(const qvDrawnRun& run);
+  void AddGap(const qvDrawnLine& before, const qvDrawnLine& next);
+  float MeasureAsWritten(const qvDrawnRun& run, std::size_t first, std::size_t end) const;
+
+  const qvRtfResources& resources_;
+  Fit fit_;
+  std::string text_;
+  Format format_;
+  float reached_ = 0;  // by the reader, along the line
+};
+
+// "\ql" and its like.
+std::string qvRtfAlignment(qvTextBlock::Alignment alignment);
+// How far the first line of a paragraph is indented, as "\fi".
+std::string qvRtfFirstIndent(const qvTextBlock& block);

@@ -1,0 +1,55 @@
+#include "export/flow/rtf_export/markup/rtf_words.h"
+
+#include <algorithm>
+
+#include "core/stream.h"
+
+std::string qvRtfWord(std::string_view name, std::int64_t number) {
+  return '\\' + std::string(name) + std::to_string(number);
+}
+
+std::string qvRtfProperty(std::string_view name, std::string_view value) {
+  return "{\\sp{\\sn " + std::string(name) + "}{\\sv " + std::string(value) + "}}";
+}
+
+std::string qvRtfProperty(std::string_view name, std::int64_t value) {
+  return qvRtfProperty(name, std::to_string(value));
+}
+
+std::string qvRtfShapeOpening(const qvRtfShapeBox& box, std::int64_t order) {
+  return "{\\shp{\\*\\shpinst\\shpbxpage\\shpbypage\\shpwr3\\shpfblwtxt1" +
+         qvRtfWord("shpleft", box.left) + qvRtfWord("shptop", box.top) +
+         qvRtfWord("shpright", box.right) + qvRtfWord("shpbottom", box.bottom) +
+         qvRtfWord("shpz", order) + "\r\n";
+}
+
+std::string qvEscapeRtf(std::u16string_view text) {
+  std::string escaped;
+  for (const char16_t unit : text) {
+    if (unit == u'\\' || unit == u'{' || unit == u'}') escaped += '\\';
+    if (unit < 0x7F) {
+      escaped += unit < u' ' ? ' ' : static_cast<char>(unit);
+    } else {
+      escaped += qvRtfWord("u", static_cast<std::int16_t>(unit)) + 'k';
+    }
+  }
+  return escaped;
+}
+
+void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> bytes) {
+  constexpr std::size_t bytes_in_line = 64;
+  std::string line;
+  for (std::size_t at = 0; at < bytes.size(); at += bytes_in_line) {
+    line = "\r\n";
+    for (const std::uint8_t byte : bytes.subspan(at, std::min(bytes_in_line, bytes.size() - at))) {
+      line += "0123456789abcdef"[byte >> 4];
+      line += "0123456789abcdef"[byte & 15];
+    }
+    output.Write(line);
+  }
+}
+
+std::string qvFormatRtfSpacer(std::int32_t height) {
+  return std::string(qvRtfThinParagraph) +
+         qvRtfWord("sb", std::max(height - qvRtfThinParagraphHeight, 0)) + "\\par\r\n";
+}

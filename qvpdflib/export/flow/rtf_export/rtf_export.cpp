@@ -1,0 +1,128 @@
+#include "export/flow/rtf_export/rtf_export.h"
+
+#include "export/flow/rtf_export/rtf_layout_renderer.h"
+#include "export/flow/rtf_export/text/plain_text_renderer.h"
+#include "platform/rounding.h"
+#include "report/document/reportdoc.h"
+#include "report/export/export_driver.h"
+
+namespace {
+
+class RtfExport {
+ public:
+  RtfExport(qvReportDoc& document, const qvRtfRequest& request)
+      : document_(document),
+        request_(request),
+        pages_(qvChooseExportPages(document, request.range)) {
+    if (request.option < qvRtfExportOptions::Advanced ||
+        request.option > qvRtfExportOptions::AnsiText)
+      throw qvExportError("there is no such option");
+  }
+
+  // `check` throws when the output has failed.
+  void Write(qvIOBasic& output, const std::function<void()>& check) {
+    check_ = check;
+    request_.option >= qvRtfExportOptions::Text ? WritePlainText(output) : WriteRtf(output);
+    output.Flush();
+    check_();
+  }
+
+ private:
+  std::u16string GetTextSetting(std::u16string_view name) const {
+    return document_.GetSetting(name).ToString().ToWide();
+  }
+
+  qvPageText Draw(qvPageTextDC& dc, const qvExportPage& page) const {
+    dc.exporting = dc.output = true;
+    document_.DrawPageObjects(dc, page.index);
+    return dc.TakePageText();
+  }
+
+  // A device has to know the unit of a page when that starts.
+  void DrawPages(qvPageTextDC& dc, const std::function<void(qvPageText)>& write) const {
+    qvForEachExportPage(document_, pages_, [&](const qvExportPage& page) {
+      dc.page_unit = page.unit;
+      dc.StartPage(page.width, page.height);
+      write(Draw(dc, page));
+      dc.EndPage();
+      check_();
+    });
+  }
+
+  // Level text first, then what is turned.
+  template <class Renderer, class... Arguments>
+  static void Flow(qvPageText text, const qvRectF& paper, qvLineOverlap overlap,
+                   Arguments&... arguments) {
+    std::vector<qvPageText> parts = qvTakeTurnedText(text);
+    parts.insert(parts.begin(), std::move(text));
+    for (const qvPageText& part : parts) {
+      const qvLayoutManager layout = qvMakeFlowLayout(part, qvRounded(paper), overlap);
+      Renderer renderer(layout, arguments...);
+      renderer.StartPage();
+      renderer.Render();
+      renderer.EndPage();
+    }
+  }
+
+  void WritePlainText(qvIOBasic& output) const {
+    const qvPlainTextLayoutRenderer::Options options{
+        request_.use_tabs, request_.option == qvRtfExportOptions::AnsiText};
+    if (!options.is_ansi) output.Write("\xEF\xBB\xBF");
+    qvPageTextDC dc(qvPageTextDC::Tables::AsLines);
+    DrawPages(dc, [&](qvPageText text) {
+      Flow<qvPlainTextLayoutRenderer>(std::move(text), dc.paper, qvLineOverlap::Allowed, output,
+                                      options);
+    });
+  }
+
+  qvRtfResources CollectResources() const {
+    const std::u16string default_font = GetTextSetting(u"DefaultFont");
+    qvRtfResources resources(default_font.substr(0, default_font.find(u',')));
+    qvPageTextDC dc(qvPageTextDC::Tables::Kept);
+    for (const std::size_t index : pages_)
+      resources.Add(Draw(dc, qvDescribeExportPage(document_, index)));
+    return resources;
+  }
+
+  void WriteRtf(qvIOBasic& output) const {
+    const qvRtfResources resources = CollectResources();
+    qvRtfDC dc(output, request_.option, resources,
+               {GetTextSetting(u"Title"), GetTextSetting(u"Author"), u"Folvane",
+                static_cast<COLORREF>(document_.GetSetting(u"BackColor").ToInteger())});
+    dc.StartDocument();
+    DrawPages(dc, [&](qvPageText text) { WriteRtfPage(dc, std::move(text)); });
+    dc.EndDocument();
+  }
+
+  void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {
+    dc.WriteShapes(text);
+    if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(std::move(text));
+    Flow<qvRtfLayoutRenderer>(std::move(text), dc.paper,
+                              dc.HasShapes() ? qvLineOverlap::Refused : qvLineOverlap::Allowed, dc);
+  }
+
+  qvReportDoc& document_;
+  const qvRtfRequest& request_;
+  std::vector<std::size_t> pages_;
+  std::function<void()> check_;
+};
+
+}  // namespace
+
+HRESULT qvExportToRtf(qvReportDoc& document, const std::filesystem::path& path,
+                      const qvRtfRequest& request) {
+  return qvRunExport(document, [&] {
+    RtfExport rtf(document, request);
+    qvExportFile file(path);
+    rtf.Write(file.Stream(), [&] { file.Check(); });
+    file.Commit();
+  });
+}
+
+HRESULT qvExportToRtf(qvReportDoc& document, qvIOBasic& stream, const qvRtfRequest& request) {
+  return qvRunExport(document, [&] {
+    RtfExport(document, request).Write(stream, [&] {
+      if (stream.Failed()) throw qvExportError("cannot be written");
+    });
+  });
+}

@@ -1,0 +1,143 @@
+#include "export/flow/rtf_export/text/page_text_dc.h"
+
+#include <algorithm>
+
+#include "platform/rounding.h"
+
+namespace {
+
+// Far beyond any paper, and small enough to be summed.
+constexpr std::int32_t kFarthestText = 10'000'000;
+
+qvRect BoundedTextBox(const qvRectF& box) {
+  const auto bounded = [](float edge) {
+    return std::clamp(qvRounded(edge), -kFarthestText, kFarthestText);
+  };
+  return {bounded(box.left), bounded(box.top), bounded(box.right), bounded(box.bottom)};
+}
+
+qvRect BoxOfDrawnLine(const qvDrawnLine& line) {
+  const float em = line.GetMainRun().style.size;
+  return BoundedTextBox(qvMatrix::Rotation(-line.angle)
+                            .Then(qvMatrix::Translation(line.origin.x, line.origin.y))
+                            .BoundsOf({0, -0.8f * em, std::max(line.GetWidth(), 1.0f), 0.2f * em}));
+}
+
+// From its first text to its last, and as wide as the box in which it was laid out.
+bool FitBoxToRows(qvTextBlock& block) {
+  const auto is_empty = [](const qvTextBlock::Row& row) { return row.pieces.empty(); };
+  block.rows.erase(block.rows.begin(), std::ranges::find_if_not(block.rows, is_empty));
+  while (!block.rows.empty() && is_empty(block.rows.back()))
+    block.rows.pop_back();
+  if (block.rows.empty()) return false;
+  block.box.top = BoxOfDrawnLine(block.rows.front().pieces[0]).top;
+  block.box.bottom = std::max(BoxOfDrawnLine(block.rows.back().pieces[0]).bottom, block.box.top);
+  return true;
+}
+
+}  // namespace
+
+qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
+  qvTextBlock block{.box = BoxOfDrawnLine(line), .is_paragraph = false};
+  block.rows.emplace_back().pieces.push_back(std::move(line));
+  return block;
+}
+
+qvPageText qvPageTextDC::TakePageText() {
+  FlushText();
+  return std::exchange(text_, {});
+}
+
+void qvPageTextDC::StartPage(int width, int height) {
+  paper = {0, 0, static_cast<float>(width), static_cast<float>(height)};
+  states_.Reset();
+}
+
+std::int32_t qvPageTextDC::OnPaper(double length) const {
+  return std::clamp(qvRounded(static_cast<float>(length * page_unit)), 0, kFarthestText);
+}
+
+void qvPageTextDC::WriteLine(qvDrawnLine line) {
+  if (cell_ && cell_->text.rows.empty()) cell_->text.rows.emplace_back();
+  qvTextBlock* const block = cell_ ? &cell_->text : paragraph_ ? &*paragraph_ : nullptr;
+  if (block && !block->rows.empty()) return block->rows.back().pieces.push_back(std::move(line));
+  text_.blocks.push_back(qvTextBlock::OfLine(std::move(line)));
+}
+
+// ---- Paragraphs ----
+
+void qvPageTextDC::StartParagraph(const Paragraph& paragraph) {
+  FlushText();
+  if (IsInTable() || paragraph.line_count < 2 || paragraph.angle != 0) return;
+  const qvRect& box = paragraph.box;
+  paragraph_ = {.box = BoundedTextBox(GetMatrixToPaper().BoundsOf(
+                    {static_cast<float>(box.left), static_cast<float>(box.top),
+                     static_cast<float>(box.right), static_cast<float>(box.bottom)})),
+                .alignment = static_cast<qvTextBlock::Alignment>(paragraph.horizontal_alignment),
+                .line_height = OnPaper(paragraph.line_height)};
+}
+
+void qvPageTextDC::EndParagraph() {
+  FlushText();
+  if (cell_ && !cell_->text.rows.empty())
+    cell_->text.rows.back().end = qvTextBlock::Row::End::Break;
+  if (paragraph_ && FitBoxToRows(*paragraph_)) text_.blocks.push_back(std::move(*paragraph_));
+  paragraph_.reset();
+}
+
+void qvPageTextDC::StartLine(const Line& line) {
+  using enum qvTextBlock::Row::End;
+  FlushText();
+  if (!cell_ && !paragraph_) return;
+  const std::u16string text = line.text.GetPlainText().ToWide();
+  (cell_ ? cell_->text : *paragraph_).rows.push_back({{}, text.ends_with(u' ') ? Blank : Nothing});
+}
+
+void qvPageTextDC::EndLine(bool line_break) {
+  FlushText();
+  qvTextBlock* const block = cell_ ? &cell_->text : paragraph_ ? &*paragraph_ : nullptr;
+  if (line_break && block && !block->rows.empty())
+    block->rows.back().end = qvTextBlock::Row::End::Break;
+}
+
+// ---- Tables ----
+
+void qvPageTextDC::StartTable(int, int x, int y) {
+  FlushText();
+  ++table_depth_;
+  if (!IsInOwnTable()) return;
+  const qvPointF corner = GetMatrixToPaper().Apply({static_cast<float>(x), static_cast<float>(y)});
+  text_.tables.push_back({BoundedTextBox({corner.x, corner.y, corner.x, corner.y})});
+}
+
+void qvPageTextDC::EndTable() {
+  if (IsInOwnTable()) {
+    std::erase_if(text_.tables.back().rows, [](const auto& row) { return row.cells.empty(); });
+    if (text_.tables.back().rows.empty()) text_.tables.pop_back();
+  }
+  --table_depth_;
+}
+
+void qvPageTextDC::StartRow(int height) {
+  if (!IsInOwnTable()) return;
+  qvDrawnTable& table = text_.tables.back();
+  table.rows.push_back({OnPaper(height)});
+  table.box.bottom = std::min(table.box.bottom + OnPaper(height), kFarthestText);
+}
+
+void qvPageTextDC::StartCell(const Cell& cell) {
+  FlushText();
+  if (!IsInOwnTable() || text_.tables.back().rows.empty()) return;
+  cell_ = {cell};
+  cell_->look.width = OnPaper(cell.width);
+  cell_->text.alignment = static_cast<qvTextBlock::Alignment>(cell.horizontal_alignment);
+}
+
+void qvPageTextDC::EndCell() {
+  FlushText();
+  if (!IsInOwnTable() || !cell_) return;
+  qvDrawnTable& table = text_.tables.back();
+  if (table.rows.size() == 1)
+    table.box.right = std::min(table.box.right + cell_->look.width, kFarthestText);
+  table.rows.back().cells.push_back(*std::exchange(cell_, std::nullopt));
+}

@@ -1,0 +1,205 @@
+// Pages as RTF and as plain text, and what a word processor makes of them.
+#include <sstream>
+
+#include "tests/managed/search/sample_page.h"
+
+namespace {
+
+using enum IqvRtfExportOption;
+using testing::AllOf;
+using testing::StartsWith;
+
+std::string ExportedAs(IqvDocument& document, IqvRtfExportOption option, bool use_tabs = false) {
+  IqvMemoryStream stream;
+  EXPECT_TRUE(document.ExportToRTF(stream, option, use_tabs)) << document.ExportErrorText();
+  return {stream.Bytes().begin(), stream.Bytes().end()};
+}
+
+// Drawn from the bottom up: invisible text, a form, a word in two operators, a row in one.
+const SamplePage scattered_words{
+    .content = SampleText(6, 20, "3 Tr (scanned) Tj 0 Tr") + "/X Do " +
+               SampleText(6, 60, "(wh) Tj") + SampleText(18, 60, "(ole caf\\351) Tj") +
+               SampleText(6, 80, "[(Item) -3600 (Count)] TJ") +
+               "BT /F 10 Tf 0 1 -1 0 190 10 Tm (upwards) Tj ET",
+    .resources = "/XObject<</X 10 0 R>>",
+    .objects = {SampleForm(
+        SampleText(6, 40, "/Span<</ActualText(in a form)>>BDC (xxxxxxxxx) Tj EMC"))},
+    .second_content = SampleText(6, 80, "(second) Tj")};
+
+TEST(PlainTextExport, HasAllLinesFromTheTop) {
+  IqvDocument document = scattered_words.Open();
+  EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
+            "\xEF\xBB\xBF Item      Count\r\n whole café\r\n in a form\r\n scanned\r\nupwards\r\n"
+            " second\r\n");
+  EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{4}, true),
+              StartsWith("\tItem\tCount\r\n\twhole caf\xE9\r\n"));
+  EXPECT_FALSE(document.Modified());
+}
+
+TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
+  IqvDocument document =
+      SamplePage{SampleText(0, 80, "(first) Tj") + SampleText(0, 60, "(under) Tj") +
+                 SampleText(3, 60, "(over) Tj")}
+          .Open();
+  AddText(document.GetPage(1), "one two three four five\rsix", {0, 1000, 1700, 1990},
+          "Courier,10,400,0,0,0,0");
+  EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
+            "\xEF\xBB\xBF"
+            "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
+}
+
+TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
+  IqvDocument document = MakePages(1);
+  document.Attribute("Title").SetValue("}{\\field x}");
+  document.Attribute("Author").SetValue("Zoë");
+  AddText(document.GetPage(1), "{\\par}中가", {100, 3000, 5000, 3400});
+  document.Attribute("DefaultFont").SetValue("A}\\b;x,12,400,0,0,0,0");
+  for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
+    EXPECT_THAT(ExportedAs(document, option),
+                AllOf(HasSubstr(R"({\title \}\{\\field x\}})"), HasSubstr(R"(\author Zo\u235k})"),
+                      HasSubstr(R"( A\}\\b x;})"), HasSubstr(R"(\{\\par\})"),
+                      HasSubstr(R"(\u20013k)"), HasSubstr(R"(\u-21504k)")));
+  }
+}
+
+TEST(RtfExport, ComesBackWithItsWords) {
+  IqvDocument document = scattered_words.Open();
+  for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
+    std::stringstream file(ExportedAs(document, option));
+    IqvDocument imported;
+    ASSERT_TRUE(imported.Open(file)) << imported.OpenErrorText();
+    EXPECT_THAT(ExportedAs(imported, qvRtfExportOptionText),
+                AllOf(HasSubstr("Count"), HasSubstr("whole"), HasSubstr("in a form"),
+                      HasSubstr("upwards"), HasSubstr("second")));
+  }
+}
+
+TEST(RtfExport, FailsWithoutLeavingAFile) {
+  struct FullStream : IqvStream {
+    bool CanWrite() const override { return true; }
+  } full;
+  IqvStream closed;
+  TemporaryFolder folder;
+  IqvDocument document = MakePages(2);
+  for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionText}) {
+    EXPECT_FALSE(document.ExportToRTF(full, option));
+    EXPECT_FALSE(document.ExportToRTF("/dev/full", option));
+    EXPECT_FALSE(document.ExportToRTF(folder / "missing/out.rtf", option));
+    EXPECT_FALSE(document.ExportToRTF(folder / "out.rtf", option, false, 3, 4));
+  }
+  EXPECT_FALSE(document.ExportToRTF(folder / "out.rtf", IqvRtfExportOption{5}));
+  EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+  EXPECT_THAT([&] { document.ExportToRTF(closed); },
+              Throws<ArgumentException>("IqvDocument::ExportToRtf: stream cannot be written to."));
+}
+
+// ---- In a word processor ----
+
+class RtfInWordProcessor : public testing::Test {
+ protected:
+  void Export(IqvDocument& document, const std::string& name) {
+    for (const int option : {0, 1, 2}) {
+      ASSERT_TRUE(document.ExportToRTF(folder / (name + std::to_string(option) + ".rtf"),
+                                       IqvRtfExportOption{option}));
+    }
+  }
+  void ConvertAll() {
+    RunCommand("cd " + ShellQuote(folder.Path()) +
+               " && soffice -env:UserInstallation=file://\"$PWD\"/profile --headless "
+               "--convert-to pdf *.rtf");
+  }
+  SavedFile Converted(const std::string& name) {
+    const std::string bytes = ReadFileText(folder / (name + ".pdf"));
+    IqvMemoryStream stream;
+    stream.Write({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()});
+    return SavedFile(stream);
+  }
+
+  TemporaryFolder folder;
+};
+
+// Each colour stands for one way into the file.
+const SamplePage drawings{
+    .content = "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "(Over green) Tj") +
+               "1 0 0 RG 6 w 10 10 m 40 40 l S "
+               "q 50 10 m 90 10 l 50 50 l W n 0 0 1 rg 50 10 40 40 re f Q "
+               "q 40 0 0 20 100 40 cm /I Do Q "
+               "q 0 30 -20 0 120 5 cm /I Do Q "
+               "q 150 10 m 190 10 l 150 50 l W n 40 0 0 40 150 10 cm /I Do Q",
+    .resources = "/XObject<</I 10 0 R>>",
+    .objects = {SampleStream("/Subtype/Image/Width 8/Height 1/BitsPerComponent 8"
+                             "/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode",
+                             "FF00FF FF00FF FF00FF FF00FF 00FFFF 00FFFF 00FFFF 00FFFF>")},
+    .second_content =
+        "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "[(Second) -3000 (page)] TJ")};
+
+void ExpectDrawings(const Picture& picture) {
+  const Picture wanted = [] {
+    IqvDocument document = drawings.Open();
+    return SavedFile(document).Show(Reader::Poppler);
+  }();
+  const std::pair<int, int> places[] = {{42, 83},  {25, 25},  {15, 35},  {58, 18},
+                                        {84, 44},  {105, 50}, {135, 50}, {110, 10},
+                                        {110, 30}, {155, 15}, {178, 14}, {184, 44}};
+  for (const auto& [x, y] : places) {
+    constexpr int roughly = 0xC0C0C0;  // pictures have been through JPEG
+    EXPECT_EQ(picture.ColorAt(20 * x, 2000 - 20 * y) & roughly,
+              wanted.ColorAt(20 * x, 2000 - 20 * y) & roughly)
+        << x << ' ' << y;
+  }
+}
+
+int CountDarkPixels(const Picture& picture) {
+  int count = 0;
+  for (std::size_t green = 1; green < picture.pixels.size(); green += 3)
+    count += static_cast<std::uint8_t>(picture.pixels[green]) < 160;
+  return count;
+}
+
+IqvDocument MakeTableAndColumns() {
+  IqvDocument document = MakePages(2);
+  const std::string words = "alpha beta gamma delta alpha beta gamma delta alpha beta gamma";
+  AddText(document.GetPage(1), words + " left", {1000, 6000, 4000, 8000});
+  AddText(document.GetPage(1), words + " right", {6000, 6000, 9000, 8000});
+  const IqvObject table = document.GetPage(1).CreateObject(qvObjectTypeTable, "Table");
+  table.SetCoordinates({2000, 3000, 8000, 4000});
+  for (const std::string cell : {"1,1", "1,2", "2,2"})
+    document.ObjectByName("Table.Cells[" + cell + "]").Attribute("Text").SetValue("cell" + cell);
+  document.ObjectByName("Table.Cells[2,1]").Attribute("BackColor").SetValue(IqvColor(0, 255, 0));
+  return document;
+}
+
+TEST_F(RtfInWordProcessor, ShowsWordsPagesDrawingsAndTables) {
+  IqvDocument drawn = drawings.Open(), made = MakeTableAndColumns();
+  Export(drawn, "drawn");
+  Export(made, "made");
+  WriteFileBytes(folder / "in.pdf", scattered_words.Bytes());
+  for (const char* const target : {"program.rtf", "program.txt"}) {
+    ASSERT_EQ(Folvane("export " + ShellQuote(folder / "in.pdf") + ' ' + ShellQuote(folder / target))
+                  .status,
+              0);
+  }
+  ConvertAll();
+
+  for (const std::string option : {"0", "1", "2"}) {
+    SCOPED_TRACE(option);
+    const SavedFile shown = Converted("drawn" + option);
+    EXPECT_THAT(shown.Texts(), ElementsAre("Over green", "Second page"));
+    // No area hides the text on it.
+    EXPECT_GT(CountDarkPixels(shown.Show(Reader::Poppler, 2)), 20);
+    if (option != "2") ExpectDrawings(shown.Show(Reader::Poppler));
+    EXPECT_THAT(ReadFileText(folder / ("made" + option + ".rtf")), HasSubstr("cell2,2\\cell"));
+    const SavedFile with_table = Converted("made" + option);
+    EXPECT_EQ(with_table.Show(Reader::Poppler).ColorAt(4500, 3750), 0x00FF00);
+    EXPECT_THAT(with_table.Texts(),
+                ElementsAre(AllOf(HasSubstr("Page 1"), HasSubstr("cell1,2"), HasSubstr("cell2,2"),
+                                  HasSubstr("left"), HasSubstr("right")),
+                            "Page 2"));
+  }
+  EXPECT_THAT(ReadFileText(folder / "drawn2.rtf"), Not(HasSubstr("\\shp")));
+  EXPECT_THAT(Converted("program").Texts().at(0),
+              AllOf(HasSubstr("whole"), HasSubstr("upwards"), Not(HasSubstr("scanned"))));
+  EXPECT_THAT(ReadFileText(folder / "program.txt"), HasSubstr("scanned"));
+}
+
+}  // namespace

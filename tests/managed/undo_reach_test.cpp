@@ -1,0 +1,61 @@
+// How far undo reaches back when a document is joined with another, or a page loses its content.
+#include "tests/managed/host.h"
+
+namespace {
+
+TEST(UndoReach, LosesOnlyWhatWasDoneOnAPageThatIsClearedOrFlattened) {
+  for (const bool flattens : {false, true}) {
+    IqvDocument document = MakePages(2);
+    const IqvPage page = document.GetPage(2);
+    FindText(document.GetPage(1), "Page 1").Attribute("Text").SetValue("First");
+
+    const IqvObject deleted = AddText(page, "Gone", {100, 3000, 3000, 3500});
+    deleted.Delete();
+    page.CreateObject(qvObjectTypeTable, "table");
+    document.ObjectByName("table.Cells[1,1]").Attribute("Text").SetValue("Cell");
+    document.RotatePage(2, IqvRotatePageOption::qvRotatePageRight);
+    document.MovePages(2, 1, 1);
+    AddBox(page, {0, 0, 500, 500}, 0);
+    document.Undo();
+
+    flattens ? void(page.FlattenContents(10)) : page.Clear();
+    EXPECT_EQ(document.RedoLevels(), 0);
+    EXPECT_EQ(document.UndoLevels(), 2);
+    ASSERT_TRUE(document.Undo());
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("First", ""));
+    ASSERT_TRUE(document.Undo());
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1", ""));
+  }
+}
+
+TEST(UndoReach, GoesBackBeyondAnAppendButNotAMerge) {
+  IqvDocument document = OpenExample("form");
+  const std::string name = document.ObjectByName("name").Attribute("Value").Value().ToString();
+  document.ObjectByName("name").Attribute("Value").SetValue("Ada");
+  document.AddPage(document.PageCount());
+  const int pages = document.PageCount();
+  ASSERT_TRUE(document.Append(OpenExample("form")));
+  ASSERT_EQ(document.UndoLevels(), 2);
+  ASSERT_TRUE(document.Undo() && document.Undo());
+  EXPECT_EQ(document.ObjectByName("name").Attribute("Value").Value(), name);
+  EXPECT_EQ(std::ssize(SavedFile(document).Texts()), 2 * (pages - 1));
+
+  ASSERT_TRUE(document.Redo() && document.Merge(OpenExample("letter")));
+  EXPECT_EQ(document.UndoLevels() + document.RedoLevels(), 0);
+}
+
+TEST(UndoReach, NeverGivesAFieldTheNameThatItHadBeforeAnAppend) {
+  IqvDocument document = OpenExample("form");
+  constexpr int prefix_own_fields = 1;
+  document.Attribute("AppendMergeOptions").SetValue(prefix_own_fields);
+  const IqvObject field = document.ObjectByName("name");
+  document.AddPage(1);
+  field.Attribute("Value").SetValue("Ada");
+  ASSERT_TRUE(document.Append(OpenExample("form")));
+  const std::string name = field.Name();
+  EXPECT_NE(name, "name");
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(field.Name(), name);
+}
+
+}  // namespace
