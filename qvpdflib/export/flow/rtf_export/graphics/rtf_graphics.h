@@ -1,7 +1,7 @@
 // Decides what becomes of each path and picture of a page. Lines, rectangles and upright pictures
 // are shapes of their own. What needs a clip, curves or holes goes into a metafile together with
 // its neighbours; where a metafile can't show one of them (gradients, patterns, transparency,
-// turned pictures), they all become pixels.
+// dashes, turned pictures), they all become pixels.
 #pragma once
 
 #include <memory>
