@@ -160,14 +160,15 @@ bool qvRtfGraphics::FitsMetafile(const qvKeptDrawing& drawing) const {
     return !drawing.FillsWhatItWindsTwice() &&
            (!drawing.pen.IsVisible() || drawing.pen.GetStroke().dashes.empty());
   }
-  return !image->mask && !image->stencil && shape_count_ < kMostShapesOnPage &&
-         std::int64_t{image->rows->Width()} * image->rows->Height() <= kMostPixelsInMetafile;
+  return !image->mask && !image->stencil && group_pixels_ <= kMostPixelsInMetafile;
 }
 
 void qvRtfGraphics::AddToGroup(const Drawing& drawing) {
   constexpr float near = 720;
   const bool is_far = drawing.reach.Inflated(near, near).Intersected(group_box_).IsEmpty();
   if (is_far && shape_count_ < kMostShapesOnPage) Flush();
+  if (const qvDrawnImage* const image = drawing.kept->image.get())
+    group_pixels_ += std::int64_t{image->rows->Width()} * image->rows->Height();
   group_needs_pixels_ = group_needs_pixels_ || !FitsMetafile(*drawing.kept);
   group_.push_back(drawing.kept);
   group_box_ = group_box_.United(drawing.reach);
@@ -179,6 +180,7 @@ void qvRtfGraphics::Flush() {
   ++shape_count_;
   group_.clear();
   group_box_ = {};
+  group_pixels_ = 0;
 }
 
 bool qvRtfGraphics::WritePixels() {

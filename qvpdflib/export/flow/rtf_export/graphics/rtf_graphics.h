@@ -57,5 +57,6 @@ class qvRtfGraphics {
 
   std::vector<std::shared_ptr<const qvKeptDrawing>> group_;
   qvRectF group_box_;
+  std::int64_t group_pixels_ = 0;  // of its pictures
   bool group_needs_pixels_ = false;
 };
