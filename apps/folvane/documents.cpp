@@ -40,11 +40,21 @@ IqvValue ValueFor(const IqvAttribute& attribute, const Arguments::Setting& setti
   return numbers;
 }
 
+// Some of them say how a file is read.
+void ApplyProcessSettings(IqvDocument& document, const Arguments& arguments) {
+  constexpr std::uint32_t is_global = 0x80;
+  for (const Arguments::Setting& setting : arguments.Settings()) {
+    const IqvAttribute attribute = document.Attribute(setting.name);
+    if (attribute && (attribute.Options() & is_global)) SetDocumentAttribute(document, setting);
+  }
+}
+
 }  // namespace
 
 IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstants actions) {
   IqvDocument document;
   document.SetAllowedActionCategories(actions);
+  ApplyProcessSettings(document, arguments);
   OpenInto(document, arguments);
   return document;
 }

@@ -151,6 +151,15 @@ TEST_F(LargePages, AreMergedAndResizedInTheirOwnPoints) {
   EXPECT_EQ(saved.ColorAt(63000, 5400), red);
 }
 
+TEST_F(LargePages, ReachWordProcessorsWhole) {
+  IqvDocument document = file_.Open();
+  const SavedFile saved(document);
+  const std::string docx = ShellQuote(saved.Path().string() + ".docx");
+  Folvane("export " + ShellQuote(saved.Path()) + " " + docx + " --set LimitPageSizeToDOCXMax=1");
+  EXPECT_THAT(RunCommand("unzip -p " + docx + " word/document.xml").output,
+              HasSubstr(R"(w:w="31680" w:h="2880")"));
+}
+
 // One pixel of red, green or blue, 100 points wide.
 std::string Strip(int bottom, int height, char color) {
   return "q 100 0 0 " + std::to_string(height) + " 20 " + std::to_string(bottom) + " cm /" + color +

@@ -9,6 +9,7 @@
 #include "platform/rounding.h"
 #include "report/document/reportdoc.h"
 #include "report/document/undomanager.h"
+#include "report/fields/widget.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {
@@ -213,6 +214,12 @@ qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
   const auto whole = [=](float pixels) {
     return qvRounded(std::clamp(pixels, -farthest, farthest));
   };
+  // The area of a field ends at its border, which stays in sight.
+  constexpr float lowest = 3;
+  if (dynamic_cast<const qvFieldWidget*>(edit.object.get()) && area.Height() >= lowest) {
+    return {whole(std::floor(area.left)), whole(std::ceil(area.top)),
+            whole(std::floor(area.right)) + 1, whole(std::floor(area.bottom))};
+  }
   return {whole(std::floor(area.left)), whole(std::floor(area.top)),
           whole(std::ceil(area.right)) + caret_width, whole(std::ceil(area.bottom))};
 }

@@ -16,7 +16,12 @@ Screenshot::Box Screenshot::FindPage() const {
       ++box.right;
     for (box.bottom = box.top; At(box.left, box.bottom) == paper;)
       ++box.bottom;
-    return At(box.left, box.bottom) == 0 ? box : Box();
+    // A window arrives in strips, and the screen below them is as black as the page's frame.
+    constexpr int frame_and_shadow = 4;
+    const bool is_whole = At(box.left, box.bottom) == 0 &&
+                          At(box.left, box.bottom + frame_and_shadow) == backdrop &&
+                          At(box.right + frame_and_shadow, box.bottom) == backdrop;
+    return is_whole ? box : Box();
   }
   return {};
 }

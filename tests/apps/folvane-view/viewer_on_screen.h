@@ -15,7 +15,7 @@ struct Screenshot {
   std::vector<std::uint32_t> pixels;  // 0xRRGGBB
 
   std::uint32_t At(int x, int y) const { return pixels.at(y * width + x); }
-  // The white paper inside of its frame on the grey backdrop; empty while there is none.
+  // The white paper inside of its frame on the grey backdrop; empty until all of it is there.
   Box FindPage() const;
 };
 

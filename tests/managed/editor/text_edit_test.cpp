@@ -250,6 +250,28 @@ TEST(TextEdit, FillsFields) {
   EXPECT_EQ(value("lines"), "");
 }
 
+TEST(TextEdit, LeavesTheBorderOfAFieldInSight) {
+  ShownDocument shown(OpenExample("form"));
+  const IqvRectangle field = shown.document.ObjectByName("name").Coordinates();
+  const Spot middle{(field.left + field.right) / 2, (field.top + field.bottom) / 2};
+  const auto count_ink = [&] {
+    const Pixel from = shown.At({middle.x, field.top - 100});
+    const Pixel to = shown.At({field.right + 100, field.bottom + 100});
+    int count = 0;
+    for (int y = from.y; y < to.y; ++y)
+      count += shown.ColorAt({from.x + 20, y}) != 0xFFFFFF;
+    for (int x = from.x; x < to.x; ++x)
+      count += shown.ColorAt({x, shown.At(middle).y}) != 0xFFFFFF;
+    return count;
+  };
+  shown.document.SetZoomFactor(96);
+  const int before = count_ink();
+  ASSERT_GE(before, 3);
+  shown.Click(middle);
+  ASSERT_TRUE(shown.SendText("x"));
+  EXPECT_EQ(count_ink(), before);
+}
+
 TEST(TextEdit, OpensANoteAndWritesIntoIt) {
   ShownDocument shown(OpenFieldsToFill());
   const IqvObject note = FindText(shown.document.GetPage(1), "note");

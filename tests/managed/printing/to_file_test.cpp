@@ -196,6 +196,13 @@ TEST(PrintToFile, FieldsAndPageNumbersPrintAndMarksDoNot) {
   EXPECT_EQ(ShareOfDifferences(printed.Show(Reader::Mu), saved.Show(Reader::Mu), faint), 0);
 }
 
+TEST(PrintToFile, RowsOfATableDocumentPrint) {
+  IqvDocument document;
+  document.InitTable(2, 2);
+  ASSERT_TRUE(document.ObjectByName("Cells[2,1]").Attribute("Text").SetValue("cell"));
+  EXPECT_THAT(PrintToFile(document).Texts(), ElementsAre("cell"));
+}
+
 TEST(PrintToFile, WhatIsSeenThroughCanBecomeAPicture) {
   const std::string gray =
       "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
@@ -232,6 +239,15 @@ TEST_F(Printing, HostSkipsPagesAndEndsTheJob) {
   });
   ASSERT_TRUE(document.Print());
   EXPECT_EQ(WordsOnSheets(file), "p1|p3");
+}
+
+TEST_F(Printing, OutlastsAHandlerThatLetsTheDocumentGo) {
+  document.Events().PrintPage.Add([&](IqvEventSender*, IqvEventArgs& page) {
+    if (page.value == 2) const IqvDocument closed = std::move(document);
+    return 1;
+  });
+  ASSERT_TRUE(document.Print());
+  EXPECT_EQ(WordsOnSheets(file), "p1|p2|p3|p4");
 }
 
 TEST_F(Printing, PageByPageTakesEachAsItIsThen) {

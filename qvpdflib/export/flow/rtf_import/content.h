@@ -24,6 +24,7 @@ struct CharacterFormat {
   COLORREF highlight = qvNoColor;
   std::int32_t scale = 100;  // percent
   std::int32_t spacing = 0;
+  std::int32_t rise = 0;  // above the baseline, at the full size
   Shift shift = Shift::None;
   bool bold = false;
   bool italic = false;

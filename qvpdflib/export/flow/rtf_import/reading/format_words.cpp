@@ -68,6 +68,8 @@ bool ApplyCharacterWord(std::string_view word, Number number, CharacterFormat& f
       {"highlight", highlight}, {"chcbpat", highlight},
       {"charscalex", [](auto& f, Number n) { f.scale = n.Length() > 0 ? n.Within(1, 1000) : 100; }},
       {"expndtw", [](auto& f, Number n) { f.spacing = n.Within(-2000, 2000); }},
+      {"up", [](auto& f, Number n) { f.rise = 10 * (n.given ? n.Within(0, 200) : 6); }},
+      {"dn", [](auto& f, Number n) { f.rise = -10 * (n.given ? n.Within(0, 200) : 6); }},
       {"super", [](auto& f, Number n) { f.shift = n.IsOn() ? Up : None; }},
       {"sub", [](auto& f, Number n) { f.shift = n.IsOn() ? Down : None; }},
       {"nosupersub", [](auto& f, Number) { f.shift = None; }},

@@ -1,7 +1,6 @@
 #include "export/flow/rtf_import/setting/line_objects.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "export/flow/rtf_import/setting/shape_objects.h"
 #include "platform/rounding.h"
@@ -15,6 +14,7 @@ namespace {
 
 // Twips that a box has beyond its text, for what rounding adds.
 constexpr float kSlack = 2;
+constexpr float kSlackBelow = 0.25f;
 
 // ---- As one text ----
 
@@ -51,12 +51,10 @@ qvRef<qvText> MakeWholeText(const MeasuredText& text, std::span<const TextLine> 
   style.horizontal_alignment = static_cast<std::int16_t>(alignment);
   const qvRef<qvText> object = text.MakeText(range, style);
 
-  const Heights heights = text.GetHeights(range);
   const auto distance = static_cast<float>(lines.front().height);
-  const bool is_natural = is_single || std::fabs(distance - heights.above - heights.below) <= 1;
   const float em = static_cast<float>(text.GetSpans(range)[0].format.size) * 10;
   object->SetLineLayout({.indentation = lines.front().room.left - lines.back().room.left,
-                         .leading = is_natural ? 0 : distance / em});
+                         .leading = is_single ? 0 : distance / em});
   qvRectF box = GetBoxOfLines(lines, is_single && !fills_room);
   qvTextLayout layout = object->GetTextLayout();
   layout.box = box;
@@ -68,7 +66,7 @@ qvRef<qvText> MakeWholeText(const MeasuredText& text, std::span<const TextLine> 
   if (!std::ranges::equal(laid_out.GetLines(), lines, starts_alike)) return nullptr;
 
   box.top = static_cast<float>(lines.front().top) + lines.front().ascent - laid_out.GetAscent();
-  box.bottom = box.top + 1 + laid_out.GetTextHeight() - laid_out.GetLineHeight() +
+  box.bottom = box.top + kSlackBelow + laid_out.GetTextHeight() - laid_out.GetLineHeight() +
                laid_out.GetTallestHeight();
   object->SetBoundRect(box);
   return object;

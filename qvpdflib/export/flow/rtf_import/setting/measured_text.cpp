@@ -86,10 +86,10 @@ void MeasuredText::AddText(std::u16string_view text, const CharacterFormat& form
   spans_.push_back({.range = {text_.size(), text_.size() + text.size()},
                     .format = format,
                     .picture = nullptr,
-                    .heights = {line.GetAscent(), line.GetLineHeight() - line.GetAscent()},
-                    .rise = em * (format.shift == Up     ? 0.3f
-                                  : format.shift == Down ? -0.1f
-                                                         : 0)});
+                    .heights = {line.GetAscent(), line.GetTallestHeight() - line.GetAscent()},
+                    .rise = static_cast<float>(format.rise) + em * (format.shift == Up     ? 0.3f
+                                                                    : format.shift == Down ? -0.1f
+                                                                                           : 0)});
   text_ += text;
 }
 

@@ -13,7 +13,7 @@ struct Range {
   std::size_t end = 0;
 };
 
-// Around the baseline; below it with the space between lines.
+// Around the baseline.
 struct Heights {
   float above = 0;
   float below = 0;

@@ -95,7 +95,7 @@ class ParagraphFlow final : public Flow {
     const auto height = static_cast<float>(line.height);
     line.ascent = height < natural              ? heights.above * height / natural
                   : format_.spacing_is_multiple ? heights.above
-                                                : height - heights.below;
+                                                : heights.above + std::floor(height - natural);
     return line;
   }
 

@@ -53,7 +53,7 @@ class TableFlow final : public Flow {
     for (const Row& row : rows_) {
       std::int32_t width = 0;
       for (const Cell& cell : row.cells)
-        width += cell.format.width;
+        width += std::min(cell.format.width, setting_.paper.right);
       widest = std::max(widest, width);
     }
     const std::int32_t room = area.right - area.left;
@@ -65,7 +65,8 @@ class TableFlow final : public Flow {
   }
 
   std::int32_t GetWidth(const Cell& cell) const {
-    return std::max(static_cast<std::int32_t>(cell.format.width * scale_), kNarrowestCell);
+    const std::int32_t own = std::min(cell.format.width, setting_.paper.right);
+    return std::max(static_cast<std::int32_t>(own * scale_), kNarrowestCell);
   }
   static std::int32_t GetPadding(const Row& row, std::int32_t width) {
     return std::min(std::max(row.format.padding, kNarrowestCell), width / 8);

@@ -1,0 +1,60 @@
+#include <sstream>
+#include <thread>
+
+#include "tests/managed/host.h"
+
+namespace {
+
+const std::string two_pages =
+    R"({\rtf1{\colortbl;\red255\green0\blue0;}Gr\'fc\'dfe {\b from} here\par
+\trowd\clcbpat1\cellx2000\cellx4000\intbl left\cell right\cell\row\pard\page second})";
+
+TEST(RtfFiles, OpenAsPagesThatAreSaved) {
+  std::istringstream stream(two_pages);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(stream));
+  EXPECT_EQ(document.UndoLevels(), 0);
+  const SavedFile saved(document);
+  EXPECT_THAT(saved.Texts(), ElementsAre("Grüße from here left right", "second"));
+  EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(3500, 1860), IqvColor(255, 0, 0));
+
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "in.rtf", two_pages);
+  EXPECT_THAT(Folvane("text " + ShellQuote(folder / "in.rtf")).output, HasSubstr("right"));
+  WriteFileBytes(folder / "in.txt", "plain");
+  EXPECT_FALSE(document.Open(folder / "in.txt"));
+}
+
+TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "in.rtf", two_pages);
+  const auto import = [&folder] {
+    IqvDocument document = MakePages(2);
+    EXPECT_FALSE(document.ImportFromRtf(folder / "missing.rtf"));
+    EXPECT_TRUE(document.ImportFromRtf(folder / "in.rtf"));
+    EXPECT_EQ(document.UndoLevels(), 0);
+    ASSERT_EQ(document.PageCount(), 3);
+    EXPECT_THAT(document.GetPageText(1), testing::AllOf(HasSubstr("Page 1"), HasSubstr("Grüße")));
+    EXPECT_THAT(document.GetPageText(2), HasSubstr("second"));
+    EXPECT_THAT(document.GetPageText(3), HasSubstr("Page 2"));
+  };
+  const std::jthread other(import);
+  import();
+}
+
+TEST(RtfFiles, OurOwnComeBackWithTheirWords) {
+  const TemporaryFolder folder;
+  IqvDocument original = OpenExample("letter");
+  for (const int option : {0, 1}) {
+    ASSERT_TRUE(original.ExportToRTF(folder / "out.rtf", static_cast<IqvRtfExportOption>(option)));
+    IqvDocument document;
+    ASSERT_TRUE(document.Open(folder / "out.rtf"));
+    EXPECT_EQ(document.PageCount(), original.PageCount());
+    const std::string text = document.GetPageText(1);
+    std::istringstream words(original.GetPageText(1));
+    for (std::string word; words >> word;)
+      EXPECT_THAT(text, HasSubstr(word)) << "option " << option;
+  }
+}
+
+}  // namespace
