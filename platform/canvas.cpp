@@ -410,8 +410,13 @@ void qvCanvas::StrokePath(const qvPath& path, const qvStroke& stroke, const qvIn
       PixelsAround(state.matrix.BoundsOf(path.Bounds()).Inflated(reach, reach), state.clip.box);
   if (box.IsEmpty()) return;
   state.coverage.Begin(box);
-  state.stroker.Stroke(path, state.matrix, stroke, ink.smooth, box, state.coverage);
-  state.coverage.Finish(FillRule::Winding, ink.smooth, state);
+  state.stroker.Stroke(path, state.matrix, stroke, ink.smooth, box, state.work_left,
+                       state.coverage);
+  // A few bytes of dashes can ask for any number of edges, so these are paid for beforehand.
+  const std::int64_t work = state.coverage.GetWork();
+  const bool is_complete = work < state.work_left;
+  Spend(work);
+  if (is_complete) state.coverage.Finish(FillRule::Winding, ink.smooth, state);
 }
 
 // ---- Glyphs --------------------------------------------------------------------

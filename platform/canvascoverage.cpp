@@ -3,12 +3,19 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 namespace {
 
 // Cells of a band: they fit into the second-level cache.
 constexpr int band_cells = 1 << 16;
+
+constexpr std::int64_t work_of_a_line = 128;
+constexpr std::int64_t work_of_an_edge = 512;
+constexpr float work_of_a_crossed_row = 64;
+constexpr float work_of_a_crossed_column = 16;
+constexpr std::size_t most_edges = 1 << 23;
 
 }  // namespace
 
@@ -18,12 +25,18 @@ void qvCoverage::Begin(const qvRect& box) {
   height_ = std::max(box.Height(), 0);
   top_ = static_cast<float>(height_);
   bottom_ = 0;
+  work_ = 0;
   edges_.clear();
+}
+
+std::int64_t qvCoverage::GetWork() const {
+  return edges_.size() > most_edges ? std::numeric_limits<std::int64_t>::max() : work_;
 }
 
 // ---- Lines ---------------------------------------------------------------------
 
 void qvCoverage::AddLine(double x0, double y0, double x1, double y1) {
+  work_ += work_of_a_line;
   if (y0 < y1) {
     AddClipped(x0 - box_.left, y0 - box_.top, x1 - box_.left, y1 - box_.top, 1);
   } else if (y1 < y0) {
@@ -68,6 +81,9 @@ void qvCoverage::Keep(double x0, double y0, double x1, double y1, float directio
   if (!(edge.y0 < edge.y1)) return;
   top_ = std::min(top_, edge.y0);
   bottom_ = std::max(bottom_, edge.y1);
+  work_ += work_of_an_edge +
+           static_cast<std::int64_t>((edge.y1 - edge.y0) * work_of_a_crossed_row +
+                                     std::fabs(edge.x1 - edge.x0) * work_of_a_crossed_column);
   edges_.push_back(edge);
 }
 

@@ -30,6 +30,10 @@ class qvCoverage {
   // Each figure is closed. Points without a place (infinite ones) are left out.
   void AddPath(const qvPath& path, const qvMatrix& matrix);
 
+  // What the lines so far cost, Finish included, in the unit of qvCanvas::Spend; beyond all limits
+  // when they take too much memory.
+  std::int64_t GetWork() const;
+
   // Hands out the rows from the top, and forgets the shape. Not smooth: pixels that are covered
   // to a half count as whole, others not at all.
   void Finish(FillRule rule, bool smooth, qvCoverageSink& sink);
@@ -52,6 +56,7 @@ class qvCoverage {
   int height_ = 0;
   float top_ = 0;  // of the edges
   float bottom_ = 0;
+  std::int64_t work_ = 0;
   std::vector<Edge> edges_;
   std::vector<std::uint32_t> reaching_;  // edges that go on below a band
 

@@ -23,6 +23,9 @@ constexpr double thinnest_line = 0.2;
 // Of one path; what goes beyond is drawn solid.
 constexpr double most_dashes = 200'000;
 
+// In radians: fine enough for a pen of 100,000 pixels.
+constexpr double smallest_arc_step = 0.004;
+
 // The ellipse that a matrix makes of a circle of radius 1.
 struct Ellipse {
   double longer;
@@ -116,7 +119,8 @@ void qvStroker::SetPen(const qvMatrix& matrix, double width, bool smooth) {
     snap_ = false;
   }
   to_pen_ = to_surface_.Then(pen_.Inverse().value_or(qvMatrix()));
-  arc_step_ = 2 * std::acos(std::max(1 - 2 * qvFlatness / longer, 0.0));
+  arc_step_ =
+      std::max(smallest_arc_step, 2 * std::acos(std::max(1 - 2 * qvFlatness / longer, 0.0)));
   width_ = longer;
 }
 
@@ -126,10 +130,12 @@ void qvStroker::SetRoundPen(double width) {
 }
 
 void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke,
-                       bool smooth_edges, const qvRect& box, qvCoverage& coverage) {
+                       bool smooth_edges, const qvRect& box, std::int64_t most_work,
+                       qvCoverage& coverage) {
   if (!matrix.Inverse() || !std::isfinite(stroke.width)) return;
   stroke_ = &stroke;
   coverage_ = &coverage;
+  most_work_ = most_work;
   dashes_left_ = most_dashes;
   SetPen(matrix, std::fabs(stroke.width), smooth_edges);
   const float reach = static_cast<float>(Reach(matrix, stroke));
@@ -309,6 +315,10 @@ void qvStroker::AddDashes(bool closed) {
 
 // ---- Outlines ------------------------------------------------------------------
 
+bool qvStroker::IsExhausted() const {
+  return coverage_->GetWork() >= most_work_;
+}
+
 // Into the pen's space, without points that fall together.
 void qvStroker::TakeToPen(std::vector<Vertex>& line, bool closed) const {
   constexpr double together = 1e-3;
@@ -341,6 +351,7 @@ void qvStroker::AddDot(qvPlace at, qvPlace direction) {
 // coverage takes lines in any order, so both sides are drawn at once, the second one backwards.
 // All turns around joins and caps go the same way. Directions have the length 1.
 void qvStroker::AddOutline(std::vector<Vertex>& line, bool closed, qvPlace direction) {
+  if (IsExhausted()) return;
   TakeToPen(line, closed);
   const std::size_t count = line.size();
   if (count == 1) return AddDot(line[0].at, direction);
@@ -356,6 +367,7 @@ void qvStroker::AddOutline(std::vector<Vertex>& line, bool closed, qvPlace direc
   right_ = line[0].at - Side(ahead);
   if (!closed) Cap(line[0].at, -ahead);
   for (std::size_t i = 1; i < (closed ? count + 1 : count - 1); ++i) {
+    if (IsExhausted()) return;
     const Vertex& corner = line[i % count];
     const double before = length;
     const qvPlace next = direction_of(i % count);

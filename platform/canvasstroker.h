@@ -5,6 +5,7 @@
 // every matrix, and a pen that would be too thin is widened by making that space larger.
 #pragma once
 
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -16,9 +17,10 @@ class qvCoverage;
 
 class qvStroker {
  public:
-  // Adds the outline; only what can be seen in the box has to be right.
+  // Adds the outline; only what can be seen in the box has to be right. It stays unfinished once
+  // the coverage has cost `most_work`.
   void Stroke(const qvPath& path, const qvMatrix& matrix, const qvStroke& stroke, bool smooth_edges,
-              const qvRect& box, qvCoverage& coverage);
+              const qvRect& box, std::int64_t most_work, qvCoverage& coverage);
   // How far beyond the path the stroke may reach, in pixels.
   static double Reach(const qvMatrix& matrix, const qvStroke& stroke);
 
@@ -32,6 +34,7 @@ class qvStroker {
   void SetRoundPen(double width);
   static bool IsRule(const std::vector<Vertex>& line, bool closed);
   void SnapToPixels(std::vector<Vertex>& line, bool closed) const;
+  bool IsExhausted() const;
   void AddFigure(bool closed);
   void AddDashes(bool closed);
   std::pair<double, double> SeenPart(qvPlace a, qvPlace b) const;
@@ -47,6 +50,7 @@ class qvStroker {
 
   const qvStroke* stroke_ = nullptr;
   qvCoverage* coverage_ = nullptr;
+  std::int64_t most_work_ = 0;
   qvMatrix to_surface_;  // from the path as flattened here
   qvMatrix pen_;         // from the pen's space to the surface
   qvMatrix to_pen_;      // from the path to the pen's space

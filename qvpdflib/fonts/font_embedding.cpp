@@ -1,6 +1,7 @@
 // How much of a font's program goes into saved files. Programs that are embedded here are drawn
 // anew as CFF, each glyph as wide as the document says.
 #include <algorithm>
+#include <optional>
 
 #include "core/fontnames.h"
 #include "fonts/cffwriter.h"
@@ -52,6 +53,33 @@ char32_t OnlyCharacterOf(const qvPDFFont& font, std::uint32_t code) {
   return used == text.size() ? character : 0;
 }
 
+// Nothing when a glyph with ink is no known character. Unless the font's text is trusted, the
+// program has to confirm it.
+std::optional<std::map<std::uint32_t, std::string>> FindNamesOfCodes(const qvPDFFont& font,
+                                                                     const qvFontCodes& codes,
+                                                                     bool trusts_text) {
+  if (!font.GetFace()) return {};
+  const qvFontFace& face = *font.GetFace();
+  std::map<std::uint32_t, std::string> names;
+  for (std::uint32_t code = 0; code < 256; ++code) {
+    const std::uint32_t glyph = font.GetGlyphIndex(code);
+    if (!glyph) continue;
+    const std::string_view name = codes.GetName(code);
+    const char32_t character = OnlyCharacterOf(font, code);
+    const std::u16string text = qvTextOfGlyphName(name);
+    const bool is_private = character >= 0xE000 && character <= 0xF8FF;
+    if (!text.empty() && (!character || text[0] == character)) {
+      names[code] = name;
+    } else if (character >= ' ' &&
+               ((trusts_text && !is_private) || face.GlyphOfCharacter(character) == glyph)) {
+      names[code] = qvNameOfCharacter(character);
+    } else if (HasInk(face, glyph)) {
+      return {};
+    }
+  }
+  return names;
+}
+
 qvRef<qvPDFFontEncoding> MakeEncodingOf(const std::map<std::uint32_t, std::string>& names) {
   auto encoding = qvMakeRef<qvPDFFontEncoding>();
   encoding->Type = "Encoding";
@@ -85,7 +113,10 @@ bool qvPDFFont::SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) {
   } else if (is_whole != HasSubsetTag()) {
     return true;
   } else if (!is_whole) {
-    is_done = is_composite ? EmbedByCIDs(shown, false) : NameAllCodes() && EmbedByNames(false);
+    // The program stays, so it must find its own glyphs by these names.
+    is_done = is_composite ? EmbedByCIDs(shown, false)
+                           : FindNamesOfCodes(*this, GetCodes(), false) && NameAllCodes() &&
+                                 EmbedByNames(false);
   } else if (is_composite) {
     is_done = EmbedInstalledByCIDs(shown);
   } else {
@@ -112,8 +143,15 @@ void qvPDFFont::SetSubsetTag(std::string_view tag) {
   if (descendant.FontDescriptor) rename(descendant.FontDescriptor->FontName);
 }
 
-// One of its own: other fonts may share the one that it has, and keep their program.
+// One of its own, in a descendant of its own: other fonts may share both, and keep their program.
 qvPDFFontDescriptor& qvPDFFont::NeedDescriptor() {
+  const qvRef<qvPDFFont> shared(&GetDescendant());
+  if (shared.get() != &GetRoot()) {
+    auto own = qvMakeRef<qvPDFFont>();
+    own->CopyFrom(*shared);
+    DescendantFonts.RemoveAt(0);
+    DescendantFonts.Insert(0, std::move(own));
+  }
   qvPDFFont& font = GetDescendant();
   auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
   if (font.FontDescriptor)
@@ -176,24 +214,10 @@ bool qvPDFFont::EmbedByNames(bool whole) {
 // Gives the font an encoding that says without its program which character each glyph is; false
 // when nothing tells that of one.
 bool qvPDFFont::NameAllCodes() {
-  if (!GetFace()) return false;
-  std::map<std::uint32_t, std::string> names;
-  for (std::uint32_t code = 0; code < 256; ++code) {
-    const std::uint32_t glyph = GetGlyphIndex(code);
-    const std::string_view name = GetCodes().GetName(code);
-    const char32_t character = OnlyCharacterOf(*this, code);
-    const std::u16string text = qvTextOfGlyphName(name);
-    if (!glyph) continue;
-    if (!text.empty() && (!character || text[0] == character)) {
-      names[code] = name;
-    } else if (character >= ' ' && GetFace()->GlyphOfCharacter(character) == glyph) {
-      names[code] = qvNameOfCharacter(character);
-    } else if (HasInk(*GetFace(), glyph)) {
-      return false;
-    }
-  }
+  const auto names = FindNamesOfCodes(*this, GetCodes(), !ToUnicode.IsEmpty());
+  if (!names) return false;
   if (Widths.IsEmpty()) SetSimpleWidths();
-  Encoding.Set(MakeEncodingOf(names));
+  Encoding.Set(MakeEncodingOf(*names));
   UpdateEncoding();
   return true;
 }
@@ -250,8 +274,8 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
   std::erase_if(texts, [](const auto& entry) { return entry.second.empty(); });
   const bool has_plain_codes = Encoding.GetValue().Bytes().starts_with("Identity");
   if (ToUnicode.IsEmpty() && has_plain_codes && !texts.empty()) SetToUnicode(texts, 2);
-  qvPDFFont& descendant = GetDescendant();
   qvPDFFontDescriptor& descriptor = NeedDescriptor();
+  qvPDFFont& descendant = GetDescendant();
   descriptor.SetProgram(
       qvWriteCFF(DescribeCFF(program, descendant.GetBaseName(), qvCFFFont::Keys::CIDs), glyphs),
       FontFileKind::CIDKeyedCFF);

@@ -142,6 +142,17 @@ TEST(Canvas, StrokesCoverWhatThePenDoes) {
   }
 }
 
+TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {
+  for (const float width : {150.f, 1e5f}) {
+    qvCanvas canvas(100, 100);
+    canvas.SetWorkLeft(5'000'000);
+    const qvStroke dotted{.width = width, .cap = LineCap::Round, .dashes = {0.3f, 0.4f}};
+    for (int stroke = 0; stroke < 10; ++stroke)
+      canvas.StrokePath(*Line({-500, -400}, {500, 400}), dotted, {});
+    EXPECT_LE(canvas.GetWorkLeft(), 0) << width;
+  }
+}
+
 TEST(Canvas, ThePenIsStretchedWithThePath) {
   qvCanvas canvas(300, 60);
   canvas.SetMatrix(qvMatrix::Scale(10, 0.1));

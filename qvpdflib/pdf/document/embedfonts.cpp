@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include "colorspace/extgstate.h"
+#include "colorspace/load.h"
 #include "core/fontnames.h"
 #include "pdf/document/acroform.h"
 #include "pdf/document/catalog.h"
@@ -11,6 +13,15 @@
 #include "platform/text.h"
 
 namespace {
+
+qvRef<qvPDFFont> FontSetBy(const qvPDFExtGState& state) {
+  if (state.Font.IsEmpty()) return {};
+  return qvLoadPart<qvPDFFont>(state.Font[0], state.GetSource(), "Font");
+}
+
+qvPDFResource* MaskSetBy(const qvPDFExtGState& state) {
+  return state.GetSoftMask() ? state.GetSoftMask()->G.Get() : nullptr;
+}
 
 // The fonts, and all that may draw with them.
 std::vector<qvRef<qvPDFResource>> CollectFontsAndForms(qvPDFDocument& document) {
@@ -23,6 +34,11 @@ std::vector<qvRef<qvPDFResource>> CollectFontsAndForms(qvPDFDocument& document) 
     using enum ResourceType;
     for (const auto& [key, link] : resources.GetLinks()) {
       if (key.type == Font || key.type == XObject || key.type == Pattern) add(link.Get());
+      if (auto* const state =
+              key.type == ExtGState ? dynamic_cast<qvPDFExtGState*>(link.Get()) : nullptr) {
+        add(FontSetBy(*state).get());
+        add(MaskSetBy(*state));
+      }
     }
   };
   for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
@@ -30,8 +46,11 @@ std::vector<qvRef<qvPDFResource>> CollectFontsAndForms(qvPDFDocument& document) 
     for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
       const qvPDFAnnot* const annotation = page->GetAnnot(i);
       if (!annotation) continue;
-      for (const auto& appearance : annotation->GetAppearances(PDFAppearance::Normal))
-        add(appearance.form.get());
+      for (const auto kind :
+           {PDFAppearance::Normal, PDFAppearance::Rollover, PDFAppearance::Down}) {
+        for (const auto& appearance : annotation->GetAppearances(kind))
+          add(appearance.form.get());
+      }
     }
   }
   if (const qvPDFAcroFormDictionary* const form = document.GetCatalog().AcroForm.Get())
@@ -52,24 +71,40 @@ std::vector<qvRef<qvPDFFont>> qvCollectFonts(qvPDFDocument& document) {
 }
 
 const qvPDFFont::ShownCodes& qvShownCodes::Of(const qvPDFFont& font) {
-  if (font.GetKind() != FontKind::Type0 || !font.GetSource() || std::exchange(is_read_, true))
-    return codes_[&font];
-  for (std::size_t index = 0; qvPDFPage* const page = document_.GetPagePtr(index); ++index) {
-    Read(page->GetContent(), page->GetResourceMap());
-    if (page->GetPreparedResources())
-      Read(page->GetPreparedContent(), *page->GetPreparedResources());
-  }
-  for (const qvRef<qvPDFResource>& form : CollectFontsAndForms(document_)) {
-    if (!form->IsStream() || form->GetResources().IsEmpty()) continue;
-    if (const std::optional<Bytes> content = form->GetBody().GetData())
-      Read(*content, form->GetResources());
-  }
+  if (font.GetKind() == FontKind::Type0 && font.GetSource() && !std::exchange(is_read_, true))
+    ReadAll();
   return codes_[&font];
 }
 
-void qvShownCodes::Read(ByteView content, const qvResourceMap& resources) {
+void qvShownCodes::ReadAll() {
+  resources_ = CollectFontsAndForms(document_);
+  for (std::size_t index = 0; qvPDFPage* const page = document_.GetPagePtr(index); ++index) {
+    Read(page->GetContent(), page->GetResourceMap(), nullptr);
+    if (page->GetPreparedResources())
+      Read(page->GetPreparedContent(), *page->GetPreparedResources(), nullptr);
+  }
+  for (const qvRef<qvPDFResource>& form : resources_) {
+    if (!form->GetResources().IsEmpty()) NoteCall(form.get(), form->GetResources(), nullptr);
+  }
+  while (!unread_.empty()) {
+    const auto [form, resources, font] = unread_.back();
+    unread_.pop_back();
+    if (const std::optional<Bytes> content = form->GetBody().GetData())
+      Read(*content, *resources, font);
+  }
+}
+
+// A form begins with the font of its caller, and uses the caller's resources when it has none.
+void qvShownCodes::NoteCall(qvPDFResource* form, const qvResourceMap& outer,
+                            const qvPDFFont* font) {
+  if (!form || !form->IsStream() || !form->HasResources()) return;
+  const Call call{form, form->GetResources().IsEmpty() ? &outer : &form->GetResources(),
+                  font && font->GetKind() == FontKind::Type0 ? font : nullptr};
+  if (calls_.insert(call).second) unread_.push_back(call);
+}
+
+void qvShownCodes::Read(ByteView content, const qvResourceMap& resources, const qvPDFFont* font) {
   qvPDFLexer lexer(content);
-  const qvPDFFont* font = nullptr;
   std::vector<const qvPDFFont*> saved;
   std::string name;
   std::vector<IqvLineFont::Code> operands;  // that no operator took yet
@@ -81,6 +116,17 @@ void qvShownCodes::Read(ByteView content, const qvResourceMap& resources) {
     if (token != PDFToken::Keyword) continue;
     if (text == "Tf") {
       font = dynamic_cast<qvPDFFont*>(resources.Lookup(name, ResourceType::Font));
+    } else if (text == "Do") {
+      NoteCall(resources.Lookup(name, ResourceType::XObject), resources, font);
+    } else if (text == "gs") {
+      if (auto* const state =
+              dynamic_cast<qvPDFExtGState*>(resources.Lookup(name, ResourceType::ExtGState))) {
+        if (const qvRef<qvPDFFont> other = FontSetBy(*state)) {
+          resources_.emplace_back(other);
+          font = other.get();
+        }
+        NoteCall(MaskSetBy(*state), resources, nullptr);
+      }
     } else if (text == "q") {
       saved.push_back(font);
     } else if (text == "Q" && !saved.empty()) {

@@ -1,6 +1,8 @@
 // Which fonts a document uses, and what it shows with them.
 #pragma once
 
+#include <set>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -18,9 +20,17 @@ class qvShownCodes {
   const qvPDFFont::ShownCodes& Of(const qvPDFFont& font);
 
  private:
-  void Read(ByteView content, const qvResourceMap& resources);
+  // A form, with the resources and the font that it is drawn with.
+  using Call = std::tuple<qvPDFResource*, const qvResourceMap*, const qvPDFFont*>;
+
+  void ReadAll();
+  void NoteCall(qvPDFResource* form, const qvResourceMap& outer, const qvPDFFont* font);
+  void Read(ByteView content, const qvResourceMap& resources, const qvPDFFont* font);
 
   qvPDFDocument& document_;
   bool is_read_ = false;
+  std::vector<qvRef<qvPDFResource>> resources_;  // keeps alive what the pointers below lead to
+  std::set<Call> calls_;
+  std::vector<Call> unread_;
   std::unordered_map<const qvPDFFont*, qvPDFFont::ShownCodes> codes_;
 };

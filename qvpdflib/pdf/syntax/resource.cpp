@@ -169,7 +169,8 @@ bool qvPDFResource::ReadSpecialKey(const DictionaryEntries& key, qvVariant& valu
 
 bool qvPDFResource::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
   if (key.name != "Resources") return qvPDFCoreObject::WriteSpecialKey(key, stream);
-  if (!resources_.HasValue() && !HasResources()) return true;
+  // An old form without the key uses the resources of its page; an empty entry would hide these.
+  if (!resources_.HasValue() && (!HasResources() || GetSource())) return true;
   stream.WriteName(key.name);
   stream.WriteString(" ");
   if (!resources_.Write(stream)) return false;

@@ -81,6 +81,54 @@ TEST(FontEmbedding, ACompositeFontGetsTheGlyphsThatItIsDrawnWith) {
   EXPECT_FALSE(unknown.Save(stream, IqvFileSaveOption::qvFileSavePDFA));
 }
 
+TEST(FontEmbedding, ASubsetKeepsTheGlyphsOfEveryContent) {
+  const std::string font =
+      "<</Type/Font/Subtype/Type0/BaseFont/ArialMT/Encoding/Identity-H/DescendantFonts[11 0 R]>>";
+  const std::string with_font = "BT /T 60 Tf 100 20 Td <002B> Tj ET";
+  const std::string in_any_font = "BT 100 20 Td <002B> Tj ET";
+  const std::string resources = "/Resources<</Font<</T 10 0 R>>>>";
+  // What follows an "e", and object 12: each shows an "H".
+  const std::pair<std::string, std::string> cases[] = {
+      {"/X Do", SampleForm(with_font)},
+      {"/X Do", SampleForm(in_any_font, resources)},
+      {"/Masked gs 0 0 200 100 re f",
+       SampleForm(with_font, resources + "/Group<</S/Transparency>>")},
+      {"BT /Twin 60 Tf 100 20 Td <002B> Tj ET", SampleForm("")},
+  };
+  for (const auto& [content, object] : cases) {
+    IqvDocument document = SamplePage{
+        .content = "/Y Do",
+        .resources = "/XObject<</Y 13 0 R>>",
+        .objects = {font,
+                    "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/DW 722"
+                    "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                    "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
+                    object,
+                    SampleForm("BT /T 60 Tf 10 20 Td <0048> Tj ET " + content,
+                               "/Resources<</Font<</T 10 0 R/Twin 14 0 R>>/XObject<</X 12 0 R>>"
+                               "/ExtGState<</Masked<</SMask<</S/Alpha/G 12 0 R>>>>>>>>"),
+                    font}}.Open();
+    ASSERT_TRUE(document.EmbedFont("ArialMT", IqvEmbedFontOption::qvEmbedFontOptionPartial))
+        << object;
+    const Picture picture = SavedFile(document).Show(Reader::Mu);
+    EXPECT_EQ(picture.ColorAt(2150, 900), 0) << object;         // a stem
+    EXPECT_EQ(picture.ColorAt(2430, 900), 0xFFFFFF) << object;  // between the stems
+  }
+}
+
+TEST(FontEmbedding, ASubsetWhoseCodesOnlyItsTextMapExplainsBecomesWhole) {
+  const auto file =
+      CorpusFile("002-trivial-libre-office-writer/002-trivial-libre-office-writer.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  const std::vector<std::string> texts = SavedFile(document).Texts();
+  ASSERT_TRUE(document.EmbedFont("DejaVuSans", IqvEmbedFontOption::qvEmbedFontOptionFull));
+  const SavedFile whole(document);
+  EXPECT_EQ(EmbeddingOf(whole, "DejaVuSans"), "yes no");
+  EXPECT_EQ(whole.Texts(), texts);
+}
+
 TEST(FontEmbedding, ASubsetOfAFaceThatIsNotHereCannotBecomeWhole) {
   const auto file = CorpusFile("004-pdflatex-4-pages/pdflatex-4-pages.pdf");
   if (file.empty()) GTEST_SKIP() << "no corpus here";

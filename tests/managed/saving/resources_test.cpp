@@ -131,6 +131,16 @@ TEST(EqualResources, EqualLayersStayTwo) {
   EXPECT_EQ(SavedFile(document).Show(Reader::Mu).ColorAt(80, 1920), 0);
 }
 
+TEST(SavedResources, AnOldFormThatWasLookedAtStillUsesThoseOfItsPage) {
+  IqvDocument document = SamplePage{.content = "/A Do",
+                                    .resources = "/XObject<</A 10 0 R>>",
+                                    .objects = {SampleForm(SampleText(10, 50, "(Old) Tj"))}}
+                             .Open();
+  const Picture before = SavedFile(document).Show(Reader::Mu);
+  ASSERT_EQ(document.GetPage(1).ObjectCount(), 1);
+  EXPECT_TRUE(SavedFile(document).Show(Reader::Mu).pixels == before.pixels);
+}
+
 TEST(ArchivalSave, OfPartThreeNamesItsAttachments) {
   IqvDocument document =
       SamplePage{

@@ -16,6 +16,13 @@ std::int32_t qvRtfLayoutRenderer::TakeRoomDownTo(std::int32_t top) {
   return room;
 }
 
+// A page may pile any number of lines on one spot.
+void qvRtfLayoutRenderer::Advance(std::int32_t height) {
+  constexpr std::int64_t farthest = 1 << 29;
+  reached_ = static_cast<std::int32_t>(
+      std::clamp<std::int64_t>(std::int64_t{reached_} + height, 0, farthest));
+}
+
 // ---- Sections ----
 
 // One with a single column needs no words: its paragraphs just go on.
@@ -68,7 +75,7 @@ void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRec
                                          box.Height() * 6 / 5 + 1);
   std::string paragraph = "\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(box.bottom - height)) +
                           "\\sa0" + qvRtfWord("sl", -height);
-  reached_ += height;
+  Advance(height);
   // A face that is a little wider than it was measured must not make the line wrap.
   constexpr std::int32_t spare = 200;
   if (box.right + spare > right_) paragraph += qvRtfWord("ri", right_ - box.right - spare);
@@ -97,13 +104,13 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
             qvRtfWord("ri", right_ - paragraph.box.right - spare) + qvRtfWord("sl", -height) +
             qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
             "\\par\r\n");
-  reached_ = std::min(reached_ + paragraph.box.bottom + height / 20 - top, 1 << 29);
+  Advance(paragraph.box.bottom + height / 20 - top);
 }
 
 void qvRtfLayoutRenderer::WriteDrawnTable(const qvDrawnTable& table) {
   dc_.Write(qvFormatRtfSpacer(TakeRoomDownTo(table.box.top)));
   dc_.Write(qvFormatFlowingRtfTable(table, dc_.GetResources(), table.box.left - left_));
-  reached_ = std::min(reached_ + table.box.Height(), 1 << 29);
+  Advance(table.box.Height());
 }
 
 bool qvRtfLayoutRenderer::WriteFloatingBlock(const qvTextBlock& block) {

@@ -22,6 +22,7 @@ class qvRtfLayoutRenderer : public qvFlowRenderer {
 
   bool HasColumns() const { return GetSection()->GetColumns().size() > 1; }
   std::int32_t TakeRoomDownTo(std::int32_t top);
+  void Advance(std::int32_t height);
 
   qvRtfDC& dc_;
   // On the page: how far down the reader has come, and the edges of its column.

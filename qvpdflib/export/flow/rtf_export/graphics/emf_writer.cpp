@@ -1,7 +1,6 @@
 #include "export/flow/rtf_export/graphics/emf_writer.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "platform/base.h"
 #include "platform/rounding.h"
@@ -35,11 +34,11 @@ namespace {
 constexpr std::uint32_t kOwnObject = 1;
 constexpr std::uint32_t kNullBrush = 0x80000005, kNullPen = 0x80000008;
 
-std::uint32_t PenStyleOf(const qvStroke& stroke) {
-  constexpr std::uint32_t geometric = 0x10000, own_dashes = 7;
+std::uint32_t PenStyleOf(const qvPen& pen) {
+  constexpr std::uint32_t geometric = 0x10000;
   constexpr std::uint32_t caps[] = {0x200, 0, 0x100}, joins[] = {0x2000, 0, 0x1000};
-  return geometric | caps[static_cast<int>(stroke.cap)] | joins[static_cast<int>(stroke.join)] |
-         (stroke.dashes.empty() ? 0 : own_dashes);
+  return geometric | caps[static_cast<int>(pen.GetLineCap())] |
+         joins[static_cast<int>(pen.GetLineJoin())];
 }
 
 }  // namespace
@@ -121,17 +120,11 @@ void qvEmfWriter::FillPath(const qvPath& path, FillRule rule, COLORREF color) {
 }
 
 void qvEmfWriter::StrokePath(const qvPath& path, const qvPen& pen) {
-  constexpr std::size_t most_dashes = 16;
-  const qvStroke stroke = pen.GetStroke();
-  const std::size_t dashes = std::min(stroke.dashes.size(), most_dashes);
   AddPath(path);
   qvLittleEndian arguments;
-  arguments.Long(kOwnObject).Zeros(16).Long(PenStyleOf(stroke));
-  arguments.Long(std::max(qvRounded(stroke.width), 1)).Long(0).Long(pen.GetColor() & 0xFFFFFF);
-  arguments.Long(0).Long(dashes);
-  for (std::size_t i = 0; i < dashes; ++i)
-    arguments.Long(std::max(qvRounded(stroke.dashes[i]), 1));
-  Add(Record::CreatePen, arguments);
+  arguments.Long(kOwnObject).Zeros(16).Long(PenStyleOf(pen));
+  arguments.Long(std::max(qvRounded(pen.GetWidth()), 1)).Long(0).Long(pen.GetColor() & 0xFFFFFF);
+  Add(Record::CreatePen, arguments.Zeros(8));
   DrawWithObject(Record::StrokePath, kNullPen);
 }
 

@@ -16,6 +16,7 @@ class qvEmfWriter {
   // For what follows, in place of the last one; null = none. The matrix leads to the area's twips.
   void SetClip(const qvClipRef& clip, const qvMatrix& matrix);
   void FillPath(const qvPath& path, FillRule rule, COLORREF color);
+  // Without dashes.
   void StrokePath(const qvPath& path, const qvPen& pen);
   // A bitmap as qvWriteBitmapInfo writes it.
   void DrawBitmap(const qvRectF& place, std::string_view bitmap);

@@ -16,6 +16,7 @@ constexpr std::size_t kMostDrawingsInMetafile = 20'000;
 constexpr std::size_t kMostWaitingDrawings = 200'000;
 // A metafile holds them unpacked.
 constexpr std::int64_t kMostPixelsInMetafile = 250'000;
+constexpr float kThickestRule = 60;
 constexpr double kRenderedDotsPerInch = 200;
 
 bool HasPlainPaint(const qvKeptDrawing& drawing) {
@@ -90,11 +91,10 @@ void qvRtfGraphics::Write(std::size_t index, std::span<const qvRect> texts) {
 
 // Some readers put every shape but a picture in front of text and pictures, whatever it says.
 bool qvRtfGraphics::MayHideSomething(std::size_t index, std::span<const qvRect> texts) {
-  constexpr float thickest_rule = 60;
   const qvKeptDrawing& drawing = *drawings_[index].kept;
   const qvRectF box = drawing.Box();
   if (drawing.image || !drawing.fill.IsVisible() ||
-      std::min(box.Width(), box.Height()) <= thickest_rule)
+      std::min(box.Width(), box.Height()) <= kThickestRule)
     return false;
   if (++examined_areas_ > kMostShapesOnPage) return true;
   const qvRect on_paper = ToPaper(box);
@@ -114,7 +114,9 @@ bool qvRtfGraphics::WriteShape(const qvKeptDrawing& drawing) {
 }
 
 bool qvRtfGraphics::WritePathShape(const qvKeptDrawing& drawing) {
-  if (drawing.pen.IsVisible() && !drawing.pen.GetDashArray().empty()) return false;
+  const qvPen& pen = drawing.pen;
+  const bool shows_caps = pen.GetLineCap() != LineCap::Butt && pen.GetWidth() > kThickestRule;
+  if (pen.IsVisible() && (shows_caps || !pen.GetDashArray().empty())) return false;
   const qvPathRef path = drawing.path->Transformed(ToPaper(drawing));
   const qvRtfShapes::Paint paint{drawing.pen.Transformed(ToPaper(drawing)),
                                  drawing.fill.IsVisible() ? drawing.fill.color : qvNoColor};
@@ -153,16 +155,20 @@ bool qvRtfGraphics::WritePictureShape(const qvKeptDrawing& drawing) {
 bool qvRtfGraphics::FitsMetafile(const qvKeptDrawing& drawing) const {
   if (!HasPlainPaint(drawing) || group_.size() >= kMostDrawingsInMetafile) return false;
   const qvDrawnImage* const image = drawing.image.get();
-  // Readers fill by the even-odd rule, whatever the file says.
-  if (!image) return !drawing.FillsWhatItWindsTwice();
-  return !image->mask && !image->stencil && shape_count_ < kMostShapesOnPage &&
-         std::int64_t{image->rows->Width()} * image->rows->Height() <= kMostPixelsInMetafile;
+  // Whatever the file says, some readers fill by the even-odd rule and draw solid lines.
+  if (!image) {
+    return !drawing.FillsWhatItWindsTwice() &&
+           (!drawing.pen.IsVisible() || drawing.pen.GetStroke().dashes.empty());
+  }
+  return !image->mask && !image->stencil && group_pixels_ <= kMostPixelsInMetafile;
 }
 
 void qvRtfGraphics::AddToGroup(const Drawing& drawing) {
   constexpr float near = 720;
   const bool is_far = drawing.reach.Inflated(near, near).Intersected(group_box_).IsEmpty();
   if (is_far && shape_count_ < kMostShapesOnPage) Flush();
+  if (const qvDrawnImage* const image = drawing.kept->image.get())
+    group_pixels_ += std::int64_t{image->rows->Width()} * image->rows->Height();
   group_needs_pixels_ = group_needs_pixels_ || !FitsMetafile(*drawing.kept);
   group_.push_back(drawing.kept);
   group_box_ = group_box_.United(drawing.reach);
@@ -174,6 +180,7 @@ void qvRtfGraphics::Flush() {
   ++shape_count_;
   group_.clear();
   group_box_ = {};
+  group_pixels_ = 0;
 }
 
 bool qvRtfGraphics::WritePixels() {

@@ -1,7 +1,7 @@
 // Decides what becomes of each path and picture of a page. Lines, rectangles and upright pictures
 // are shapes of their own. What needs a clip, curves or holes goes into a metafile together with
 // its neighbours; where a metafile can't show one of them (gradients, patterns, transparency,
-// turned pictures), they all become pixels.
+// dashes, turned pictures), they all become pixels.
 #pragma once
 
 #include <memory>
@@ -57,5 +57,6 @@ class qvRtfGraphics {
 
   std::vector<std::shared_ptr<const qvKeptDrawing>> group_;
   qvRectF group_box_;
+  std::int64_t group_pixels_ = 0;  // of its pictures
   bool group_needs_pixels_ = false;
 };
