@@ -72,8 +72,9 @@ class CharStringMachine {
   double Pop() { return count_ > 0 ? stack_[--count_] : 0; }
   std::int64_t PopInteger() { return static_cast<std::int64_t>(Pop()); }
   bool Need(std::size_t count) {
-    if (count_ < count) Fail();
-    return !has_failed_;
+    if (count_ >= count) return !has_failed_;
+    Fail();
+    return false;
   }
   void Fail() { has_failed_ = has_ended_ = true; }
 
