@@ -25,7 +25,7 @@ step(${CMAKE_COMMAND} --build "${place}/host")
 
 # What the README shows is what was built.
 file(READ "${SOURCE}/README.md" readme)
-foreach(name show create change)
+foreach(name show create change fields export)
   step("${place}/host/${name}")
   file(READ "${SOURCE}/examples/host/${name}.cpp" program)
   string(FIND "${readme}" "${program}" found)
@@ -35,3 +35,4 @@ foreach(name show create change)
 endforeach()
 step(qpdf --check hello.pdf)
 step(qpdf --check filled.pdf)
+step(unzip -tq letter.docx)
