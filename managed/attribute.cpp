@@ -3,8 +3,8 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "platform/text.h"
-#include "report/model/automation.h"
-#include "report/model/dynamicattribute.h"
+#include "report/model/attributes/automation.h"
+#include "report/model/attributes/dynamic_attribute.h"
 
 namespace Varkel::Folvane {
 

@@ -5,7 +5,7 @@
 
 #include "managed/exceptions.h"
 #include "managed/inside/link.h"
-#include "pdf/document/bookmark.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 
 namespace Varkel::Folvane {

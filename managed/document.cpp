@@ -1,12 +1,12 @@
 // The life of a document, its state, and what a host that shows it to a user asks of it. Files,
-// pages and objects stand in documentfiles.cpp, documentpages.cpp and documentobjects.cpp.
+// pages and objects stand in files.cpp, pages.cpp and objects.cpp.
 #include "managed/document.h"
 
 #include "managed/inside/link.h"
 #include "managed/inside/panel_core.h"
 #include "managed/inside/window_link.h"
 #include "managed/report_view.h"
-#include "pdf/document/encryption.h"
+#include "pdf/document/encryption/encryption.h"
 #include "view/window/report_view_wnd.h"
 
 namespace Varkel::Folvane {

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "platform/crypto.h"
+#include "platform/crypto/crypto.h"
 
 namespace Varkel::Folvane {
 

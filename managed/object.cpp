@@ -5,7 +5,7 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "managed/page.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 
 namespace Varkel::Folvane {
 

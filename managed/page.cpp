@@ -2,7 +2,7 @@
 
 #include "managed/exceptions.h"
 #include "managed/inside/link.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 
 namespace Varkel::Folvane {
 

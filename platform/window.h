@@ -12,8 +12,8 @@
 #include <vector>
 
 #include "platform/base.h"
-#include "platform/canvas.h"
-#include "platform/clock.h"
+#include "platform/canvas/canvas.h"
+#include "platform/system/clock.h"
 #include "platform/window_vocabulary.h"
 
 class qvTopWindow;

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "colorspace/image.h"
-#include "colorspace/shading.h"
+#include "colorspace/images/image.h"
+#include "colorspace/shadings/shading.h"
 
 namespace {
 

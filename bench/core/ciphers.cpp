@@ -1,9 +1,9 @@
 // Ciphers and digests over a megabyte; `openssl speed -evp NAME` is what to compare with.
 #include <benchmark/benchmark.h>
 
-#include "core/cipher.h"
-#include "core/md5.h"
-#include "core/sha256.h"
+#include "core/ciphers/cipher.h"
+#include "core/ciphers/md5.h"
+#include "core/ciphers/sha256.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The text forms, run lengths and predictors over ten megabytes.
-#include "core/filters.h"
+#include "core/filters/filters.h"
 
 #include <benchmark/benchmark.h>
 
-#include "core/filterchain.h"
-#include "core/stream.h"
+#include "core/filters/filter_chain.h"
+#include "core/streams/stream.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "core/filters.h"
+#include "core/filters/filters.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 // an import waits for: the markup read back.
 #include <benchmark/benchmark.h>
 
-#include "core/metrostring.h"
-#include "core/string.h"
-#include "platform/xml.h"
-#include "platform/zip.h"
+#include "core/packages/metro_string.h"
+#include "core/text/string.h"
+#include "platform/formats/xml.h"
+#include "platform/formats/zip.h"
 
 namespace {
 

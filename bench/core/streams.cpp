@@ -1,11 +1,11 @@
 // Streams as lexers and writers use them, against the same loop over plain memory.
-#include "core/stream.h"
+#include "core/streams/stream.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cstring>
 
-#include "core/filterchain.h"
+#include "core/filters/filter_chain.h"
 
 namespace {
 

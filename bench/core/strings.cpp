@@ -8,8 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/map.h"
-#include "core/string.h"
+#include "core/values/map.h"
+#include "core/text/string.h"
 #include "platform/text.h"
 
 namespace {

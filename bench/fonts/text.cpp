@@ -1,11 +1,11 @@
 // What drawing and searching pages ask of fonts: codes of a run, their text, character maps.
 #include <benchmark/benchmark.h>
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "fonts/classes.h"
 #include "fonts/font.h"
-#include "pdf/syntax/classtable.h"
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
 
 namespace {
 

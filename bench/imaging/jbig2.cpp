@@ -1,5 +1,5 @@
 // A page as a scanner gives it: A4 at 600 dpi, in generic coding.
-#include "imaging/jbig2.h"
+#include "imaging/jbig2/jbig2.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 // What heavy pages ask of the canvas, on an A4 page at 150 dpi. Two outside renderers draw the
 // same pages as PDF documents, as a measure (they also start up and parse).
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 
 #include <benchmark/benchmark.h>
 

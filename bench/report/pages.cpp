@@ -4,14 +4,14 @@
 #include <random>
 
 #include "colorspace/classes.h"
-#include "core/stream.h"
-#include "dc/windowsdc.h"
+#include "core/streams/stream.h"
+#include "dc/screen/windows_dc.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/syntax/classtable.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/pagecontent.h"
-#include "report/pages/reportpage.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "report/document/report_doc.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

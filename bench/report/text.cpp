@@ -1,11 +1,11 @@
 // The time of a layout grows as the text does, whatever that is like.
 #include <benchmark/benchmark.h>
 
-#include "dc/qvdc.h"
-#include "pdf/syntax/classtable.h"
-#include "report/document/reportdoc.h"
-#include "report/text/formattext.h"
-#include "report/text/taggedtext.h"
+#include "dc/device.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "report/document/report_doc.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/tagged_text.h"
 
 namespace {
 

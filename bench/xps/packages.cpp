@@ -7,12 +7,12 @@
 #include <iterator>
 
 #include "colorspace/classes.h"
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/syntax/classtable.h"
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 

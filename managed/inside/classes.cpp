@@ -4,7 +4,7 @@
 #include "colorspace/classes.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/objects/class_table.h"
 
 const qvPDFClassTable& qvEngineClasses() {
   static const qvPDFClassTable classes = [] {

@@ -1,6 +1,6 @@
 #include "managed/inside/container.h"
 #include "managed/inside/panel_core.h"
-#include "report/document/reportview.h"
+#include "report/document/showing/report_view.h"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "managed/events.h"
-#include "report/document/controlcontainer.h"
+#include "report/document/host/control_container.h"
 
 namespace Varkel::Folvane::Inside {
 

@@ -1,7 +1,7 @@
 // Plugs the exporters and importers into the documents of hosts.
 #pragma once
 
-#include "report/document/document_services.h"
+#include "report/document/host/document_services.h"
 
 namespace Varkel::Folvane::Inside {
 

@@ -4,10 +4,10 @@
 #include "managed/inside/panel_core.h"
 #include "managed/inside/services.h"
 #include "managed/library.h"
-#include "pdf/document/encryption.h"
-#include "report/document/enginestate.h"
-#include "report/document/reportview.h"
-#include "report/document/savejob.h"
+#include "pdf/document/encryption/encryption.h"
+#include "report/document/engine_state.h"
+#include "report/document/showing/report_view.h"
+#include "report/document/files/save_job.h"
 
 namespace Varkel::Folvane::Inside {
 

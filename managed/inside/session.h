@@ -14,7 +14,7 @@
 #include "managed/document.h"
 #include "managed/inside/call.h"
 #include "managed/inside/container.h"
-#include "report/document/undomanager.h"
+#include "report/document/editing/undo_manager.h"
 
 class qvWindow;
 

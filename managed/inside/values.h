@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "managed/value.h"
-#include "report/model/attributevalue.h"
+#include "report/model/attributes/attribute_value.h"
 
 namespace Varkel::Folvane::Inside {
 

@@ -3,10 +3,10 @@
 #include <map>
 #include <mutex>
 
-#include "platform/crypto.h"
+#include "platform/crypto/crypto.h"
 #include "platform/crypto/private_key.h"
-#include "platform/files.h"
-#include "platform/settings.h"
+#include "platform/system/files.h"
+#include "platform/system/settings.h"
 
 namespace {
 

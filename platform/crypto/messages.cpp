@@ -2,9 +2,9 @@
 // read the content itself. The mathematics, and reading what others wrote, are its work.
 #include <algorithm>
 
-#include "platform/crypto.h"
+#include "platform/crypto/crypto.h"
 #include "platform/crypto/private_key.h"
-#include "platform/http.h"
+#include "platform/system/http.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <memory>
 
 #include "platform/crypto/der.h"
-#include "platform/shared_library.h"
+#include "platform/system/shared_library.h"
 
 class OpenSSL {
  public:

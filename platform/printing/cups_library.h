@@ -4,7 +4,7 @@
 #include <cups/cups.h>
 #include <cups/pwg.h>
 
-#include "platform/shared_library.h"
+#include "platform/system/shared_library.h"
 
 #define FOLVANE_CUPS_FUNCTION(name) decltype(&::name) name = Find<decltype(::name)>(#name)
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/files.h"
-#include "platform/printing.h"
+#include "platform/system/files.h"
+#include "platform/printing/printing.h"
 #include "platform/printing/cups_library.h"
 #include "platform/text.h"
 

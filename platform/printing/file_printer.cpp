@@ -1,7 +1,7 @@
 #include <limits>
 
-#include "platform/printing.h"
-#include "platform/settings.h"
+#include "platform/printing/printing.h"
+#include "platform/system/settings.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "psinterpreter/objects/object.h"
 
 // The scanner has read a comment from the file; `text` is what follows its first percent sign.

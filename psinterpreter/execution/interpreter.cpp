@@ -4,7 +4,7 @@
 #include <new>
 #include <unordered_set>
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "core/ascii85.h"
-#include "core/asciihex.h"
+#include "core/filters/ascii85.h"
+#include "core/filters/ascii_hex.h"
 #include "platform/text.h"
 #include "psinterpreter/execution/comments.h"
 #include "psinterpreter/execution/interpreter.h"

@@ -1,6 +1,6 @@
 #include "psinterpreter/execution/settings.h"
 
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 
 psSettings psReadInterpreterSettings() {
   constexpr std::string_view section = "PSInterpreter";

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/asciihex.h"
+#include "core/filters/ascii_hex.h"
 
 // ---- eexec ---------------------------------------------------------------------
 

@@ -3,9 +3,9 @@
 
 #include <string>
 
-#include "core/coder.h"
-#include "core/filters.h"
-#include "imaging/lzw.h"
+#include "core/filters/coder.h"
+#include "core/filters/filters.h"
+#include "imaging/coding/lzw.h"
 
 // The cipher of Type 1 fonts, binary or in hexadecimal digits. Its data has no end of its own, so
 // it takes only what `room` bytes need.

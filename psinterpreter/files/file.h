@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "psinterpreter/objects/memory.h"
 
 class psFile : public psStorage {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/ascii85.h"
-#include "core/asciihex.h"
-#include "core/flate.h"
-#include "core/runlength.h"
-#include "imaging/fax.h"
-#include "imaging/jpeg.h"
+#include "core/filters/ascii85.h"
+#include "core/filters/ascii_hex.h"
+#include "core/filters/flate.h"
+#include "core/filters/run_length.h"
+#include "imaging/fax/fax.h"
+#include "imaging/jpeg/jpeg.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/decoders.h"
 #include "psinterpreter/files/sources.h"

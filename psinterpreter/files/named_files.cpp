@@ -1,6 +1,6 @@
 #include "psinterpreter/files/named_files.h"
 
-#include "platform/plain_folder.h"
+#include "platform/system/plain_folder.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/sources.h"
 

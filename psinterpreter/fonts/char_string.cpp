@@ -5,8 +5,8 @@
 #include <cmath>
 #include <span>
 
-#include "fonts/glyphnames.h"
-#include "fonts/sfnt.h"
+#include "fonts/codes/glyph_names.h"
+#include "fonts/writers/sfnt.h"
 
 namespace {
 

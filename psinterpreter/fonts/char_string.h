@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "platform/geometry.h"
 
 // What the glyphs of one font share. All programs come as the font holds them.

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "fonts/cmap.h"
+#include "fonts/codes/cmap.h"
 #include "psinterpreter/execution/interpreter.h"
 
 class psCodeMap final : public psStorage {

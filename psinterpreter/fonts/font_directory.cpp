@@ -1,6 +1,6 @@
 #include "psinterpreter/fonts/font_directory.h"
 
-#include "fonts/glyphnames.h"
+#include "fonts/codes/glyph_names.h"
 #include "psinterpreter/execution/resources.h"
 #include "psinterpreter/fonts/code_map.h"
 #include "psinterpreter/fonts/installed_font.h"

@@ -1,6 +1,6 @@
 #include "psinterpreter/fonts/font_program.h"
 
-#include "fonts/glyphnames.h"
+#include "fonts/codes/glyph_names.h"
 
 const psGlyph* psFontProgram::Find(std::string_view name, std::uint32_t cid) const {
   const auto look = [](const auto& glyphs, const auto& key) {

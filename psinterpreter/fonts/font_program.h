@@ -11,7 +11,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "platform/fontface.h"
+#include "platform/fonts/font_face.h"
 #include "psinterpreter/fonts/true_type.h"
 
 // Never changes once its program has it. Lengths are in the units of that program.

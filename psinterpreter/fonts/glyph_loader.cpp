@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fonts/cmap.h"
+#include "fonts/codes/cmap.h"
 #include "platform/text.h"
 #include "psinterpreter/fonts/installed_font.h"
 #include "psinterpreter/objects/conversions.h"

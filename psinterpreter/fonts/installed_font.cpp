@@ -1,8 +1,8 @@
 #include "psinterpreter/fonts/installed_font.h"
 
-#include "core/fontnames.h"
-#include "fonts/glyphnames.h"
-#include "platform/fonts.h"
+#include "core/text/font_names.h"
+#include "fonts/codes/glyph_names.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 std::string psNormalizeFontName(std::string_view name) {

@@ -1,6 +1,6 @@
 #include "psinterpreter/fonts/procedure_sets.h"
 
-#include "core/asciihex.h"
+#include "core/filters/ascii_hex.h"
 #include "psinterpreter/execution/resources.h"
 #include "psinterpreter/files/file.h"
 #include "psinterpreter/fonts/code_map.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/fontface.h"
+#include "platform/fonts/font_face.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "fonts/sfnt.h"
+#include "fonts/writers/sfnt.h"
 #include "platform/geometry.h"
 
 struct psTrueTypeGlyph {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imaging/bits.h"
+#include "imaging/coding/bits.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/file.h"
 #include "psinterpreter/graphics/colors.h"

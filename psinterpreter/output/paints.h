@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "platform/geometry.h"
 #include "psinterpreter/objects/memory.h"
 

@@ -1,7 +1,7 @@
 #include "ades/classes.h"
 
 #include "ades/signature.h"
-#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/objects/class_table.h"
 
 void qvAddSignatureClasses(qvPDFClassTable& classes) {
   classes.Add<qvPDFSignature>("Signature");

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/filters.h"
-#include "core/stream.h"
-#include "pdf/document/copybytes.h"
+#include "core/filters/filters.h"
+#include "core/streams/stream.h"
+#include "pdf/document/saving/copy_bytes.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/dates.h"
-#include "core/stream.h"
+#include "core/text/dates.h"
+#include "core/streams/stream.h"
 #include "pdf/document/document.h"
-#include "pdf/syntax/source.h"
-#include "pdf/syntax/target.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/writing/target.h"
 
 qvPDFSignature::qvPDFSignature() {
   SetDefaults();

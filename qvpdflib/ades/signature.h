@@ -7,8 +7,8 @@
 
 #include "ades/executive.h"
 #include "ades/signature_parts.h"
-#include "pdf/document/annot.h"
-#include "pdf/document/signature.h"
+#include "pdf/document/annotations/annot.h"
+#include "pdf/document/saving/signature.h"
 
 class qvPDFDocument;
 

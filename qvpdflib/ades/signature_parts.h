@@ -1,7 +1,7 @@
 // The dictionaries inside of a signature: which programs made it, and what it permits afterwards.
 #pragma once
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/objects/core_object.h"
 
 class qvSigBuildData : public qvPDFCoreObject {
  public:

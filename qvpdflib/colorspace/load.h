@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/reading/source.h"
 
 // Null when the value leads to nothing of the class.
 template <class T>

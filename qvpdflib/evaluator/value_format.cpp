@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/date_pattern.h"
-#include "core/dates.h"
-#include "core/digit_groups.h"
+#include "core/text/date_pattern.h"
+#include "core/text/dates.h"
+#include "core/text/digit_groups.h"
 #include "evaluator/conversions.h"
 #include "evaluator/evaluator.h"
 #include "platform/text.h"

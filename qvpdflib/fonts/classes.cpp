@@ -1,9 +1,9 @@
 #include "fonts/classes.h"
 
 #include "fonts/font.h"
-#include "fonts/fontdescriptor.h"
-#include "fonts/fontencoding.h"
-#include "pdf/syntax/classtable.h"
+#include "fonts/font_descriptor.h"
+#include "fonts/codes/font_encoding.h"
+#include "pdf/syntax/objects/class_table.h"
 
 void qvAddFontClasses(qvPDFClassTable& classes) {
   classes.Add<qvPDFFont>("Font");

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
 std::string_view qvPDFFontSubtypeName(FontKind kind) {

@@ -14,11 +14,11 @@
 #include <string_view>
 #include <vector>
 
-#include "fonts/fontcodes.h"
-#include "fonts/fontdescriptor.h"
-#include "fonts/fontencoding.h"
-#include "fonts/linefont.h"
-#include "pdf/syntax/resource.h"
+#include "fonts/codes/font_codes.h"
+#include "fonts/font_descriptor.h"
+#include "fonts/codes/font_encoding.h"
+#include "fonts/line_font.h"
+#include "pdf/syntax/objects/resource.h"
 
 // The numbers are seen by hosts.
 enum class FontKind : std::int32_t {
@@ -134,7 +134,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The face that draws the font; null for Type 3 fonts, and when the machine has no fonts.
   const std::shared_ptr<const qvFontFace>& GetFace() const { return GetCodes().GetProgram().face; }
 
-  // ---- Font programs (fontprogram.cpp) ----
+  // ---- Font programs (font_program.cpp) ----
   // The embedded program; null when there is none.
   qvFontFace::Data GetFontProgramData() const;
   // Embeds a program, in the descendant of a composite font.

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/fontnames.h"
-#include "fonts/cffwriter.h"
+#include "core/text/font_names.h"
+#include "fonts/writers/cff_writer.h"
 #include "fonts/font.h"
-#include "fonts/fontwriter.h"
-#include "fonts/glyphnames.h"
+#include "fonts/writers/font_writer.h"
+#include "fonts/codes/glyph_names.h"
 #include "platform/text.h"
 
 namespace {

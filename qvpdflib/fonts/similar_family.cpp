@@ -1,8 +1,8 @@
 #include "fonts/similar_family.h"
 
-#include "core/fontnames.h"
+#include "core/text/font_names.h"
 #include "fonts/font.h"
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 namespace {

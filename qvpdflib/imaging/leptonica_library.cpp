@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "imaging/color/quantizer.h"
-#include "platform/shared_library.h"
+#include "platform/system/shared_library.h"
 
 namespace {
 

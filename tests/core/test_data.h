@@ -1,8 +1,8 @@
 // What the tests of streams, filters and ciphers share.
 #pragma once
 
-#include "core/filters.h"
-#include "core/stream.h"
+#include "core/filters/filters.h"
+#include "core/streams/stream.h"
 #include "tests/support/bytes.h"
 
 inline Bytes FromHex(std::string_view digits) {

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "fonts/classes.h"
-#include "fonts/fontwriter.h"
+#include "fonts/writers/font_writer.h"
 #include "fonts/similar_family.h"
-#include "pdf/syntax/classtable.h"
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 #include "tests/support/files.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "imaging/stream.h"
+#include "imaging/coding/stream.h"
 #include "tests/support/files.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "tests/managed/host.h"
-#include "tests/support/comparepdf.h"
+#include "tests/support/compare_pdf.h"
 
 namespace {
 

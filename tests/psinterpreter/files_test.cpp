@@ -2,14 +2,14 @@
 
 #include <random>
 
-#include "core/ascii85.h"
-#include "core/asciihex.h"
-#include "core/filters.h"
-#include "core/runlength.h"
-#include "imaging/fax.h"
-#include "imaging/jpeg.h"
-#include "imaging/lzw.h"
-#include "platform/settings.h"
+#include "core/filters/ascii85.h"
+#include "core/filters/ascii_hex.h"
+#include "core/filters/filters.h"
+#include "core/filters/run_length.h"
+#include "imaging/fax/fax.h"
+#include "imaging/jpeg/jpeg.h"
+#include "imaging/coding/lzw.h"
+#include "platform/system/settings.h"
 #include "tests/psinterpreter/job.h"
 #include "tests/support/files.h"
 

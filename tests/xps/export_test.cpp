@@ -2,9 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "report/objects/frame.h"
-#include "report/objects/gradientbrush.h"
-#include "report/pages/reportpage.h"
+#include "report/objects/shapes/frame.h"
+#include "report/objects/brushes/gradient_brush.h"
+#include "report/pages/report_page.h"
 #include "tests/support/matches.h"
 #include "tests/xps/test_package.h"
 #include "xps/export/metro_export.h"

@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "fonts/fontexport.h"
-#include "platform/fonts.h"
-#include "report/document/enginestate.h"
-#include "report/objects/picture.h"
-#include "report/pages/reportpage.h"
+#include "fonts/font_export.h"
+#include "platform/fonts/installed_fonts.h"
+#include "report/document/engine_state.h"
+#include "report/objects/pictures/picture.h"
+#include "report/pages/report_page.h"
 #include "tests/xps/test_package.h"
 #include "xps/package/reach_package.h"
 

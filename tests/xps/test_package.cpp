@@ -3,16 +3,16 @@
 #include <gtest/gtest.h>
 
 #include "colorspace/classes.h"
-#include "core/zippackage.h"
+#include "core/packages/zip_package.h"
 #include "fonts/classes.h"
-#include "imaging/png.h"
+#include "imaging/files/png.h"
 #include "pdf/document/classes.h"
-#include "pdf/syntax/classtable.h"
-#include "platform/canvas.h"
-#include "platform/fonts.h"
-#include "platform/settings.h"
-#include "report/document/rendering.h"
-#include "report/document/reporterror.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "platform/canvas/canvas.h"
+#include "platform/fonts/installed_fonts.h"
+#include "platform/system/settings.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_error.h"
 #include "xps/package/xps_package.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "tests/support/files.h"
 
 // Pages of 200 by 100 units. They may name "/Resources/font.ttf", and "/Resources/Deep/four.png",

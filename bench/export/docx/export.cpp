@@ -4,13 +4,13 @@
 #include <random>
 
 #include "colorspace/classes.h"
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "export/docx/docx_export.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/document/page.h"
-#include "pdf/syntax/classtable.h"
-#include "report/document/reportdoc.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

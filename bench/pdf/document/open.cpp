@@ -2,11 +2,11 @@
 // the square of their size.
 #include <benchmark/benchmark.h>
 
-#include "bench/pdf/document/bigpdf.h"
+#include "bench/pdf/document/big_pdf.h"
 #include "pdf/document/classes.h"
 #include "pdf/document/document.h"
-#include "pdf/document/page.h"
-#include "pdf/syntax/classtable.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/objects/class_table.h"
 
 namespace {
 

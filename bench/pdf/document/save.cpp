@@ -9,7 +9,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "bench/pdf/document/bigpdf.h"
+#include "bench/pdf/document/big_pdf.h"
 
 extern char** environ;
 

@@ -2,9 +2,9 @@
 // file, out of plain files and out of object streams.
 #include <benchmark/benchmark.h>
 
-#include "pdf/syntax/classtable.h"
-#include "pdf/syntax/source.h"
-#include "pdf/syntax/target.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/writing/target.h"
 
 namespace {
 

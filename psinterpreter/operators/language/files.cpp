@@ -1,6 +1,6 @@
 // Reading, writing and running files, and printing to the standard output.
-#include "core/asciihex.h"
-#include "platform/plain_folder.h"
+#include "core/filters/ascii_hex.h"
+#include "platform/system/plain_folder.h"
 #include "psinterpreter/files/filters.h"
 #include "psinterpreter/files/named_files.h"
 #include "psinterpreter/files/sources.h"

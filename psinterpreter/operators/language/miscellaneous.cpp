@@ -2,7 +2,7 @@
 // interactive executive, and the contexts and view clips of display systems.
 #include <unordered_set>
 
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 #include "psinterpreter/operators/tables.h"
 
 namespace {

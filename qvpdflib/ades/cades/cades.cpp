@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ades/cades/attribute_values.h"
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 
 namespace {
 

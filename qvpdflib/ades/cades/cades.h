@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "platform/base.h"
-#include "platform/crypto.h"
+#include "platform/crypto/crypto.h"
 
 struct CAdESOptions {
   // Also takes the server from the setting "TimeStampServerUrl" of the section "Signatures".

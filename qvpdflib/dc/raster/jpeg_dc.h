@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "dc/export_file.h"
+#include "dc/export/export_file.h"
 #include "dc/raster/raster_dc.h"
 
 class qvJPegDC final : public qvRasterDC {

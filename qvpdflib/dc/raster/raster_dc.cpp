@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "dc/export_file.h"
-#include "dc/windowsdc.h"
+#include "dc/export/export_file.h"
+#include "dc/screen/windows_dc.h"
 
 void qvRasterDC::StartPage(int width, int height) {
   const auto pixels = [&](int twips) {

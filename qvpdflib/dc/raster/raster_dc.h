@@ -8,8 +8,8 @@
 #include <span>
 #include <vector>
 
-#include "dc/qvdc.h"
-#include "imaging/jpeg.h"
+#include "dc/device.h"
+#include "imaging/jpeg/jpeg.h"
 
 class qvIOBasic;
 

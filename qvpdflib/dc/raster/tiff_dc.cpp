@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "imaging/lzw.h"
-#include "platform/settings.h"
+#include "imaging/coding/lzw.h"
+#include "platform/system/settings.h"
 
 std::unique_ptr<qvTiffDC> qvTiffDC::Create(const std::filesystem::path& file,
                                            std::uint32_t resolution, std::uint32_t format) {

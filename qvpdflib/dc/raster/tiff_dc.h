@@ -6,11 +6,11 @@
 #include <memory>
 #include <optional>
 
-#include "dc/export_file.h"
+#include "dc/export/export_file.h"
 #include "dc/raster/raster_dc.h"
 #include "dc/raster/tiff_writer.h"
 #include "imaging/color/popular_colors.h"
-#include "imaging/fax.h"
+#include "imaging/fax/fax.h"
 
 class qvTiffDC : public qvRasterDC {
  public:

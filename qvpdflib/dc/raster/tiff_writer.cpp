@@ -4,7 +4,7 @@
 #include <limits>
 #include <map>
 
-#include "dc/export_file.h"
+#include "dc/export/export_file.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <fstream>
 #include <iterator>
 
-#include "core/docxsettings.h"
+#include "core/settings/docx_settings.h"
 #include "export/docx/device/docx_dc.h"
 #include "export/docx/package/part_store.h"
-#include "platform/settings.h"
-#include "report/document/reportdoc.h"
+#include "platform/system/settings.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "fonts/glyphnames.h"
+#include "fonts/codes/glyph_names.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "imaging/leptonica_library.h"
 #include "imaging/ocr/tesseract_library.h"
 #include "imaging/raster/image_files.h"
-#include "platform/canvas.h"
-#include "platform/process.h"
-#include "platform/settings.h"
+#include "platform/canvas/canvas.h"
+#include "platform/system/process.h"
+#include "platform/system/settings.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imaging/byte_reader.h"
+#include "imaging/coding/byte_reader.h"
 #include "platform/text.h"
 
 VARIANT COCROptions::ToVariant() const {

@@ -3,7 +3,7 @@
 
 #include <tesseract/capi.h>
 
-#include "platform/shared_library.h"
+#include "platform/system/shared_library.h"
 
 struct TesseractLibrary {
   // Null when it isn't installed.

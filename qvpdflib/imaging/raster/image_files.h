@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "imaging/image.h"
-#include "imaging/stream.h"
+#include "imaging/coding/stream.h"
 
 img_status img_bmp_read(vgl_stream& stream, vgl_image& image);
 // Only the rows stand in the stream; the header is one of 40 bytes.

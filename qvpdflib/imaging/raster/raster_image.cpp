@@ -10,7 +10,7 @@
 #include "imaging/raster/image_files.h"
 #include "imaging/raster/pixel_operations.h"
 #include "imaging/raster/resample.h"
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,9 +2,9 @@
 // and fonts are written only when they change, and glyphs that go on along one line become one run.
 #pragma once
 
-#include "dc/pdfdccontent.h"
+#include "dc/pdf/content.h"
 #include "import/postscript/job_resources.h"
-#include "pdf/syntax/streamwrapper.h"
+#include "pdf/syntax/stream_wrapper.h"
 
 class qvPSContentWriter {
  public:

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "psinterpreter/execution/interpreter.h"
-#include "report/document/enginestate.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/reportpage.h"
+#include "report/document/engine_state.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "import/postscript/content_writer.h"
 #include "import/postscript/job_input.h"
-#include "pdf/document/openresult.h"
+#include "pdf/document/opening/open_result.h"
 #include "psinterpreter/execution/instance.h"
 
 class qvReportDoc;

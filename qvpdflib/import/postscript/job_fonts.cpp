@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fonts/cffwriter.h"
+#include "fonts/writers/cff_writer.h"
 #include "platform/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "platform/geometry.h"
 
 struct qvPSJobInput {

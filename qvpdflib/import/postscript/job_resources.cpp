@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/filters.h"
+#include "core/filters/filters.h"
 #include "import/postscript/content_writer.h"
 
 namespace {

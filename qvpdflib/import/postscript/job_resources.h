@@ -6,8 +6,8 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "colorspace/image.h"
-#include "colorspace/pattern.h"
+#include "colorspace/images/image.h"
+#include "colorspace/shadings/pattern.h"
 #include "import/postscript/job_fonts.h"
 #include "psinterpreter/output/records.h"
 

@@ -5,9 +5,9 @@
 
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "javascript/engine/utf8.h"
+#include "javascript/engine/values/utf8.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 // ---- Texts ----
 

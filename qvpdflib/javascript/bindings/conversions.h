@@ -8,9 +8,9 @@
 #include <span>
 #include <string>
 
-#include "javascript/engine/array.h"
-#include "javascript/engine/function.h"
-#include "report/model/attributevalue.h"
+#include "javascript/engine/values/array.h"
+#include "javascript/engine/values/function.h"
+#include "report/model/attributes/attribute_value.h"
 
 // ---- Texts ----
 // Good for as long as the roots.

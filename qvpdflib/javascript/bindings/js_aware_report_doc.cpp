@@ -3,7 +3,7 @@
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/script_context.h"
 #include "javascript/bindings/script_events.h"
-#include "report/document/enginestate.h"
+#include "report/document/engine_state.h"
 #include "report/fields/field.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 class JSPdfDocument;
 class JSScriptContext;

@@ -2,7 +2,7 @@
 // apart.
 #pragma once
 
-#include "javascript/engine/error.h"
+#include "javascript/engine/values/error.h"
 
 enum class JSPdfErrorKind {
   InvalidGet,

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "javascript/engine/object.h"
+#include "javascript/engine/values/object.h"
 
 template <class Object>
 struct JSPropertyRow {

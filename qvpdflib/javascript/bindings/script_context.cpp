@@ -4,10 +4,10 @@
 
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/pdf_errors.h"
-#include "javascript/engine/library.h"
-#include "javascript/engine/library_state.h"
+#include "javascript/engine/library/library.h"
+#include "javascript/engine/library/library_state.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/text.h"
-#include "report/fields/widget.h"
+#include "report/fields/widgets/widget.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The object "event", which tells a script why it runs and takes its answer.
 #pragma once
 
-#include "javascript/engine/object.h"
+#include "javascript/engine/values/object.h"
 
 class qvObject;
 struct qvFieldEvent;

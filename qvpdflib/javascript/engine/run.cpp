@@ -2,10 +2,10 @@
 
 #include <new>
 
-#include "javascript/engine/chunk.h"
-#include "javascript/engine/error.h"
-#include "javascript/engine/interpreter.h"
-#include "javascript/engine/utf8.h"
+#include "javascript/engine/parser/chunk.h"
+#include "javascript/engine/values/error.h"
+#include "javascript/engine/machine/interpreter.h"
+#include "javascript/engine/values/utf8.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include <optional>
 #include <string>
 
-#include "javascript/engine/error.h"
-#include "javascript/engine/heap.h"
+#include "javascript/engine/values/error.h"
+#include "javascript/engine/memory/heap.h"
 
 struct JSScriptFailure {
   std::string text;

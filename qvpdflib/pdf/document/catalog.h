@@ -3,7 +3,7 @@
 // keys that have no member here are kept like those of any object.
 #pragma once
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/objects/core_object.h"
 
 class qvFDFDocument;
 class qvPDFAcroFormDictionary;

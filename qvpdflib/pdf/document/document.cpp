@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "core/uniquenames.h"
+#include "core/text/unique_names.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/coredocument.h"
-#include "pdf/document/destination.h"
-#include "pdf/document/encryption.h"
-#include "pdf/document/page.h"
-#include "pdf/document/pagelist.h"
-#include "pdf/document/privatedata.h"
-#include "pdf/syntax/classtable.h"
-#include "pdf/syntax/source.h"
+#include "pdf/document/core_document.h"
+#include "pdf/document/navigation/destination.h"
+#include "pdf/document/encryption/encryption.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/metadata/private_data.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
 
 qvPDFDocument::qvPDFDocument(const qvPDFClassTable& classes)
     : IqvPDFOwner(classes),

@@ -4,7 +4,7 @@
 // The report document has one of these (a subclass whose hooks, at the end of the class, ask
 // their owner); tools and tests use it as it is. One thread at a time uses a document with all
 // that belongs to it. The longer strands stand in files of their own: open.cpp, received.cpp,
-// pagelist.cpp, encryption.cpp, save*.cpp, merge.cpp, navigation.cpp, attachments.cpp.
+// page_list.cpp, encryption.cpp, save*.cpp, merge.cpp, navigation.cpp, attachments.cpp.
 #pragma once
 
 #include <array>
@@ -14,13 +14,13 @@
 #include <string_view>
 #include <vector>
 
-#include "core/coder.h"
-#include "core/pageformat.h"
-#include "pdf/document/openresult.h"
-#include "pdf/document/privatedata.h"
-#include "pdf/document/savesettings.h"
-#include "pdf/syntax/owner.h"
-#include "pdf/syntax/resource.h"
+#include "core/filters/coder.h"
+#include "core/settings/page_format.h"
+#include "pdf/document/opening/open_result.h"
+#include "pdf/document/metadata/private_data.h"
+#include "pdf/document/saving/save_settings.h"
+#include "pdf/syntax/objects/owner.h"
+#include "pdf/syntax/objects/resource.h"
 
 struct IStream;
 class IqvPDFCipher;
@@ -84,7 +84,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   void RemoveSignature(const qvPDFCoreObject* signature);
   const std::vector<qvRef<qvPDFCoreObject>>& GetSignatures() const { return signatures_; }
 
-  // ---- Before a save (embedfonts.cpp, conformance.cpp) ----
+  // ---- Before a save (embed_fonts.cpp, conformance.cpp) ----
   // Says how much of all fonts of that name, and of the given ones, goes with the document. False
   // when there is no such font, or one that can't be saved that way.
   bool EmbedFont(const qvString& name, FontEmbedding embedding,
@@ -105,7 +105,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // document itself.
   bool AppendDocument(qvPDFDocument& other, FieldNames names = FieldNames::RenameOther);
   // Draws the pages of this document on those of the other one, which take their place; see
-  // PDFMergeOption (pageoverlay.h). Of form data, the values go into the fields.
+  // PDFMergeOption (page_overlay.h). Of form data, the values go into the fields.
   bool MergeDocument(qvPDFDocument& other, std::uint32_t options,
                      FieldNames names = FieldNames::RenameOther);
 

@@ -4,8 +4,8 @@
 #include <set>
 #include <vector>
 
-#include "pdf/syntax/source.h"
-#include "pdf/syntax/streamwrapper.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/stream_wrapper.h"
 
 namespace {
 constexpr std::size_t entries_per_node = 250;

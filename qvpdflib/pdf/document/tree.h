@@ -6,7 +6,7 @@
 #include <compare>
 #include <map>
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/objects/core_object.h"
 
 class qvPDFTree : public qvPDFCoreObject {
  public:

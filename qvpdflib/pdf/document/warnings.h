@@ -1,5 +1,5 @@
 // What a document's warning level can say, besides what reading its objects adds (PDFWarning in
-// pdf/syntax/owner.h). Hosts see these numbers.
+// pdf/syntax/objects/owner.h). Hosts see these numbers.
 #pragma once
 
 #include <cstdint>

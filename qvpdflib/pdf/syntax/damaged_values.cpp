@@ -1,6 +1,6 @@
 #include "pdf/syntax/damaged_values.h"
 
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "pdf/syntax/keytable.h"
+#include "pdf/syntax/objects/key_table.h"
 
 // Of a value that stands in the object of that number, for the row that took it or refused it.
 void qvReportDamage(qvPDFSource& source, std::uint32_t number, std::string_view type_name,

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <limits>
 
-#include "report/document/documentfile.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reporterror.h"
-#include "report/model/objectrows.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
+#include "report/document/report_error.h"
+#include "report/model/object_rows.h"
 
 namespace {
 

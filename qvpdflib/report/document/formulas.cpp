@@ -3,8 +3,8 @@
 #include "evaluator/evaluator.h"
 #include "evaluator/value_format.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/fields/widgets/widget.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 #include <optional>
 
 #include "platform/text.h"
-#include "report/document/attachment.h"
-#include "report/document/documentfile.h"
-#include "report/document/reportdoc.h"
+#include "report/document/files/attachment.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
 #include "report/fields/form.h"
-#include "report/fields/widget.h"
+#include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
-#include "report/objects/defaultattributes.h"
-#include "report/pages/reportpage.h"
+#include "report/objects/default_attributes.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
 namespace {

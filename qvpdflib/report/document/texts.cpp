@@ -1,13 +1,13 @@
 // The fonts of a document, and the text that it puts on its pages itself: their numbers.
 #include <algorithm>
 
-#include "fonts/appearancefonts.h"
-#include "pdf/document/embedfonts.h"
+#include "fonts/appearance_fonts.h"
+#include "pdf/document/conformance/embed_fonts.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportfont.h"
-#include "report/objects/pagenumbers.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/document/report_font.h"
+#include "report/objects/page_numbers.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "report/embedded/external_object.h"
 
-#include "report/objects/pdfobjectrows.h"
+#include "report/objects/pdf_object_rows.h"
 
 const AttributeTable& qvExternalObject::GetCommonTable() {
   using Rows = qvPDFObjectRows;

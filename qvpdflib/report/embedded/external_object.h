@@ -2,7 +2,7 @@
 // all objects on a page have, and gets more by AddAttribute.
 #pragma once
 
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 class qvExternalObject : public qvPDFObject {
  public:

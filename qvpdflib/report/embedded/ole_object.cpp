@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/embedded/merge_fields.h"
-#include "report/model/record.h"
-#include "report/objects/pdfobjectrows.h"
+#include "report/model/records/record.h"
+#include "report/objects/pdf_object_rows.h"
 
 namespace {
 

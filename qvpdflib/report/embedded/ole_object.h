@@ -7,7 +7,7 @@
 #include <string>
 
 #include "platform/embedding.h"
-#include "report/objects/picture.h"
+#include "report/objects/pictures/picture.h"
 
 class qvOLEObject : public qvPDFObject {
  public:

@@ -1,8 +1,8 @@
 // The document's side of the DOCX export.
-#include "core/docxsettings.h"
-#include "report/document/document_services.h"
-#include "report/document/documentfile.h"
-#include "report/document/reportdoc.h"
+#include "core/settings/docx_settings.h"
+#include "report/document/host/document_services.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
 
 HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {
   return GetServices().ExportToDocx(*this, file, request);

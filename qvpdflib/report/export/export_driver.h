@@ -15,7 +15,7 @@
 #include <span>
 #include <vector>
 
-#include "dc/export_file.h"
+#include "dc/export/export_file.h"
 #include "platform/geometry.h"
 #include "report/export/page_range.h"
 

@@ -1,6 +1,6 @@
 // The document's side of RTF, text and HTML.
-#include "report/document/document_services.h"
-#include "report/document/reportdoc.h"
+#include "report/document/host/document_services.h"
+#include "report/document/report_doc.h"
 
 HRESULT qvReportDoc::ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request) {
   return GetServices().ExportToRTF(*this, file, request);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/canvaspng.h"
-#include "dc/windowsdc.h"
+#include "dc/screen/canvas_png.h"
+#include "dc/screen/windows_dc.h"
 
 void qvDrawingSurroundings::ApplyTo(qvDC& dc) const {
   const bool has_moved = dc.SetViewportOrigin(origin) != origin;

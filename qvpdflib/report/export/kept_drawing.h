@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "dc/qvdc.h"
+#include "dc/device.h"
 
 // What holds for anything that is drawn, with the groups around it worked in.
 struct qvDrawingSurroundings {

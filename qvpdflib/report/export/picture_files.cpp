@@ -5,13 +5,13 @@
 #include <cstring>
 #include <unordered_set>
 
-#include "core/stream.h"
-#include "dc/canvaspng.h"
-#include "dc/exportservices.h"
-#include "dc/windowsdc.h"
-#include "imaging/jpeg_segments.h"
-#include "imaging/png.h"
-#include "report/objects/pictureimage.h"
+#include "core/streams/stream.h"
+#include "dc/screen/canvas_png.h"
+#include "dc/export/export_services.h"
+#include "dc/screen/windows_dc.h"
+#include "imaging/jpeg/jpeg_segments.h"
+#include "imaging/files/png.h"
+#include "report/objects/pictures/picture_image.h"
 
 namespace {
 

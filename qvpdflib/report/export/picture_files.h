@@ -7,9 +7,9 @@
 #include <memory>
 #include <optional>
 
-#include "core/coder.h"
-#include "dc/image.h"
-#include "dc/pen.h"
+#include "core/filters/coder.h"
+#include "dc/drawing/image.h"
+#include "dc/drawing/pen.h"
 
 class qvDC;
 

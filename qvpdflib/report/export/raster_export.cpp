@@ -3,9 +3,9 @@
 
 #include "dc/raster/jpeg_dc.h"
 #include "dc/raster/tiff_dc.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

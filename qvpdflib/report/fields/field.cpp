@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <utility>
 
-#include "pdf/document/actions.h"
-#include "report/document/reportdoc.h"
-#include "report/document/undomanager.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/fieldappearance.h"
+#include "pdf/document/navigation/actions.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/widgets/field_appearance.h"
 #include "report/fields/form.h"
-#include "report/fields/textfield.h"
-#include "report/fields/widget.h"
-#include "report/objects/action.h"
-#include "report/objects/storedaction.h"
+#include "report/fields/kinds/text_field.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/actions/action.h"
+#include "report/objects/actions/stored_action.h"
 #include "report/signing/signature_field.h"
 #include "report/signing/unasked_changes.h"
 

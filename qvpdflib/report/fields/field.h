@@ -11,10 +11,10 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/document/acroform.h"
-#include "report/fields/fieldevent.h"
-#include "report/fields/widgetlook.h"
-#include "report/objects/pdfobject.h"
+#include "pdf/document/forms/acro_form.h"
+#include "report/fields/field_event.h"
+#include "report/fields/widgets/widget_look.h"
+#include "report/objects/pdf_object.h"
 
 class qvFieldWidget;
 class qvForm;

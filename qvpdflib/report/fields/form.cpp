@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "core/fontnames.h"
+#include "core/text/font_names.h"
 #include "fonts/font.h"
-#include "pdf/document/actions.h"
+#include "pdf/document/navigation/actions.h"
 #include "pdf/document/catalog.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/fieldappearance.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/fields/widgets/field_appearance.h"
+#include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
 
 namespace {

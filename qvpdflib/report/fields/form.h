@@ -24,7 +24,7 @@ class qvForm : public qvWeakTarget {
   explicit qvForm(qvReportDoc& document) : document_(document) {}
   ~qvForm();
 
-  // ---- Reading (formtree.cpp) ----
+  // ---- Reading (form_tree.cpp) ----
   void ReadTree();
   // Null when there is none of that name.
   qvFieldEx* FindField(const qvString& full_name);

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "report/model/attributevalue.h"
+#include "report/model/attributes/attribute_value.h"
 #include "report/model/object.h"
 
 // As a user would draw it: rounded frames and ovals are frames with that shape. Null for numbers

@@ -4,12 +4,12 @@
 #include <list>
 
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/model/automation.h"
-#include "report/model/dynamicattribute.h"
+#include "report/document/report_doc.h"
+#include "report/model/attributes/automation.h"
+#include "report/model/attributes/dynamic_attribute.h"
 #include "report/model/factory.h"
-#include "report/model/objectrows.h"
-#include "report/model/record.h"
+#include "report/model/object_rows.h"
+#include "report/model/records/record.h"
 
 struct qvObject::Extras {
   qvString name;

@@ -10,11 +10,11 @@
 #include <string>
 #include <string_view>
 
-#include "core/string.h"
-#include "pdf/syntax/attributecontainer.h"
+#include "core/text/string.h"
+#include "pdf/syntax/objects/attribute_container.h"
 #include "platform/base.h"
-#include "report/model/attribute.h"
-#include "report/model/objecttype.h"
+#include "report/model/attributes/attribute.h"
+#include "report/model/object_type.h"
 
 class qvRecordReader;
 class qvRecordWriter;
@@ -113,7 +113,7 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   int GetVersion() const { return version_; }
   static constexpr int current_version = 10;
 
-  // ---- Sharing (sharedobjects.h) ----
+  // ---- Sharing (shared_objects.h) ----
   qvSharedObjectsManager* GetSharedRegistry() const;
   const std::string& GetSharedName() const;
   bool isShared() const { return GetSharedRegistry() != nullptr; }

@@ -8,7 +8,7 @@
 
 #include "imaging/ocr/ocr_engine.h"
 #include "imaging/ocr/ocr_options.h"
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 // What the attributes of the document say.
 OCRSettings qvOCRSettingsOf(qvReportDoc& document);

@@ -1,9 +1,9 @@
 #include "report/optimizer/decorations.h"
 
-#include "core/layoutmath.h"
-#include "fonts/richtext.h"
-#include "report/pages/glyph_cutting.h"
-#include "report/text/textparts.h"
+#include "core/values/layout_math.h"
+#include "fonts/rich_text/rich_text.h"
+#include "report/content/writing/glyph_cutting.h"
+#include "report/text/layout/text_parts.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "report/objects/members.h"
+#include "report/objects/containers/members.h"
 #include "report/optimizer/text_piece.h"
 
 // A frame that is at most 30 twips and a tenth of the reference size thick, as the line in its

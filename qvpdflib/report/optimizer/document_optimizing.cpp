@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/optimizer/optimized_doc.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "platform/rounding.h"
-#include "report/objects/frame.h"
+#include "report/objects/shapes/frame.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // same type, content and paint whose edges differ by less than a point, the earlier one goes.
 #pragma once
 
-#include "report/objects/members.h"
+#include "report/objects/containers/members.h"
 #include "report/optimizer/text_piece.h"
 
 void qvRemoveDuplicates(qvTextPieces& pieces);

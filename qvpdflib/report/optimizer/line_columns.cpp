@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/layoutmath.h"
-#include "core/textscan.h"
+#include "core/values/layout_math.h"
+#include "core/text/text_scan.h"
 #include "report/optimizer/line_joining.h"
 
 namespace {

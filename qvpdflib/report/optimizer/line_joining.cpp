@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "core/layoutmath.h"
-#include "core/textscan.h"
+#include "core/values/layout_math.h"
+#include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
-#include "report/pages/glyph_cutting.h"
-#include "report/pages/textglyphs.h"
-#include "report/text/formattext.h"
+#include "report/content/writing/glyph_cutting.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 

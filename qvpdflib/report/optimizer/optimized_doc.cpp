@@ -1,6 +1,6 @@
 #include "report/optimizer/optimized_doc.h"
 
-#include "core/textscan.h"
+#include "core/text/text_scan.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
 #include "report/optimizer/line_joining.h"

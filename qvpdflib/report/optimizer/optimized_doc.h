@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "report/objects/members.h"
+#include "report/objects/containers/members.h"
 #include "report/optimizer/page_rewrite.h"
 
 class qvOptimizedDoc {

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 void qvPageRewrite::Add(const qvTextPiece& piece) {
   if (piece.original && piece.original != piece.text)

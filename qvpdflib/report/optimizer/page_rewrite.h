@@ -3,9 +3,9 @@
 // Texts that go on stay the objects that they are, so names and handles of hosts stay good.
 #pragma once
 
-#include "report/document/undomanager.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/optimizer/text_piece.h"
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 
 class qvPageRewrite : public qvUndoManager::qvStackItem {
  public:

@@ -2,10 +2,10 @@
 // characters, their breaks and their distance, so the page looks as it did until somebody edits it.
 #include <algorithm>
 
-#include "core/layoutmath.h"
+#include "core/values/layout_math.h"
 #include "platform/rounding.h"
 #include "report/optimizer/paragraph_building.h"
-#include "report/text/formattext.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "report/pages/text.h"
+#include "report/text/object/text.h"
 
 struct qvTextPiece {
   enum class Kind : std::uint8_t {

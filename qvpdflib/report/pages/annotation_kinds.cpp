@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "pdf/document/annot.h"
-#include "report/fields/widget.h"
+#include "pdf/document/annotations/annot.h"
+#include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
-#include "report/objects/picture.h"
-#include "report/pages/imagestamp.h"
+#include "report/objects/pictures/picture.h"
+#include "report/pages/image_stamp.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include <string>
 #include <string_view>
 
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 
 // One at least, all of one document.
 std::string qvPackObjects(std::span<qvPDFObject* const> objects);

@@ -1,10 +1,10 @@
 // A page's content becomes one picture of what it showed.
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
-#include "report/document/undomanager.h"
-#include "report/objects/picture.h"
-#include "report/pages/pagecontent.h"
-#include "report/pages/reportpage.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/objects/pictures/picture.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
 
 using enum Varkel::Folvane::IqvRasterizeColorOption;
 

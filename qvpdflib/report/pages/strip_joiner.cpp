@@ -1,7 +1,7 @@
 #include "report/pages/strip_joiner.h"
 
-#include "colorspace/samplesource.h"
-#include "report/objects/picture.h"
+#include "colorspace/images/sample_source.h"
+#include "report/objects/pictures/picture.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "report/pages/editablecontent.h"
+#include "report/content/writing/editable_content.h"
 
 class qvPicture;
 

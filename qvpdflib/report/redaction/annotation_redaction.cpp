@@ -1,12 +1,12 @@
 #include "report/redaction/annotation_redaction.h"
 
-#include "dc/textline.h"
+#include "dc/text/text_line.h"
 #include "pdf/document/catalog.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/widget.h"
-#include "report/objects/annotationsource.h"
-#include "report/pages/glyph_place.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/annotations/annotation_source.h"
+#include "report/content/targets/glyph_place.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

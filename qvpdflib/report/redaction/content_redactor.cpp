@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/document/optionalcontent.h"
+#include "pdf/document/layers/optional_content.h"
 #include "platform/text.h"
 #include "report/redaction/picture_redaction.h"
 #include "report/redaction/text_redaction.h"

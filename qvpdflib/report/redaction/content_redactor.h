@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "report/pages/contentinterpreter.h"
-#include "report/pages/glyph_place.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/glyph_place.h"
 #include "report/redaction/redaction_area.h"
 #include "report/redaction/redaction_losses.h"
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "colorspace/load.h"
-#include "colorspace/samplesource.h"
-#include "core/filters.h"
-#include "dc/pen.h"
+#include "colorspace/images/sample_source.h"
+#include "core/filters/filters.h"
+#include "dc/drawing/pen.h"
 
 namespace {
 

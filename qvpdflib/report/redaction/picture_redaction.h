@@ -2,7 +2,7 @@
 // colour space and are packed without loss, so all other pixels are what they were.
 #pragma once
 
-#include "colorspace/image.h"
+#include "colorspace/images/image.h"
 #include "report/redaction/redaction_area.h"
 
 // The matrix leads from the picture's unit square to the page. Answers a new picture with new

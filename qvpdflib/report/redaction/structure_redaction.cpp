@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "pdf/document/page.h"
-#include "pdf/document/structure.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/document/structure/structure.h"
 
 namespace {
 

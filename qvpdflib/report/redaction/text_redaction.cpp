@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "dc/pdfdccontent.h"
+#include "dc/pdf/content.h"
 #include "fonts/font.h"
-#include "pdf/syntax/lexer.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "platform/text.h"
 
 namespace {

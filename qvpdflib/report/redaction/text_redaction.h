@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "report/pages/contenttarget.h"
+#include "report/content/reading/content_target.h"
 
 // The bytes are those of the operator with its operands, the state is that behind it, and `goes`
 // has an entry for each of its codes. In what comes back the other glyphs stand where they stood,

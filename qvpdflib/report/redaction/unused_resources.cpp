@@ -5,15 +5,15 @@
 #include <set>
 #include <unordered_set>
 
-#include "colorspace/extgstate.h"
+#include "colorspace/ext_gstate.h"
 #include "colorspace/load.h"
 #include "fonts/font.h"
-#include "pdf/document/acroform.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
-#include "pdf/document/page.h"
-#include "pdf/syntax/lexer.h"
-#include "pdf/syntax/source.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/source.h"
 
 namespace {
 

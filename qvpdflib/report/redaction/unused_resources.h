@@ -5,8 +5,8 @@
 
 #include <vector>
 
-#include "core/coder.h"
-#include "pdf/syntax/resource.h"
+#include "core/filters/coder.h"
+#include "pdf/syntax/objects/resource.h"
 
 class qvPDFDocument;
 

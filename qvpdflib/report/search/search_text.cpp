@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "fonts/glyphnames.h"
+#include "fonts/codes/glyph_names.h"
 #include "platform/text.h"
-#include "report/text/visualorder.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 

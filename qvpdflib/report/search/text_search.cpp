@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fonts/appearancefonts.h"
+#include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
-#include "report/document/enginestate.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
-#include "report/pages/reportpage.h"
+#include "report/document/engine_state.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
+#include "report/pages/report_page.h"
 #include "report/search/replacement.h"
-#include "report/text/formattext.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 

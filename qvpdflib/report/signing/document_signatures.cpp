@@ -4,11 +4,11 @@
 #include <unordered_set>
 
 #include "pdf/document/catalog.h"
-#include "pdf/syntax/source.h"
-#include "report/document/documentfile.h"
-#include "report/document/reportdoc.h"
+#include "pdf/syntax/reading/source.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
 #include "report/fields/form.h"
-#include "report/fields/widget.h"
+#include "report/fields/widgets/widget.h"
 #include "report/signing/signature_field.h"
 
 qvDocumentSignatures::qvDocumentSignatures(qvReportDoc& document) : document_(document) {}

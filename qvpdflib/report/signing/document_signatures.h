@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "ades/executive.h"
-#include "pdf/document/savesettings.h"
+#include "pdf/document/saving/save_settings.h"
 
 class qvPDFSignature;
 class qvReportDoc;

@@ -3,11 +3,11 @@
 #include <cstring>
 #include <ctime>
 
-#include "core/dates.h"
-#include "pdf/syntax/source.h"
+#include "core/text/dates.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/fields/widgets/widget.h"
 #include "report/signing/document_signatures.h"
 
 namespace {

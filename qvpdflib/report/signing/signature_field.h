@@ -4,7 +4,7 @@
 
 #include "ades/signature.h"
 #include "report/fields/field.h"
-#include "report/objects/picture.h"
+#include "report/objects/pictures/picture.h"
 
 // What a host says of a signature that is to be made.
 struct qvSignatureRequest {

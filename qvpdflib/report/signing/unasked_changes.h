@@ -2,7 +2,7 @@
 // next time. That is not worth a signature: while this lives, changes leave no mark.
 #pragma once
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 class qvUnaskedChanges {
  public:

@@ -1,10 +1,10 @@
 // The attributes of qvReportCell, what follows from their changes, and its copies.
-#include "report/document/reportdoc.h"
-#include "report/model/dynamicattribute.h"
+#include "report/document/report_doc.h"
+#include "report/model/attributes/dynamic_attribute.h"
 #include "report/tables/table.h"
-#include "report/text/taggedtext.h"
-#include "report/text/textparts.h"
-#include "report/text/textrows.h"
+#include "report/text/tagged_text.h"
+#include "report/text/layout/text_parts.h"
+#include "report/text/object/text_rows.h"
 
 struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
   static constexpr std::uint16_t width = 111, data_type = 39, first_of_merge = 100,

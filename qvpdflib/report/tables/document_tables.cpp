@@ -1,8 +1,8 @@
 // How a document finds its tables, and becomes one.
 #include <algorithm>
 
-#include "report/document/reportdoc.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Which cells are selected, and which one is being edited. Hosts hear of each change and may do
 // anything then, so lists are copied before they are gone through.
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/tables/table_grid.h"
 
 void qvTableGrid::SelectAllCells(bool select) {

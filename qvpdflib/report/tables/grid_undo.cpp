@@ -1,6 +1,6 @@
 // The levels of undo of a table. None copies more than it has to: who fills ten thousand cells
 // leaves ten thousand small levels, and the cells that were deleted are the ones that come back.
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/tables/table.h"
 
 class qvTableGrid::LayoutUndo : public qvUndoManager::qvStackItem {

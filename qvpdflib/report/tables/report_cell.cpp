@@ -1,12 +1,12 @@
 #include "report/tables/report_cell.h"
 
-#include "fonts/appearancefonts.h"
+#include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table.h"
-#include "report/text/boxtext.h"
-#include "report/text/editable_text.h"
+#include "report/text/layout/box_text.h"
+#include "report/text/object/editable_text.h"
 
 qvReportCell::qvReportCell(qvReportRow& row)
     : qvPDFObject(qvObjectTypeCell, row.GetDocument()), row_(&row) {}

@@ -5,10 +5,10 @@
 // Ten thousand cells are an ordinary page, so what few of them have stands in a block of its own.
 #pragma once
 
-#include "dc/cell.h"
-#include "fonts/richtext.h"
-#include "report/model/ondemand.h"
-#include "report/objects/pdfobject.h"
+#include "dc/drawing/cell.h"
+#include "fonts/rich_text/rich_text.h"
+#include "report/model/on_demand.h"
+#include "report/objects/pdf_object.h"
 
 class qvReportRow;
 class qvTableGrid;

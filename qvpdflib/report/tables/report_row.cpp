@@ -4,10 +4,10 @@
 #include <unordered_set>
 
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
-#include "report/objects/pdfobjectrows.h"
-#include "report/objects/section.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/objects/pdf_object_rows.h"
+#include "report/objects/containers/section.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 
 qvReportRow::~qvReportRow() = default;

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
-#include "report/model/record.h"
-#include "report/objects/pdfobjectrows.h"
+#include "report/document/report_doc.h"
+#include "report/model/records/record.h"
+#include "report/objects/pdf_object_rows.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/tables/table_grid.h"
 
 namespace {

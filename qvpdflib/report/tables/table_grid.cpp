@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
-#include "report/model/record.h"
+#include "report/document/report_doc.h"
+#include "report/model/records/record.h"
 #include "report/tables/table.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <optional>
 #include <span>
 
-#include "report/document/undomanager.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/tables/report_row.h"
 
 class qvTable;

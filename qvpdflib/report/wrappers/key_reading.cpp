@@ -1,6 +1,6 @@
 #include <utility>
 
-#include "pdf/syntax/source.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 #include "report/wrappers/key_values.h"
 

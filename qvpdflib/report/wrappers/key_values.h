@@ -5,7 +5,7 @@
 
 #include <functional>
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/objects/core_object.h"
 #include "platform/com.h"
 
 // For a row with a member. The objects that it leads to are read now.

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "pdf/document/coredocument.h"
+#include "pdf/document/core_document.h"
 #include "platform/text.h"
-#include "report/document/documentfile.h"
-#include "report/document/reportdoc.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
 #include "report/wrappers/key_values.h"
 
 qvRef<qvPDFObjectWrapper> qvReportDoc::GetCoreDocument() {

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "pdf/syntax/coreobject.h"
+#include "pdf/syntax/objects/core_object.h"
 #include "platform/com.h"
 
 class qvReportDoc;

@@ -2,7 +2,7 @@
 
 #include "platform/rounding.h"
 #include "platform/text.h"
-#include "report/pages/pagecontent.h"
+#include "report/content/reading/page_content.h"
 #include "view/painting/label.h"
 #include "view/window/report_view_wnd.h"
 

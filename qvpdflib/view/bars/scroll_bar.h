@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "platform/window.h"
-#include "report/document/containerref.h"
+#include "report/document/host/container_ref.h"
 
 class qvScrollBar : public qvWindow {
  public:

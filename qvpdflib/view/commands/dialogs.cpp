@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/fontnames.h"
+#include "core/text/font_names.h"
 #include "platform/text.h"
 #include "platform/window.h"
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 class qvReportViewWnd;
 

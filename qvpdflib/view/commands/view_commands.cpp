@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/fontnames.h"
-#include "report/document/rights.h"
-#include "report/document/undomanager.h"
-#include "report/fields/widget.h"
-#include "report/pages/reportpage.h"
-#include "report/text/textparts.h"
+#include "core/text/font_names.h"
+#include "report/document/files/rights.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/widgets/widget.h"
+#include "report/pages/report_page.h"
+#include "report/text/layout/text_parts.h"
 #include "view/commands/dialogs.h"
 #include "view/commands/object_clipboard.h"
 #include "view/commands/selection.h"

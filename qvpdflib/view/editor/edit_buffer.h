@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "report/text/kept_places.h"
+#include "report/text/object/kept_places.h"
 
 class qvEditBuffer {
  public:

@@ -1,9 +1,9 @@
 // How the text of an editor changes: the one replacement, the commands, the clipboard.
-#include "core/fontnames.h"
+#include "core/text/font_names.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/document/rights.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/document/files/rights.h"
+#include "report/fields/widgets/widget.h"
 #include "view/editor/text_edit.h"
 #include "view/window/report_view_wnd.h"
 

@@ -2,7 +2,7 @@
 // It is made anew after each change. Lengths are twips.
 #pragma once
 
-#include "report/text/editable_text.h"
+#include "report/text/object/editable_text.h"
 #include "view/editor/edit_buffer.h"
 
 class qvEditLayout {

@@ -3,13 +3,13 @@
 
 #include <cmath>
 
-#include "core/fontnames.h"
-#include "dc/renderingengines.h"
-#include "dc/windowsdc.h"
+#include "core/text/font_names.h"
+#include "dc/screen/rendering_engines.h"
+#include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
-#include "report/document/undomanager.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/widgets/widget.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {

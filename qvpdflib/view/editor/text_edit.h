@@ -9,8 +9,8 @@
 #include <memory>
 
 #include "platform/window.h"
-#include "report/document/text_editor.h"
-#include "report/objects/pdfobject.h"
+#include "report/document/editing/text_editor.h"
+#include "report/objects/pdf_object.h"
 #include "view/editor/edit_buffer.h"
 #include "view/editor/edit_layout.h"
 

@@ -1,11 +1,11 @@
 #include "view/input/activation.h"
 
-#include "report/document/rights.h"
-#include "report/document/undomanager.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/widget.h"
-#include "report/objects/picture.h"
+#include "report/document/files/rights.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/pictures/picture.h"
 #include "view/commands/dialogs.h"
 #include "view/window/report_view_wnd.h"
 

@@ -1,6 +1,6 @@
 // The drags that begin on a cell of a table.
 #include "platform/rounding.h"
-#include "report/document/rights.h"
+#include "report/document/files/rights.h"
 #include "report/tables/table.h"
 #include "view/commands/selection.h"
 #include "view/input/drag.h"

@@ -1,12 +1,12 @@
 #include "view/input/drag.h"
 
 #include "platform/rounding.h"
-#include "report/document/rights.h"
-#include "report/document/undomanager.h"
+#include "report/document/files/rights.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/embedded/ole_object.h"
 #include "report/model/factory.h"
-#include "report/objects/barcode.h"
-#include "report/objects/polygon.h"
+#include "report/objects/pictures/barcode.h"
+#include "report/objects/shapes/polygon.h"
 #include "view/commands/selection.h"
 #include "view/window/report_view_wnd.h"
 

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 
 void qvViewGestures::OnGesture(const qvWindow::GestureEvent& event) {
   using enum qvWindow::GestureEvent::Kind;

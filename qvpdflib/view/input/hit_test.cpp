@@ -1,9 +1,9 @@
 #include "view/input/hit_test.h"
 
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
-#include "report/objects/polygon.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
+#include "report/objects/shapes/polygon.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
 namespace {

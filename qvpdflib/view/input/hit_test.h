@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <optional>
 
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 class qvReportCell;
 

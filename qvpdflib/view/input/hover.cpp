@@ -1,9 +1,9 @@
 #include "view/input/hover.h"
 
-#include "pdf/document/actions.h"
-#include "pdf/document/annot.h"
-#include "report/fields/widget.h"
-#include "report/objects/comment.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/annotations/annot.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/annotations/comment.h"
 #include "view/input/activation.h"
 #include "view/window/report_view_wnd.h"
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 class qvReportViewWnd;
 

@@ -1,6 +1,6 @@
 #include "view/input/keyboard.h"
 
-#include "report/document/undomanager.h"
+#include "report/document/editing/undo_manager.h"
 #include "view/commands/selection.h"
 #include "view/input/activation.h"
 #include "view/window/report_view_wnd.h"

@@ -1,9 +1,9 @@
 #include "view/input/mouse.h"
 
 #include "platform/rounding.h"
-#include "report/document/rights.h"
-#include "report/fields/widget.h"
-#include "report/objects/comment.h"
+#include "report/document/files/rights.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/annotations/comment.h"
 #include "report/search/text_search.h"
 #include "report/tables/table.h"
 #include "view/commands/context_menu.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 void qvDrawLabel(const qvPainting& painting, const qvLabel& label) {

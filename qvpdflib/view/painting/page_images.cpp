@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/pagecontent.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
+#include "report/content/reading/page_content.h"
 
 namespace {
 

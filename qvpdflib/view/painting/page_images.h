@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 
 class qvReportDoc;
 

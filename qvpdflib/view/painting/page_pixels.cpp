@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "dc/windowsdc.h"
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "dc/screen/windows_dc.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 
 namespace {
 

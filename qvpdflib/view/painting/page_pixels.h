@@ -8,7 +8,7 @@
 #include <optional>
 #include <tuple>
 
-#include "dc/renderingengines.h"
+#include "dc/screen/rendering_engines.h"
 #include "platform/window.h"
 #include "view/painting/page_images.h"
 

@@ -1,9 +1,9 @@
 #include "view/painting/view_painter.h"
 
-#include "dc/windowsdc.h"
+#include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
-#include "report/pages/pagecontent.h"
-#include "report/pages/reportpage.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
 #include "report/search/text_search.h"
 #include "view/input/drag.h"
 #include "view/painting/table_marks.h"

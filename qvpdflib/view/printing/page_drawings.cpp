@@ -4,13 +4,13 @@
 #include <cmath>
 #include <cstring>
 
-#include "core/asciihex.h"
-#include "dc/pdfdcgradient.h"
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
-#include "report/objects/picture.h"
-#include "report/pages/pagecontent.h"
-#include "report/pages/reportpage.h"
+#include "core/filters/ascii_hex.h"
+#include "dc/pdf/gradient.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
+#include "report/objects/pictures/picture.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

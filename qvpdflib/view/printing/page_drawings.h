@@ -6,9 +6,9 @@
 #include <memory>
 #include <vector>
 
-#include "colorspace/image.h"
-#include "dc/pdfdc.h"
-#include "pdf/syntax/streamwrapper.h"
+#include "colorspace/images/image.h"
+#include "dc/pdf/pdf_dc.h"
+#include "pdf/syntax/stream_wrapper.h"
 #include "report/export/export_driver.h"
 
 struct qvPageDrawing {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/paper_number.h"
-#include "pdf/document/docinfo.h"
+#include "core/settings/paper_number.h"
+#include "pdf/document/metadata/doc_info.h"
 #include "platform/window_vocabulary.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "view/printing/tray_maps.h"
 
 using namespace Varkel::Folvane;

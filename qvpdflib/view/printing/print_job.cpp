@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "pdf/document/docinfo.h"
-#include "report/document/reportdoc.h"
+#include "pdf/document/metadata/doc_info.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

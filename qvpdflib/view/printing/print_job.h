@@ -4,7 +4,7 @@
 #include <memory>
 #include <optional>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "view/printing/page_drawings.h"
 #include "view/printing/sheet_plan.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/syntax/lexer.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "view/printing/tray_maps.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/printing.h"
+#include "platform/printing/printing.h"
 
 struct qvPrinterSettings {
   // Nothing is chosen in a block that another program has made.

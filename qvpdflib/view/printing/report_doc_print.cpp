@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "pdf/document/docinfo.h"
-#include "pdf/document/encryption.h"
-#include "report/document/reportdoc.h"
+#include "pdf/document/metadata/doc_info.h"
+#include "pdf/document/encryption/encryption.h"
+#include "report/document/report_doc.h"
 #include "view/printing/print_dialogs.h"
 #include "view/printing/print_job.h"
 

@@ -6,7 +6,7 @@
 #include <memory>
 #include <span>
 
-#include "report/document/document_printer.h"
+#include "report/printing/document_printer.h"
 
 class qvPrintJob;
 class qvReportDoc;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <set>
 
-#include "core/paper_number.h"
+#include "core/settings/paper_number.h"
 #include "platform/text.h"
 
 qvSheetOptions::qvSheetOptions(const qvPrinter& printer, const qvJobSetup& job)

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/printing.h"
+#include "platform/printing/printing.h"
 #include "view/printing/printer_settings.h"
 #include "view/printing/tray_maps.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/syntax/lexer.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "platform/text.h"
 
 qvTrayAssignment::qvTrayAssignment(std::string_view text, std::string printer)

@@ -1,7 +1,7 @@
 // The host's list of attributes, as the view knows it.
 #pragma once
 
-#include "core/string.h"
+#include "core/text/string.h"
 #include "core/vocabulary.h"
 
 class qvObject;

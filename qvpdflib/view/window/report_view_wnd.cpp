@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report/pages/reportpage.h"
+#include "report/pages/report_page.h"
 #include "report/search/text_search.h"
 #include "view/commands/view_commands.h"
 #include "view/editor/text_edit.h"

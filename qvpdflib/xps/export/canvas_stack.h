@@ -3,7 +3,7 @@
 // outline is written once, however much is drawn under it.
 #pragma once
 
-#include "dc/clip.h"
+#include "dc/drawing/clip.h"
 #include "xps/model/visuals.h"
 
 namespace xps {

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <filesystem>
 
-#include "fonts/fontexport.h"
-#include "fonts/fontwriter.h"
+#include "fonts/font_export.h"
+#include "fonts/writers/font_writer.h"
 
 namespace xps {
 namespace {

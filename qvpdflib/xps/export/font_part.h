@@ -6,8 +6,8 @@
 #include <optional>
 #include <unordered_map>
 
-#include "core/metropart.h"
-#include "platform/fontface.h"
+#include "core/packages/metro_part.h"
+#include "platform/fonts/font_face.h"
 
 namespace xps {
 

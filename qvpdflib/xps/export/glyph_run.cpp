@@ -4,7 +4,7 @@
 
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
-#include "report/text/visualorder.h"
+#include "report/text/layout/visual_order.h"
 
 namespace xps {
 namespace {

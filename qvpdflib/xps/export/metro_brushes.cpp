@@ -1,7 +1,7 @@
 // Fills, masks and pictures as the brushes of the markup.
 #include <algorithm>
 
-#include "dc/drawingowner.h"
+#include "dc/drawing_owner.h"
 #include "platform/rounding.h"
 #include "report/export/picture_files.h"
 #include "xps/export/metro_dc.h"

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-#include "dc/qvdc.h"
+#include "dc/device.h"
 #include "xps/export/canvas_stack.h"
 #include "xps/export/glyph_run.h"
 #include "xps/export/package_output.h"

@@ -1,11 +1,11 @@
 #include "xps/export/metro_export.h"
 
-#include "core/fontnames.h"
-#include "pdf/document/bookmark.h"
+#include "core/text/font_names.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 #include "xps/export/metro_dc.h"
 

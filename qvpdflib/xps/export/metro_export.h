@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <string>
 
-#include "core/coder.h"
+#include "core/filters/coder.h"
 #include "platform/base.h"
 #include "report/export/page_range.h"
 

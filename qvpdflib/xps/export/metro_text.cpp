@@ -1,9 +1,9 @@
 // Text as runs of glyphs, or as outlines with hidden glyphs above them.
-#include "dc/glyphoutlines.h"
-#include "dc/textline.h"
+#include "dc/text/glyph_outlines.h"
+#include "dc/text/text_line.h"
 #include "fonts/font.h"
 #include "platform/text.h"
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 #include "xps/export/metro_dc.h"
 
 namespace xps {

@@ -1,8 +1,8 @@
 #include "xps/export/package_output.h"
 
-#include "fonts/fontexport.h"
+#include "fonts/font_export.h"
 #include "report/export/picture_files.h"
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 namespace xps {
 namespace {

@@ -5,7 +5,7 @@
 #include <map>
 #include <unordered_set>
 
-#include "dc/exportservices.h"
+#include "dc/export/export_services.h"
 #include "xps/export/font_part.h"
 #include "xps/package/reach_package.h"
 

@@ -1,11 +1,11 @@
 // The brushes of the markup as pens, fills and pictures.
 #include <algorithm>
 
-#include "report/objects/gradientbrush.h"
-#include "report/objects/imagebrush.h"
-#include "report/objects/patternbrush.h"
-#include "report/objects/picture.h"
-#include "report/pages/reportpage.h"
+#include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/brushes/image_brush.h"
+#include "report/objects/brushes/pattern_brush.h"
+#include "report/objects/pictures/picture.h"
+#include "report/pages/report_page.h"
 #include "xps/import/page_conversion.h"
 
 namespace xps {

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/text.h"
+#include "report/document/report_doc.h"
+#include "report/text/object/text.h"
 #include "xps/import/page_conversion.h"
 #include "xps/markup/value_parsers.h"
 

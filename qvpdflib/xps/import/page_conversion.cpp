@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "report/objects/brush.h"
-#include "report/objects/polygon.h"
+#include "report/objects/brushes/brush.h"
+#include "report/objects/shapes/polygon.h"
 
 namespace xps {
 namespace {

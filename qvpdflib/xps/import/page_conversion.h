@@ -2,8 +2,8 @@
 // of each run of glyphs. Canvases leave only their transforms, clips and opacities in those.
 #pragma once
 
-#include "dc/clip.h"
-#include "dc/fill.h"
+#include "dc/drawing/clip.h"
+#include "dc/drawing/fill.h"
 #include "xps/model/parts.h"
 #include "xps/model/visuals.h"
 #include "xps/package/package_resources.h"

@@ -4,9 +4,9 @@
 
 #include <functional>
 
-#include "core/coder.h"
-#include "core/packuri.h"
-#include "platform/xml.h"
+#include "core/filters/coder.h"
+#include "core/packages/pack_uri.h"
+#include "platform/formats/xml.h"
 #include "xps/model/values.h"
 
 namespace xps {

@@ -5,7 +5,7 @@
 #include <charconv>
 #include <limits>
 
-#include "imaging/cmyk.h"
+#include "imaging/color/cmyk.h"
 #include "platform/text.h"
 
 namespace xps {

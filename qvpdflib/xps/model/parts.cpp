@@ -1,6 +1,6 @@
 #include "xps/model/parts.h"
 
-#include "core/zippackage.h"
+#include "core/packages/zip_package.h"
 
 namespace xps {
 namespace {

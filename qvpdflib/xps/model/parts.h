@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/metropart.h"
+#include "core/packages/metro_part.h"
 #include "xps/model/page_element.h"
 #include "xps/model/structure.h"
 

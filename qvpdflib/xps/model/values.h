@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <string_view>
 
-#include "core/metroenum.h"
-#include "core/metrostring.h"
+#include "core/packages/metro_enum.h"
+#include "core/packages/metro_string.h"
 #include "platform/geometry.h"
 
 namespace xps {

@@ -1,7 +1,7 @@
 #include "xps/package/om_package.h"
 
-#include "report/document/reportdoc.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 
 namespace xps {
 

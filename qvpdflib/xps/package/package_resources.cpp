@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "core/zippackage.h"
-#include "fonts/fontexport.h"
-#include "imaging/jpeg_segments.h"
+#include "core/packages/zip_package.h"
+#include "fonts/font_export.h"
+#include "imaging/jpeg/jpeg_segments.h"
 #include "platform/text.h"
 
 namespace xps {

@@ -5,9 +5,9 @@
 #include <map>
 #include <unordered_map>
 
-#include "core/metropackage.h"
-#include "fonts/facefont.h"
-#include "report/objects/picturefiles.h"
+#include "core/packages/metro_package.h"
+#include "fonts/face_font.h"
+#include "report/objects/pictures/picture_files.h"
 #include "xps/markup/markup_cursor.h"
 
 namespace xps {

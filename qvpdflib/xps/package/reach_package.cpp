@@ -1,6 +1,6 @@
 #include "xps/package/reach_package.h"
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace xps {
 

@@ -1,9 +1,9 @@
 #include "xps/package/xps_package.h"
 
-#include "core/stream.h"
-#include "platform/settings.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/reportpage.h"
+#include "core/streams/stream.h"
+#include "platform/system/settings.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 #include "xps/package/om_package.h"
 #include "xps/package/reach_package.h"
 

@@ -2,9 +2,9 @@
 // reading of a page, and the resources that pages name.
 #pragma once
 
-#include "core/metropackage.h"
-#include "core/zippackage.h"
-#include "report/document/external_document.h"
+#include "core/packages/metro_package.h"
+#include "core/packages/zip_package.h"
+#include "report/document/host/external_document.h"
 #include "xps/import/page_conversion.h"
 #include "xps/markup/page_reader.h"
 

@@ -6,9 +6,9 @@
 #include "export/docx/docx_export.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
-#include "pdf/syntax/classtable.h"
+#include "pdf/syntax/objects/class_table.h"
 #include "platform/text.h"
-#include "platform/zip.h"
+#include "platform/formats/zip.h"
 
 namespace {
 

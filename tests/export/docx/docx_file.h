@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/docx_request.h"
 #include "tests/support/files.h"
 

@@ -1,8 +1,8 @@
 // Paths and pictures: what becomes a shape, what is rendered, and what is left out.
-#include "dc/exportservices.h"
+#include "dc/export/export_services.h"
 #include "export/docx/shapes/gradient_brush.h"
-#include "imaging/jpeg.h"
-#include "report/pages/reportpage.h"
+#include "imaging/jpeg/jpeg.h"
+#include "report/pages/report_page.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;

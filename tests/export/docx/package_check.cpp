@@ -1,7 +1,7 @@
 // Whether a DOCX package is sound: well-formed, valid, and without references that lead nowhere.
 #include <set>
 
-#include "platform/xml.h"
+#include "platform/formats/xml.h"
 #include "tests/export/docx/docx_file.h"
 
 namespace {

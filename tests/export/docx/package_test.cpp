@@ -1,11 +1,11 @@
 // The file as a whole: its parts, its fonts, its settings, and what happens when it can't be made.
-#include "core/docxsettings.h"
+#include "core/settings/docx_settings.h"
 #include "export/docx/docx_export.h"
 #include "export/docx/package/part_store.h"
-#include "fonts/fontexport.h"
-#include "platform/fonts.h"
-#include "platform/settings.h"
-#include "report/pages/reportpage.h"
+#include "fonts/font_export.h"
+#include "platform/fonts/installed_fonts.h"
+#include "platform/system/settings.h"
+#include "report/pages/report_page.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;

@@ -1,5 +1,5 @@
 // Text that is taken from the picture of a page.
-#include "report/document/rendering.h"
+#include "report/document/showing/rendering.h"
 #include "tests/export/docx/docx_file.h"
 
 using namespace testing;

@@ -11,7 +11,7 @@
 #include "imaging/ocr/ocr_options.h"
 #include "imaging/raster/builtin_pictures.h"
 #include "imaging/raster/resample.h"
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "tests/support/files.h"
 
 namespace {

@@ -5,11 +5,11 @@
 #include <chrono>
 #include <stdexcept>
 
-#include "javascript/engine/chunk.h"
-#include "javascript/engine/error.h"
-#include "javascript/engine/function.h"
+#include "javascript/engine/parser/chunk.h"
+#include "javascript/engine/values/error.h"
+#include "javascript/engine/values/function.h"
 #include "javascript/engine/run.h"
-#include "javascript/engine/utf8.h"
+#include "javascript/engine/values/utf8.h"
 #include "tests/javascript/engine/script_host.h"
 
 namespace {

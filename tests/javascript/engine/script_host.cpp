@@ -1,7 +1,7 @@
 #include "tests/javascript/engine/script_host.h"
 
-#include "javascript/engine/function.h"
-#include "javascript/engine/global_object.h"
+#include "javascript/engine/values/function.h"
+#include "javascript/engine/library/global_object.h"
 #include "javascript/engine/run.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "javascript/engine/heap.h"
+#include "javascript/engine/memory/heap.h"
 
 class ScriptHost {
  public:

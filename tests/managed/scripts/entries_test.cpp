@@ -1,7 +1,7 @@
 // What follows from a value: checks, totals, formats, undo, and the command that fills a form.
 #include "tests/managed/scripts/scripted_form.h"
 #include "tests/managed/view/shown_document.h"
-#include "tests/support/comparepdf.h"
+#include "tests/support/compare_pdf.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <sstream>
 
 #include "tests/managed/scripts/scripted_form.h"
-#include "tests/support/httpserver.h"
+#include "tests/support/http_server.h"
 
 namespace {
 

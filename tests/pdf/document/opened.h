@@ -5,12 +5,12 @@
 #include <string>
 
 #include "colorspace/classes.h"
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/document/document.h"
-#include "pdf/document/page.h"
-#include "pdf/syntax/classtable.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/objects/class_table.h"
 
 inline const qvPDFClassTable& DocumentClasses() {
   static const qvPDFClassTable classes = [] {

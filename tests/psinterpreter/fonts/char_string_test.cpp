@@ -5,7 +5,7 @@
 #include <map>
 #include <sstream>
 
-#include "fonts/sfnt.h"
+#include "fonts/writers/sfnt.h"
 
 namespace {
 

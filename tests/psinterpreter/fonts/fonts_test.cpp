@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "psinterpreter/execution/instance.h"
 #include "psinterpreter/fonts/font_program.h"
 #include "psinterpreter/output/records.h"

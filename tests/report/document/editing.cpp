@@ -2,9 +2,9 @@
 
 #include <sstream>
 
-#include "core/stream.h"
-#include "report/document/rendering.h"
-#include "tests/report/pages/testpage.h"
+#include "core/streams/stream.h"
+#include "report/document/showing/rendering.h"
+#include "tests/report/pages/test_page.h"
 
 std::string MakeNumberedPages(int count) {
   std::vector<std::string> objects(5);

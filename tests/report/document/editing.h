@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "report/document/reportdoc.h"
-#include "report/document/undomanager.h"
-#include "report/pages/reportpage.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/pages/report_page.h"
 #include "tests/support/files.h"
 
 struct Editing : IqvControlContainer {

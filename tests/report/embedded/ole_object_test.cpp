@@ -1,9 +1,9 @@
 #include "report/embedded/ole_object.h"
 
-#include "platform/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "report/embedded/external_object.h"
-#include "report/model/record.h"
-#include "report/objects/pdfobjectrows.h"
+#include "report/model/records/record.h"
+#include "report/objects/pdf_object_rows.h"
 #include "tests/report/document/editing.h"
 
 namespace {

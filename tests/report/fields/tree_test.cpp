@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/catalog.h"
-#include "report/fields/buttonfield.h"
-#include "report/objects/action.h"
-#include "report/pages/reportpage.h"
-#include "tests/report/fields/testform.h"
-#include "tests/report/testdocument.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/objects/actions/action.h"
+#include "report/pages/report_page.h"
+#include "tests/report/fields/test_form.h"
+#include "tests/report/test_document.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // Fields take the values that they can have, ask their scripts, and give them to the file.
 #include <gmock/gmock.h>
 
-#include "core/stream.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/formdata.h"
-#include "report/objects/action.h"
-#include "tests/report/fields/testform.h"
-#include "tests/report/testdocument.h"
-#include "tests/support/comparepdf.h"
+#include "core/streams/stream.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/form_data.h"
+#include "report/objects/actions/action.h"
+#include "tests/report/fields/test_form.h"
+#include "tests/report/test_document.h"
+#include "tests/support/compare_pdf.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // Attributes whose effect lies elsewhere than in the object: on the screen, in the saved file, or
 // among the other objects of the document.
-#include "core/dates.h"
-#include "platform/canvas.h"
-#include "report/document/rendering.h"
-#include "report/model/record.h"
-#include "report/objects/frame.h"
-#include "report/objects/patternbrush.h"
-#include "report/objects/polygon.h"
+#include "core/text/dates.h"
+#include "platform/canvas/canvas.h"
+#include "report/document/showing/rendering.h"
+#include "report/model/records/record.h"
+#include "report/objects/shapes/frame.h"
+#include "report/objects/brushes/pattern_brush.h"
+#include "report/objects/shapes/polygon.h"
 #include "tests/report/document/editing.h"
-#include "tests/report/objects/annotatedfile.h"
+#include "tests/report/objects/annotations/annotated_file.h"
 #include "tests/report/objects/colors.h"
 
 namespace {

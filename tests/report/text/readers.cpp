@@ -3,8 +3,8 @@
 #include <cmath>
 #include <sstream>
 
-#include "imaging/png.h"
-#include "report/document/rendering.h"
+#include "imaging/files/png.h"
+#include "report/document/showing/rendering.h"
 #include "tests/support/files.h"
 
 namespace {

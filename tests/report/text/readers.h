@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 // How dark each square of three points is in red, green and blue: coarse enough for the smoothing
 // of glyphs not to count, fine enough to tell where they stand.

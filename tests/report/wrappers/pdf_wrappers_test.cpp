@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "tests/pdf/document/makepdf.h"
+#include "tests/pdf/document/make_pdf.h"
 #include "tests/report/document/editing.h"
 
 namespace {

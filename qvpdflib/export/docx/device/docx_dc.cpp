@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/textline.h"
+#include "dc/text/text_line.h"
 #include "export/docx/device/graphics.h"
 #include "export/docx/device/invisible_content_filter.h"
 #include "export/docx/device/page_links.h"
@@ -13,8 +13,8 @@
 #include "export/docx/package/part_store.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
-#include "pdf/document/page.h"
-#include "report/document/reportdoc.h"
+#include "pdf/document/pages/page.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 
 namespace {

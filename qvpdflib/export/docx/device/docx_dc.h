@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "dc/qvdc.h"
+#include "dc/device.h"
 #include "export/docx/device/drawing.h"
 
 class DocxPackage;

@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-#include "dc/windowsdc.h"
+#include "dc/screen/windows_dc.h"
 #include "export/docx/device/drawing.h"
 
 class zwInvisibleContentFilter {

@@ -1,6 +1,6 @@
 #include "export/docx/device/media.h"
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "export/docx/package/part_store.h"
 #include "platform/text.h"
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "dc/exportservices.h"
+#include "dc/export/export_services.h"
 #include "export/docx/device/drawing.h"
 #include "export/docx/package/docx_writer.h"
 

@@ -1,12 +1,12 @@
 #include "export/docx/device/page_links.h"
 
-#include "pdf/document/actions.h"
-#include "pdf/document/bookmark.h"
-#include "pdf/document/destination.h"
-#include "pdf/document/hyperlink.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/destination.h"
+#include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
-#include "report/pages/pagecontent.h"
+#include "report/document/report_doc.h"
+#include "report/content/reading/page_content.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/textline.h"
+#include "dc/text/text_line.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
 #include "platform/text.h"
-#include "report/document/rendering.h"
-#include "report/document/reportdoc.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
 #include "report/ocr/page_recognizer.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "export/docx/device/drawing.h"
-#include "fonts/appearancefonts.h"
+#include "fonts/appearance_fonts.h"
 #include "imaging/ocr/ocr_engine.h"
 
 class DocxPackage;

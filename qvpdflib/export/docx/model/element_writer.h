@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/docxsettings.h"
+#include "core/settings/docx_settings.h"
 #include "export/docx/model/box.h"
 
 class zwDocxBulletWriter;

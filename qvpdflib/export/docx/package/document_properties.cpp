@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <chrono>
 
-#include "core/dates.h"
+#include "core/text/dates.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/structure/header_footer.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

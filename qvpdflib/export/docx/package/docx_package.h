@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/docxsettings.h"
+#include "core/settings/docx_settings.h"
 #include "export/docx/package/docx_writer.h"
 
 class DocxPartStore;

@@ -12,7 +12,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "core/metrostring.h"
+#include "core/packages/metro_string.h"
 
 // The elements of WordprocessingML that hold others.
 enum class DocxElement : std::uint8_t {

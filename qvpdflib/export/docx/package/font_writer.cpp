@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/docxsettings.h"
+#include "core/settings/docx_settings.h"
 #include "export/docx/package/part_store.h"
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 namespace {

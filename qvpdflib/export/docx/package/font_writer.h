@@ -9,7 +9,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "fonts/fontexport.h"
+#include "fonts/font_export.h"
 
 class DocxPartStore;
 class zwDocxWriter;

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "core/zippackage.h"
+#include "core/packages/zip_package.h"
 #include "export/docx/package/docx_writer.h"
 
 enum class DocxPart : std::uint8_t {

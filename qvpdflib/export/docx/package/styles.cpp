@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 #include "export/docx/package/docx_writer.h"
 #include "platform/text.h"
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "dc/fill.h"
+#include "dc/drawing/fill.h"
 
 struct zwDocxGradientBrush {
   COLORREF first_color = qvNoColor;

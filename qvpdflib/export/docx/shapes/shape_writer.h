@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "dc/fill.h"
-#include "dc/pen.h"
+#include "dc/drawing/fill.h"
+#include "dc/drawing/pen.h"
 #include "export/docx/model/element_writer.h"
 #include "export/docx/package/docx_writer.h"
 

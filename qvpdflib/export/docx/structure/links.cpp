@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/textscan.h"
+#include "core/text/text_scan.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"

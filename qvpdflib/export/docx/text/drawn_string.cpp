@@ -5,8 +5,8 @@
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
-#include "report/pages/texttarget.h"
-#include "report/text/visualorder.h"
+#include "report/content/targets/text_target.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
-#include "report/text/visualorder.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 

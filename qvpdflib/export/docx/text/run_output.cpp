@@ -3,7 +3,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_writer.h"
-#include "report/text/visualorder.h"
+#include "report/text/layout/visual_order.h"
 
 void zwDocxRunOutput::BeginRun(const zwDocxTextWriter& run) {
   const zwDocxHyperlinkWriter* const link = with_links_ ? run.hyperlink : nullptr;

@@ -10,7 +10,7 @@
 #include "export/docx/text/characters.h"
 #include "export/docx/text/drawn_string.h"
 #include "export/docx/text/line_assembly.h"
-#include "report/pages/texttarget.h"
+#include "report/content/targets/text_target.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <memory>
 #include <string_view>
 
-#include "dc/graphicsstate.h"
-#include "dc/textrun.h"
+#include "dc/drawing/graphics_state.h"
+#include "dc/text/text_run.h"
 
 class zwDocxHyperlinkWriter;
 class zwDocxPageLayout;

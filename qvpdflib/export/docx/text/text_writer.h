@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 #include "export/docx/model/element_writer.h"
 #include "export/docx/package/font_writer.h"
 #include "export/docx/package/styles.h"

@@ -1,11 +1,11 @@
 #include "export/flow/drawn_text/drawn_font.h"
 
-#include "core/fontnames.h"
-#include "fonts/fontexport.h"
+#include "core/text/font_names.h"
+#include "fonts/font_export.h"
 #include "fonts/similar_family.h"
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
-#include "report/pages/glyph_cutting.h"
+#include "report/content/writing/glyph_cutting.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "dc/graphicsstate.h"
+#include "dc/drawing/graphics_state.h"
 #include "export/flow/drawn_text/drawn_font.h"
 
 struct qvDrawnStyle {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <map>
 
-#include "dc/textline.h"
+#include "dc/text/text_line.h"
 #include "export/flow/drawn_text/line_builder.h"
-#include "report/pages/texttarget.h"
+#include "report/content/targets/text_target.h"
 
 class qvDrawnTextDC::Reader : public qvTextTarget {
  public:

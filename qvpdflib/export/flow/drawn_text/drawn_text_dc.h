@@ -8,7 +8,7 @@
 
 #include <memory>
 
-#include "dc/qvdc.h"
+#include "dc/device.h"
 #include "export/flow/drawn_text/drawn_line.h"
 
 class qvDrawnTextDC : public qvDC {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "export/flow/drawn_text/drawn_line.h"
-#include "report/pages/glyph_place.h"
+#include "report/content/targets/glyph_place.h"
 
 class qvDrawnLineBuilder {
  public:

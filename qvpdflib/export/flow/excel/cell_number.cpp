@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/textscan.h"
+#include "core/text/text_scan.h"
 #include "platform/text.h"
 
 namespace {

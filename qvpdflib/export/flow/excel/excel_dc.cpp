@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dc/export_file.h"
+#include "dc/export/export_file.h"
 #include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"

@@ -8,8 +8,8 @@
 #include <functional>
 #include <optional>
 
-#include "dc/cell.h"
-#include "dc/paragraph.h"
+#include "dc/drawing/cell.h"
+#include "dc/text/paragraph.h"
 #include "export/flow/excel/workbook.h"
 
 class qvExcelDC : public qvDC {

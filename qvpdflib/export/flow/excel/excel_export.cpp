@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "export/flow/excel/excel_dc.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 #include "report/tables/conversion/table_conversion.h"
 

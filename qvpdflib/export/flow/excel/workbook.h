@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 
 // Things in the order in which they were first asked for.
 template <class Thing>

@@ -4,7 +4,7 @@
 
 #include "export/flow/html/classic/html_dc.h"
 #include "export/flow/html/html5/html5_dc.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 
 namespace html {

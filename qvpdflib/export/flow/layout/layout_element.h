@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "report/objects/pdfobject.h"
+#include "report/objects/pdf_object.h"
 
 class qvLayoutRenderer;
 

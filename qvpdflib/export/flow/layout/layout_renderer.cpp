@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "core/stream.h"
-#include "report/pages/text.h"
+#include "core/streams/stream.h"
+#include "report/text/object/text.h"
 
 void qvLayoutRenderer::Render() {
   RenderNested(layout_);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/layoutmath.h"
+#include "core/values/layout_math.h"
 #include "platform/base.h"
 
 namespace {

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/stream.h"
-#include "dc/drawingowner.h"
-#include "dc/glyphoutlines.h"
+#include "core/streams/stream.h"
+#include "dc/drawing_owner.h"
+#include "dc/text/glyph_outlines.h"
 #include "export/flow/rtf_export/markup/rtf_frames.h"
 #include "export/flow/rtf_export/markup/rtf_table.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
 #include "platform/rounding.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 
 namespace {

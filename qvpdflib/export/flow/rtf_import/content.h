@@ -8,8 +8,8 @@
 #include <variant>
 #include <vector>
 
-#include "dc/pen.h"
-#include "report/objects/picturefiles.h"
+#include "dc/drawing/pen.h"
+#include "report/objects/pictures/picture_files.h"
 
 namespace rtf_import {
 

@@ -1,13 +1,13 @@
 #include "export/flow/rtf_import/rtf_import.h"
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "export/flow/rtf_import/creator_layout_renderer.h"
 #include "export/flow/rtf_import/reading/readers.h"
 #include "export/flow/rtf_import/setting/page_setter.h"
-#include "pdf/document/copybytes.h"
-#include "report/document/reportdoc.h"
-#include "report/document/undomanager.h"
-#include "report/pages/reportpage.h"
+#include "pdf/document/saving/copy_bytes.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <string>
 
-#include "core/coder.h"
-#include "pdf/document/openresult.h"
+#include "core/filters/coder.h"
+#include "pdf/document/opening/open_result.h"
 #include "platform/base.h"
 
 class qvReportDoc;

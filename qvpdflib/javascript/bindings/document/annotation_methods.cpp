@@ -1,13 +1,13 @@
 // Notes and attached files for scripts. They get copies: changing those changes nothing.
-#include "core/date_pattern.h"
+#include "core/text/date_pattern.h"
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "pdf/document/annot.h"
-#include "pdf/document/page.h"
-#include "report/document/attachment.h"
-#include "report/document/reportdoc.h"
+#include "pdf/document/annotations/annot.h"
+#include "pdf/document/pages/page.h"
+#include "report/document/files/attachment.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

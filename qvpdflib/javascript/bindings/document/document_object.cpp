@@ -10,8 +10,8 @@
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
 #include "javascript/bindings/util/util_object.h"
-#include "javascript/engine/global_object.h"
-#include "report/document/reportdoc.h"
+#include "javascript/engine/library/global_object.h"
+#include "report/document/report_doc.h"
 #include "report/fields/field.h"
 
 JSPdfDocument::JSPdfDocument(JSHeap& heap, JSScriptContext& context)

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "javascript/bindings/property_table.h"
-#include "javascript/engine/function.h"
+#include "javascript/engine/values/function.h"
 
 class JSPdfField;
 class JSScriptContext;

@@ -7,8 +7,8 @@
 #include "javascript/bindings/document/script_files.h"
 #include "javascript/bindings/document/view_state.h"
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 #include "report/fields/form.h"
 
 namespace {

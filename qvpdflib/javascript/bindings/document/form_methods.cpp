@@ -5,9 +5,9 @@
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/fields/form.h"
-#include "report/fields/formdata.h"
+#include "report/fields/form_data.h"
 
 namespace {
 

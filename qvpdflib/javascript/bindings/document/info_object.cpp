@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "core/date_pattern.h"
-#include "core/dates.h"
+#include "core/text/date_pattern.h"
+#include "core/text/dates.h"
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // every name reads as a text.
 #pragma once
 
-#include "javascript/engine/object.h"
+#include "javascript/engine/values/object.h"
 
 class JSDocInfo final : public JSObject {
  public:

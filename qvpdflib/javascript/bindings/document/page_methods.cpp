@@ -6,9 +6,9 @@
 #include "javascript/bindings/document/view_state.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "pdf/document/destination.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "pdf/document/navigation/destination.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 
 namespace {
 

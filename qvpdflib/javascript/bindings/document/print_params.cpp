@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "javascript/bindings/conversions.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

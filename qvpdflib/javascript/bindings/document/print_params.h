@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <string>
 
-#include "core/string.h"
-#include "javascript/engine/object.h"
+#include "core/text/string.h"
+#include "javascript/engine/values/object.h"
 
 class qvReportDoc;
 

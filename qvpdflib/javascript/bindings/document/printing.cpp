@@ -8,7 +8,7 @@
 #include "javascript/bindings/document/script_files.h"
 #include "javascript/bindings/js_aware_report_doc.h"
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

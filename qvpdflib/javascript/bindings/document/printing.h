@@ -4,6 +4,6 @@
 
 #include <span>
 
-#include "javascript/engine/function.h"
+#include "javascript/engine/values/function.h"
 
 std::span<const JSMethod> JSPrintMethods();

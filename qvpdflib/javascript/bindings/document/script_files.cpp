@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 
 namespace fs = std::filesystem;
 

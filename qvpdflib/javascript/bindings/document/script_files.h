@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-#include "javascript/engine/heap.h"
+#include "javascript/engine/memory/heap.h"
 
 class qvReportDoc;
 

@@ -5,8 +5,8 @@
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/window.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 
 void JSSetFitting(qvReportDoc& document, JSFitting fitting) {
   if (fitting < JSFitting::None || fitting > JSFitting::Page) return;

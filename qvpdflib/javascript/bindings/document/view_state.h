@@ -2,7 +2,7 @@
 // are 0.
 #pragma once
 
-#include "javascript/engine/object.h"
+#include "javascript/engine/values/object.h"
 #include "platform/geometry.h"
 
 class qvReportDoc;

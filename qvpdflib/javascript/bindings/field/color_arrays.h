@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "javascript/engine/array.h"
+#include "javascript/engine/values/array.h"
 
 enum class JSColorSpace : std::uint32_t { RGB, CMYK, G, T };
 

@@ -7,11 +7,11 @@
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/widget.h"
-#include "report/objects/action.h"
+#include "report/document/report_doc.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/actions/action.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/widget.h"
+#include "report/document/report_doc.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/widgets/widget.h"
 
 qvPDFObject& JSPdfObjectProxy::NeedObject(JSLocalRoots& roots) const {
   JSNeedDocument(roots);

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "javascript/bindings/property_table.h"
-#include "javascript/engine/array.h"
+#include "javascript/engine/values/array.h"
 #include "report/fields/field.h"
 
 class qvButtonField;

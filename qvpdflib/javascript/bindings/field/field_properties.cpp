@@ -2,18 +2,18 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/fontnames.h"
+#include "core/text/font_names.h"
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/field/color_arrays.h"
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
-#include "javascript/engine/numbers.h"
-#include "report/document/reportdoc.h"
-#include "report/fields/buttonfield.h"
-#include "report/fields/choicefield.h"
-#include "report/fields/widget.h"
+#include "javascript/engine/values/numbers.h"
+#include "report/document/report_doc.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/kinds/choice_field.h"
+#include "report/fields/widgets/widget.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/pdf_errors.h"
-#include "javascript/engine/numbers.h"
+#include "javascript/engine/values/numbers.h"
 #include "platform/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "javascript/engine/function.h"
+#include "javascript/engine/values/function.h"
 
 // In characters.
 struct AFKeystroke {

@@ -7,7 +7,7 @@
 #include "javascript/bindings/form_functions/form_functions.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/text.h"
-#include "report/document/reportdoc.h"
+#include "report/document/report_doc.h"
 #include "report/fields/field.h"
 
 namespace {

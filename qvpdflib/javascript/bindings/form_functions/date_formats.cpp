@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/date_pattern.h"
+#include "core/text/date_pattern.h"
 #include "platform/text.h"
 
 namespace {

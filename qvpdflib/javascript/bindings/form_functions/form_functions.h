@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "javascript/engine/function.h"
+#include "javascript/engine/values/function.h"
 
 std::span<const JSMethod> AFNumberFunctions();
 std::span<const JSMethod> AFDateFunctions();

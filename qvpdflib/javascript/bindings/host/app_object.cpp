@@ -2,8 +2,8 @@
 #include "javascript/bindings/host/host_objects.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/window.h"
-#include "report/document/reportdoc.h"
-#include "report/document/reportview.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 
 namespace {
 

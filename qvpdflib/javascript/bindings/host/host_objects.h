@@ -2,7 +2,7 @@
 // hold constants.
 #pragma once
 
-#include "javascript/engine/function.h"
+#include "javascript/engine/values/function.h"
 
 JSObject* JSCreateAppObject(JSLocalRoots& roots);
 JSObject* JSCreateConsoleObject(JSLocalRoots& roots);

@@ -5,7 +5,7 @@
 #include "javascript/bindings/form_functions/patterns.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/util/util_object.h"
-#include "javascript/engine/date.h"
+#include "javascript/engine/library/date.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/digit_groups.h"
+#include "core/text/digit_groups.h"
 
 struct JSSeparatorStyle {
   static constexpr int count = 4;

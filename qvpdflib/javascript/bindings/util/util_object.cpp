@@ -1,9 +1,9 @@
 #include "javascript/bindings/util/util_object.h"
 
-#include "core/date_pattern.h"
+#include "core/text/date_pattern.h"
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/pdf_errors.h"
-#include "javascript/engine/date.h"
+#include "javascript/engine/library/date.h"
 #include "platform/text.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <map>
 
-#include "core/textscan.h"
+#include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
-#include "report/pages/textglyphs.h"
-#include "report/text/textparts.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/layout/text_parts.h"
 
 namespace {
 

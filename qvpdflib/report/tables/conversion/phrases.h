@@ -2,7 +2,7 @@
 // gap or a rule between them, whatever their fonts, with the marks of footnotes above them.
 #pragma once
 
-#include "fonts/richtext.h"
+#include "fonts/rich_text/rich_text.h"
 #include "report/tables/conversion/table_material.h"
 
 struct qvPhrase {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <map>
 
-#include "core/textscan.h"
+#include "core/text/text_scan.h"
 #include "platform/rounding.h"
 #include "report/optimizer/reading_order.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "dc/textline.h"
+#include "dc/text/text_line.h"
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"

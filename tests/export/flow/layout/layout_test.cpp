@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "export/flow/layout/layout_renderer.h"
-#include "fonts/richtext.h"
-#include "report/pages/text.h"
-#include "tests/report/testdocument.h"
+#include "fonts/rich_text/rich_text.h"
+#include "report/text/object/text.h"
+#include "tests/report/test_document.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include "report/objects/polygon.h"
-#include "report/pages/text.h"
+#include "report/objects/shapes/polygon.h"
+#include "report/text/object/text.h"
 #include "report/tables/table.h"
-#include "report/text/formattext.h"
-#include "tests/report/testdocument.h"
+#include "report/text/layout/format_text.h"
+#include "tests/report/test_document.h"
 #include "tests/support/files.h"
 
 namespace {

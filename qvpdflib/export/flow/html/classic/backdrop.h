@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "dc/windowsdc.h"
+#include "dc/screen/windows_dc.h"
 #include "report/export/picture_files.h"
 
 namespace html {

@@ -2,7 +2,7 @@
 
 #include "export/flow/html/classic/navigation.h"
 #include "export/flow/html/shared/fitted_text.h"
-#include "platform/clock.h"
+#include "platform/system/clock.h"
 
 namespace html {
 namespace {

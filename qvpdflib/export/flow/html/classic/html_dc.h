@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "dc/cell.h"
-#include "dc/paragraph.h"
+#include "dc/drawing/cell.h"
+#include "dc/text/paragraph.h"
 #include "export/flow/html/classic/backdrop.h"
 #include "export/flow/html/shared/web_dc.h"
 

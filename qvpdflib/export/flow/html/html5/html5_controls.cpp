@@ -4,7 +4,7 @@
 #include "core/vocabulary.h"
 #include "export/flow/html/html5/html5_dc.h"
 #include "export/flow/html/html5/svg_shapes.h"
-#include "report/fields/buttonfield.h"
+#include "report/fields/kinds/button_field.h"
 
 namespace html {
 namespace {

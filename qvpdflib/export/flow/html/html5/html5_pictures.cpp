@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/sha256.h"
+#include "core/ciphers/sha256.h"
 #include "export/flow/html/html5/html5_dc.h"
 #include "export/flow/html/html5/svg_shapes.h"
 

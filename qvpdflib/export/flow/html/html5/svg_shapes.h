@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 #include "export/flow/html/shared/markup.h"
 
 namespace html {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/stream.h"
-#include "dc/export_file.h"
+#include "core/streams/stream.h"
+#include "dc/export/export_file.h"
 #include "platform/text.h"
 
 namespace html {

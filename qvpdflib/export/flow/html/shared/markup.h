@@ -9,7 +9,7 @@
 #include <string_view>
 #include <utility>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 #include "platform/geometry.h"
 
 class qvIOBasic;

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "dc/clip.h"
+#include "dc/drawing/clip.h"
 
 namespace html {
 

@@ -8,8 +8,8 @@
 #include <tuple>
 #include <vector>
 
-#include "dc/export_file.h"
-#include "dc/exportservices.h"
+#include "dc/export/export_file.h"
+#include "dc/export/export_services.h"
 #include "report/export/picture_files.h"
 
 namespace html {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/drawingowner.h"
-#include "dc/glyphoutlines.h"
-#include "fonts/glyphnames.h"
+#include "dc/drawing_owner.h"
+#include "dc/text/glyph_outlines.h"
+#include "fonts/codes/glyph_names.h"
 #include "platform/rounding.h"
 
 namespace html {

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "dc/clip.h"
-#include "dc/pen.h"
+#include "dc/drawing/clip.h"
+#include "dc/drawing/pen.h"
 #include "export/flow/little_endian.h"
 
 class qvEmfWriter {

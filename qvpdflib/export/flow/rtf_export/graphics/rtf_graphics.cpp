@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/stream.h"
-#include "dc/exportservices.h"
+#include "core/streams/stream.h"
+#include "dc/export/export_services.h"
 #include "export/flow/rtf_export/graphics/emf_writer.h"
 #include "platform/rounding.h"
 

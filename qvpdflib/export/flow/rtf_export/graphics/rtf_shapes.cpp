@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
 #include "platform/rounding.h"
 

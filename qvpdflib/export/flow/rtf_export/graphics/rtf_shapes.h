@@ -4,7 +4,7 @@
 #include <span>
 #include <string>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 
 class qvIOBasic;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 
 std::string qvRtfWord(std::string_view name, std::int64_t number) {
   return '\\' + std::string(name) + std::to_string(number);

@@ -6,8 +6,8 @@
 #include <map>
 
 #include "platform/rounding.h"
-#include "report/pages/text.h"
-#include "report/text/formattext.h"
+#include "report/text/object/text.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "dc/cell.h"
-#include "dc/paragraph.h"
+#include "dc/drawing/cell.h"
+#include "dc/text/paragraph.h"
 #include "export/flow/drawn_text/drawn_text_dc.h"
 
 // Level lines below each other, or a single one at any angle.

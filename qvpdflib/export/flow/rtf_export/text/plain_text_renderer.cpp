@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/stream.h"
+#include "core/streams/stream.h"
 #include "platform/text.h"
 
 void qvPlainTextLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRect&) {

@@ -1,7 +1,7 @@
 #include "export/flow/rtf_import/reading/font_table.h"
 
 #include "export/flow/sign_fonts.h"
-#include "platform/fonts.h"
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 namespace rtf_import {

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "dc/pen.h"
+#include "dc/drawing/pen.h"
 #include "export/flow/rtf_import/reading/rtf_scanner.h"
 
 namespace rtf_import {

@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "export/flow/rtf_import/setting/line_breaker.h"
-#include "report/text/formattext.h"
+#include "report/text/layout/format_text.h"
 
 namespace rtf_import {
 

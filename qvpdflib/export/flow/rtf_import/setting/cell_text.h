@@ -3,7 +3,7 @@
 #pragma once
 
 #include "export/flow/rtf_import/setting/area.h"
-#include "fonts/richtext.h"
+#include "fonts/rich_text/rich_text.h"
 
 namespace rtf_import {
 

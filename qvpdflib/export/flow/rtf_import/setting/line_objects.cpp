@@ -4,9 +4,9 @@
 
 #include "export/flow/rtf_import/setting/shape_objects.h"
 #include "platform/rounding.h"
-#include "report/objects/line.h"
-#include "report/text/formattext.h"
-#include "report/text/visualorder.h"
+#include "report/objects/shapes/line.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace rtf_import {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "report/text/formattext.h"
-#include "report/text/visualorder.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace rtf_import {
 

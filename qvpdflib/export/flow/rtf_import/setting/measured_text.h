@@ -2,8 +2,8 @@
 #pragma once
 
 #include "export/flow/rtf_import/setting/area.h"
-#include "fonts/richtext.h"
-#include "report/pages/text.h"
+#include "fonts/rich_text/rich_text.h"
+#include "report/text/object/text.h"
 
 namespace rtf_import {
 

@@ -1,0 +1,28 @@
+// How a host turns pages into a document that one can go on writing in.
+#include "managed/document.h"
+#include "managed/inside/host_stream.h"
+#include "managed/inside/link.h"
+#include "managed/inside/services.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+bool IqvDocument::ExportToDOCX(const std::filesystem::path& file, int first_page, int last_page,
+                               const DocxSettings& settings) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.ExportToDocx(file, {RangeOf(first_page, last_page), settings}));
+  });
+}
+
+bool IqvDocument::ExportToDOCX(IqvStream& stream, int first_page, int last_page,
+                               const DocxSettings& settings) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    if (!stream.CanWrite())
+      throw ArgumentException("IqvDocument::ExportToDOCX: cannot write to stream.");
+    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
+    return SUCCEEDED(document.ExportToDocx(*target, {RangeOf(first_page, last_page), settings}));
+  });
+}
+
+}  // namespace Varkel::Folvane

@@ -1,0 +1,69 @@
+// How a host takes the words of pages into a word processor or onto the web, and RTF or text in.
+#include "managed/document.h"
+#include "managed/inside/host_stream.h"
+#include "managed/inside/link.h"
+#include "managed/inside/services.h"
+#include "report/export/flow_requests.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+bool IqvDocument::ExportToRTF(const std::filesystem::path& file, IqvRtfExportOption option,
+                              bool use_tabs, int first_page, int last_page) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.ExportToRTF(
+        file, {static_cast<qvRtfExportOptions>(option), use_tabs, RangeOf(first_page, last_page)}));
+  });
+}
+
+bool IqvDocument::ExportToRTF(IqvStream& stream, IqvRtfExportOption option, bool use_tabs,
+                              int first_page, int last_page) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    if (!stream.CanWrite())
+      throw ArgumentException("IqvDocument::ExportToRtf: stream cannot be written to.");
+    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
+    return SUCCEEDED(document.ExportToRTF(*target, {static_cast<qvRtfExportOptions>(option),
+                                                    use_tabs, RangeOf(first_page, last_page)}));
+  });
+}
+
+bool IqvDocument::ExportToHTML(const std::filesystem::path& file, IqvHtmlExportOption options,
+                               int first_page, int last_page) {
+  return ExportToHTMLEx(file, options, {}, 0, first_page, last_page);
+}
+
+bool IqvDocument::ExportToHTMLEx(const std::filesystem::path& file, IqvHtmlExportOption options,
+                                 std::string_view image_naming, int downsampling_resolution,
+                                 int first_page, int last_page) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(
+        document.ExportToHTML(file, {options, std::string(image_naming), downsampling_resolution,
+                                     RangeOf(first_page, last_page)}));
+  });
+}
+
+bool IqvDocument::ExportToHTML5(const std::filesystem::path& file, IqvHtml5ExportOptions options,
+                                int first_page, int last_page) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.ExportToHTML5(file, {options, {}, RangeOf(first_page, last_page)}));
+  });
+}
+
+bool IqvDocument::ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions options,
+                                  std::string_view image_naming, int first_page, int last_page) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    if (!stream.CanWrite())
+      throw ArgumentException("IqvDocument::ExportToHTML5Ex: stream cannot be written to.");
+    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
+    return SUCCEEDED(document.ExportToHTML5(
+        *target, {options, std::string(image_naming), RangeOf(first_page, last_page)}));
+  });
+}
+
+bool IqvDocument::ImportFromRtf(const std::filesystem::path& file) {
+  return WithDocumentAtRest(
+      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.ImportFromRtf(file)); });
+}
+
+}  // namespace Varkel::Folvane

@@ -1,0 +1,217 @@
+// How a host makes and finds what is in a document: objects, fonts, bookmarks, links and layers.
+#include "dc/text/text_line.h"
+#include "fonts/font.h"
+#include "managed/document.h"
+#include "managed/inside/link.h"
+#include "managed/inside/values.h"
+#include "pdf/document/encryption/encryption.h"
+#include "report/document/report_font.h"
+#include "report/pages/object_parcel.h"
+
+namespace Varkel::Folvane {
+
+using namespace Inside;
+
+namespace {
+
+IqvObject Create(const IqvDocument& handle, const qvObjectRequest& request) {
+  return WithDocument(handle, [&](qvReportDoc& document, Session& session) {
+    qvRef<qvObject> object;
+    if (!document.Pdf().Permits(PDFPermission::Modify) ||
+        FAILED(document.CreateObject(request, object))) {
+      return IqvObject();
+    }
+    session.RefreshParent();
+    return Link::Handle(session, object.get());
+  });
+}
+
+// A plain copy would share fonts and pictures with a document that may be closed first; a parcel
+// brings its own.
+qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_number) {
+  qvPDFObject* const drawn = AsPageObject(source);
+  qvReportPage* const page = page_number > 0
+                                 ? document.GetPage(static_cast<std::size_t>(page_number) - 1)
+                                 : document.GetCurrentPage();
+  if (!drawn || !drawn->GetDocument() || !page) return nullptr;
+  const qvReportPage::Objects brought = qvUnpackObjects(qvPackObjects({&drawn, 1}), *page);
+  if (brought.empty()) return nullptr;
+  brought[0]->SetName({});
+  brought[0]->SetLayer({});
+  return brought[0];
+}
+
+}  // namespace
+
+// ---- Making and finding ----------------------------------------------------------------
+
+IqvObject IqvDocument::CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
+                                      int page_number) {
+  return Create(*this, {type, qvString::FromUTF8(name), sub_type, page_number});
+}
+
+IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_view name,
+                                        int page_number) {
+  if (!source.IsAlive()) return {};
+  const qvRef<qvObject> original = WithDocument(*this, [&](qvReportDoc& document) {
+    qvObject& object = NeedObject(source);
+    return source.GetDocument() == this ? qvRef<qvObject>(&object)
+                                        : BringOver(object, document, page_number);
+  });
+  if (!original) return {};
+  return Create(
+      *this,
+      {.name = qvString::FromUTF8(name), .page_number = page_number, .source = original.get()});
+}
+
+IqvObject IqvDocument::ObjectByName(std::string_view name) const {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    qvObject* const found = document.FindObject(qvString::FromUTF8(name));
+    return found ? Link::Handle(session, found) : Link::Missing("object", name);
+  });
+}
+
+IqvObject IqvDocument::ObjectByXY(int page_index, int x, int y) const {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    const auto page = static_cast<std::size_t>(page_index);
+    const std::size_t place = document.GetObjectXY(page, {x, y});
+    if (place == qvReportDoc::no_object) return IqvObject();
+    return Link::Handle(session, document.GetPage(page)->GetObjects()[place].get());
+  });
+}
+
+std::vector<IqvObject> IqvDocument::GetObjectsInRectangle(int left, int top, int right, int bottom,
+                                                          IqvGetRectObjectsConstants flags) const {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    return Link::Handles(session, document.GetObjectsInRect({left, top, right, bottom}, flags,
+                                                            document.GetCurrentPageIndex()));
+  });
+}
+
+void IqvDocument::LockAllObjects(bool lock) {
+  WithDocument(*this, [&](qvReportDoc& document) { document.LockAllObjects(lock); });
+}
+
+// ---- The selection ---------------------------------------------------------------------
+
+void IqvDocument::SelectAllObjects(bool select) {
+  WithDocument(*this, [&](qvReportDoc& document) {
+    const qvRef<qvReportDoc> active(&document.GetActiveDocument());
+    active->SelectAllCells(false);
+    active->SelectAllObjects(select);
+  });
+}
+
+int IqvDocument::GetSelectedObjectCount() const {
+  return WithDocument(*this,
+                      [](qvReportDoc& document) { return document.GetSelectedObjectCount(); });
+}
+
+IqvObject IqvDocument::GetLastSelectedObject() const {
+  return WithDocument(*this, [](qvReportDoc& document, Session& session) {
+    const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+    return Link::Handle(session, selected.empty() ? nullptr : selected.back());
+  });
+}
+
+bool IqvDocument::SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
+                                                   bool can_undo) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.SetAttributeForMultipleSelection(ToWide(name), ToVariant(value),
+                                                               UndoableIf(can_undo)));
+  });
+}
+
+bool IqvDocument::ActivateObject(std::string_view name) {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    document.DisactivateAllObjects();
+    if (name.empty()) return true;
+    const qvRef<qvObject> object(document.FindObject(qvString::FromUTF8(name)));
+    qvPDFObject* const drawn = object ? AsPageObject(*object) : nullptr;
+    return drawn && session.ActivateObject(*drawn);
+  });
+}
+
+// ---- Fonts -----------------------------------------------------------------------------
+
+IqvObject IqvDocument::GetFontByName(std::string_view name) const {
+  return WithDocument(*this, [&](qvReportDoc& document, Session& session) {
+    return Link::Handle(session, document.GetFontByName(qvString::FromUTF8(name)).get());
+  });
+}
+
+IqvDocument::FontHeights IqvDocument::GetFontAttributes(std::string_view font) const {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    const qvRef<qvPDFFont> found = document.FindFont(qvString::FromUTF8(font));
+    if (!found) throw IqvException("Failed to get the specified font id");
+    return FontHeights{static_cast<int>(qvLineDescent(*found)),
+                       static_cast<int>(qvLineAscent(*found))};
+  });
+}
+
+// ---- Bookmarks and links ---------------------------------------------------------------
+
+IqvBookmark IqvDocument::RootBookmark() const {
+  NeedObject(*this);
+  IqvBookmark root;
+  root.document_ = *this;
+  return root;
+}
+
+bool IqvDocument::ReachBookmark(std::string_view title) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    qvPDFBookmark* const bookmark = document.FindBookmark(qvString::FromUTF8(title));
+    return bookmark && SUCCEEDED(document.ReachBookmark(*bookmark));
+  });
+}
+
+void IqvDocument::DeleteAllBookmarks() {
+  WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
+    document.Pdf().ClearBookmarks();
+    document.SetModified(true);
+    session.RefreshParent(qvRefreshEventReasons::qvRefreshBookmarkChange);
+  });
+}
+
+bool IqvDocument::AutoBookmarks(int levels, std::string_view fonts, int first_page) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.AutoBookmarks(levels, qvString::FromUTF8(fonts), first_page));
+  });
+}
+
+bool IqvDocument::AutoHyperlinks(std::string_view prefixes) {
+  return AutoHyperlinksEx(prefixes, false);
+}
+
+bool IqvDocument::AutoHyperlinksEx(std::string_view prefixes, bool clear_existing) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.AutoHyperlinks(qvString::FromUTF8(prefixes), clear_existing));
+  });
+}
+
+bool IqvDocument::DeleteAllHyperlinks() {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    document.DeleteAllHyperlinks();
+    return true;
+  });
+}
+
+// ---- Layers ----------------------------------------------------------------------------
+
+std::string IqvDocument::AddLayer(std::string_view name) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    return document.AddLayer(qvString::FromUTF8(name)).ToUTF8();
+  });
+}
+
+int IqvDocument::AddLayerConfiguration(std::string_view name) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    return static_cast<int>(document.AddLayerConfiguration(qvString::FromUTF8(name)));
+  });
+}
+
+void IqvDocument::DeleteAllLayers() {
+  WithDocument(*this, [](qvReportDoc& document) { document.ClearLayers(); });
+}
+
+}  // namespace Varkel::Folvane

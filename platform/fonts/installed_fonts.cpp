@@ -1,0 +1,376 @@
+#include "platform/fonts/installed_fonts.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <set>
+#include <utility>
+
+#include "platform/text.h"
+
+namespace {
+
+struct Installed {
+  std::filesystem::path file;
+  int index = 0;
+  std::string family;
+  int weight = 400;
+  int width = 100;  // percent of the normal one
+  bool italic = false;
+  bool fixed_pitch = false;
+  int preference = 0;            // by file format; smaller is better
+  FcCharSet* charset = nullptr;  // of the configuration
+};
+
+// Families with the same widths, by names without blanks in lower case. Documents ask for the
+// first, machines have the second.
+struct Twin {
+  std::string_view asked;
+  std::string_view installed;
+};
+constexpr Twin twins[] = {
+    {"arial", "liberationsans"},
+    {"arialmt", "liberationsans"},
+    {"arialunicodems", "liberationsans"},
+    {"arialnarrow", "liberationsansnarrow"},
+    {"helvetica", "nimbussans"},
+    {"helvetica", "liberationsans"},
+    {"helveticaneue", "nimbussans"},
+    {"helveticanarrow", "nimbussansnarrow"},
+    {"arialnarrow", "nimbussansnarrow"},
+    {"timesnewroman", "liberationserif"},
+    {"timesnewromanps", "liberationserif"},
+    {"timesnewromanpsmt", "liberationserif"},
+    {"times", "nimbusroman"},
+    {"times", "liberationserif"},
+    {"timesroman", "nimbusroman"},
+    {"timesroman", "liberationserif"},
+    {"couriernew", "liberationmono"},
+    {"couriernewps", "liberationmono"},
+    {"couriernewpsmt", "liberationmono"},
+    {"courier", "nimbusmonops"},
+    {"courier", "liberationmono"},
+    {"courierstd", "nimbusmonops"},
+    {"symbol", "standardsymbolsps"},
+    {"symbolmt", "standardsymbolsps"},
+    {"zapfdingbats", "d050000l"},
+    {"itczapfdingbats", "d050000l"},
+    {"palatino", "p052"},
+    {"palatinolinotype", "p052"},
+    {"bookantiqua", "p052"},
+    {"bookman", "urwbookman"},
+    {"itcbookman", "urwbookman"},
+    {"bookmanoldstyle", "urwbookman"},
+    {"avantgarde", "urwgothic"},
+    {"itcavantgardegothic", "urwgothic"},
+    {"centurygothic", "urwgothic"},
+    {"newcenturyschlbk", "c059"},
+    {"newcenturyschoolbook", "c059"},
+    {"centuryschoolbook", "c059"},
+    {"zapfchancery", "z003"},
+    {"itczapfchancery", "z003"},
+    {"calibri", "carlito"},
+    {"cambria", "caladea"},
+};
+
+// Serves when nobody has the family; looked for in this order.
+constexpr std::string_view fixed_families[] = {"liberationmono", "nimbusmonops", "dejavusansmono"};
+constexpr std::string_view serif_families[] = {"liberationserif", "nimbusroman", "dejavuserif"};
+constexpr std::string_view plain_families[] = {"liberationsans", "nimbussans", "dejavusans"};
+
+// Lower case without blanks and signs: documents write one family in many ways.
+std::string Normalize(std::string_view name) {
+  std::string plain;
+  for (const char c : name) {
+    if (c >= 'A' && c <= 'Z') {
+      plain += static_cast<char>(c - 'A' + 'a');
+    } else if (c != ' ' && c != '-' && c != '_' && c != ',') {
+      plain += c;
+    }
+  }
+  return plain;
+}
+
+std::string TextOf(FcPattern* pattern, const char* property, int which = 0) {
+  FcChar8* text = nullptr;
+  if (FcPatternGetString(pattern, property, which, &text) != FcResultMatch) return {};
+  return reinterpret_cast<const char*>(text);
+}
+
+int NumberOf(FcPattern* pattern, const char* property, int otherwise) {
+  double number = 0;
+  return FcPatternGetDouble(pattern, property, 0, &number) == FcResultMatch
+             ? static_cast<int>(number)
+             : otherwise;
+}
+
+// What the machine has, read once and again when private fonts come or go.
+class Catalogue {
+ public:
+  Catalogue() : config_(FcInitLoadConfigAndFonts()) { Read(); }
+
+  qvFontMatch Find(const qvFontRequest& request);
+  std::vector<std::string> Families() const { return {family_names_.begin(), family_names_.end()}; }
+  bool AddPrivate(const std::filesystem::path& file);
+  void RemovePrivate(const std::filesystem::path& file);
+
+ private:
+  void Read();
+  void ReadSet(FcFontSet* set);
+  const Installed* Choose(std::string_view family, const qvFontRequest& request) const;
+  const Installed* ChooseOf(std::span<const std::string_view> families,
+                            const qvFontRequest& request) const;
+  const Installed* FindForCharacter(const qvFontRequest& request);
+  bool HasCharacter(char32_t character);
+
+  FcConfig* config_;
+  std::multimap<std::string, Installed, std::less<>> by_family_;
+  std::map<std::string, Installed, std::less<>> by_full_name_;  // and by PostScript name
+  std::set<std::string> family_names_;
+  std::vector<std::filesystem::path> private_;
+  FcCharSet* characters_ = nullptr;  // of all fonts together, once somebody asks
+  Installed found_;
+};
+
+void Catalogue::Read() {
+  by_family_.clear();
+  by_full_name_.clear();
+  family_names_.clear();
+  if (characters_) FcCharSetDestroy(std::exchange(characters_, nullptr));
+  if (!config_) return;
+  ReadSet(FcConfigGetFonts(config_, FcSetApplication));
+  ReadSet(FcConfigGetFonts(config_, FcSetSystem));
+}
+
+Installed Describe(FcPattern* pattern) {
+  Installed font;
+  font.file = TextOf(pattern, FC_FILE);
+  FcPatternGetInteger(pattern, FC_INDEX, 0, &font.index);
+  font.family = TextOf(pattern, FC_FAMILY);
+  font.weight =
+      static_cast<int>(FcWeightToOpenTypeDouble(NumberOf(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR)));
+  font.width = NumberOf(pattern, FC_WIDTH, 100);
+  font.italic = NumberOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+  font.fixed_pitch = NumberOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
+  const std::string format = TextOf(pattern, FC_FONTFORMAT);
+  font.preference = format == "TrueType" || format == "CFF" ? 0 : 1;
+  FcPatternGetCharSet(pattern, FC_CHARSET, 0, &font.charset);
+  return font;
+}
+
+void Catalogue::ReadSet(FcFontSet* set) {
+  for (int i = 0; set && i < set->nfont; ++i) {
+    FcPattern* const pattern = set->fonts[i];
+    FcBool outline = FcFalse;
+    FcBool variable = FcFalse;
+    FcPatternGetBool(pattern, FC_OUTLINE, 0, &outline);
+    FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);
+    if (!outline || variable) continue;
+    const Installed font = Describe(pattern);
+    family_names_.insert(font.family);
+    for (int n = 0;; ++n) {
+      const std::string family = TextOf(pattern, FC_FAMILY, n);
+      if (family.empty()) break;
+      by_family_.emplace(Normalize(family), font);
+    }
+    for (const char* property : {FC_POSTSCRIPT_NAME, FC_FULLNAME}) {
+      const std::string name = Normalize(TextOf(pattern, property));
+      if (name.empty()) continue;
+      const auto [known, is_new] = by_full_name_.emplace(name, font);
+      if (!is_new && font.preference < known->second.preference) known->second = font;
+    }
+  }
+}
+
+const Installed* Catalogue::Choose(std::string_view family, const qvFontRequest& request) const {
+  const Installed* best = nullptr;
+  int best_distance = 0;
+  const auto [first, last] = by_family_.equal_range(family);
+  for (auto i = first; i != last; ++i) {
+    const Installed& font = i->second;
+    if (request.character && font.charset && !FcCharSetHasChar(font.charset, request.character)) {
+      continue;
+    }
+    const int distance = std::abs(font.weight - request.weight) * 4 +
+                         (font.italic != request.italic ? 2000 : 0) +
+                         std::abs(font.width - 100) * 100 + font.preference;
+    // Two files with the same style: always the same one.
+    if (!best || distance < best_distance ||
+        (distance == best_distance && font.file < best->file)) {
+      best = &font;
+      best_distance = distance;
+    }
+  }
+  return best;
+}
+
+const Installed* Catalogue::ChooseOf(std::span<const std::string_view> families,
+                                     const qvFontRequest& request) const {
+  for (const std::string_view family : families) {
+    if (const Installed* font = Choose(family, request)) return font;
+  }
+  return nullptr;
+}
+
+// Most characters that documents ask for in vain are in no font at all.
+bool Catalogue::HasCharacter(char32_t character) {
+  if (!characters_) {
+    characters_ = FcCharSetCreate();
+    for (const auto& [family, font] : by_family_) {
+      if (font.charset) FcCharSetMerge(characters_, font.charset, nullptr);
+    }
+  }
+  return FcCharSetHasChar(characters_, character);
+}
+
+// Asks the system's own rules for a font that has the character or writes the language.
+const Installed* Catalogue::FindForCharacter(const qvFontRequest& request) {
+  if (!config_ || (request.character && !HasCharacter(request.character))) return nullptr;
+  FcPattern* const pattern = FcPatternCreate();
+  const char* const generic = request.fixed_pitch ? "monospace"
+                              : request.serif     ? "serif"
+                                                  : "sans-serif";
+  FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(generic));
+  FcPatternAddInteger(pattern, FC_WEIGHT, FcWeightFromOpenType(request.weight));
+  FcPatternAddInteger(pattern, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  FcPatternAddBool(pattern, FC_OUTLINE, FcTrue);
+  if (!request.language.empty()) {
+    FcPatternAddString(pattern, FC_LANG,
+                       reinterpret_cast<const FcChar8*>(request.language.c_str()));
+  }
+  if (request.character) {
+    FcCharSet* const wanted = FcCharSetCreate();
+    FcCharSetAddChar(wanted, request.character);
+    FcPatternAddCharSet(pattern, FC_CHARSET, wanted);
+    FcCharSetDestroy(wanted);
+  }
+  FcConfigSubstitute(config_, pattern, FcMatchPattern);
+  FcDefaultSubstitute(pattern);
+  FcResult result = FcResultNoMatch;
+  FcPattern* const match = FcFontMatch(config_, pattern, &result);
+  FcPatternDestroy(pattern);
+  if (!match) return nullptr;
+  found_ = Describe(match);
+  const bool has_it =
+      !request.character || !found_.charset || FcCharSetHasChar(found_.charset, request.character);
+  found_.charset = nullptr;
+  FcPatternDestroy(match);
+  if (has_it) return &found_;
+  // The rules may prefer a font that doesn't have the character.
+  for (const auto& [family, font] : by_family_) {
+    if (font.charset && FcCharSetHasChar(font.charset, request.character)) return &font;
+  }
+  return nullptr;
+}
+
+// "TimesNewRomanPS-BoldItalicMT": the family, and what the rest says about the style.
+std::string SplitStyle(std::string_view name, qvFontRequest& request) {
+  const std::size_t end = name.find_first_of(",-", 1);
+  std::string family = Normalize(name.substr(0, end));
+  const std::string style = end == name.npos ? family : Normalize(name.substr(end));
+  const auto has = [&](const char* word) { return style.find(word) != style.npos; };
+  if (has("bold") || has("black") || has("heavy") || has("demi")) {
+    request.weight = std::max(request.weight, 700);
+  }
+  if (has("italic") || has("oblique")) request.italic = true;
+  if (has("narrow") && (family == "helvetica" || family == "arial")) family += "narrow";
+  // Names without a sign between family and style: "Arial Bold", "Verdanabolditalic".
+  for (const char* word : {"italic", "oblique", "bold", "regular"}) {
+    if (family.size() > std::string_view(word).size() && family.ends_with(word)) {
+      family.resize(family.size() - std::string_view(word).size());
+    }
+  }
+  return family;
+}
+
+qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
+  qvFontRequest request = asked;
+  const std::string family = SplitStyle(asked.family, request);
+  const auto answer = [&](const Installed& font, bool exact) {
+    return qvFontMatch{font.file,
+                       font.index,
+                       font.family,
+                       exact,
+                       request.weight >= 600 && font.weight < 600,
+                       request.italic && !font.italic};
+  };
+
+  if (const auto named = by_full_name_.find(Normalize(asked.family));
+      named != by_full_name_.end() && named->second.italic == request.italic &&
+      (named->second.weight >= 600) == (request.weight >= 600) &&
+      (!request.character ||
+       (named->second.charset && FcCharSetHasChar(named->second.charset, request.character)))) {
+    return answer(named->second, true);
+  }
+  if (const Installed* font = Choose(family, request)) return answer(*font, true);
+  for (const Twin& twin : twins) {
+    if (twin.asked != family) continue;
+    if (const Installed* font = Choose(twin.installed, request)) return answer(*font, true);
+  }
+
+  if (request.language.empty()) {
+    const auto has = [&](const char* word) { return family.find(word) != family.npos; };
+    const bool fixed = request.fixed_pitch || has("mono") || has("courier") || has("typewriter");
+    const bool serif = request.serif || has("times") || has("roman") || has("serif");
+    const Installed* const font = fixed                   ? ChooseOf(fixed_families, request)
+                                  : serif && !has("sans") ? ChooseOf(serif_families, request)
+                                                          : ChooseOf(plain_families, request);
+    if (font) return answer(*font, false);
+  }
+  if (const Installed* font = FindForCharacter(request)) return answer(*font, false);
+  return {};
+}
+
+bool Catalogue::AddPrivate(const std::filesystem::path& file) {
+  if (!config_ ||
+      !FcConfigAppFontAddFile(config_, reinterpret_cast<const FcChar8*>(file.c_str()))) {
+    return false;
+  }
+  private_.push_back(file);
+  Read();
+  return true;
+}
+
+void Catalogue::RemovePrivate(const std::filesystem::path& file) {
+  if (std::erase(private_, file) == 0) return;
+  FcConfigAppFontClear(config_);
+  for (const auto& other : private_) {
+    FcConfigAppFontAddFile(config_, reinterpret_cast<const FcChar8*>(other.c_str()));
+  }
+  Read();
+}
+
+std::mutex& CatalogueLock() {
+  static std::mutex mutex;
+  return mutex;
+}
+
+// Read on first use; lives as long as the process.
+Catalogue& TheCatalogue() {
+  static Catalogue* const catalogue = new Catalogue;
+  return *catalogue;
+}
+
+}  // namespace
+
+qvFontMatch qvFindFont(const qvFontRequest& request) {
+  const std::lock_guard lock(CatalogueLock());
+  return TheCatalogue().Find(request);
+}
+
+std::vector<std::string> qvInstalledFonts() {
+  const std::lock_guard lock(CatalogueLock());
+  return TheCatalogue().Families();
+}
+
+bool qvAddPrivateFont(const std::filesystem::path& file) {
+  const std::lock_guard lock(CatalogueLock());
+  return TheCatalogue().AddPrivate(file);
+}
+
+void qvRemovePrivateFont(const std::filesystem::path& file) {
+  const std::lock_guard lock(CatalogueLock());
+  TheCatalogue().RemovePrivate(file);
+}

@@ -1,0 +1,230 @@
+#include "platform/formats/zip.h"
+
+#include <zip.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <limits>
+#include <new>
+
+// ---- Reading -------------------------------------------------------------------
+
+namespace {
+
+// Deflate packs at most 1032 bytes into one, and only when they are all the same. Documents
+// and pictures stay far below this; what is more and large besides, is made to fill memory.
+constexpr std::uint64_t kHighestRatio = 200;
+constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
+
+// Memory is used as the bytes come, not as the archive says.
+constexpr std::size_t kZipPiece = 256 * 1024;
+
+struct CloseFile {
+  void operator()(zip_file_t* file) const { zip_fclose(file); }
+};
+
+}  // namespace
+
+struct qvZipArchive::State {
+  std::vector<std::uint8_t> bytes;  // of an archive in memory
+  std::uint64_t size = 0;
+  zip_t* zip = nullptr;
+
+  ~State() {
+    if (zip) zip_discard(zip);
+  }
+
+  // Takes the source over; answers what is wrong.
+  std::string Open(zip_source_t* source, zip_error_t* error) {
+    zip_stat_t archive;
+    if (source && zip_source_stat(source, &archive) == 0) size = archive.size;
+    if (source) zip = zip_open_from_source(source, ZIP_RDONLY, error);
+    if (source && !zip) zip_source_free(source);
+    const std::string message = zip ? "" : zip_error_strerror(error);
+    zip_error_fini(error);
+    return message;
+  }
+};
+
+qvZipArchive::qvZipArchive(const std::filesystem::path& file) : state_(std::make_unique<State>()) {
+  zip_error_t error;
+  zip_error_init(&error);
+  error_ = state_->Open(zip_source_file_create(file.c_str(), 0, -1, &error), &error);
+}
+
+qvZipArchive::qvZipArchive(std::vector<std::uint8_t> archive) : state_(std::make_unique<State>()) {
+  state_->bytes = std::move(archive);
+  if (state_->bytes.empty()) {  // for the library, an archive without entries
+    error_ = "Not a zip archive";
+    return;
+  }
+  zip_error_t error;
+  zip_error_init(&error);
+  error_ = state_->Open(
+      zip_source_buffer_create(state_->bytes.data(), state_->bytes.size(), 0, &error), &error);
+}
+
+qvZipArchive::~qvZipArchive() = default;
+
+bool qvZipArchive::IsOpen() const {
+  return state_->zip != nullptr;
+}
+
+std::vector<std::string> qvZipArchive::Names() const {
+  std::vector<std::string> names;
+  const zip_int64_t count = IsOpen() ? zip_get_num_entries(state_->zip, 0) : 0;
+  for (zip_int64_t i = 0; i < count; ++i) {
+    if (const char* name = zip_get_name(state_->zip, static_cast<zip_uint64_t>(i), 0)) {
+      names.emplace_back(name);
+    }
+  }
+  return names;
+}
+
+bool qvZipArchive::Has(std::string_view name) const {
+  return IsOpen() && zip_name_locate(state_->zip, std::string(name).c_str(), 0) >= 0;
+}
+
+qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::uint8_t>& bytes,
+                                        std::uint64_t at_most) const {
+  if (!IsOpen()) return Result::Damaged;
+  const zip_int64_t index = zip_name_locate(state_->zip, std::string(name).c_str(), 0);
+  if (index < 0) return Result::Missing;
+  zip_stat_t entry;
+  constexpr zip_uint64_t kSizes = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE;
+  if (zip_stat_index(state_->zip, static_cast<zip_uint64_t>(index), 0, &entry) != 0 ||
+      (entry.valid & kSizes) != kSizes) {
+    return Result::Damaged;
+  }
+  const std::uint64_t packed = std::min<std::uint64_t>(entry.comp_size, state_->size);
+  if (entry.size > at_most || entry.size > std::max(kAlwaysAllowed, packed * kHighestRatio)) {
+    return Result::TooLarge;
+  }
+  const std::unique_ptr<zip_file_t, CloseFile> file(
+      zip_fopen_index(state_->zip, static_cast<zip_uint64_t>(index), 0));
+  if (!file) return Result::Damaged;
+
+  const std::size_t before = bytes.size();
+  std::size_t end = before;
+  const std::size_t stated_end = before + entry.size;
+  bytes.reserve(stated_end + 1);
+  while (true) {
+    // One byte more than stated is asked for: the last read also checks the sum of all bytes.
+    bytes.resize(std::min(end + kZipPiece, stated_end + 1));
+    const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
+    if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
+      const bool complete = got == 0 && end == stated_end;
+      bytes.resize(complete ? end : before);
+      return complete ? Result::Done : Result::Damaged;
+    }
+    end += static_cast<std::size_t>(got);
+  }
+}
+
+std::vector<std::uint8_t> qvZipArchive::ReadBeginning(std::string_view name,
+                                                      std::size_t count) const {
+  const std::unique_ptr<zip_file_t, CloseFile> file(
+      IsOpen() ? zip_fopen(state_->zip, std::string(name).c_str(), 0) : nullptr);
+  std::vector<std::uint8_t> bytes(count);
+  const zip_int64_t got = file ? zip_fread(file.get(), bytes.data(), count) : 0;
+  bytes.resize(static_cast<std::size_t>(std::max<zip_int64_t>(got, 0)));
+  return bytes;
+}
+
+// ---- Writing -------------------------------------------------------------------
+
+namespace {
+
+constexpr std::uint64_t kFormatLimit = std::numeric_limits<std::uint32_t>::max();
+
+// Numbers and texts one after the other, as the headers of the format have them.
+class Record {
+ public:
+  Record& Put16(std::uint32_t value) { return Put(value, 2); }
+  Record& Put32(std::uint64_t value) { return Put(value, 4); }
+  Record& PutText(std::string_view text) {
+    text_ += text;
+    return *this;
+  }
+  const std::string& Text() const { return text_; }
+
+ private:
+  Record& Put(std::uint64_t value, int count) {
+    for (; count > 0; --count, value >>= 8)
+      text_ += static_cast<char>(value);
+    return *this;
+  }
+  std::string text_;
+};
+
+std::span<const std::uint8_t> Bytes(std::string_view text) {
+  return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
+}
+
+// Raw deflate data without a header; empty when it fails.
+std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
+                                  qvZipOutput::Packing packing) {
+  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_NO_COMPRESSION};
+  z_stream stream = {};
+  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
+                   Z_DEFAULT_STRATEGY) != Z_OK) {
+    return {};
+  }
+  stream.next_in = const_cast<Bytef*>(content.data());
+  stream.avail_in = static_cast<uInt>(content.size());
+  std::vector<std::uint8_t> packed;
+  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kZipPiece);
+  int result = Z_OK;
+  while (result == Z_OK) {
+    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));
+    stream.next_out = packed.data() + stream.total_out;
+    stream.avail_out = static_cast<uInt>(packed.size() - stream.total_out);
+    result = deflate(&stream, Z_FINISH);
+  }
+  packed.resize(result == Z_STREAM_END ? stream.total_out : 0);
+  deflateEnd(&stream);
+  return packed;
+}
+
+}  // namespace
+
+bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
+  if (!failed_) failed_ = position_ + bytes.size() > kFormatLimit || !sink_(bytes);
+  position_ += bytes.size();
+  return !failed_;
+}
+
+bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content,
+                      Packing packing) {
+  constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
+  const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
+  std::vector<std::uint8_t> packed;
+  if (!failed_ && fits) packed = Deflate(content, packing);
+  failed_ = packed.empty();
+  if (failed_) return false;
+  // The part that an entry's own header and its row in the directory share. The date is always
+  // the first that the format knows: the same document gives the same file.
+  constexpr std::uint32_t kDeflated = 8, kFirstOfJanuary1980 = 0x21, kNameIsUtf8 = 0x800;
+  Record shared;
+  shared.Put16(20).Put16(kNameIsUtf8).Put16(kDeflated).Put16(0).Put16(kFirstOfJanuary1980);
+  shared.Put32(crc32_z(0, content.data(), content.size()));
+  shared.Put32(packed.size()).Put32(content.size());
+  shared.Put16(static_cast<std::uint32_t>(name.size())).Put16(0);
+
+  Record row;
+  row.PutText("PK\1\2").Put16(20).PutText(shared.Text());
+  row.Put16(0).Put16(0).Put16(0).Put32(0).Put32(position_).PutText(name);
+  directory_ += row.Text();
+  ++entries_;
+
+  Record header;
+  header.PutText("PK\3\4").PutText(shared.Text()).PutText(name);
+  return Put(Bytes(header.Text())) && Put(packed);
+}
+
+bool qvZipOutput::Finish() {
+  Record end;
+  end.PutText("PK\5\6").Put16(0).Put16(0).Put16(entries_).Put16(entries_);
+  end.Put32(directory_.size()).Put32(position_).Put16(0);
+  return Put(Bytes(directory_)) && Put(Bytes(end.Text()));
+}

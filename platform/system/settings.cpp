@@ -1,0 +1,218 @@
+#include "platform/system/settings.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <span>
+
+#include "platform/system/files.h"
+#include "platform/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string Variable(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+// ---- The file ------------------------------------------------------------------
+//
+// Lines "[section]" and "name=value"; in values, "\n" and "\\" stand for a line end and a
+// backslash.
+
+class Store {
+ public:
+  std::optional<std::string> Get(std::string_view section, std::string_view name) {
+    const std::lock_guard lock(mutex_);
+    const auto override = overrides_.find({std::string(section), std::string(name)});
+    if (override != overrides_.end() && !override->second.empty()) return override->second;
+    if (!loaded_) Load();
+    const auto in_section = values_.find(section);
+    if (in_section == values_.end()) return std::nullopt;
+    const auto found = in_section->second.find(name);
+    if (found == in_section->second.end()) return std::nullopt;
+    return found->second;
+  }
+
+  bool Set(std::string_view section, std::string_view name, std::string_view value) {
+    const std::lock_guard lock(mutex_);
+    // Another process may have changed the file; one that can't be read isn't replaced.
+    if (!Load()) return false;
+    values_[std::string(section)][std::string(name)] = value;
+    return Save();
+  }
+
+  void Override(std::string_view section, std::string_view name, std::string_view value) {
+    const std::lock_guard lock(mutex_);
+    overrides_[{std::string(section), std::string(name)}] = value;
+  }
+
+  void Use(const fs::path& file) {
+    const std::lock_guard lock(mutex_);
+    file_ = file;
+    loaded_ = false;
+  }
+
+  fs::path Folder() {
+    const std::lock_guard lock(mutex_);
+    return File().parent_path();
+  }
+
+ private:
+  fs::path File() const {
+    if (!file_.empty()) return file_;
+    fs::path folder = Variable("XDG_CONFIG_HOME");
+    if (!folder.is_absolute()) folder = fs::path(Variable("HOME")) / ".config";
+    return folder / "folvane" / "settings";
+  }
+
+  // True also when there is no file yet.
+  bool Load() {
+    values_.clear();
+    loaded_ = true;
+    std::error_code error;
+    if (!fs::exists(File(), error)) return true;
+    qvFile file;
+    if (file.Open(File(), qvFile::Mode::Read) != 0 || file.Size() < 0) return false;
+    std::string text(static_cast<std::size_t>(file.Size()), '\0');
+    if (file.ReadAt(0, text.data(), text.size()) != file.Size()) return false;
+
+    Values* section = &values_[""];
+    for (std::size_t begin = 0; begin < text.size();) {
+      const std::size_t end = std::min(text.find('\n', begin), text.size());
+      const std::string_view line = std::string_view(text).substr(begin, end - begin);
+      begin = end + 1;
+      if (line.starts_with('[') && line.ends_with(']')) {
+        section = &values_[std::string(line.substr(1, line.size() - 2))];
+      } else if (const std::size_t equals = line.find('='); equals != line.npos) {
+        (*section)[std::string(line.substr(0, equals))] = Unescape(line.substr(equals + 1));
+      }
+    }
+    return true;
+  }
+
+  bool Save() const {
+    std::string text;
+    for (const auto& [section, values] : values_) {
+      if (!values.empty()) text.append("[").append(section).append("]\n");
+      for (const auto& [name, value] : values) {
+        text.append(name).append("=").append(Escape(value)).append("\n");
+      }
+    }
+    std::error_code ignored;
+    fs::create_directories(File().parent_path(), ignored);
+    qvReplaceFile file(File());
+    return file.Error() == 0 && file.File().Append(text.data(), text.size()) && file.Commit() == 0;
+  }
+
+  static std::string Escape(std::string_view value) {
+    std::string text;
+    for (const char c : value) {
+      if (c == '\n') {
+        text += "\\n";
+      } else {
+        text.append(c == '\\' ? 2 : 1, c);
+      }
+    }
+    return text;
+  }
+
+  static std::string Unescape(std::string_view text) {
+    std::string value;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      const bool escaped = text[i] == '\\' && i + 1 < text.size();
+      if (escaped) ++i;
+      value += escaped && text[i] == 'n' ? '\n' : text[i];
+    }
+    return value;
+  }
+
+  using Values = std::map<std::string, std::string, std::less<>>;
+  std::mutex mutex_;
+  fs::path file_;  // empty: the user's own
+  bool loaded_ = false;
+  std::map<std::string, Values, std::less<>> values_;
+  std::map<std::pair<std::string, std::string>, std::string> overrides_;
+};
+
+Store& TheStore() {
+  static Store store;
+  return store;
+}
+
+// ---- Paper and units -----------------------------------------------------------
+
+constexpr std::array<std::string_view, 14> kLetterCountries = {
+    "BZ", "CA", "CL", "CO", "CR", "GT", "MX", "NI", "PA", "PH", "PR", "SV", "US", "VE"};
+constexpr std::array<std::string_view, 3> kInchCountries = {"LR", "MM", "US"};
+
+// Whether the locale's country ("de_AT.UTF-8": AT) is one of these, or unknown. The name alone
+// is asked, because small machines name locales that they haven't installed.
+bool IsCountryIn(const char* category, std::span<const std::string_view> countries) {
+  std::string locale = Variable("LC_ALL");
+  if (locale.empty()) locale = Variable(category);
+  if (locale.empty()) locale = Variable("LANG");
+  const std::size_t country = locale.find('_');
+  if (country == locale.npos) return true;
+  return std::find(countries.begin(), countries.end(), locale.substr(country + 1, 2)) !=
+         countries.end();
+}
+
+std::mutex choice_mutex;
+std::optional<qvPaper> chosen_paper;
+std::optional<qvUnits> chosen_units;
+
+}  // namespace
+
+std::optional<std::string> qvGetSetting(std::string_view section, std::string_view name) {
+  return TheStore().Get(section, name);
+}
+
+std::int32_t qvGetSetting(std::string_view section, std::string_view name, std::int32_t otherwise) {
+  const std::optional<std::string> text = qvGetSetting(section, name);
+  std::size_t used = 0;
+  const std::int32_t value = text ? ReadInteger(*text, &used) : 0;
+  return used ? value : otherwise;
+}
+
+bool qvSetSetting(std::string_view section, std::string_view name, std::string_view value) {
+  return TheStore().Set(section, name, value);
+}
+
+void qvOverrideSetting(std::string_view section, std::string_view name, std::string_view value) {
+  TheStore().Override(section, name, value);
+}
+
+void qvUseSettingsFile(const fs::path& file) {
+  TheStore().Use(file);
+}
+
+fs::path qvGetSettingsFolder() {
+  return TheStore().Folder();
+}
+
+qvPaper qvGetDefaultPaper() {
+  const std::lock_guard lock(choice_mutex);
+  if (chosen_paper) return *chosen_paper;
+  return IsCountryIn("LC_PAPER", kLetterCountries) ? qvPaper::Letter : qvPaper::A4;
+}
+
+qvUnits qvGetDefaultUnits() {
+  const std::lock_guard lock(choice_mutex);
+  if (chosen_units) return *chosen_units;
+  return IsCountryIn("LC_MEASUREMENT", kInchCountries) ? qvUnits::Inches : qvUnits::Millimetres;
+}
+
+void qvSetDefaultPaper(std::optional<qvPaper> paper) {
+  const std::lock_guard lock(choice_mutex);
+  chosen_paper = paper;
+}
+
+void qvSetDefaultUnits(std::optional<qvUnits> units) {
+  const std::lock_guard lock(choice_mutex);
+  chosen_units = units;
+}

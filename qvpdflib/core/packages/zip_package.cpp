@@ -1,0 +1,139 @@
+#include "core/packages/zip_package.h"
+
+#include <algorithm>
+
+#include "core/streams/stream.h"
+
+namespace opc {
+
+namespace {
+
+// The name of the entry that holds a part.
+std::string_view EntryName(std::string_view part) {
+  while (part.starts_with('/') || part.starts_with("./")) {
+    part.remove_prefix(part.find('/') + 1);
+  }
+  return part;
+}
+
+// Does a path with this name lead out of the folder where it begins?
+bool LeadsOutside(std::string_view name) {
+  for (std::size_t begin = 0; begin <= name.size();) {
+    const std::size_t end = std::min(name.find_first_of("/\\", begin), name.size());
+    if (name.substr(begin, end - begin) == "..") return true;
+    begin = end + 1;
+  }
+  return false;
+}
+
+}  // namespace
+
+// ---- Reading -------------------------------------------------------------------
+
+ZipReader::ZipReader(const std::filesystem::path& file, const Limits::Settings& limits)
+    : limits_(limits), archive_(file) {
+  CheckArchive();
+}
+
+ZipReader::ZipReader(qvIOBasic& stream, const Limits::Settings& limits)
+    : limits_(limits), archive_(stream.ReadAll(limits.single)) {
+  CheckArchive();
+}
+
+void ZipReader::CheckArchive() {
+  if (!archive_.IsOpen()) {
+    throw MetroException("Not a package: " + archive_.ErrorText(), ErrorType::ReadError);
+  }
+  for (const std::string& name : archive_.Names()) {
+    if (LeadsOutside(name)) {
+      throw MetroException("A name leads out of the package: " + name, ErrorType::ReadError);
+    }
+    spellings_.emplace(FoldPartName(name), name);
+  }
+}
+
+const MetroString& ZipReader::Spelled(const MetroString& name) const {
+  const auto other = archive_.Has(name) ? spellings_.end() : spellings_.find(FoldPartName(name));
+  return other == spellings_.end() ? name : other->second;
+}
+
+bool ZipReader::ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes) {
+  const std::size_t before = bytes.size();
+  const std::uint64_t at_most = std::min(limits_.single - before, limits_.memory - unpacked_);
+  switch (archive_.Read(Spelled(name), bytes, at_most)) {
+    case qvZipArchive::Result::Done:
+      unpacked_ += bytes.size() - before;
+      return true;
+    case qvZipArchive::Result::Missing:
+      return false;
+    case qvZipArchive::Result::TooLarge:
+      throw MetroException("A part is too large: " + name, ErrorType::ReadError);
+    default:
+      throw MetroException("A part is damaged: " + name, ErrorType::ReadError);
+  }
+}
+
+MetroData ZipReader::ReadPart(const PartName& name) {
+  const MetroString entry(EntryName(name.GetValue()));
+  std::vector<std::uint8_t> bytes;
+  if (!ReadEntry(entry, bytes)) {
+    int piece = 0;
+    while (ReadEntry(MetroMakePieceName(entry, piece, false), bytes))
+      ++piece;
+    ReadEntry(MetroMakePieceName(entry, piece, true), bytes);
+  }
+  return MetroData(std::move(bytes));
+}
+
+MetroData ZipReader::ReadBeginning(const PartName& name, std::size_t count) const {
+  MetroString entry(EntryName(name.GetValue()));
+  if (!archive_.Has(Spelled(entry))) entry = MetroMakePieceName(entry, 0, false);
+  return MetroData(archive_.ReadBeginning(Spelled(entry), count));
+}
+
+bool ZipReader::PartExists(const PartName& name) const {
+  const MetroString entry(EntryName(name.GetValue()));
+  if (archive_.Has(Spelled(entry))) return true;
+  int piece = 0;
+  while (archive_.Has(Spelled(MetroMakePieceName(entry, piece, false))))
+    ++piece;
+  return archive_.Has(Spelled(MetroMakePieceName(entry, piece, true)));
+}
+
+// ---- Writing -------------------------------------------------------------------
+
+ZipWriter::ZipWriter(const std::filesystem::path& file)
+    : file_(std::make_unique<qvReplaceFile>(file)),
+      output_([this](std::span<const std::uint8_t> bytes) {
+        return file_->File().Append(bytes.data(), bytes.size());
+      }) {
+  if (file_->Error() != 0) {
+    throw MetroException("Can't write " + file.string(), ErrorType::WriteError);
+  }
+}
+
+ZipWriter::ZipWriter(qvIOBasic& stream)
+    : stream_(&stream), output_([this](std::span<const std::uint8_t> bytes) {
+        archive_.insert(archive_.end(), bytes.begin(), bytes.end());
+        return true;
+      }) {}
+
+bool ZipWriter::WritePart(const PartName& name, const MetroData& data,
+                          qvZipOutput::Packing packing) {
+  if (LeadsOutside(name.GetValue())) {
+    throw MetroException("A name leads out of the package: " + name.GetValue(),
+                         ErrorType::IllegalArguments);
+  }
+  const std::string_view entry = EntryName(name.GetValue());
+  return written_.emplace(entry).second && output_.Add(entry, data.Bytes(), packing);
+}
+
+bool ZipWriter::Close() {
+  if (!output_.Finish()) return false;
+  if (file_) return file_->Commit() == 0;
+  if (!stream_) return true;
+  stream_->Write(archive_.data(), archive_.size());
+  return stream_->Flush();
+}
+
+}  // namespace opc

@@ -1,0 +1,32 @@
+#include "core/text/unique_names.h"
+
+#include <array>
+#include <cstdint>
+
+#include "platform/base.h"
+
+std::string qvNewGuidString() {
+  const GUID guid = qvNewGuid();
+  const auto* const bytes = reinterpret_cast<const unsigned char*>(&guid);
+  static_assert(sizeof guid == 16);
+  std::string text;
+  for (int i = 0; i < 16; ++i) {
+    if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
+    text += "0123456789ABCDEF"[bytes[i] >> 4];
+    text += "0123456789ABCDEF"[bytes[i] & 15];
+  }
+  return text;
+}
+
+std::filesystem::path qvMakeUniqueFileName(const std::filesystem::path& folder,
+                                           std::string_view prefix, std::string_view suffix) {
+  return folder / (std::string(prefix) + qvNewGuidString() + std::string(suffix));
+}
+
+std::string qvRandomLetters(std::size_t count) {
+  std::string letters(count, '\0');
+  qvRandomBytes({reinterpret_cast<std::uint8_t*>(letters.data()), letters.size()});
+  for (char& letter : letters)
+    letter = static_cast<char>('A' + static_cast<std::uint8_t>(letter) % 26);
+  return letters;
+}

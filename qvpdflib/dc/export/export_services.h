@@ -1,0 +1,59 @@
+// What the devices of exporters share: they know which pictures and resources stand in the
+// package already, so that each is written once, and write pictures as files.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "dc/drawing/image.h"
+#include "pdf/syntax/objects/external_resource.h"
+
+class qvIOBasic;
+
+// A device has one of these for the time of its export.
+class qvExportServices {
+ public:
+  // ---- Pictures ----
+  // The name of the file that shows an equal picture; null when there is none yet. Then the
+  // device writes one, and says which.
+  const std::string* LookupImageCache(const qvDrawnImage& image);
+  // Of the picture that was looked up last and not found.
+  void AddImageName(std::string name);
+
+  // ---- Resources ----
+  // Does the package have something under the name, or under another one something equal? That
+  // name then takes the place of the first. The name may be empty.
+  bool FindSharedResource(std::u16string& name, const zwExternalResource& resource) const;
+  // Takes the place of what had the name.
+  void AddSharedResource(std::shared_ptr<const zwExternalResource> resource, std::u16string name);
+
+ private:
+  using ImageKey = std::array<std::uint8_t, 32>;  // a digest of all that is seen
+
+  std::map<ImageKey, std::string> image_names_;
+  ImageKey pending_key_{};
+  bool has_pending_key_ = false;
+  std::map<std::u16string, std::shared_ptr<const zwExternalResource>> resources_;
+};
+
+// ---- Pictures as files ---------------------------------------------------------
+// Stencils are painted with the ink. Who wants hexadecimal text switches the stream's filter on.
+// False when the picture can't be read, or the stream fails.
+
+// As few bits as the picture needs, with its opacity.
+bool qvWriteBitmapToPng(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
+// A JPEG file; data that is one already goes as it is. Opacity is lost.
+bool qvWriteBitmap24ToStream(qvIOBasic& stream, const qvDrawnImage& image, int quality = 75);
+// Without opacity, as the next two.
+bool qvWriteBmpFile(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
+// The same without the file header, as clipboards and metafiles have it.
+bool qvWriteBitmapInfo(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
+// Of more than 256 colours the most frequent ones stay.
+bool qvWriteBitmapAsGif(qvIOBasic& stream, const qvDrawnImage& image, COLORREF ink = 0);
+
+// One line of a text, counted from 0; empty beyond the last one.
+std::u16string_view qvGetTextLine(std::u16string_view text, std::size_t index);

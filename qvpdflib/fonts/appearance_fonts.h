@@ -1,0 +1,43 @@
+// The fonts that a document's own texts use, by their font keys (core/text/font_names.h). Whoever asks
+// with the same key gets the same object, so its size can be changed for all; all keys that lead to
+// one face share one font in the file.
+//
+// A document owns one of these, and so does who measures text without a document.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <vector>
+
+#include "core/text/font_names.h"
+#include "fonts/face_font.h"
+
+class qvAppearanceFonts {
+ public:
+  // The tag stands before the names of the fonts in the file.
+  explicit qvAppearanceFonts(std::string_view subset_tag = "AAAAAA+") : subset_tag_(subset_tag) {}
+
+  // Angle in tenths of a degree, horizontal scale in percent: texts that differ in them have fonts
+  // of their own. Null for a key that can't be read, and on a machine without fonts.
+  qvRef<qvPDFFont> Get(std::u16string_view key, int angle = 0, int horizontal_scale = 100);
+  // One for each face that was asked for.
+  std::vector<qvRef<qvPDFFont>> GetFontsInUse() const;
+  // By the name of the face that was asked for, or of the one that the machine has for it.
+  std::vector<qvRef<qvPDFFont>> FindAskedFor(std::u16string_view face_name) const;
+
+ private:
+  using Style = std::tuple<std::string, int, bool, bool>;  // file, face, thickened, slanted
+
+  qvRef<qvFaceFont> GetFace(const qvFontRecord& record);
+
+  std::string subset_tag_;
+  std::map<std::tuple<std::u16string, int, int>, qvRef<qvPDFFont>> fonts_;
+  std::map<Style, qvRef<qvFaceFont>> faces_;
+};
+
+// The key by which a text object can ask for a font like this one.
+std::u16string qvMakeFontKey(const qvPDFFont& font);
+// Whether the key names the face and the style of the font, at whatever size.
+bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font);

@@ -1,0 +1,108 @@
+#include "fonts/codes/font_codes.h"
+
+#include <algorithm>
+
+#include "core/text/font_names.h"
+#include "fonts/font.h"
+#include "platform/fonts/installed_fonts.h"
+#include "platform/text.h"
+
+namespace {
+
+std::string LanguageOf(std::string_view ordering) {
+  return ordering == "Japan1"                       ? "ja"
+         : ordering == "GB1"                        ? "zh-cn"
+         : ordering == "CNS1"                       ? "zh-tw"
+         : ordering == "Korea1" || ordering == "KR" ? "ko"
+                                                    : "";
+}
+
+}  // namespace
+
+qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
+  const qvPDFFontDescriptor* const descriptor = font.FontDescriptor.Get();
+  qvFontRequest request;
+  const std::u16string name = UTF8ToWide(font.GetBaseName());
+  request.family = WideToUTF8(qvSkipSubsetPrefix(name));
+  if (descriptor) {
+    using Flags = qvPDFFontDescriptor;
+    request.weight = descriptor->Has(Flags::ForceBold) || descriptor->FontWeight >= 600 ? 700 : 400;
+    request.italic = descriptor->Has(Flags::Italic) || descriptor->ItalicAngle < 0;
+    request.fixed_pitch = descriptor->Has(Flags::FixedPitch);
+    request.serif = descriptor->Has(Flags::Serif);
+    request.symbolic = descriptor->Has(Flags::Symbolic);
+  }
+  if (const CIDSystemInfo* info = font.SystemInfo.Get()) {
+    request.language = LanguageOf(info->Ordering);
+  }
+  const qvFontMatch match = qvFindFont(request);
+  qvFontProgram program{match.Face(), false, match.exact, match.slant};
+  if (program.face && match.embolden) program.face = program.face->Emboldened();
+  return program;
+}
+
+std::shared_ptr<const qvFontCodes> qvFontCodes::Make(qvPDFFont& font) {
+  const bool is_composite = font.GetKind() == FontKind::Type0;
+  qvPDFFont& described = font.GetDescendant();
+  qvFontProgram program;
+  if (font.GetKind() != FontKind::Type3) {
+    qvPDFFontDescriptor* const descriptor = described.FontDescriptor.Get();
+    if (descriptor) program.face = descriptor->GetFace();
+    program.embedded = program.face != nullptr;
+    if (!program.face) program = qvFindSubstitute(described);
+  }
+  return is_composite ? qvMakeCompositeCodes(font, std::move(program))
+                      : qvMakeSimpleCodes(font, std::move(program));
+}
+
+float qvFontCodes::AdvanceOf(const Glyph& glyph) const {
+  const auto& face = glyph.other_face ? glyph.other_face : program_.face;
+  return face ? static_cast<float>(face->Advance(glyph.glyph) / face->UnitsPerEm()) : 0;
+}
+
+float qvFontCodes::NarrowingOf(const Glyph& glyph) const {
+  const bool fits = program_.embedded || (program_.same_widths && !glyph.other_face);
+  if (fits || glyph.advance <= 0) return 1;
+  const float own = AdvanceOf(glyph);
+  return own > glyph.advance * 1.02f ? glyph.advance / own : 1;
+}
+
+void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
+  if (character <= ' ' || (character >= 0x7F && character <= 0xA0) || !program_.face) return;
+  const auto take = [&](const std::shared_ptr<const qvFontFace>& face) {
+    const std::uint32_t found = face ? face->GlyphOfCharacter(character) : 0;
+    if (found) {
+      glyph.glyph = found;
+      glyph.other_face = face;
+    }
+    return found != 0;
+  };
+  // One face after the other as long as they serve, so that a text looks like one.
+  if (std::ranges::any_of(other_faces_, take)) return;
+  const qvFontMatch match = qvFindFont({.family = program_.face->FamilyName(),
+                                        .weight = program_.face->IsBold() ? 700 : 400,
+                                        .italic = program_.face->IsItalic(),
+                                        .fixed_pitch = program_.face->IsFixedPitch(),
+                                        .character = character});
+  if (const auto face = match.Face(); take(face)) other_faces_.push_back(face);
+  glyph.is_missing = !glyph.other_face;
+}
+
+bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
+  if (!codes_) {
+    codes_.emplace();
+    std::u16string text;
+    for (const std::uint32_t one : ListCodes()) {
+      text.clear();
+      AppendText(one, text);
+      std::size_t used = 0;
+      if (text.empty()) continue;
+      const char32_t first = NextCharacter(text, used);
+      if (used == text.size()) codes_->try_emplace(first, one);
+    }
+  }
+  const auto found = codes_->find(character);
+  if (found == codes_->end()) return false;
+  code = found->second;
+  return true;
+}

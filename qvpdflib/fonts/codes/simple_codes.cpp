@@ -1,0 +1,258 @@
+// Codes of Type 1, TrueType and Type 3 fonts: one byte, which an encoding leads to the name of a
+// glyph.
+#include <algorithm>
+#include <bitset>
+#include <numeric>
+#include <optional>
+
+#include "core/text/font_names.h"
+#include "fonts/font.h"
+#include "fonts/codes/font_codes.h"
+#include "fonts/codes/glyph_names.h"
+#include "platform/text.h"
+
+namespace {
+
+class SimpleCodes : public qvFontCodes {
+ public:
+  SimpleCodes(qvPDFFont& font, qvFontProgram program);
+
+  qvCMap::Code Next(std::string_view bytes) const override {
+    return {static_cast<std::uint8_t>(bytes[0]), 1};
+  }
+  const Glyph& GetGlyph(std::uint32_t code) const override {
+    code &= 255;
+    if (!known_[code]) {
+      glyphs_[code] = MakeGlyph(code);
+      known_.set(code);
+    }
+    return glyphs_[code];
+  }
+  void AppendText(std::uint32_t code, std::u16string& text) const override;
+  std::string_view GetName(std::uint32_t code) const override { return names_[code & 255]; }
+  std::vector<std::uint32_t> ListCodes() const override;
+
+ private:
+  void ReadEncoding(qvPDFFont& font);
+  void ReadWidths(const qvPDFFont& font);
+  Glyph MakeGlyph(std::uint32_t code) const;
+  bool IsBlank(std::uint32_t code) const;
+  std::u16string MakeText(std::uint32_t code) const;
+  std::u16string TextOfName(std::string_view name) const;
+  std::uint32_t FindGlyph(std::uint32_t code) const;
+  std::uint32_t FindByName(std::string_view name) const;
+  std::uint32_t FindInTrueType(std::uint32_t code) const;
+  std::uint32_t FindByOwnMap(std::uint32_t code) const;
+
+  FontKind kind_;
+  bool symbolic_ = false;
+  bool has_encoding_ = false;
+  bool has_dingbats_ = false;
+  // Names by code; those that the document gives live in `differences_`.
+  qvEncodingNames names_;
+  CVariantArray differences_;
+  std::array<float, 256> widths_;  // em; negative: as wide as the glyph
+  qvCMap::Ref to_unicode_;
+  mutable std::array<Glyph, 256> glyphs_;
+  mutable std::bitset<256> known_;
+  mutable std::vector<std::optional<std::u16string>> texts_;
+};
+
+SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
+    : qvFontCodes(std::move(program)), kind_(font.GetKind()), to_unicode_(font.GetToUnicode()) {
+  if (const auto* descriptor = font.FontDescriptor.Get()) {
+    symbolic_ = descriptor->Has(qvPDFFontDescriptor::Symbolic);
+  }
+  has_dingbats_ = font.GetBaseName().find("Dingbats") != std::string::npos;
+  ReadEncoding(font);
+  ReadWidths(font);
+}
+
+// The encoding that a font has when the document names none; null = that of the program.
+const qvEncodingNames* OwnEncoding(const qvPDFFont& font, bool embedded, bool is_truetype) {
+  const std::u16string base_name = UTF8ToWide(font.GetBaseName());
+  const std::string name = WideToUTF8(qvSkipSubsetPrefix(base_name));
+  if (name.starts_with("Symbol") && !embedded) return qvFindEncoding("Symbol");
+  if (name.find("Dingbats") != name.npos && !embedded) return qvFindEncoding("ZapfDingbats");
+  if (font.GetKind() == FontKind::Type3 || (embedded && !is_truetype)) return nullptr;
+  return qvFindEncoding("StandardEncoding");
+}
+
+void SimpleCodes::ReadEncoding(qvPDFFont& font) {
+  std::string base;
+  if (font.Encoding.GetValue().IsName()) {
+    base = font.Encoding.GetValue().Bytes();
+  } else if (const qvPDFFontEncoding* encoding = font.Encoding.Get()) {
+    base = encoding->GetContent().IsName() ? encoding->GetContent().Bytes()
+                                           : encoding->BaseEncoding.View();
+    differences_ = encoding->Differences;
+  }
+  const bool is_truetype =
+      GetProgram().face && GetProgram().face->GetFormat() == qvFontFace::Format::TrueType;
+  const qvEncodingNames* names = qvFindEncoding(base);
+  has_encoding_ = names || !differences_.IsEmpty();
+  if (!names) names = OwnEncoding(font, GetProgram().embedded, is_truetype);
+  if (names) names_ = *names;
+
+  std::int64_t code = 0;
+  for (const qvVariant& entry : differences_) {
+    if (entry.IsNumber()) {
+      code = std::min<std::int64_t>(entry.ToInteger64(), 256);
+    } else if (entry.IsName()) {
+      if (code >= 0 && code < 256) names_[static_cast<std::size_t>(code)] = entry.Bytes();
+      ++code;
+    }
+  }
+}
+
+void SimpleCodes::ReadWidths(const qvPDFFont& font) {
+  const float to_em = kind_ == FontKind::Type3 ? font.GetWidthScale() : 0.001f;
+  const auto* descriptor = font.FontDescriptor.Get();
+  const bool unlisted = font.Widths.IsEmpty() && kind_ != FontKind::Type3;
+  widths_.fill(unlisted     ? -1
+               : descriptor ? static_cast<float>(descriptor->MissingWidth) * to_em
+                            : 0);
+  for (std::size_t i = 0; i < font.Widths.GetCount(); ++i) {
+    const std::int64_t code = std::int64_t{font.FirstChar} + static_cast<std::int64_t>(i);
+    if (code < 0 || code > 255) continue;
+    widths_[static_cast<std::size_t>(code)] =
+        static_cast<float>(font.Resolve(font.Widths[i]).ToDouble()) * to_em;
+  }
+}
+
+qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
+  if (kind_ == FontKind::Type3) return {.glyph = code, .advance = widths_[code]};
+  Glyph glyph{.glyph = FindGlyph(code), .advance = widths_[code]};
+  if (!glyph.glyph && !GetProgram().embedded) {
+    const std::u16string text = qvTextOfGlyphName(names_[code]);
+    std::size_t used = 0;
+    if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
+  }
+  glyph.is_empty = !glyph.glyph && IsBlank(code);
+  if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
+  glyph.narrowing = NarrowingOf(glyph);
+  return glyph;
+}
+
+bool SimpleCodes::IsBlank(std::uint32_t code) const {
+  std::u16string text;
+  if (!to_unicode_ || !to_unicode_->AppendText(code, text)) {
+    if (names_[code].empty()) return code == ' ';
+    text = qvTextOfGlyphName(names_[code]);
+  }
+  return text == u" " || text == u"\u00A0";
+}
+
+// ---- Glyphs --------------------------------------------------------------------
+
+std::uint32_t SimpleCodes::FindGlyph(std::uint32_t code) const {
+  const auto& face = GetProgram().face;
+  if (!face) return 0;
+  const bool is_truetype = face->GetFormat() == qvFontFace::Format::TrueType;
+  if (GetProgram().embedded && is_truetype) return FindInTrueType(code);
+  const std::string_view name = names_[code];
+  if (!name.empty()) return name == ".notdef" ? 0 : FindByName(name);
+  return GetProgram().embedded ? FindByOwnMap(code) : 0;
+}
+
+std::uint32_t SimpleCodes::FindByName(std::string_view name) const {
+  const qvFontFace& face = *GetProgram().face;
+  // Substitutes may name their glyphs as they like.
+  const bool by_character_first =
+      !GetProgram().embedded && face.GetFormat() == qvFontFace::Format::TrueType;
+  std::uint32_t glyph = by_character_first ? 0 : face.GlyphOfName(name);
+  if (glyph) return glyph;
+  const std::u16string text = qvTextOfGlyphName(name);
+  std::size_t used = 0;
+  if (!text.empty()) glyph = face.GlyphOfCharacter(NextCharacter(text, used));
+  if (glyph && used == text.size()) return glyph;
+  return by_character_first ? face.GlyphOfName(name) : 0;
+}
+
+// The encoding in the program itself.
+std::uint32_t SimpleCodes::FindByOwnMap(std::uint32_t code) const {
+  const qvFontFace& face = *GetProgram().face;
+  for (const int encoding : {2, 0, 1, 3}) {  // Adobe's custom, standard, expert and Latin ones
+    if (!face.HasCharacterMap(7, encoding)) continue;
+    return face.GlyphOfCode(7, encoding, code);
+  }
+  const std::string_view name = (*qvFindEncoding("StandardEncoding"))[code];
+  return name.empty() ? 0 : FindByName(name);
+}
+
+// Names count in fonts with letters, codes in fonts with signs; what one way doesn't find, the
+// other may.
+std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
+  const qvFontFace& face = *GetProgram().face;
+  const auto by_code = [&]() -> std::uint32_t {
+    for (const std::uint32_t page : {0xF000u, 0u, 0xF100u, 0xF200u}) {
+      if (const std::uint32_t glyph = face.GlyphOfCode(3, 0, page + code)) return glyph;
+    }
+    return face.GlyphOfCode(1, 0, code);
+  };
+  const auto by_name = [&]() -> std::uint32_t {
+    const std::string_view name = names_[code];
+    if (name.empty() || name == ".notdef") return 0;
+    const std::u16string text = qvTextOfGlyphName(name);
+    if (text.size() == 1) {
+      if (const std::uint32_t glyph = face.GlyphOfCode(3, 1, text[0])) return glyph;
+    }
+    const qvEncodingNames& mac = *qvFindEncoding("MacRomanEncoding");
+    if (const auto found = std::ranges::find(mac, name); found != mac.end()) {
+      const auto mac_code = static_cast<std::uint32_t>(found - mac.begin());
+      if (const std::uint32_t glyph = face.GlyphOfCode(1, 0, mac_code)) return glyph;
+    }
+    if (const std::uint32_t glyph = face.GlyphOfName(name)) return glyph;
+    return text.size() == 1 ? face.GlyphOfCharacter(text[0]) : 0;
+  };
+
+  const bool names_count = has_encoding_ && !symbolic_;
+  std::uint32_t glyph = names_count ? by_name() : by_code();
+  if (!glyph) glyph = names_count ? by_code() : by_name();
+  if (!glyph) glyph = face.GlyphOfCode(3, 1, code);
+  return glyph;
+}
+
+// ---- Text ----------------------------------------------------------------------
+
+void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
+  if (texts_.empty()) texts_.resize(256);
+  std::optional<std::u16string>& known = texts_[code & 255];
+  if (!known) known = MakeText(code & 255);
+  text += *known;
+}
+
+std::u16string SimpleCodes::TextOfName(std::string_view name) const {
+  // "a65" is a dingbat in that font only; elsewhere it is a glyph that was named after its code.
+  const bool is_numbered = name.size() > 1 && name[0] == 'a' && name[1] >= '0' && name[1] <= '9';
+  if (is_numbered && !has_dingbats_) return {};
+  for (const std::string_view ligature : {"ff", "fi", "fl", "ffi", "ffl"}) {
+    if (name == ligature) return {name.begin(), name.end()};
+  }
+  return qvTextOfGlyphName(name);
+}
+
+std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
+  std::u16string text;
+  if (to_unicode_ && to_unicode_->AppendText(code, text)) return text;
+  const std::string_view name = names_[code];
+  if (name == ".notdef") return text;
+  if (!name.empty()) text = TextOfName(name);
+  if (name.empty() && GetProgram().embedded) {
+    text = TextOfName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
+  }
+  if (text.empty()) text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
+  return text;
+}
+
+std::vector<std::uint32_t> SimpleCodes::ListCodes() const {
+  std::vector<std::uint32_t> codes(256);
+  std::iota(codes.begin(), codes.end(), 0);
+  return codes;
+}
+
+}  // namespace
+
+std::shared_ptr<const qvFontCodes> qvMakeSimpleCodes(qvPDFFont& font, qvFontProgram program) {
+  return std::make_shared<SimpleCodes>(font, std::move(program));
+}

@@ -1,0 +1,227 @@
+#include "fonts/face_font.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <unordered_map>
+
+#include "core/text/font_names.h"
+#include "fonts/writers/font_writer.h"
+#include "fonts/codes/glyph_names.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr double slant = 0.21;
+
+}  // namespace
+
+class qvFaceFont::FaceCodes : public qvFontCodes {
+ public:
+  FaceCodes(qvFontProgram program, Codes codes)
+      : qvFontCodes(std::move(program)), are_glyphs_(codes == Codes::Glyphs) {}
+
+  // 8-bit text is that of the engine.
+  qvCMap::Code Next(std::string_view bytes) const override {
+    return {Windows1252ToWide(bytes[0]), 1};
+  }
+  qvCMap::Code NextInContent(std::string_view bytes) const override {
+    if (bytes.size() < 2) return {0, 1};
+    const auto used = used_.find(static_cast<std::uint8_t>(bytes[0]) * 256u +
+                                 static_cast<std::uint8_t>(bytes[1]));
+    return {used != used_.end() ? used->second.code : 0, 2};
+  }
+  const Glyph& GetGlyph(std::uint32_t code) const override {
+    const auto [known, is_new] = glyphs_.try_emplace(code);
+    if (is_new) {
+      Glyph& glyph = known->second;
+      glyph.glyph = are_glyphs_ ? code : GlyphOf(code);
+      if (!glyph.glyph && !are_glyphs_) FindElsewhere(code, glyph);
+      glyph.advance = AdvanceOf(glyph);
+    }
+    return known->second;
+  }
+  void AppendText(std::uint32_t code, std::u16string& text) const override {
+    if (!are_glyphs_) {
+      AppendWide(text, code);
+    } else if (const auto given = texts_.find(code); given != texts_.end()) {
+      text += given->second;
+    } else {
+      if (characters_.empty()) characters_ = GetProgram().face->CharactersOfGlyphs();
+      const auto found = characters_.find(code);
+      if (found != characters_.end()) AppendWide(text, found->second);
+    }
+  }
+  bool TakesText() const override { return !are_glyphs_; }
+  void AppendBytes(std::uint32_t code, std::string& bytes) const override {
+    const auto [known, is_new] = written_.try_emplace(code);
+    if (is_new) {
+      Glyph glyph = GetGlyph(code);
+      // Characters that no face has all look the same, but each must stay the text that it is.
+      const std::shared_ptr<const qvFontFace>& face = GetProgram().face;
+      const bool has_room = next_other_ > static_cast<std::uint32_t>(face->GlyphCount());
+      if (!glyph.glyph && !are_glyphs_ && has_room) glyph.other_face = face;
+      // Glyphs of other faces get numbers from the upper end.
+      known->second = glyph.other_face ? --next_other_ : glyph.glyph;
+      Used& used = used_[known->second];
+      used.glyph = glyph;
+      if (used.text.empty()) {
+        used.code = code;
+        AppendText(code, used.text);
+      }
+    }
+    bytes += static_cast<char>(known->second >> 8);
+    bytes += static_cast<char>(known->second);
+  }
+  bool FindCode(char32_t character, std::uint32_t& code) const override {
+    code = are_glyphs_ ? GlyphOf(character) : character;
+    return are_glyphs_ ? code != 0 : GetGlyph(code).glyph != 0;
+  }
+
+  // Those that were written.
+  std::vector<std::uint32_t> ListCodes() const override {
+    std::vector<std::uint32_t> codes;
+    for (const auto& [code, number] : written_)
+      codes.push_back(code);
+    return codes;
+  }
+
+  void SetText(std::uint32_t glyph, std::u16string_view text) const { texts_[glyph] = text; }
+  struct Used {
+    Glyph glyph;
+    std::uint32_t code = 0;
+    std::u16string text;
+  };
+  // What was written, by the number that it has in the document.
+  const std::map<std::uint32_t, Used>& GetUsed() const { return used_; }
+
+ private:
+  std::uint32_t GlyphOf(char32_t character) const {
+    const qvFontFace& face = *GetProgram().face;
+    const std::uint32_t glyph = face.GlyphOfCharacter(character);
+    // Fonts of signs may know them by name only.
+    return glyph ? glyph : face.GlyphOfName(qvNameOfCharacter(character));
+  }
+
+  bool are_glyphs_;
+  mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
+  mutable std::unordered_map<std::uint32_t, char32_t> characters_;
+  mutable std::map<std::uint32_t, std::u16string> texts_;
+  mutable std::map<std::uint32_t, std::uint32_t> written_;  // numbers by codes
+  mutable std::map<std::uint32_t, Used> used_;
+  mutable std::uint32_t next_other_ = 0x10000;
+};
+
+qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
+    : options_(std::move(options)),
+      face_codes_(std::make_shared<FaceCodes>(qvFontProgram{face, true, true, options_.slant},
+                                              options_.codes)) {
+  Subtype = qvPDFFontSubtypeName(FontKind::Type0);
+  Encoding.SetValue(qvVariant::Name("Identity-H"));
+
+  auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
+  descriptor->SetFace(*face);
+  if (options_.slant) {
+    descriptor->ItalicAngle = -12;
+    descriptor->Flags |= qvPDFFontDescriptor::Italic;
+  }
+  if (options_.thickened) descriptor->Flags |= qvPDFFontDescriptor::ForceBold;
+
+  std::string name = face->PostScriptName();
+  if (name.empty()) name = WideToUTF8(qvMakePSFontName(UTF8ToWide(face->FamilyName())));
+  if (options_.thickened) name += "-Bold";
+  if (options_.slant) name += "-Oblique";
+  name.insert(0, options_.subset_tag);
+  BaseFont = std::string_view(name);
+  descriptor->FontName = BaseFont;
+
+  auto descendant = qvMakeRef<qvPDFFont>();
+  descendant->Subtype = qvPDFFontSubtypeName(FontKind::CIDFontType0);
+  descendant->BaseFont = BaseFont;
+  descendant->SystemInfo.Set(CIDSystemInfo::MakeIdentity());
+  descendant->FontDescriptor.Set(std::move(descriptor));
+  DescendantFonts.Add(std::move(descendant));
+}
+
+std::shared_ptr<const qvFontCodes> qvFaceFont::MakeCodes() {
+  return face_codes_;
+}
+
+void qvFaceFont::SetGlyphText(std::uint32_t glyph, std::u16string_view text) {
+  face_codes_->SetText(glyph, text);
+}
+
+bool qvFaceFont::CanBeLeftOut() const {
+  return TakesText() && !options_.slant && !options_.thickened &&
+         std::ranges::none_of(face_codes_->GetUsed(), [](const auto& used) {
+           return used.second.glyph.other_face != nullptr;
+         });
+}
+
+bool qvFaceFont::EmbedSubstitute(const ShownCodes& shown) {
+  return IsEmbedded() || SetEmbedding(FontEmbedding::Subset, shown);
+}
+
+bool qvFaceFont::SetEmbedding(FontEmbedding embedding, const ShownCodes&) {
+  if (embedding == FontEmbedding::None && !CanBeLeftOut()) return false;
+  embedding_ = embedding;
+  written_glyphs_ = 0;
+  SetSubsetTag(embedding == FontEmbedding::Subset ? options_.subset_tag : "");
+  return true;
+}
+
+bool qvFaceFont::WriteContent(StreamWrapper& stream) {
+  if (!IsEmbedded() && !CanBeLeftOut()) EmbedSubstitute();
+  return BuildProgram() && qvPDFFont::WriteContent(stream);
+}
+
+// Made again only when more glyphs came into use: all passes of a save write the same.
+bool qvFaceFont::BuildProgram() {
+  const auto& used = face_codes_->GetUsed();
+  if (written_glyphs_ == used.size() + 1) return true;
+
+  qvFontWriter writer(GetFace(), options_.thickened, options_.slant ? slant : 0);
+  qvPDFFont& descendant = GetDescendant();
+  descendant.W.RemoveAll();
+  CVariantArray widths;
+  std::map<std::uint32_t, std::u16string> texts;
+  std::uint32_t next = 0;
+  const auto end_run = [&] {
+    if (!widths.IsEmpty()) descendant.W.Add(qvVariant::Array(std::move(widths)));
+    widths = {};
+  };
+  for (const auto& [number, one] : used) {
+    if (one.glyph.other_face) {
+      writer.AddOtherGlyph(number, one.glyph.other_face, one.glyph.glyph);
+    } else {
+      writer.AddGlyph(number);
+    }
+    if (!one.text.empty()) texts.emplace(number, one.text);
+    if (widths.IsEmpty() || number != next) {
+      end_run();
+      descendant.W.Add(qvVariant::Integer(number));
+    }
+    widths.Add(qvPDFWidth(one.glyph.advance));
+    next = number + 1;
+  }
+  end_run();
+  for (int glyph = 0; embedding_ == FontEmbedding::Whole && glyph < GetFace()->GlyphCount();
+       ++glyph)
+    writer.AddGlyph(static_cast<std::uint32_t>(glyph));
+
+  Bytes program = writer.WriteForPDF(std::string(BaseFont.View()));
+  if (program.empty()) return false;
+  const bool is_truetype = writer.IsTrueType() || !IsEmbedded();
+  descendant.Subtype =
+      qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
+  descendant.CIDToGIDMap = is_truetype ? qvVariant::Name("Identity") : qvVariant();
+  descendant.FontDescriptor->SetProgram(
+      std::move(program), is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
+  if (!IsEmbedded()) {
+    descendant.FontDescriptor->RemoveProgram();
+    descendant.CIDToGIDMap = {};
+  }
+  SetToUnicode(texts, 2);
+  written_glyphs_ = used.size() + 1;
+  return true;
+}

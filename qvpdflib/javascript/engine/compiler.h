@@ -1,9 +1,0 @@
-// Turns the syntax tree of a script into code for the interpreter.
-#pragma once
-
-#include "javascript/engine/chunk.h"
-#include "javascript/engine/code.h"
-
-// Null, with an error, for a script that the grammar accepts but that has a break, continue or
-// return out of place. Throws a RangeError for one that is too big or too deeply nested.
-JSCode* JSCompile(JSCodeChunk& chunk, JSCodeUse use, JSLocalRoots& roots, JSSyntaxError& error);

@@ -1,0 +1,97 @@
+#include "pdf/document/conformance/conformance.h"
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/encryption/encryption.h"
+#include "pdf/document/conformance/output_intent.h"
+
+namespace {
+
+// Appends a line for each thing that was changed or can't be.
+class Log {
+ public:
+  explicit Log(std::string& text) : text_(text) {}
+  void Say(std::string_view line) { (text_ += line) += "\r\n"; }
+
+ private:
+  std::string& text_;
+};
+
+void ChangeVersion(qvPDFDocument& document, std::string_view version, Log& log) {
+  document.SetVersion(version);
+  document.GetCatalog().Version = {};  // it would go before the header's
+  log.Say("Info: File header set to PDF-" + std::string(version));
+}
+
+void UseClassicTable(qvPDFDocument& document, Log& log) {
+  XrefMode& mode = document.GetSaveSettings().xref;
+  if (mode == XrefMode::Table) return;
+  mode = XrefMode::Table;
+  log.Say("Info: Removing compressed object streams and XRefs");
+}
+
+}  // namespace
+
+std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& log_text) {
+  const bool goes_on = options & ConvertAnyway;
+  std::uint32_t result = 0;
+  Log log(log_text);
+  const bool is_third_part = save_settings_.claim.part == 3;
+  ChangeVersion(*this, is_third_part ? "1.7" : "1.4", log);
+  if (!is_third_part) UseClassicTable(*this, log);
+  if (GetFileIdentifier(0).find_first_not_of('\0') == std::string::npos) {
+    MakeFileIdentifier();
+    log.Say("Info: Generated new document unique ID");
+  }
+
+  if (encryption_ && !encryption_->HasOwnerAccess()) {
+    result |= ConvertEncrypted;
+    log.Say(
+        "Error: PDF file is encrypted and owner password not supplied. Cannot decrypt file for "
+        "PDF/A compatbility");
+    if (!goes_on) return result;
+  } else if (encryption_) {
+    EncryptInit({}, {}, 0, 0);
+    log.Say("Info: Encryption removed from PDF file");
+  }
+
+  qvPDFCatalog& catalog = GetCatalog();
+  catalog.OutputIntents.RemoveAll();
+  if (auto intent = qvCreateDefaultOutputIntent()) {
+    catalog.OutputIntents.Add(std::move(intent));
+    log.Say("Info: OutputIntent created with default ICC profile");
+  } else {
+    result |= ConvertWithoutProfile;
+    log.Say("Error: Cannot locate default ICC profile needed to create OutputIntent object");
+    if (!goes_on) return result;
+  }
+  save_settings_.conformance =
+      options & ConvertToNewerForm ? PDFConformance::PDFA_7 : PDFConformance::PDFA;
+  log.Say("Info: PDF/A metadata stream created");
+
+  qvShownCodes shown(*this);
+  for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
+    const bool was_embedded = font->IsEmbedded();
+    if (!was_embedded && font->EmbedSubstitute(shown.Of(*font))) {
+      log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
+              " from Not Embedded to Partially Embedded");
+      continue;
+    }
+    result |= ConvertFontFailed;
+    log.Say(was_embedded ? "Error: Cannot change the embedding of a font that is already embedded"
+                         : "Error: No font program for " + font->GetBaseName());
+    if (!goes_on) break;
+  }
+  return result;
+}
+
+void qvPDFDocument::ConvertToPdf14(std::string& log_text) {
+  Log log(log_text);
+  ChangeVersion(*this, "1.4", log);
+  UseClassicTable(*this, log);
+  save_settings_.conformance = PDFConformance::XMP;
+  log.Say("Info: Metadata stream created");
+  GetCatalog().StructTreeRoot.Clear();
+  GetCatalog().MarkInfo = {};
+}

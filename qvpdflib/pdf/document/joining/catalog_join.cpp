@@ -1,0 +1,426 @@
+#include "pdf/document/joining/catalog_join.h"
+
+#include <unordered_set>
+
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/forms/field_renaming.h"
+#include "pdf/document/navigation/hyperlink.h"
+#include "pdf/document/layers/optional_content.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+// What a value of another file leads to, as an object that goes on reading from there. Names,
+// texts and numbers are the same everywhere.
+qvVariant TakeOver(const qvVariant& value, qvPDFSource* source, std::string_view type_name) {
+  if (!value.IsReference() && !value.GetArray() && !value.GetDictionary()) return value;
+  qvPDFLink<qvPDFObjBase> link;
+  link.SetOrigin(source, type_name);
+  link.SetValue(value);
+  return link.Get() ? qvVariant::Object(qvRef<qvPDFObjBase>(link.Get())) : qvVariant();
+}
+
+// The same for the items of an array, and of those inside it.
+qvVariant TakeOverItems(const qvVariant& value, qvPDFSource* source, std::string_view type_name) {
+  if (!value.GetArray()) return TakeOver(value, source, type_name);
+  CVariantArray items = *value.GetArray();
+  for (qvVariant& item : items)
+    item = TakeOverItems(item, source, type_name);
+  return qvVariant::Array(std::move(items));
+}
+
+qvVariant Resolve(const qvPDFCoreObject& holder, const qvVariant& value) {
+  return holder.GetSource() ? holder.GetSource()->Resolve(value) : value;
+}
+
+// The name itself, or with the first number behind it that makes it new.
+template <class IsTaken>
+std::string MakeNewName(const std::string& name, const IsTaken& is_taken) {
+  std::string new_name = name;
+  for (int number = 1; is_taken(new_name); ++number)
+    new_name = name + std::to_string(number);
+  return new_name;
+}
+
+qvPDFNamesDict& GetNames(qvPDFCatalog& catalog) {
+  if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
+  return *catalog.Names.Get();
+}
+
+}  // namespace
+
+// ---- Named places ----------------------------------------------------------------------
+
+void qvPDFCatalogJoin::JoinTrees(qvPDFTree& own, qvPDFTree& other, std::string_view type_name,
+                                 NewNames& new_names) {
+  const auto is_taken = [&](std::string_view name) { return own.GetEntries().contains(name); };
+  for (const auto& [key, value] : other.GetEntries()) {
+    const std::string name = MakeNewName(key.name, is_taken);
+    if (name != key.name) new_names[key.name] = name;
+    own.Set(std::string_view(name), TakeOver(value, other.GetSource(), type_name));
+  }
+}
+
+// The older form: a dictionary. Links call its places by a name instead of a text; here these
+// names have their slash.
+void qvPDFCatalogJoin::JoinOldDestinations(NewNames& new_names) {
+  const qvVariant others = Resolve(other_, other_.Dests);
+  if (!others.GetDictionary() || others.GetDictionary()->IsEmpty()) return;
+  qvVariant places = Resolve(own_, own_.Dests);
+  if (!places.GetDictionary()) places = qvVariant::Dictionary({});
+  for (const auto& [key, value] : *others.GetDictionary()) {
+    const std::string old_name(key.View());
+    const std::string name = MakeNewName(old_name, [&](const std::string& text) {
+      return places.GetDictionary()->Find(text) != nullptr;
+    });
+    if (name != old_name) new_names['/' + old_name] = name;
+    places.GetDictionary()->Append(std::string_view(name),
+                                   TakeOver(value, other_.GetSource(), "Destination"));
+  }
+  own_.Dests = std::move(places);
+}
+
+namespace {
+
+// Gives the places that links lead to their new names.
+class LinkRenamer {
+ public:
+  explicit LinkRenamer(const std::map<std::string, std::string, std::less<>>& names)
+      : names_(names) {}
+
+  void Rename(qvPDFAnnot& annotation) const {
+    if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(&annotation)) Rename(link->Dest);
+    Rename(annotation.A.Get());
+  }
+  // And all below it.
+  void Rename(qvPDFBookmark& root) const {
+    std::vector<qvPDFBookmark*> open{&root};
+    while (!open.empty()) {
+      qvPDFBookmark& bookmark = *open.back();
+      open.pop_back();
+      Rename(bookmark.Dest);
+      Rename(bookmark.A.Get());
+      for (const qvRef<qvPDFBookmark>& child : bookmark.GetChildren())
+        open.push_back(child.get());
+    }
+  }
+
+ private:
+  void Rename(qvPDFAction* first) const {
+    if (!first) return;
+    for (qvPDFAction* const action : first->GetChain()) {
+      auto* const go = dynamic_cast<qvPDFActionGoTo*>(action);
+      if (go && go->S == "GoTo") Rename(go->D);
+    }
+  }
+  void Rename(qvPDFLinkBase& link) const {
+    const qvVariant& value = link.GetValue();
+    const std::string name(value.Bytes());
+    const auto found = names_.find(value.IsName() ? '/' + name : name);
+    if (found == names_.end()) return;
+    link.SetValue(value.IsName() ? qvVariant::Name(found->second)
+                                 : qvVariant::ByteString(found->second));
+  }
+
+  const std::map<std::string, std::string, std::less<>>& names_;
+};
+
+}  // namespace
+
+void qvPDFCatalogJoin::JoinDestinations(qvPDFPageList& pages) {
+  NewNames new_names;
+  qvPDFNamesDict* const names = other_.Names.Get();
+  if (names && names->Dests.Get())
+    JoinTrees(GetNames(own_).GetDests(), names->GetDests(), "Destination", new_names);
+  JoinOldDestinations(new_names);
+  if (new_names.empty()) return;
+  const LinkRenamer renamer(new_names);
+  for (std::size_t i = 0; i < pages.GetCount(); ++i) {
+    qvPDFPage& page = *pages.Get(i);
+    for (std::size_t annotation = 0; annotation < page.GetAnnotCount(); ++annotation) {
+      if (page.GetAnnot(annotation)) renamer.Rename(*page.GetAnnot(annotation));
+    }
+  }
+  if (other_.Outlines.Get()) renamer.Rename(*other_.Outlines.Get());
+}
+
+void qvPDFCatalogJoin::JoinBookmarks() {
+  qvPDFBookmark* const other = other_.Outlines.Get();
+  if (!other) return;
+  if (!own_.Outlines.Get()) return own_.Outlines.Set(qvRef<qvPDFBookmark>(other));
+  const std::vector<qvRef<qvPDFBookmark>> bookmarks = other->GetChildren();
+  other->RemoveChildren();
+  for (const qvRef<qvPDFBookmark>& bookmark : bookmarks)
+    own_.Outlines->AddChild(bookmark);
+}
+
+void qvPDFCatalogJoin::JoinAttachments() {
+  qvPDFNamesDict* const names = other_.Names.Get();
+  NewNames ignored;
+  if (names && names->EmbeddedFiles.Get())
+    JoinTrees(GetNames(own_).GetEmbeddedFiles(), names->GetEmbeddedFiles(), "FileSpecification",
+              ignored);
+}
+
+// ---- Forms -----------------------------------------------------------------------------
+
+namespace {
+
+using Fields = qvPDFObjArray<qvPDFAcroFormField>;
+
+void PutBelow(Fields& fields, std::string_view name) {
+  auto parent = qvMakeRef<qvPDFAcroFormField>();
+  parent->T = qvString::FromBytes(name);
+  for (std::size_t i = 0; i < fields.GetCount(); ++i) {
+    if (fields.Get(i)) parent->AddKid(qvRef<qvPDFAcroFormField>(fields.Get(i)));
+  }
+  fields.RemoveAll();
+  fields.Add(std::move(parent));
+}
+
+void RenameClashing(Fields& fields, const Fields& others) {
+  std::unordered_set<std::string> other_names;
+  std::unordered_set<std::string> all_names;
+  for (std::size_t i = 0; i < others.GetCount(); ++i) {
+    if (others.Get(i)) other_names.insert(others.Get(i)->T.ToUTF8());
+  }
+  all_names = other_names;
+  for (std::size_t i = 0; i < fields.GetCount(); ++i) {
+    if (fields.Get(i)) all_names.insert(fields.Get(i)->T.ToUTF8());
+  }
+  for (std::size_t i = 0; i < fields.GetCount(); ++i) {
+    qvPDFAcroFormField* const field = fields.Get(i);
+    if (!field || !other_names.contains(field->T.ToUTF8())) continue;
+    const std::string name = MakeNewName(
+        field->T.ToUTF8(), [&](const std::string& text) { return all_names.contains(text); });
+    all_names.insert(name);
+    field->T = qvString::FromUTF8(name);
+  }
+}
+
+void ResolveFieldNames(Fields& own, Fields& other, qvPDFDocument::FieldNames names) {
+  using enum qvPDFDocument::FieldNames;
+  if (names == PrefixOwn || names == PrefixBoth) PutBelow(own, "A");
+  if (names == PrefixOther || names == PrefixBoth) PutBelow(other, "B");
+  if (names == RenameOwn) RenameClashing(own, other);
+  if (names == RenameOther) RenameClashing(other, own);
+}
+
+// "/Helv 12 Tf 0 g" with another font.
+void RenameFont(std::string& appearance, std::string_view old_name, std::string_view new_name) {
+  const std::string old_word = '/' + std::string(old_name);
+  const std::size_t place = appearance.find(old_word);
+  const std::size_t end = place + old_word.size();
+  if (place == appearance.npos ||
+      (end < appearance.size() &&
+       !qvPDFLexer::IsDelimiter(static_cast<std::uint8_t>(appearance[end]))))
+    return;
+  appearance.replace(place + 1, old_name.size(), new_name);
+}
+
+// The fields and all that is below them.
+template <class Change>
+void ForEachField(const Fields& fields, const Change& change) {
+  std::unordered_set<const qvPDFAcroFormField*> known;
+  std::vector<qvPDFAcroFormField*> open;
+  const auto add = [&](const Fields& kids) {
+    for (std::size_t i = 0; i < kids.GetCount(); ++i) {
+      if (kids.Get(i) && known.insert(kids.Get(i)).second) open.push_back(kids.Get(i));
+    }
+  };
+  add(fields);
+  while (!open.empty()) {
+    qvPDFAcroFormField& field = *open.back();
+    open.pop_back();
+    change(field);
+    add(field.Kids);
+  }
+}
+
+}  // namespace
+
+// What the texts of fields call by name. A font of another kind than the one that has the name
+// already gets a new one.
+void qvPDFCatalogJoin::JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDictionary& other) {
+  const auto base_font = [](qvPDFResource& font) {
+    const qvPDFContent content = font.CopyContent();
+    return content.value.GetDictionary() ? (*content.value.GetDictionary())["BaseFont"]
+                                         : qvVariant();
+  };
+  for (const auto& [key, link] : other.DR.GetLinks()) {
+    qvRef<qvPDFResource> resource(link.Get());
+    if (!resource) continue;
+    qvPDFResource* const known = own.DR.Lookup(key.name, key.type);
+    if (!known) {
+      own.DR.SetAt(key.name, std::move(resource));
+      continue;
+    }
+    if (key.type != ResourceType::Font || base_font(*known) == base_font(*resource)) continue;
+    const std::string name = own.DR.MakeName(key.type);
+    own.DR.SetAt(name, std::move(resource));
+    ForEachField(other.Fields, [&, &old_name = key.name](qvPDFAcroFormField& field) {
+      RenameFont(field.DA, old_name, name);
+    });
+  }
+}
+
+void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
+  qvPDFAcroFormDictionary* const other = other_.AcroForm.Get();
+  if (!other) return;
+  qvPDFAcroFormDictionary* const own = own_.AcroForm.Get();
+  if (!own) return own_.AcroForm.Set(qvRef<qvPDFAcroFormDictionary>(other));
+  // What the fields inherit from their form goes with them.
+  for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
+    qvPDFAcroFormField* const field = other->Fields.Get(i);
+    if (field && field->DA.empty()) field->DA = other->DA;
+    if (field && !field->GetKeyState("Q") && other->Q != own->Q) field->SetJustification(other->Q);
+  }
+  JoinFonts(*own, *other);
+  qvPDFFieldRenaming own_names(own->Fields);
+  qvPDFFieldRenaming other_names(other->Fields);
+  if (sides == Sides::Changed) {
+    ResolveFieldNames(other->Fields, own->Fields, names);
+  } else {
+    ResolveFieldNames(own->Fields, other->Fields, names);
+  }
+  ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
+  ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
+  for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
+    if (other->Fields.Get(i)) own->Fields.Add(qvRef<qvPDFAcroFormField>(other->Fields.Get(i)));
+  }
+  for (std::size_t i = 0; i < other->CO.GetCount(); ++i) {
+    if (other->CO.Get(i)) own->CO.Add(qvRef<qvPDFAcroFormField>(other->CO.Get(i)));
+  }
+  own->NeedAppearances |= other->NeedAppearances;
+  own->SigFlags |= other->SigFlags;
+}
+
+// ---- Layers ----------------------------------------------------------------------------
+
+void qvPDFCatalogJoin::JoinLayers() {
+  using Groups = qvPDFObjArray<qvPDFOptionalContentGroup>;
+  qvPDFOptionalContentPropertiesDictionary* const other = other_.OCProperties.Get();
+  if (!other || other->OCGs.IsEmpty()) return;
+  own_.PageMode = "UseOC";
+  qvPDFOptionalContentPropertiesDictionary* const own = own_.OCProperties.Get();
+  if (!own) return own_.OCProperties.Set(qvRef<qvPDFOptionalContentPropertiesDictionary>(other));
+
+  qvPDFOptionalContentConfigurationDictionary& own_view = own->GetConfiguration();
+  qvPDFOptionalContentConfigurationDictionary& other_view = other->GetConfiguration();
+  // Each layer stays as it was, whatever state is the usual one in the two documents.
+  const bool is_off = other_view.BaseState == "OFF";
+  std::unordered_set<const qvPDFOptionalContentGroup*> exceptions;
+  const Groups& switched = is_off ? other_view.ON : other_view.OFF;
+  for (std::size_t i = 0; i < switched.GetCount(); ++i)
+    exceptions.insert(switched.Get(i));
+  const bool is_own_off = own_view.BaseState == "OFF";
+  for (std::size_t i = 0; i < other->OCGs.GetCount(); ++i) {
+    const qvRef<qvPDFOptionalContentGroup> group(other->OCGs.Get(i));
+    if (!group) continue;
+    own->OCGs.Add(group);
+    const bool is_group_off = exceptions.contains(group.get()) != is_off;
+    if (is_group_off != is_own_off) (is_own_off ? own_view.ON : own_view.OFF).Add(group);
+  }
+  for (std::size_t i = 0; i < other_view.Locked.GetCount(); ++i) {
+    if (auto* const group = other_view.Locked.Get(i))
+      own_view.Locked.Add(qvRef<qvPDFOptionalContentGroup>(group));
+  }
+  for (std::size_t i = 0; i < other_view.AS.GetCount(); ++i) {
+    if (auto* const rule = other_view.AS.Get(i))
+      own_view.AS.Add(qvRef<qvPDFUsageApplicationDictionary>(rule));
+  }
+  for (const qvVariant& item : other_view.Order)
+    own_view.Order.Add(TakeOverItems(item, other_view.GetSource(), "OCG"));
+  for (const qvVariant& item : other_view.RBGroups)
+    own_view.RBGroups.Add(TakeOverItems(item, other_view.GetSource(), "OCG"));
+}
+
+// ---- Structure -------------------------------------------------------------------------
+
+void qvPDFCatalogJoin::AddMissingKeys(qvVariant& own, const qvVariant& other) {
+  const qvVariant others = Resolve(other_, other);
+  if (!others.GetDictionary()) return;
+  own = Resolve(own_, own);
+  if (!own.GetDictionary()) own = qvVariant::Dictionary({});
+  for (const auto& [name, value] : *others.GetDictionary()) {
+    if (!own.GetDictionary()->Find(name))
+      own.GetDictionary()->Append(name, TakeOver(value, other_.GetSource(), "PDFCoreObject"));
+  }
+}
+
+namespace {
+
+// Pages, forms, pictures and annotations name their entries in the parent tree by number.
+class KeyChanger {
+ public:
+  explicit KeyChanger(const std::map<std::int64_t, std::int32_t>& new_keys) : new_keys_(new_keys) {}
+
+  void Change(qvPDFSource& source) const {
+    for (std::uint32_t number = 1; number < source.GetXref().GetXrefSize(); ++number) {
+      qvRef<qvPDFObjBase> object(source.GetObject(number));
+      if (!object) {
+        qvPDFContent content;
+        if (!source.GetXref().hasOffsetEntry(number) || !source.ReadContent(number, content))
+          continue;
+        const qvDictionary* const keys = content.value.GetDictionary();
+        if (!keys || !(keys->Find("StructParents") || keys->Find("StructParent"))) continue;
+        object = source.LoadObject(number);
+      }
+      if (auto* const page = dynamic_cast<qvPDFPage*>(object.get())) Change(*page);
+      if (auto* const core = dynamic_cast<qvPDFCoreObject*>(object.get())) Change(*core);
+    }
+  }
+  template <class Object>
+  void Change(Object& object) const {
+    for (const char* name : {"StructParents", "StructParent"}) {
+      const qvVariant& value = object.Get(name);
+      if (!value.IsNumber()) continue;
+      const auto found = new_keys_.find(value.ToInteger64());
+      if (found != new_keys_.end())
+        object.Set(name, qvVariant::Integer(found->second));
+      else
+        object.Remove(name);
+    }
+  }
+
+ private:
+  const std::map<std::int64_t, std::int32_t>& new_keys_;
+};
+
+}  // namespace
+
+void qvPDFCatalogJoin::JoinStructure(qvPDFDocument& other_document) {
+  qvPDFStructTreeRoot* const other = other_.StructTreeRoot.Get();
+  if (!other) return;
+  if (own_.MarkInfo.IsEmpty()) own_.MarkInfo = Resolve(other_, other_.MarkInfo);
+  qvPDFStructTreeRoot* const own = own_.StructTreeRoot.Get();
+  if (!own) return own_.StructTreeRoot.Set(qvRef<qvPDFStructTreeRoot>(other));
+
+  std::map<std::int64_t, std::int32_t> new_keys;
+  qvPDFTree& parents = other->GetParentTree();
+  for (const auto& [key, value] : parents.GetEntries()) {
+    new_keys[key.number] =
+        own->AddParentTreeEntry(TakeOver(value, parents.GetSource(), "PDFCoreObject"));
+  }
+  const KeyChanger changer(new_keys);
+  for (const auto& source : other_document.GetSources())
+    changer.Change(*source);
+  qvPDFPageList& pages = other_document.GetPageList();
+  for (std::size_t i = 0; i < pages.GetCount(); ++i) {
+    if (pages.GetSourceNumber(i) == 0) changer.Change(*pages.Get(i));
+  }
+
+  for (std::size_t i = 0; i < other->GetKidCount(); ++i) {
+    if (other->GetKid(i)) own->AddKid(qvRef<qvPDFStructTreeElement>(other->GetKid(i)));
+  }
+  AddMissingKeys(own->RoleMap, other->RoleMap);
+  AddMissingKeys(own->ClassMap, other->ClassMap);
+  if (other->IDTree.Get()) {
+    if (!own->IDTree.Get()) own->IDTree.Set(qvMakeRef<qvPDFTree>("StructTreeElem"));
+    NewNames ignored;
+    JoinTrees(*own->IDTree.Get(), *other->IDTree.Get(), "StructTreeElem", ignored);
+  }
+}

@@ -1,0 +1,117 @@
+#include <unordered_set>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/tree.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+// The tree's key for a name. Files write the same text in several ways.
+std::optional<std::string> FindKey(qvPDFTree& files, const qvString& name) {
+  const std::string bytes = name.GetBytes();
+  if (files.GetEntries().contains(std::string_view(bytes))) return bytes;
+  const std::string text = name.ToUTF8();
+  for (const auto& [key, value] : files.GetEntries()) {
+    if (qvVariant::ByteString(key.name).PDFText().ToUTF8() == text) return key.name;
+  }
+  return {};
+}
+
+// A name out of a document must not lead anywhere else.
+std::string MakeFileName(const qvString& name) {
+  std::string text = name.ToUTF8();
+  text.erase(0, text.find_last_of("/\\") + 1);
+  std::erase(text, '\0');
+  return text == "." || text == ".." ? std::string() : text;
+}
+
+// The files that the catalog says belong to the document.
+CVariantArray ListAssociated(const qvPDFCatalog& catalog) {
+  const qvVariant& value = catalog.Get("AF");
+  const qvVariant list = catalog.GetSource() ? catalog.GetSource()->Resolve(value) : value;
+  if (list.GetArray()) return *list.GetArray();
+  return list.IsEmpty() ? CVariantArray() : CVariantArray{value};
+}
+
+const qvPDFObjBase* FindLoaded(const qvPDFCatalog& catalog, const qvVariant& value) {
+  const bool is_in_file = value.IsReference() && catalog.GetSource();
+  return is_in_file ? catalog.GetSource()->GetObject(value.GetNumber()) : value.GetObject();
+}
+
+void Dissociate(qvPDFCatalog& catalog, const qvPDFObjBase* file) {
+  CVariantArray list = ListAssociated(catalog);
+  for (std::size_t i = 0; file && i < list.GetCount(); ++i) {
+    if (FindLoaded(catalog, list[i]) != file) continue;
+    list.RemoveAt(i);
+    return catalog.Set("AF", qvVariant::Array(std::move(list)));
+  }
+}
+
+}  // namespace
+
+qvRef<qvPDFFileSpecification> qvPDFDocument::AddEmbeddedFile(const qvString& name,
+                                                             const std::filesystem::path& path,
+                                                             const qvString& description,
+                                                             const qvString& file_name,
+                                                             std::string_view mime_type) {
+  qvRef<qvPDFFileSpecification> file =
+      AreAttachmentsLocked() ? nullptr : qvEmbedFile(path, description, file_name, mime_type);
+  if (!file) return {};
+  qvPDFCatalog& catalog = GetCatalog();
+  if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
+  qvPDFTree& files = catalog.Names->GetEmbeddedFiles();
+  const std::string key = FindKey(files, name).value_or(name.GetBytes());
+  Dissociate(catalog, files.Load(std::string_view(key)).get());
+  files.Set(std::string_view(key), qvVariant::Object(file));
+  return file;
+}
+
+qvRef<qvPDFFileSpecification> qvPDFDocument::FindEmbeddedFile(const qvString& name) {
+  qvPDFNamesDict* const names = GetCatalog().Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return {};
+  qvPDFTree& files = names->GetEmbeddedFiles();
+  const std::optional<std::string> key = FindKey(files, name);
+  if (!key) return {};
+  return qvRef<qvPDFFileSpecification>(
+      dynamic_cast<qvPDFFileSpecification*>(files.Load(std::string_view(*key)).get()));
+}
+
+bool qvPDFDocument::RemoveNamedObject(const qvString& name) {
+  qvPDFNamesDict* const names = GetCatalog().Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return false;
+  const std::optional<std::string> key = FindKey(names->GetEmbeddedFiles(), name);
+  if (!key) return false;
+  Dissociate(GetCatalog(), names->GetEmbeddedFiles().Load(std::string_view(*key)).get());
+  return names->GetEmbeddedFiles().Remove(std::string_view(*key));
+}
+
+void qvPDFDocument::AssociateAttachments() {
+  qvPDFCatalog& catalog = GetCatalog();
+  qvPDFNamesDict* const names = catalog.Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return;
+  std::vector<qvRef<qvPDFFileSpecification>> files;
+  for (const auto& [key, value] : names->GetEmbeddedFiles().GetEntries()) {
+    const qvRef<qvPDFCoreObject> object = names->GetEmbeddedFiles().Load(key);
+    if (auto* const file = dynamic_cast<qvPDFFileSpecification*>(object.get()))
+      files.emplace_back(file);
+  }
+  CVariantArray list = ListAssociated(catalog);
+  std::unordered_set<const qvPDFObjBase*> listed;
+  for (const qvVariant& value : list)
+    listed.insert(FindLoaded(catalog, value));
+  for (const qvRef<qvPDFFileSpecification>& file : files) {
+    if (!listed.insert(file.get()).second) continue;
+    if (file->AFRelationship.IsEmpty()) file->AFRelationship = "Unspecified";
+    list.Add(qvVariant::Object(file));
+  }
+  if (!list.IsEmpty()) catalog.Set("AF", qvVariant::Array(std::move(list)));
+}
+
+bool qvPDFDocument::ExtractAttachment(const qvString& name, const std::filesystem::path& folder) {
+  if (AreAttachmentsLocked()) return false;
+  const qvRef<qvPDFFileSpecification> file = FindEmbeddedFile(name);
+  const std::string file_name = MakeFileName(name);
+  return file && !file_name.empty() && file->SaveEmbeddedFile(folder / file_name);
+}

@@ -1,0 +1,134 @@
+#include "pdf/document/metadata/metadata.h"
+
+#include "core/text/dates.h"
+#include "core/packages/metro_string.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "platform/text.h"
+
+std::span<const DictionaryEntries> qvPDFMetadata::GetKeyTable() const {
+  using enum KeyType;
+  static constexpr DictionaryEntries keys[] = {
+      ObjectIdKey(),
+      Key<Name, &qvPDFMetadata::Type>(1, "Type",
+                                      {.standard = "Metadata", .since = 14, .help = u"Type"}),
+      Key<Name, &qvPDFMetadata::Subtype>(2, "Subtype",
+                                         {.standard = "XML", .since = 14, .help = u"Format"}),
+  };
+  return keys;
+}
+// ---- Reading ---------------------------------------------------------------------------
+
+std::string qvPDFMetadata::GetPacket() const {
+  const qvPDFStreamBody* const body = FindBody();
+  const Bytes bytes = body ? body->GetData().value_or(Bytes()) : Bytes();
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (text.starts_with("\xFE\xFF"))
+    return WideToUTF8(DecodeText(text.substr(2), TextEncoding::UTF16BigEndian));
+  if (text.starts_with("\xFF\xFE"))
+    return WideToUTF8(DecodeText(text.substr(2), TextEncoding::UTF16LittleEndian));
+  return std::string(text);
+}
+
+// What the packet says of the property: name="1" or <name>1<. Its prefix is the same everywhere.
+static std::string_view FindProperty(std::string_view packet, std::string_view name) {
+  const std::size_t place = packet.find(name);
+  if (place == packet.npos) return {};
+  packet.remove_prefix(place + name.size());
+  packet.remove_prefix(std::min(packet.find_first_not_of(" \t\r\n=\"'>"), packet.size()));
+  return packet.substr(0, packet.find_first_of(" \t\r\n\"'<"));
+}
+
+qvPDFClaim qvPDFMetadata::ReadClaim() const {
+  const std::string packet = GetPacket();
+  return {.part = ReadInteger(FindProperty(packet, "pdfaid:part")),
+          .level = std::string(FindProperty(packet, "pdfaid:conformance")),
+          .is_accessible = !FindProperty(packet, "pdfuaid:part").empty()};
+}
+
+// ---- Writing ---------------------------------------------------------------------------
+
+void qvPDFMetadata::SetPacket(std::string_view packet) {
+  // Programs that know nothing of PDF look for it in the file.
+  GetBody().SetData({packet.begin(), packet.end()}, false);
+}
+
+namespace {
+
+constexpr std::string_view packet_start =
+    "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
+    "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">\n"
+    "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">\n"
+    "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
+    " xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\" xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\""
+    " xmlns:pdfaid=\"http://www.aiim.org/pdfa/ns/id/\""
+    " xmlns:pdfuaid=\"http://www.aiim.org/pdfua/ns/id/\">\n";
+constexpr std::string_view packet_end =
+    "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
+
+// Nothing for an empty text. `container` is what the property holds its text in: a list of
+// authors, a choice of languages.
+void AppendProperty(std::string& packet, std::string_view name, const qvString& text,
+                    std::string_view container = {}) {
+  if (text.IsEmpty()) return;
+  const auto tag = [&](std::string_view before, std::string_view word, std::string_view behind) {
+    packet.append(before).append(word).append(behind);
+  };
+  tag("<", name, ">");
+  if (!container.empty()) {
+    tag("<", container, ">");
+    packet += container == "rdf:Alt" ? "<rdf:li xml:lang=\"x-default\">" : "<rdf:li>";
+  }
+  opc::MetroWriteEscaped(packet, text);
+  if (!container.empty()) tag("</rdf:li></", container, ">");
+  tag("</", name, ">\n");
+}
+
+}  // namespace
+
+void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim) {
+  const auto date = [](std::int64_t moment) {
+    return moment ? qvString::FromBytes(qvFormatPDFDate(moment, DateStyle::ISO)) : qvString();
+  };
+  const auto number = [](int value) { return qvString::FromBytes(std::to_string(value)); };
+  std::string packet(packet_start);
+  AppendProperty(packet, "dc:title", info.Title, "rdf:Alt");
+  AppendProperty(packet, "dc:creator", info.Author, "rdf:Seq");
+  AppendProperty(packet, "dc:description", info.Subject, "rdf:Alt");
+  AppendProperty(packet, "pdf:Keywords", info.Keywords);
+  AppendProperty(packet, "pdf:Producer", info.Producer);
+  AppendProperty(packet, "xmp:CreatorTool", info.Creator);
+  AppendProperty(packet, "xmp:CreateDate", date(info.CreationDate));
+  AppendProperty(packet, "xmp:ModifyDate", date(info.ModDate));
+  if (claim.part) AppendProperty(packet, "pdfaid:part", number(claim.part));
+  AppendProperty(packet, "pdfaid:conformance", qvString::FromBytes(claim.level));
+  if (claim.is_accessible) AppendProperty(packet, "pdfuaid:part", number(1));
+  packet += packet_end;
+  SetPacket(packet);
+}
+
+qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog) {
+  return catalog.Metadata.Get() ? catalog.Metadata->ReadClaim() : qvPDFClaim();
+}
+
+void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim) {
+  qvPDFCatalog& catalog = document.GetCatalog();
+  if (mode == PDFConformance::External) return;
+  catalog.Metadata.Clear();
+  if (mode == PDFConformance::None) return;
+
+  const std::string& version = document.GetVersion();
+  const bool is_archive = (mode == PDFConformance::PDFA || mode == PDFConformance::PDFA_7) &&
+                          (version == "1.4" || version == "1.7");
+  if (!is_archive) claim = {};
+  if (is_archive && claim.part == 0) claim.part = version == "1.4" ? 1 : 2;
+  if (is_archive && claim.level.empty()) claim.level = std::string("B");
+  claim.is_accessible = mode == PDFConformance::PDFUA;
+  auto metadata = qvMakeRef<qvPDFMetadata>();
+  if (const auto* info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo()))
+    metadata->MakePacket(*info, claim);
+  std::string packet = metadata->GetPacket();
+  if (const std::size_t end = packet.rfind("</rdf:RDF>"); end != packet.npos)
+    metadata->SetPacket(packet.insert(end, document.GetSaveSettings().extra_metadata));
+  catalog.Metadata.Set(std::move(metadata));
+}

@@ -1,0 +1,63 @@
+// Outlines: the bookmarks of a document. The root, which the catalog names, has no title; the
+// children of each item are read when somebody asks for them.
+#pragma once
+
+#include <vector>
+
+#include "pdf/document/navigation/actions.h"
+
+class qvPDFBookmark : public qvPDFCoreObject {
+ public:
+  qvPDFBookmark() { SetDefaults(); }
+  explicit qvPDFBookmark(const qvString& title) : qvPDFBookmark() { Title = title; }
+  std::span<const DictionaryEntries> GetKeyTable() const override;
+
+  qvString Title;
+  qvPDFLink<qvPDFDestination> Dest;
+  qvPDFLink<qvPDFAction> A;  // instead of Dest
+  qvArray<double> C;         // red, green, blue
+  std::int32_t F = 0;        // 1 italic, 2 bold
+
+  // ---- Where it leads ----
+  // The name of an object whose place the destination follows; it stands in no file.
+  qvString target_name;
+  // That of its action when it has none itself. Null for other actions, unless one shall be made.
+  qvPDFDestination* GetDestination(bool create = false);
+  qvPDFPage* GetDestinationPage();
+  // To a place in twips, counted from the lower left corner of the page.
+  void SetDestination(qvPDFPage* page, std::int32_t x, std::int32_t y);
+
+  // ---- The tree ----
+  qvPDFBookmark* GetParent() const { return parent_.get(); }
+  const std::vector<qvRef<qvPDFBookmark>>& GetChildren();
+  // Before the child that has the index now, or at the end.
+  void AddChild(qvRef<qvPDFBookmark> child, std::size_t index = static_cast<std::size_t>(-1));
+  void RemoveChild(std::size_t index);
+  void RemoveChildren();
+  // Are the children shown, or only the item itself?
+  bool IsOpen() const { return is_open_; }
+  void SetOpen(bool is_open);
+
+  void Clear() override;
+
+ protected:
+  bool SetContent(qvPDFContent content) override;
+  bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;
+  bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
+
+ private:
+  void MarkChanged();
+  void Place(qvPDFBookmark& child, std::size_t place);
+  std::int64_t CountShown() const;
+  qvVariant GetLink(std::string_view name) const;
+
+  qvDictionary links_;            // to the items around it, as the file has them
+  qvWeak<qvPDFBookmark> parent_;  // when it was reached through that one
+  std::size_t place_ = 0;         // among its children
+  int level_ = 0;
+  bool is_placed_ = false;
+  bool is_open_ = false;
+  bool has_children_ = false;  // the list was filled
+  bool is_changed_ = false;    // it holds now, not the links
+  std::vector<qvRef<qvPDFBookmark>> children_;
+};

@@ -1,0 +1,141 @@
+#include "pdf/document/navigation/destination.h"
+
+#include <cmath>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/document/tree.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/stream_wrapper.h"
+
+namespace {
+constexpr std::size_t first_parameter = 2;  // before it stand the page and the kind
+}  // namespace
+
+// ---- The array -------------------------------------------------------------------------
+
+// Named destinations may have it in a dictionary.
+CVariantArray qvPDFDestination::GetValues() const {
+  const qvVariant& value = GetContent().GetDictionary() ? Get("D") : GetContent();
+  qvVariant room;
+  const qvVariant& found = GetSource() ? GetSource()->Resolve(value, room) : value;
+  return found.GetArray() ? *found.GetArray() : CVariantArray();
+}
+
+void qvPDFDestination::SetValues(CVariantArray values) {
+  if (GetContent().GetDictionary())
+    qvPDFCoreObject::Set("D", qvVariant::Array(std::move(values)));
+  else
+    SetBareValue(qvVariant::Array(std::move(values)));
+}
+
+void qvPDFDestination::Set(qvPDFPage* page, std::string_view kind, Parameters parameters) {
+  CVariantArray values{qvVariant(), qvVariant::Name(kind)};
+  for (const std::optional<double>& parameter : parameters)
+    values.Add(parameter ? qvVariant::Double(*parameter) : qvVariant());
+  SetValues(std::move(values));
+  SetPage(page);
+}
+
+// ---- The page --------------------------------------------------------------------------
+
+qvPDFPage* qvPDFDestination::GetPage() const {
+  if (has_page_) return page_.get();
+  const CVariantArray values = GetValues();
+  auto* const document =
+      GetSource() ? dynamic_cast<qvPDFDocument*>(&GetSource()->GetOwner()) : nullptr;
+  return document && !values.IsEmpty() ? document->FindPage(GetSource(), values[0]) : nullptr;
+}
+
+void qvPDFDestination::SetPage(qvPDFPage* page) {
+  page_ = page;
+  has_page_ = true;
+}
+
+bool qvPDFDestination::CopyFrom(qvPDFCoreObject& other) {
+  if (!qvPDFCoreObject::CopyFrom(other)) return false;
+  const auto* const destination = dynamic_cast<const qvPDFDestination*>(&other);
+  has_page_ = destination && destination->has_page_;
+  if (has_page_) page_ = destination->page_;
+  return true;
+}
+
+bool qvPDFDestination::WriteContent(StreamWrapper& stream) {
+  if (!has_page_) return qvPDFCoreObject::WriteContent(stream);
+  CVariantArray values = GetValues();
+  if (values.IsEmpty()) values = {qvVariant(), qvVariant::Name("Fit")};
+  if (qvPDFPage* const page = page_.get())
+    values[0] = qvVariant::Object(qvRef<qvPDFObjBase>(page));
+  else
+    values[0] = {};
+  SetValues(values);
+  const bool is_written = qvPDFCoreObject::WriteContent(stream);
+  values[0] = {};
+  SetValues(std::move(values));
+  return is_written;
+}
+
+// ---- How it is shown -------------------------------------------------------------------
+
+std::string qvPDFDestination::GetKind() const {
+  const CVariantArray values = GetValues();
+  return values.GetCount() > 1 ? std::string(values[1].Bytes()) : "";
+}
+
+std::optional<double> qvPDFDestination::GetParameter(std::size_t index) const {
+  const CVariantArray values = GetValues();
+  if (index + first_parameter >= values.GetCount()) return {};
+  const qvVariant& value = values[index + first_parameter];
+  return value.IsNumber() ? std::optional(value.ToDouble()) : std::nullopt;
+}
+
+std::int32_t qvPDFDestination::GetXYZ(std::size_t index) const {
+  if (GetKind() != "XYZ") return 0;
+  return static_cast<std::int32_t>(std::lround(GetParameter(index).value_or(0) * 20));
+}
+
+void qvPDFDestination::SetXYZ(std::size_t index, std::int32_t twips) {
+  CVariantArray values = GetValues();
+  const bool is_xyz = GetKind() == "XYZ";
+  values.SetCount(first_parameter + 3);
+  values[1] = qvVariant::Name("XYZ");
+  if (!is_xyz) values[first_parameter] = values[first_parameter + 1] = {};
+  values[first_parameter + index] = qvVariant::Double(twips / 20.0);
+  values[first_parameter + 2] = qvVariant::Integer(0);
+  SetValues(std::move(values));
+}
+
+// ---- Names -----------------------------------------------------------------------------
+
+// In the older form, names stand in a dictionary of the catalog.
+static qvRef<qvPDFDestination> FindInCatalog(qvPDFDocument& document, std::string_view name) {
+  qvVariant& dests = document.GetCatalog().Dests;
+  qvPDFSource* const source = document.GetSource();
+  qvRef<qvPDFCoreObject> object;
+  if (dests.IsReference() && source)
+    object = source->Load<qvPDFCoreObject>(dests.GetNumber(), "PDFCoreObject");
+  qvDictionary* const names = dests.GetDictionary();
+  if (!object && !names) return {};
+  qvPDFLink<qvPDFDestination> link;
+  link.SetOrigin(source, "Destination");
+  link.SetValue(object ? object->Get(name) : (*names)[name]);
+  qvRef<qvPDFDestination> destination(link.Get());
+  // What stood there in place lives on as the object that it became.
+  if (!link.GetValue().GetObject()) return destination;
+  if (object)
+    object->Set(name, link.GetValue());
+  else
+    names->Set(name, link.GetValue());
+  return destination;
+}
+
+qvRef<qvPDFDestination> qvFindDestination(qvPDFDocument& document, std::string_view name) {
+  qvPDFNamesDict* const names = document.GetCatalog().Names.Get();
+  if (names && names->Dests.Get()) {
+    const qvRef<qvPDFCoreObject> found = names->GetDests().Load(name);
+    if (auto* const destination = dynamic_cast<qvPDFDestination*>(found.get()))
+      return qvRef<qvPDFDestination>(destination);
+  }
+  return FindInCatalog(document, name);
+}

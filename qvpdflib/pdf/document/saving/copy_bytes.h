@@ -1,0 +1,21 @@
+// Copies what one stream holds to another one, block by block.
+#pragma once
+
+#include <algorithm>
+
+#include "core/streams/stream.h"
+
+// From the position on; false when the bytes can't be read or written.
+inline bool qvCopyBytes(qvIOBasic& from, std::int64_t position, std::int64_t length,
+                        qvIOBasic& to) {
+  from.SetPos(position);
+  while (length > 0) {
+    const auto window = from.Window();
+    if (window.empty()) return false;
+    const auto part = std::min(length, static_cast<std::int64_t>(window.size()));
+    to.Write(window.data(), static_cast<std::size_t>(part));
+    from.Advance(static_cast<std::size_t>(part));
+    length -= part;
+  }
+  return !to.Failed();
+}

@@ -1,0 +1,309 @@
+#include "pdf/document/saving/save_pass.h"
+
+#include <algorithm>
+
+#include "core/text/dates.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/encryption/encryption.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/metadata/private_data.h"
+#include "pdf/document/saving/xref_section.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+constexpr std::size_t pages_per_node = 250;
+
+// Where the class knows the key as a date, its member holds it.
+void SetDate(qvPDFCoreObject& object, std::string_view name, std::int64_t moment) {
+  const DictionaryEntries* key = object.GetKeyRow(object.FindKey(name));
+  if (key && key->type == KeyType::Date)
+    key->Member<std::int64_t>(object) = moment;
+  else
+    object.Set(name, qvVariant::ByteString(qvFormatPDFDate(moment)));
+}
+
+bool HasDate(qvPDFCoreObject& object, std::string_view name) {
+  const DictionaryEntries* key = object.GetKeyRow(object.FindKey(name));
+  if (key && key->type == KeyType::Date && key->Member<std::int64_t>(object) != 0) return true;
+  return object.GetKeyState(name) || !object.Get(name).IsEmpty();
+}
+
+// From here on the list of pages stays as it is.
+void LookThroughPages(qvPDFDocument& document) {
+  if (document.GetPageList().LookThrough("VP") && document.GetVersion() < "1.7")
+    document.SetVersion("1.7");
+}
+
+}  // namespace
+
+qvPDFClaim qvFindSavedClaim(qvPDFDocument& document) {
+  const qvPDFSaveSettings& settings = document.GetSaveSettings();
+  const bool is_kept = settings.conformance == PDFConformance::External;
+  return is_kept ? qvReadClaim(document.GetCatalog()) : settings.claim;
+}
+
+qvPDFSavePass::qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
+                             std::shared_ptr<IqvPDFCipher> cipher)
+    : document_(document), target_(stream, mode), cipher_(std::move(cipher)) {
+  if (document.GetSaveSettings().shares_equal_resources) target_.ShareEqualResources();
+  node_numbers_.push_back(target_.AddObject());
+}
+
+PDFSaveError qvPDFSavePass::Run() {
+  PrepareInfo();
+  LookThroughPages(document_);
+  ChoosePages();
+  if (!PreparePages()) return PDFSaveError::CannotRead;
+  while (page_numbers_.size() < pages_.size())
+    AddPlace();
+  LeadToPages();
+  return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
+}
+
+PDFSaveError qvPDFSavePass::Begin() {
+  LookThroughPages(document_);
+  // Whatever a content refers to must not bring pages along.
+  LeaveOutAllPages();
+  LeadToNewTree();
+  target_.HoldBackFonts(true);
+  return Judge(WriteBeginning());
+}
+
+// Annotations lead to pages and fields, of which nobody knows yet whether they will be in the file.
+PDFSaveError qvPDFSavePass::AddPage(qvPDFPage& copy, bool has_annotations) {
+  const auto annotations = qvMakeRef<qvPDFCoreObject>();
+  copy.Remove("Annots");
+  if (has_annotations) {
+    target_.SetNumber(*annotations, annotation_numbers_.emplace_back(target_.AddObject()));
+    copy.Set("Annots", qvVariant::Object(annotations));
+  }
+  const std::uint32_t number = AddPlace();
+  return Judge(copy.Write(target_, number, node_numbers_.back()) && target_.WritePending());
+}
+
+PDFSaveError qvPDFSavePass::End() {
+  PrepareInfo();
+  LookThroughPages(document_);
+  if (document_.GetVersion() > version_)
+    document_.GetCatalog().Version = std::string_view(document_.GetVersion());
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
+    pages_.push_back(copy.original ? document_.GetPageIndex(copy.original.get())
+                                   : document_.no_page);
+  LeadToPages();
+  target_.HoldBackFonts(false);
+  return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());
+}
+
+PDFSaveError qvPDFSavePass::Judge(bool is_written) {
+  left_out_.reset();
+  if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
+  // What is missing there may have been taken for the end of a damaged file.
+  for (const auto& source : document_.GetSources()) {
+    if (source->GetMainStream().Failed()) return PDFSaveError::CannotRead;
+  }
+  if (target_.GetMode() == XrefMode::Table && target_.GetPos() > qvLongestClassicFile)
+    return PDFSaveError::TooLong;
+  return is_written ? PDFSaveError::None : PDFSaveError::CannotRead;
+}
+
+// ---- Pages -----------------------------------------------------------------------------
+
+void qvPDFSavePass::ChoosePages() {
+  qvPDFPageList& list = document_.GetPageList();
+  using enum qvPDFDocument::PageChoice;
+  const auto add = [&](std::size_t index) {
+    if (index >= list.GetCount()) return true;
+    const qvPDFDocument::PageChoice choice = document_.ChoosePage(index);
+    if (choice == Save) pages_.push_back(index);
+    return choice != Stop;
+  };
+  const std::vector<std::uint32_t>& selection = document_.GetSaveSettings().pages;
+  for (const std::uint32_t number : selection) {
+    if (number > 0 && !add(number - 1)) return;
+  }
+  if (!selection.empty()) return;
+  for (std::size_t index = 0; index < list.GetCount(); ++index) {
+    if (!add(index)) return;
+  }
+}
+
+bool qvPDFSavePass::PreparePages() {
+  return std::ranges::all_of(
+      pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
+}
+
+// For one more page; answers the number of its object.
+std::uint32_t qvPDFSavePass::AddPlace() {
+  if (page_numbers_.size() == node_numbers_.size() * pages_per_node)
+    node_numbers_.push_back(target_.AddObject());
+  return page_numbers_.emplace_back(target_.AddObject());
+}
+
+// Links, fields and structure refer to pages, so these have their numbers before any of them is
+// written.
+void qvPDFSavePass::LeadToPages() {
+  qvPDFPageList& list = document_.GetPageList();
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  if (pages_.size() < list.GetCount() || !settings.pages.empty() || !settings.copies.empty())
+    LeaveOutOtherPages();
+  // Of a page that is saved twice, references mean the first copy.
+  for (std::size_t place = pages_.size(); place-- > 0;) {
+    if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, page_numbers_[place]);
+  }
+  LeadToNewTree();
+}
+
+// What referred to a node of an old tree finds the new root.
+void qvPDFSavePass::LeadToNewTree() {
+  const std::uint32_t new_root = node_numbers_.front();
+  for (const qvPDFPageList::Node& node : document_.GetPageList().GetNodes()) {
+    if (node.number) target_.SetNumber(*node.source, node.number, new_root);
+  }
+  // The catalog may have a root that no page was found under, or none.
+  qvVariant& root = document_.GetCatalog().Pages;
+  qvPDFSource* const source = document_.GetCatalog().GetSource();
+  if (root.IsReference() && source) return target_.SetNumber(*source, root.GetNumber(), new_root);
+  if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
+  target_.SetNumber(*root.GetObject(), new_root);
+}
+
+void qvPDFSavePass::LeaveOutAllPages() {
+  qvPDFPageList& list = document_.GetPageList();
+  if (!missing_page_) missing_page_ = target_.AddObject();
+  for (std::size_t index = 0; index < list.GetCount(); ++index)
+    list.SetNumber(index, target_, missing_page_);
+}
+
+// Pages that are written get their own numbers afterwards.
+void qvPDFSavePass::LeaveOutOtherPages() {
+  const auto& copies = document_.GetSaveSettings().copies;
+  std::vector<qvPDFPage*> written;
+  for (std::size_t place = 0; place < pages_.size(); ++place) {
+    qvPDFPage* const page =
+        copies.empty() ? document_.GetPagePtr(pages_[place]) : copies[place].annotated.get();
+    if (page) written.push_back(page);
+  }
+  left_out_.emplace(document_, written);
+  LeaveOutAllPages();
+  for (const qvRef<qvPDFAnnot>& object : left_out_->GetObjects())
+    target_.SetNumber(*object, missing_page_);
+}
+
+bool qvPDFSavePass::WritePages() {
+  for (std::size_t place = 0; place < pages_.size(); ++place) {
+    if (!document_.GetPageList().Write(pages_[place], target_, page_numbers_[place],
+                                       node_numbers_[place / pages_per_node]) ||
+        !target_.WritePending()) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool qvPDFSavePass::WriteAnnotationsOfCopies() {
+  auto number = annotation_numbers_.begin();
+  for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies) {
+    if (!copy.annotated) continue;
+    const qvVariant& list = copy.annotated->Get("Annots");
+    target_.BeginObject(*number++, false).WriteValue(list.IsEmpty() ? qvVariant::Array({}) : list);
+    target_.EndObject();
+  }
+  return target_.WritePending();
+}
+
+// Each node has its pages and, as its last kid, the node that goes on.
+void qvPDFSavePass::WritePageTree() {
+  const std::int32_t rotation = document_.GetPageFormat().Rotation;
+  const auto reference = [](std::uint32_t number) { return std::to_string(number) + " 0 R"; };
+  std::size_t place = 0;
+  for (std::size_t node = 0; node < node_numbers_.size(); ++node) {
+    const std::size_t end = std::min(place + pages_per_node, pages_.size());
+    std::string text = "<<\n/Type /Pages\n/Count " + std::to_string(pages_.size() - place) + "\n";
+    if (rotation != 0) text += "/Rotate " + std::to_string(rotation) + "\n";
+    if (node > 0) text += "/Parent " + reference(node_numbers_[node - 1]) + "\n";
+    text += "/Kids [";
+    for (; place < end; ++place)
+      text += reference(page_numbers_[place]) + " ";
+    if (place < pages_.size()) text += reference(node_numbers_[node + 1]);
+    text += "]\n>>";
+    target_.BeginObject(node_numbers_[node], false).WriteString(text);
+    target_.EndObject();
+  }
+}
+
+// ---- The document's own objects --------------------------------------------------------
+
+// The second line says to those who copy files that these are no text.
+std::string qvPDFSavePass::GetHeader() const {
+  return "%PDF-" + version_ + "\r\n%\xFF\xFF\xFF\xFF\r\n";
+}
+
+bool qvPDFSavePass::WriteBeginning() {
+  version_ = document_.GetVersion();
+  target_.GetMainStream().WriteString(GetHeader());
+  return WriteEncryption();
+}
+
+// Everything behind this object is encrypted.
+bool qvPDFSavePass::WriteEncryption() {
+  if (!cipher_) return true;
+  section_.encrypt = target_.AddObject();
+  const bool is_written =
+      document_.GetEncryption()->WriteContent(target_.BeginObject(section_.encrypt));
+  target_.EndObject();
+  target_.SetCipher(cipher_);
+  return is_written;
+}
+
+bool qvPDFSavePass::WriteCatalog() {
+  qvPDFCatalog& catalog = document_.GetCatalog();
+  const qvVariant own_files = catalog.Get("AF");
+  const bool names_files = qvFindSavedClaim(document_).part == 3;
+  if (names_files) document_.AssociateAttachments();
+  const bool is_written = target_.WriteObject(catalog);
+  // The list is for this file only: an attachment that is removed later must not live on in it.
+  if (names_files) own_files.IsEmpty() ? void(catalog.Remove("AF")) : catalog.Set("AF", own_files);
+  section_.root = target_.GetNumber(catalog);
+  return is_written;
+}
+
+// Metadata that vouches for a standard says the same as the dates: where it stays, they do.
+void qvPDFSavePass::PrepareInfo() {
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  const bool is_kept = settings.conformance == PDFConformance::External;
+  if (is_kept && qvReadClaim(document_.GetCatalog()).part != 0) return;
+  const std::int64_t now = document_.GetSaveTime();
+  qvPDFCoreObject& info = document_.GetInfo();
+  SetDate(info, "ModDate", now);
+  if (!HasDate(info, "CreationDate")) SetDate(info, "CreationDate", now);
+  qvPrepareMetadata(document_, settings.conformance, settings.claim);
+}
+
+bool qvPDFSavePass::WriteInfo() {
+  section_.info = target_.GetNumber(document_.GetInfo());
+  return target_.WritePending();
+}
+
+// ---- The end of the file ---------------------------------------------------------------
+
+bool qvPDFSavePass::WritePrivateData() {
+  const std::optional<qvPDFPrivateData> data = document_.MakePrivateData();
+  if (!data) return true;
+  section_.private_data = target_.AddObject();
+  return qvWritePrivateData(*data, target_, section_.private_data);
+}
+
+bool qvPDFSavePass::WriteEnd() {
+  if (missing_page_) {
+    // In a stream of objects, some readers take it for one that is lost.
+    target_.BeginObject(missing_page_).WriteString("null");
+    target_.EndObject();
+  }
+  if (!WriteInfo() || !WritePrivateData()) return false;
+  WritePageTree();
+  section_.id[0] = document_.GetFileIdentifier(0);
+  section_.id[1] = document_.GetFileIdentifier(1);
+  return target_.saveContainerObjects() && qvWriteXrefSection(target_, section_);
+}

@@ -1,0 +1,71 @@
+// Writes a whole document once: header, catalog, pages, whatever they lead to, the new page tree
+// and the table of objects. Objects that nobody touched go from file to file as they are; what
+// nothing refers to is left behind.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "pdf/document/saving/left_out.h"
+#include "pdf/document/saving/save_settings.h"
+#include "pdf/syntax/writing/target.h"
+
+class qvPDFDocument;
+
+// The standard that the file of a save with the present settings says it keeps.
+qvPDFClaim qvFindSavedClaim(qvPDFDocument& document);
+
+class qvPDFSavePass {
+ public:
+  // Writes from the stream's position on. The cipher is that of the document's MakeSaveCipher.
+  qvPDFSavePass(qvPDFDocument& document, StreamWrapper& stream, XrefMode mode,
+                std::shared_ptr<IqvPDFCipher> cipher);
+
+  PDFSaveError Run();
+
+  // ---- In its place: page by page ----
+  PDFSaveError Begin();
+  // Writes a page that is in no list, with all that it shows but fonts and annotations.
+  PDFSaveError AddPage(qvPDFPage& copy, bool has_annotations);
+  // The "copies" of the document's settings say what has become of each of those pages.
+  PDFSaveError End();
+
+  // ---- What was written ----
+  XrefManager& GetXref() { return target_.GetXref(); }
+  const qvPDFXrefSection& GetSection() const { return section_; }
+  const std::vector<std::uint32_t>& GetPageNumbers() const { return page_numbers_; }
+  std::string GetHeader() const;
+
+ private:
+  bool WriteBeginning();
+  PDFSaveError Judge(bool is_written);
+  void PrepareInfo();
+  void ChoosePages();
+  bool PreparePages();
+  std::uint32_t AddPlace();
+  void LeadToPages();
+  void LeaveOutAllPages();
+  void LeaveOutOtherPages();
+  void LeadToNewTree();
+  bool WriteEncryption();
+  bool WriteCatalog();
+  bool WritePages();
+  bool WriteAnnotationsOfCopies();
+  bool WriteInfo();
+  bool WritePrivateData();
+  void WritePageTree();
+  bool WriteEnd();
+
+  qvPDFDocument& document_;
+  qvPDFTarget target_;
+  std::shared_ptr<IqvPDFCipher> cipher_;  // null for a file that is not encrypted
+  std::vector<std::size_t> pages_;        // their indices in the document, in the order of the file
+  std::vector<std::uint32_t> page_numbers_;        // of their objects
+  std::vector<std::uint32_t> node_numbers_;        // of the page tree
+  std::vector<std::uint32_t> annotation_numbers_;  // of the lists of those copies that have one
+  std::string version_;                            // of the header
+  std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
+  std::optional<qvPDFLeftOut> left_out_;
+  qvPDFXrefSection section_;
+};

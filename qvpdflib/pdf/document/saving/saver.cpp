@@ -1,0 +1,146 @@
+#include "pdf/document/saving/saver.h"
+
+#include <cerrno>
+#include <chrono>
+
+#include "core/streams/stream.h"
+#include "pdf/document/saving/copy_bytes.h"
+#include "pdf/document/document.h"
+#include "pdf/document/encryption/encryption.h"
+#include "pdf/document/saving/linearization.h"
+#include "pdf/document/saving/signature.h"
+#include "pdf/syntax/reading/source.h"
+#include "platform/system/files.h"
+
+namespace {
+
+// The oldest standard for archives allows only classic tables.
+XrefMode ChooseXrefMode(qvPDFDocument& document) {
+  const XrefMode wanted = document.GetSaveSettings().xref;
+  return wanted == XrefMode::Table || qvFindSavedClaim(document).part == 1 ? XrefMode::Table
+                                                                           : wanted;
+}
+
+}  // namespace
+
+qvPDFSaver::qvPDFSaver(qvPDFDocument& document, std::shared_ptr<qvIOBasic> stream)
+    : document_(document), stream_(std::move(stream)), mode_(ChooseXrefMode(document)) {}
+
+qvPDFSaver::~qvPDFSaver() = default;
+
+template <class Step>
+qvPDFSaveResult qvPDFSaver::Do(const Step& step) {
+  try {
+    const qvPDFSaveResult result = step();
+    return result && !stream_.GetStream().Flush() ? qvPDFSaveResult{PDFSaveError::CannotWrite}
+                                                  : result;
+  } catch (const std::bad_alloc&) {
+    return {PDFSaveError::CannotWrite, qvFileError(ENOMEM)};
+  }
+}
+
+qvPDFSaveResult qvPDFSaver::Save() {
+  NoteTime();
+  const auto run = [&](Form form, XrefMode mode) {
+    const qvPDFSaveResult result = StartPass(form, mode);
+    return result ? Tell(pass_->Run()) : result;
+  };
+  return Do([&] {
+    if (qvIOBasic* const file = document_.GetSaveSettings().finished_file) return Copy(*file);
+    if (!document_.GetSignatures().empty()) {
+      const qvPDFSaveResult result = run(Form::Signed, mode_);
+      return result ? Sign() : result;
+    }
+    if (document_.GetSaveSettings().linearized) {
+      const qvPDFSaveResult result = run(Form::Linearized, XrefMode::Stream);
+      if (!result) return result;
+      if (const std::optional<qvPDFSaveResult> linearized = Linearize()) return *linearized;
+    }
+    return run(Form::Plain, mode_);
+  });
+}
+
+// ---- Page by page ----
+
+qvPDFSaveResult qvPDFSaver::Begin(bool will_be_signed) {
+  const Form form = will_be_signed                           ? Form::Signed
+                    : document_.GetSaveSettings().linearized ? Form::Linearized
+                                                             : Form::Plain;
+  // The temporary file has to do, should the pages be too entangled for the web.
+  const XrefMode mode = form == Form::Linearized ? std::min(mode_, XrefMode::Stream) : mode_;
+  return Do([&] {
+    const qvPDFSaveResult result = StartPass(form, mode);
+    return result ? Tell(pass_->Begin()) : result;
+  });
+}
+
+qvPDFSaveResult qvPDFSaver::AddPage(qvPDFPage& copy, bool has_annotations) {
+  return Do([&] { return Tell(pass_->AddPage(copy, has_annotations)); });
+}
+
+qvPDFSaveResult qvPDFSaver::End() {
+  NoteTime();
+  if (encryption_.get() != document_.GetEncryption()) return {PDFSaveError::Cancelled};
+  if (form_ != Form::Signed && !document_.GetSignatures().empty()) return {PDFSaveError::NotSigned};
+  return Do([&] {
+    const qvPDFSaveResult result = Tell(pass_->End());
+    if (!result || form_ == Form::Plain) return result;
+    if (form_ == Form::Signed) return Sign();
+    const std::optional<qvPDFSaveResult> linearized = Linearize();
+    return linearized ? *linearized : Copy(*temporary_);
+  });
+}
+
+// ---- The steps ----
+
+void qvPDFSaver::NoteTime() {
+  document_.save_time_ = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
+}
+
+qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
+  pass_.reset();
+  form_ = form;
+  temporary_ = form == Form::Plain ? nullptr : std::make_shared<qvFileStream>();
+  if (temporary_) {
+    if (const int error = temporary_->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
+    temporary_stream_.emplace(temporary_);
+  }
+  encryption_ = qvRef<qvPDFEncryptInfo>(document_.GetEncryption());
+  cipher_ = document_.MakeSaveCipher();
+  pass_.emplace(document_, temporary_ ? *temporary_stream_ : stream_, mode, cipher_);
+  return {};
+}
+
+qvPDFSaveResult qvPDFSaver::Tell(PDFSaveError error) const {
+  return {error, temporary_ ? temporary_->GetWriteError() : 0};
+}
+
+// Nothing when the pages are too entangled.
+std::optional<qvPDFSaveResult> qvPDFSaver::Linearize() {
+  IqvPDFOwner owner(document_.GetClassTable());
+  qvPDFSource source(temporary_, owner);
+  source.GetXref() = std::move(pass_->GetXref());
+  source.SetCipher(cipher_, pass_->GetSection().encrypt);
+  qvPDFLinearizer linearizer(
+      {source, cipher_, pass_->GetSection(), pass_->GetPageNumbers(), pass_->GetHeader()}, mode_);
+  if (!linearizer.Plan()) return {};
+  const auto room = std::make_shared<qvFileStream>();
+  if (const int no_room = room->OpenTemporary())
+    return qvPDFSaveResult{PDFSaveError::CannotWrite, no_room};
+  return qvPDFSaveResult{linearizer.Write(stream_, room), room->GetWriteError()};
+}
+
+qvPDFSaveResult qvPDFSaver::Sign() {
+  for (const qvRef<qvPDFCoreObject>& object : document_.GetSignatures()) {
+    auto* const signature = dynamic_cast<IqvPDFSignature*>(object.get());
+    if (!signature || !signature->Sign(*temporary_)) return {PDFSaveError::NotSigned};
+  }
+  if (!temporary_->Flush()) return Tell(PDFSaveError::CannotWrite);
+  document_.GetSaveSettings().signed_file = temporary_;
+  return Copy(*temporary_);
+}
+
+qvPDFSaveResult qvPDFSaver::Copy(qvIOBasic& file) {
+  if (qvCopyBytes(file, 0, file.GetLength(), stream_.GetStream())) return {};
+  return {stream_.Failed() ? PDFSaveError::CannotWrite : PDFSaveError::CannotRead};
+}

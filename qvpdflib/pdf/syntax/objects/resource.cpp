@@ -1,0 +1,179 @@
+#include "pdf/syntax/objects/resource.h"
+
+#include "pdf/syntax/damaged_values.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/stream_wrapper.h"
+#include "pdf/syntax/writing/target.h"
+#include "platform/text.h"
+
+namespace {
+
+struct Category {
+  std::string_view name;
+  std::string_view key_prefix;
+  std::string_view class_name;  // in the class table
+};
+
+// By the numbers of ResourceType.
+constexpr Category categories[] = {
+    {"Font", "F", "Font"},
+    {"Pattern", "P", "Pattern"},
+    {"XObject", "Im", "Image"},
+    {"ColorSpace", "CS", "ColorSpace"},
+    {"ExtGState", "GS", "ExtGState"},
+    {"Properties", "OC", "Properties"},
+    {"Shading", "SH", "Shading"},
+};
+
+const Category& CategoryOf(ResourceType type) {
+  return categories[static_cast<std::size_t>(type)];
+}
+
+}  // namespace
+
+std::string_view qvResourceCategoryName(ResourceType type) {
+  return CategoryOf(type).name;
+}
+
+std::string_view qvResourceKeyPrefix(ResourceType type) {
+  return CategoryOf(type).key_prefix;
+}
+
+bool qvFindResourceType(std::string_view name, ResourceType& type) {
+  for (std::size_t i = 0; i < std::size(categories); ++i) {
+    if (!IsEqualIgnoringCase(name, categories[i].name) && name != categories[i].key_prefix)
+      continue;
+    type = static_cast<ResourceType>(i);
+    return true;
+  }
+  return false;
+}
+
+// ---- The map -----------------------------------------------------------------------
+
+void qvResourceMap::SetValue(qvVariant value, qvPDFSource* source) {
+  read_ = std::move(value);
+  source_ = qvWeak<qvPDFSource>(source);
+  is_listed_ = false;
+  is_changed_ = false;
+  links_.clear();
+  others_.RemoveAll();
+}
+
+void qvResourceMap::AddCategory(std::string_view name, const qvVariant& value) const {
+  qvPDFSource* const source = source_.get();
+  ResourceType type{};
+  qvVariant room;
+  const qvVariant& found = source ? source->Resolve(value, room) : value;
+  if (!qvFindResourceType(name, type) || !found.GetDictionary()) {
+    others_.Append(name, value);
+    return;
+  }
+  for (const auto& [resource_name, resource] : *found.GetDictionary()) {
+    qvPDFLink<qvPDFResource>& link = links_[{type, std::string(resource_name.View())}];
+    link.SetOrigin(source, CategoryOf(type).class_name);
+    link.SetValue(resource);
+    if (source) qvReportDamagedResource(*source, resource);
+  }
+}
+
+const qvResourceMap::Links& qvResourceMap::GetLinks() const {
+  if (is_listed_) return links_;
+  is_listed_ = true;
+  qvPDFSource* const source = source_.get();
+  qvVariant room;
+  const qvVariant& found = source ? source->Resolve(read_, room) : read_;
+  if (const qvDictionary* dictionary = found.GetDictionary()) {
+    for (const auto& [name, value] : *dictionary)
+      AddCategory(name, value);
+  }
+  return links_;
+}
+
+qvResourceMap::Links& qvResourceMap::Change() {
+  GetLinks();
+  is_changed_ = true;
+  return links_;
+}
+
+bool qvResourceMap::Knows(std::string_view name, ResourceType type) const {
+  return GetLinks().contains({type, std::string(name)});
+}
+
+qvPDFResource* qvResourceMap::Lookup(std::string_view name, ResourceType type) const {
+  const auto place = GetLinks().find({type, std::string(name)});
+  qvPDFResource* const resource = place != links_.end() ? place->second.Get() : nullptr;
+  if (resource && resource->GetId().empty()) resource->SetId(name);
+  return resource;
+}
+
+void qvResourceMap::SetAt(std::string_view name, qvRef<qvPDFResource> resource) {
+  const Key key{resource->GetResourceType(), std::string(name)};
+  Change()[key].Set(std::move(resource));
+}
+
+void qvResourceMap::RemoveResource(std::string_view name, ResourceType type) {
+  Change().erase({type, std::string(name)});
+}
+
+std::string qvResourceMap::MakeName(ResourceType type) const {
+  const std::string prefix(CategoryOf(type).key_prefix);
+  // Names are mostly given in turn, so the search begins behind as many as there are.
+  std::size_t number = 0;
+  for (auto link = GetLinks().lower_bound({type, ""}); link != links_.end(); ++link) {
+    if (link->first.type != type) break;
+    ++number;
+  }
+  while (Knows(prefix + std::to_string(number), type))
+    ++number;
+  return prefix + std::to_string(number);
+}
+
+bool qvResourceMap::Write(StreamWrapper& stream) const {
+  if (!is_changed_ && !read_.IsEmpty()) {
+    stream.WriteValue(read_, source_.get());
+    return !stream.Failed();
+  }
+  stream.WriteString("<<\n");
+  const ResourceType* open = nullptr;
+  for (const auto& [key, link] : GetLinks()) {
+    if (!open || *open != key.type) {
+      if (open) stream.WriteString(">>\n");
+      stream.WriteName(CategoryOf(key.type).name);
+      stream.WriteString(" <<");
+      open = &key.type;
+    }
+    stream.WriteName(key.name);
+    stream.WriteString(" ");
+    const qvPDFTarget::KeyScope scope(stream.GetTarget(), CategoryOf(key.type).name);
+    if (!stream.WriteObjectValue(link.GetValue(), link.GetSource(), false)) return false;
+  }
+  if (open) stream.WriteString(">>\n");
+  stream.WriteKeys(others_, source_.get());
+  stream.WriteString(">>");
+  return !stream.Failed();
+}
+
+// ---- The resource ------------------------------------------------------------------
+
+void qvPDFResource::Clear() {
+  qvPDFCoreObject::Clear();
+  resources_.RemoveAll();
+}
+
+bool qvPDFResource::ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) {
+  if (key.name != "Resources") return qvPDFCoreObject::ReadSpecialKey(key, value);
+  resources_.SetValue(std::move(value), GetSource());
+  return true;
+}
+
+bool qvPDFResource::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
+  if (key.name != "Resources") return qvPDFCoreObject::WriteSpecialKey(key, stream);
+  // An old form without the key uses the resources of its page; an empty entry would hide these.
+  if (!resources_.HasValue() && (!HasResources() || GetSource())) return true;
+  stream.WriteName(key.name);
+  stream.WriteString(" ");
+  if (!resources_.Write(stream)) return false;
+  stream.WriteString("\n");
+  return true;
+}

@@ -1,0 +1,139 @@
+#include "report/content/reading/content_context.h"
+
+#include <algorithm>
+
+#include "fonts/font.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/layers/optional_content.h"
+#include "pdf/syntax/reading/source.h"
+#include "report/layers/document_layers.h"
+#include "report/document/report_doc.h"
+
+qvContentContext::qvContentContext(qvPDFPage& page) : page_(&page), document_(page.GetDocument()) {}
+
+qvContentContext::~qvContentContext() = default;
+
+// ---- What is wrong or missing ----------------------------------------------------------
+
+std::string_view qvDescribe(qvContentProblem problem) {
+  switch (problem) {
+    case qvContentProblem::UnknownOperator:
+      return "Unknown operator";
+    case qvContentProblem::BadOperands:
+      return "The operands don't fit the operator";
+    case qvContentProblem::Unbalanced:
+      return "The operator lacks its counterpart";
+    case qvContentProblem::MissingResource:
+      return "Missing resource";
+    case qvContentProblem::Unreadable:
+      return "The data can't be decoded";
+    case qvContentProblem::CallsItself:
+      return "The content calls itself";
+    case qvContentProblem::TooMuch:
+      return "The content goes beyond the limits";
+    case qvContentProblem::MissingGlyph:
+      return "No installed font has the glyph";
+  }
+  return {};
+}
+
+void qvContentContext::Report(qvContentProblem problem, std::string_view name) {
+  constexpr std::size_t most_of_a_kind = 8;
+  constexpr std::size_t longest_name = 64;
+  name = name.substr(0, longest_name);
+  std::size_t of_its_kind = 0;
+  for (const auto& [known, known_name] : reported_) {
+    if (known == problem && (known_name == name || ++of_its_kind == most_of_a_kind)) return;
+  }
+  reported_.emplace_back(problem, name);
+  if (!document_) return;
+  const qvPDFCoreObject* const inner = running_.empty() ? nullptr : running_.back();
+  const std::uint32_t number = inner   ? inner->GetSourceNumber()
+                               : page_ ? page_->GetSourceNumber()
+                                       : 0;
+  document_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
+  document_->OnParseError(
+      {number, "Contents", name, static_cast<int>(problem), qvDescribe(problem)});
+}
+
+qvRef<qvPDFFont> qvContentContext::GetSpareFont() {
+  if (!spare_font_) {
+    spare_font_ = qvMakeRef<qvPDFFont>();
+    spare_font_->ReadText(
+        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
+  }
+  return spare_font_;
+}
+
+// ---- Contents that call others ---------------------------------------------------------
+
+// A map may call one symbol a million times, but needs megabytes to say so; contents that call
+// each other over and over need a few bytes. So the work may grow with what the contents hold.
+bool qvContentContext::MayRun(const qvPDFCoreObject& content) {
+  constexpr std::size_t deepest = 40;
+  constexpr std::uint64_t work_of_a_call = 256;
+  constexpr std::uint64_t free_work = std::uint64_t{64} << 20;
+  constexpr std::uint64_t work_per_byte = 256;
+  if (std::ranges::find(running_, &content) != running_.end()) {
+    Report(qvContentProblem::CallsItself, content.GetId());
+    return false;
+  }
+  // Objects are drawn again and again; those of a page that went too far get less each time.
+  if (running_.empty()) work_ = is_exhausted_ ? free_work - free_work / 1024 : 0;
+  work_ += work_of_a_call;
+  if (running_.size() < deepest && work_ < free_work + own_bytes_ * work_per_byte) return true;
+  is_exhausted_ = true;
+  Report(qvContentProblem::TooMuch, "Do");
+  return false;
+}
+
+qvContentContext::Running::Running(qvContentContext& context, const qvPDFCoreObject& content)
+    : context_(context), allowed_(context.MayRun(content)) {
+  if (allowed_) context.running_.push_back(&content);
+}
+
+qvContentContext::Running::Running(qvContentContext& context, std::size_t length)
+    : context_(context), allowed_(true) {
+  context.own_bytes_ += length;
+  context.running_.push_back(nullptr);
+}
+
+qvContentContext::Running::~Running() {
+  if (allowed_) context_.running_.pop_back();
+}
+
+std::shared_ptr<const Bytes> qvContentContext::GetContent(qvPDFCoreObject& content) {
+  const auto known = decoded_.find(&content);
+  if (known != decoded_.end() && known->second.bytes) {
+    work_ += known->second.bytes->size();
+    return known->second.bytes;
+  }
+  const qvPDFStreamBody* const body = content.FindBody();
+  std::optional<Bytes> data = body ? body->GetData() : std::nullopt;
+  if (!data) {
+    Report(qvContentProblem::Unreadable, content.GetId());
+    return nullptr;
+  }
+  auto bytes = std::make_shared<const Bytes>(std::move(*data));
+  work_ += bytes->size();
+  if (known == decoded_.end()) own_bytes_ += bytes->size();
+  constexpr std::size_t most_kept = std::size_t{64} << 20;
+  const bool is_kept = decoded_bytes_ + bytes->size() <= most_kept;
+  if (is_kept) decoded_bytes_ += bytes->size();
+  decoded_.emplace(&content, Decoded{qvRef<qvPDFCoreObject>(&content), is_kept ? bytes : nullptr});
+  return bytes;
+}
+
+// ---- Layers ----------------------------------------------------------------------------
+
+bool qvContentContext::IsShown(const qvVariant& layer, qvPDFSource* source) {
+  const qvRef<qvPDFProperties> properties = qvLoadOptionalContent(layer, source);
+  return !properties || IsShown(*properties);
+}
+
+bool qvContentContext::IsShown(const qvPDFProperties& layer) {
+  if (const auto* const edited = dynamic_cast<qvReportPdfDocument*>(document_.get()))
+    return edited->Report().GetLayers().IsShown(layer, layer_use_);
+  const auto* const all = document_ ? document_->GetCatalog().OCProperties.Get() : nullptr;
+  return !all || all->IsVisible(layer);
+}

@@ -1,0 +1,105 @@
+// What all contents of one page share while they are read: forms, cells of patterns, soft masks
+// and glyphs are contents too, and call each other. The context decodes each of them once, keeps
+// them from calling themselves, and knows which layers are shown.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/filters/coder.h"
+#include "pdf/document/document.h"
+#include "pdf/document/pages/page.h"
+
+class qvPDFFont;
+class qvPDFProperties;
+enum class LayerUse;
+
+// What can be wrong with a content. The numbers are the codes in the document's list of errors:
+// negative where something is missing from the page for certain.
+enum class qvContentProblem {
+  UnknownOperator = 20,
+  BadOperands = 21,
+  Unbalanced = 22,
+  MissingResource = -20,
+  Unreadable = -21,
+  CallsItself = -22,
+  TooMuch = -23,
+  MissingGlyph = -24,
+};
+
+std::string_view qvDescribe(qvContentProblem problem);
+
+class qvContentContext {
+ public:
+  explicit qvContentContext(qvPDFPage& page);
+  ~qvContentContext();
+
+  // Objects and brushes keep the context, and may outlive page and document: both are null then.
+  qvPDFDocument* GetDocument() const { return document_.get(); }
+  qvPDFPage* GetPage() const { return page_.get(); }
+  // What the page's content calls by name.
+  const qvResourceMap& GetResources() const {
+    return page_ ? page_->GetResourceMap() : no_resources_;
+  }
+
+  // By the document's limits.
+  bool TimeIsOver() const { return document_ && document_->GetLimits().TimeIsOver(); }
+
+  // To the document's warning level and list of errors; the first few of a page, each once. The
+  // name is that of the operator or the resource.
+  void Report(qvContentProblem problem, std::string_view name);
+  // For text whose font is missing.
+  qvRef<qvPDFFont> GetSpareFont();
+
+  // A content that is being read. False, and reported, for one that calls itself, that is nested
+  // too deeply, or when a few bytes have called for more work than any real page does.
+  class Running {
+   public:
+    Running(qvContentContext& context, const qvPDFCoreObject& content);
+    // The page's own content, of so many bytes.
+    Running(qvContentContext& context, std::size_t length);
+    ~Running();
+    Running(const Running&) = delete;
+    Running& operator=(const Running&) = delete;
+    explicit operator bool() const { return allowed_; }
+
+   private:
+    qvContentContext& context_;
+    bool allowed_;
+  };
+
+  // The decoded stream; null when there is none. The object, with its resources, then lives as long
+  // as the context.
+  std::shared_ptr<const Bytes> GetContent(qvPDFCoreObject& content);
+
+  // Whether a layer, or what several layers say together, is shown. The value is what stands
+  // behind the key OC.
+  bool IsShown(const qvVariant& layer, qvPDFSource* source);
+  bool IsShown(const qvPDFProperties& layer);
+  void SetLayerUse(LayerUse use) { layer_use_ = use; }
+
+ private:
+  bool MayRun(const qvPDFCoreObject& content);
+
+  qvWeak<qvPDFPage> page_;
+  qvResourceMap no_resources_;
+  qvWeak<qvPDFDocument> document_;
+  std::vector<const qvPDFCoreObject*> running_;
+  // Bytes that were read since the outermost content began, and bytes of different contents.
+  std::uint64_t work_ = 0;
+  std::uint64_t own_bytes_ = 0;
+  bool is_exhausted_ = false;
+  std::vector<std::pair<qvContentProblem, std::string>> reported_;
+  qvRef<qvPDFFont> spare_font_;
+  struct Decoded {
+    qvRef<qvPDFCoreObject> object;
+    std::shared_ptr<const Bytes> bytes;  // null when it was too much to keep
+  };
+  std::unordered_map<const qvPDFCoreObject*, Decoded> decoded_;
+  std::size_t decoded_bytes_ = 0;
+  LayerUse layer_use_ = {};
+};
+using qvContentContextRef = std::shared_ptr<qvContentContext>;

@@ -1,0 +1,699 @@
+#include "report/content/reading/content_interpreter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "dc/drawing/line_mask.h"
+#include "pdf/document/layers/optional_content.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/reading/value_reader.h"
+#include "report/content/reading/content_brushes.h"
+#include "report/content/targets/content_drawing.h"
+
+constexpr qvRectF everywhere{-1e6, -1e6, 1e6, 1e6};
+
+qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
+                                           const qvResourceMap& resources, qvContentState state)
+    : context_(std::move(context)),
+      target_(target),
+      resources_(resources),
+      state_(std::move(state)),
+      base_(state_.ctm) {}
+
+// ---- Operands and operators ------------------------------------------------------------
+
+// Words that stand in the properties of marked content.
+static bool IsValue(std::string_view word) {
+  return word.size() > 3 && (word == "true" || word == "false" || word == "null");
+}
+
+void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
+  qvPDFLexer lexer(content);
+  qvContentOperator op;
+  for (std::size_t operators = 1;;) {
+    switch (lexer.NextToken()) {
+      case PDFToken::End:
+        if (std::exchange(actual_text_depth_, 0) != 0) target_.EndActualText();
+        return;
+      case PDFToken::Keyword:
+        if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
+        if (operators++ % 1024 == 0 && context_->TimeIsOver()) return Report(TooMuch, "");
+        if (lexer.IsKeyword("BI")) {
+          op.name = "BI";
+          ReadInlineImage(lexer, content);
+        } else {
+          op.name = lexer.GetText();
+          Execute(op.name);
+        }
+        ClearOperands();
+        if (!follower) break;
+        op.start = std::exchange(op.end, static_cast<std::size_t>(lexer.GetPos()));
+        follower(op);
+        break;
+      default:
+        Push(lexer, content);
+    }
+  }
+}
+
+// Some programs set the spacing in the midst of the strings of one operator.
+bool qvContentInterpreter::SkipInsideArray(std::string_view word) {
+  if (operands_.size() < 2 || operands_[0].token != PDFToken::ArrayStart) return false;
+  const PDFToken last = operands_.back().token;
+  if (last != PDFToken::Integer && last != PDFToken::Real) return false;
+  constexpr std::string_view settings[] = {"Tc", "Tw", "Tz", "TL", "Ts", "Tr"};
+  if (std::ranges::find(settings, word) == std::end(settings)) return false;
+  operands_.pop_back();
+  return true;
+}
+
+void qvContentInterpreter::Push(const qvPDFLexer& lexer, ByteView content) {
+  constexpr std::size_t most = 1 << 20;
+  if (operands_.size() >= most) return ClearOperands();
+  Operand operand{lexer.GetToken()};
+  if (operand.token == PDFToken::Integer) {
+    operand.number = static_cast<double>(lexer.GetInteger());
+  } else if (operand.token == PDFToken::Real) {
+    operand.number = lexer.GetRealValue();
+  } else if (operand.token == PDFToken::Name || operand.token == PDFToken::String) {
+    operand.text = lexer.GetText();
+    const auto* const begin = reinterpret_cast<const char*>(content.data());
+    const bool stays = std::less_equal<>()(begin, operand.text.data()) &&
+                       std::less<>()(operand.text.data(), begin + content.size());
+    if (!stays) {
+      if (text_count_ == texts_.size()) texts_.emplace_back();
+      std::string& text = texts_[text_count_++];
+      text = operand.text;
+      operand.text = text;
+    }
+  }
+  operands_.push_back(operand);
+}
+
+void qvContentInterpreter::ClearOperands() {
+  operands_.clear();
+  text_count_ = 0;
+}
+
+double qvContentInterpreter::LastNumber() const {
+  return operands_.empty() ? 0 : operands_.back().number;
+}
+
+std::vector<float> qvContentInterpreter::AllNumbers() const {
+  std::vector<float> numbers;
+  for (const Operand& operand : operands_) {
+    if (operand.token == PDFToken::Integer || operand.token == PDFToken::Real)
+      numbers.push_back(static_cast<float>(operand.number));
+  }
+  return numbers;
+}
+
+std::string_view qvContentInterpreter::LastName() const {
+  return !operands_.empty() && operands_.back().token == PDFToken::Name ? operands_.back().text
+                                                                        : std::string_view();
+}
+
+void qvContentInterpreter::Execute(std::string_view text) {
+  constexpr std::size_t longest = 3;
+  const std::uint32_t word = text.size() <= longest ? Word(text) : 0;
+  if (BuildPath(word) || FinishPath(word) || ChangeText(word) || ShowText(word) ||
+      ChangeState(word) || ChangeColor(word) || CallOther(word)) {
+    return;
+  }
+  if (tolerant_sections_ == 0) Report(UnknownOperator, text);
+}
+
+// ---- Paths -----------------------------------------------------------------------------
+
+qvPointF qvContentInterpreter::ToPage(double x, double y) const {
+  // Beyond this nothing can be seen, and sums stay numbers.
+  constexpr double farthest = 1e8;
+  const auto hold = [=](double value) {
+    return static_cast<float>(std::isnan(value) ? 0 : std::clamp(value, -farthest, farthest));
+  };
+  const qvMatrix& m = state_.ctm;
+  return {hold(m.a * x + m.c * y + m.e), hold(m.b * x + m.d * y + m.f)};
+}
+
+bool qvContentInterpreter::BuildPath(std::uint32_t word) {
+  std::array<double, 2> point;
+  std::array<double, 4> four;
+  std::array<double, 6> curve;
+  switch (word) {
+    case Word("m"):
+      if (Numbers(point)) path_.MoveTo(ToPage(point[0], point[1]));
+      return true;
+    case Word("l"):
+      if (Numbers(point)) path_.LineTo(ToPage(point[0], point[1]));
+      return true;
+    case Word("c"):
+      if (Numbers(curve)) {
+        path_.CurveTo(ToPage(curve[0], curve[1]), ToPage(curve[2], curve[3]),
+                      ToPage(curve[4], curve[5]));
+      }
+      return true;
+    case Word("v"):
+      if (Numbers(four))
+        path_.CurveTo(path_.Current(), ToPage(four[0], four[1]), ToPage(four[2], four[3]));
+      return true;
+    case Word("y"):
+      if (Numbers(four)) {
+        const qvPointF end = ToPage(four[2], four[3]);
+        path_.CurveTo(ToPage(four[0], four[1]), end, end);
+      }
+      return true;
+    case Word("h"):
+      path_.Close();
+      return true;
+    case Word("re"):
+      if (Numbers(four)) {
+        const auto [x, y, width, height] = four;
+        path_.MoveTo(ToPage(x, y));
+        path_.LineTo(ToPage(x + width, y));
+        path_.LineTo(ToPage(x + width, y + height));
+        path_.LineTo(ToPage(x, y + height));
+        path_.Close();
+      }
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool qvContentInterpreter::FinishPath(std::uint32_t word) {
+  switch (word) {
+    case Word("n"):
+      PaintPath(FillRule::Winding, false, false);
+      return true;
+    case Word("s"):
+      path_.Close();
+      [[fallthrough]];
+    case Word("S"):
+      PaintPath(FillRule::Winding, false, true);
+      return true;
+    case Word("f"):
+    case Word("F"):
+      PaintPath(FillRule::Winding, true, false);
+      return true;
+    case Word("f*"):
+      PaintPath(FillRule::EvenOdd, true, false);
+      return true;
+    case Word("b"):
+      path_.Close();
+      [[fallthrough]];
+    case Word("B"):
+      PaintPath(FillRule::Winding, true, true);
+      return true;
+    case Word("b*"):
+      path_.Close();
+      [[fallthrough]];
+    case Word("B*"):
+      PaintPath(FillRule::EvenOdd, true, true);
+      return true;
+    case Word("W"):
+    case Word("W*"):
+      clips_ = true;
+      clip_rule_ = word == Word("W") ? FillRule::Winding : FillRule::EvenOdd;
+      return true;
+    default:
+      return false;
+  }
+}
+
+// A path counts in the space in which it is painted, should that change on the way.
+void qvContentInterpreter::MovePath(const qvMatrix& ctm) {
+  if (path_.IsEmpty() || state_.ctm == ctm) return;
+  const auto to_user = state_.ctm.Inverse();
+  if (!to_user) return;
+  const qvPathRef path = path_.Finish();
+  path_.Append(*path, to_user->Then(ctm));
+}
+
+void qvContentInterpreter::PaintPath(FillRule rule, bool fills, bool strokes) {
+  const bool clips = std::exchange(clips_, false);
+  if (path_.IsEmpty()) return;
+  const qvPathRef path = path_.Finish();
+  if ((fills || strokes) && !IsHidden()) {
+    const bool is_line = strokes && !state_.stroke.fill.brush;
+    if (fills || is_line) target_.DrawPath(state_, path, rule, fills, is_line);
+    if (strokes && !is_line) {
+      FillShape(state_.stroke.fill, state_.transparency.stroke_alpha,
+                qvMakeRef<qvLineMask>(path, state_.GetPen()));
+    }
+  }
+  if (clips) NarrowClip(path, clip_rule_);
+}
+
+void qvContentInterpreter::NarrowClip(const qvPathRef& path, FillRule rule) {
+  constexpr std::uint32_t most = 10'000;
+  if (state_.clip_parts >= most) return Report(TooMuch, "W");
+  ++state_.clip_parts;
+  state_.clip = qvClip::Path(state_.clip, path, rule);
+}
+
+// ---- State -----------------------------------------------------------------------------
+
+void qvContentInterpreter::Save() {
+  constexpr std::size_t deepest = 4096;
+  if (saved_.size() < deepest) {
+    saved_.push_back(state_);
+  } else {
+    ++lost_saves_;
+    Report(TooMuch, "q");
+  }
+}
+
+void qvContentInterpreter::Restore() {
+  if (lost_saves_ > 0) {
+    --lost_saves_;
+  } else if (saved_.empty()) {
+    Report(Unbalanced, "Q");
+  } else {
+    MovePath(saved_.back().ctm);
+    state_ = std::move(saved_.back());
+    saved_.pop_back();
+  }
+}
+
+bool qvContentInterpreter::ChangeState(std::uint32_t word) {
+  std::array<double, 6> matrix;
+  const double number = LastNumber();
+  switch (word) {
+    case Word("q"):
+      Save();
+      return true;
+    case Word("Q"):
+      Restore();
+      return true;
+    case Word("cm"):
+      if (Numbers(matrix)) {
+        const auto [a, b, c, d, e, f] = matrix;
+        const qvMatrix ctm = qvMatrix{a, b, c, d, e, f}.Then(state_.ctm);
+        MovePath(ctm);
+        state_.ctm = ctm;
+      }
+      return true;
+    case Word("w"):
+      state_.line_width = static_cast<float>(std::fabs(number));
+      return true;
+    case Word("J"):
+      if (number >= 0 && number <= 2) state_.line_cap = static_cast<LineCap>(number);
+      return true;
+    case Word("j"):
+      if (number >= 0 && number <= 2) state_.line_join = static_cast<LineJoin>(number);
+      return true;
+    case Word("M"):
+      state_.miter_limit = static_cast<float>(number);
+      return true;
+    case Word("d"):
+      SetDashes();
+      return true;
+    case Word("gs"):
+      if (const auto* extended = Find<qvPDFExtGState>(LastName(), ResourceType::ExtGState)) {
+        ApplyExtendedState(*extended);
+      } else {
+        Report(MissingResource, LastName());
+      }
+      return true;
+    case Word("ri"):  // rendering intent and flatness: the devices know best
+    case Word("i"):
+      return true;
+    default:
+      return false;
+  }
+}
+
+void qvContentInterpreter::SetDashes() {
+  std::vector<float> dashes = AllNumbers();
+  if (dashes.empty()) return;
+  state_.dash_phase = dashes.back();
+  dashes.pop_back();
+  state_.dashes =
+      dashes.empty() ? nullptr : std::make_shared<const std::vector<float>>(std::move(dashes));
+}
+
+void qvContentInterpreter::ApplyExtendedState(const qvPDFExtGState& extended) {
+  const auto has = [&](std::string_view key) { return extended.GetKeyState(key); };
+  if (has("LW")) state_.line_width = static_cast<float>(std::fabs(extended.LW));
+  if (has("LC") && extended.LC >= 0 && extended.LC <= 2)
+    state_.line_cap = static_cast<LineCap>(extended.LC);
+  if (has("LJ") && extended.LJ >= 0 && extended.LJ <= 2)
+    state_.line_join = static_cast<LineJoin>(extended.LJ);
+  if (has("ML")) state_.miter_limit = static_cast<float>(extended.ML);
+  if (has("D") && extended.D.GetCount() == 2 && extended.D[0].GetArray()) {
+    const CVariantArray& lengths = *extended.D[0].GetArray();
+    std::vector<float> dashes;
+    for (std::size_t i = 0; i < lengths.GetCount(); ++i)
+      dashes.push_back(lengths.GetFloat(i));
+    state_.dash_phase = extended.D.GetFloat(1);
+    state_.dashes =
+        dashes.empty() ? nullptr : std::make_shared<const std::vector<float>>(std::move(dashes));
+  }
+  if (has("Font") && extended.Font.GetCount() == 2 && extended.GetSource()) {
+    const auto font = extended.GetSource()->Load<qvPDFFont>(extended.Font[0].GetNumber(), "Font");
+    if (font) state_.font = font;
+    state_.font_size = extended.Font.GetFloat(1);
+  }
+
+  qvTransparency& transparency = state_.transparency;
+  if (has("CA")) transparency.stroke_alpha = std::clamp(static_cast<float>(extended.CA), 0.f, 1.f);
+  if (has("ca")) transparency.fill_alpha = std::clamp(static_cast<float>(extended.ca), 0.f, 1.f);
+  if (has("BM")) transparency.blend_mode = extended.GetBlendMode();
+  if (has("AIS")) transparency.alpha_is_shape = extended.AIS;
+  if (auto transfer = extended.GetTransfer()) transparency.transfer = std::move(*transfer);
+  if (has("SMask")) {
+    qvPDFMask* const mask = extended.GetSoftMask();
+    transparency.soft_mask = mask ? qvMakeSoftMask(context_, *mask, state_.ctm) : nullptr;
+  }
+}
+
+// ---- Colours ---------------------------------------------------------------------------
+
+bool qvContentInterpreter::ChangeColor(std::uint32_t word) {
+  using enum qvPDFColorSpace::Family;
+  switch (word) {
+    case Word("g"):
+      SetDeviceColor(state_.fill, DeviceGray, 1);
+      return true;
+    case Word("G"):
+      SetDeviceColor(state_.stroke, DeviceGray, 1);
+      return true;
+    case Word("rg"):
+      SetDeviceColor(state_.fill, DeviceRGB, 3);
+      return true;
+    case Word("RG"):
+      SetDeviceColor(state_.stroke, DeviceRGB, 3);
+      return true;
+    case Word("k"):
+      SetDeviceColor(state_.fill, DeviceCMYK, 4);
+      return true;
+    case Word("K"):
+      SetDeviceColor(state_.stroke, DeviceCMYK, 4);
+      return true;
+    case Word("cs"):
+      SetColorSpace(state_.fill);
+      return true;
+    case Word("CS"):
+      SetColorSpace(state_.stroke);
+      return true;
+    case Word("sc"):
+    case Word("scn"):
+      SetColor(state_.fill);
+      return true;
+    case Word("SC"):
+    case Word("SCN"):
+      SetColor(state_.stroke);
+      return true;
+    default:
+      return false;
+  }
+}
+
+void qvContentInterpreter::SetDeviceColor(qvContentPaint& paint, qvPDFColorSpace::Family family,
+                                          std::size_t count) {
+  std::vector<float> components = AllNumbers();
+  if (keeps_colors_ || components.size() < count) return;
+  components.resize(count);
+  paint.space = qvRef<qvPDFColorSpace>(&qvPDFColorSpace::Device(family));
+  SetComponents(paint, std::move(components));
+}
+
+void qvContentInterpreter::SetColorSpace(qvContentPaint& paint) {
+  if (keeps_colors_) return;
+  const std::string_view name = LastName();
+  qvRef<qvPDFColorSpace> space(Find<qvPDFColorSpace>(name, ResourceType::ColorSpace));
+  if (!space) space = qvPDFColorSpace::Find(qvVariant::Name(name), nullptr);
+  if (!space) return Report(MissingResource, name);
+  paint.space = std::move(space);
+  if (paint.space->GetFamily() == qvPDFColorSpace::Family::Pattern) {
+    paint.fill = qvFill::None();
+    paint.color = nullptr;
+    return;
+  }
+  SetComponents(paint, paint.space->GetInitialColor());
+}
+
+void qvContentInterpreter::SetColor(qvContentPaint& paint) {
+  if (keeps_colors_) return;
+  if (!LastName().empty()) return SetPattern(paint);
+  SetComponents(paint, AllNumbers());
+}
+
+void qvContentInterpreter::SetComponents(qvContentPaint& paint, std::vector<float> components) {
+  const qvPDFColorSpace& space =
+      paint.space ? *paint.space : qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray);
+  const COLORREF color = space.ToColorRef(components);
+  if (color == qvNoColor) return Report(BadOperands, "sc");
+  paint.fill = space.PaintsNothing() ? qvFill::None() : qvFill::Solid(color);
+  paint.color = std::make_shared<const qvDocumentColor>(qvDocumentColor{
+      qvRef<qvPDFColorSpace>(const_cast<qvPDFColorSpace*>(&space)), std::move(components)});
+}
+
+void qvContentInterpreter::SetPattern(qvContentPaint& paint) {
+  auto* const pattern = Find<qvPDFPattern>(LastName(), ResourceType::Pattern);
+  if (!pattern) return Report(MissingResource, LastName());
+  COLORREF color = 0;
+  if (pattern->TakesFillColor() && paint.space && paint.space->GetBase())
+    color = paint.space->GetBase()->ToColorRef(AllNumbers());
+  paint.fill = qvMakePatternFill(context_, *pattern, base_, color == qvNoColor ? 0 : color);
+  paint.color = nullptr;
+}
+
+// ---- Other contents --------------------------------------------------------------------
+
+bool qvContentInterpreter::CallOther(std::uint32_t word) {
+  switch (word) {
+    case Word("Do"):
+      DrawObject(LastName());
+      return true;
+    case Word("sh"):
+      if (auto* const shading = Find<qvPDFShading>(LastName(), ResourceType::Shading)) {
+        if (!IsHidden()) DrawShading(*shading);
+      } else {
+        Report(MissingResource, LastName());
+      }
+      return true;
+    case Word("BMC"):
+    case Word("BDC"):
+      BeginMarkedContent();
+      return true;
+    case Word("EMC"):
+      EndMarkedContent();
+      return true;
+    case Word("d1"):  // the glyph takes the colour of the text
+      keeps_colors_ = true;
+      return true;
+    case Word("d0"):
+    case Word("MP"):
+    case Word("DP"):
+      return true;
+    case Word("BX"):
+      ++tolerant_sections_;
+      return true;
+    case Word("EX"):
+      if (tolerant_sections_ > 0) --tolerant_sections_;
+      return true;
+    default:
+      return false;
+  }
+}
+
+void qvContentInterpreter::BeginMarkedContent() {
+  bool hides = false;
+  if (operands_.size() >= 2 && operands_[0].text == "OC") {
+    const auto* layer = Find<qvPDFProperties>(LastName(), ResourceType::Properties);
+    hides = layer && !context_->IsShown(*layer);
+  }
+  marks_.push_back(hides);
+  if (hides) ++hidden_;
+  if (actual_text_depth_ != 0) return;
+  if (const std::optional<qvString> text = FindActualText()) {
+    actual_text_depth_ = marks_.size();
+    target_.BeginActualText(text->ToWide());
+  }
+}
+
+// Among the properties that stand in place, or those that are called by name.
+std::optional<qvString> qvContentInterpreter::FindActualText() const {
+  for (std::size_t i = 1; i + 1 < operands_.size(); ++i) {
+    if (operands_[i].text == "ActualText" && operands_[i + 1].token == PDFToken::String)
+      return qvString::FromPDFText(operands_[i + 1].text);
+  }
+  const auto* const named =
+      operands_.size() == 2 ? Find<qvPDFProperties>(LastName(), ResourceType::Properties) : nullptr;
+  qvString text;
+  return named && named->GetTextValue("ActualText", text) ? std::optional(text) : std::nullopt;
+}
+
+void qvContentInterpreter::EndMarkedContent() {
+  if (marks_.empty()) return Report(Unbalanced, "EMC");
+  if (marks_.size() == actual_text_depth_) {
+    actual_text_depth_ = 0;
+    target_.EndActualText();
+  }
+  if (marks_.back()) --hidden_;
+  marks_.pop_back();
+}
+
+void qvContentInterpreter::DrawObject(std::string_view name) {
+  auto* const object = Find<qvPDFImage>(name, ResourceType::XObject);
+  if (!object) return Report(MissingResource, name);
+  if (IsHidden()) return;
+  if (!shows_all_layers_ && !context_->IsShown(object->Get("OC"), object->GetSource())) return;
+  if (object->IsForm()) {
+    if (!target_.PlaceForm(state_, *object, resources_)) DrawForm(*object);
+  } else {
+    DrawImage(*object);
+  }
+}
+
+// Up to the word that begins the data; nothing when the content ends before.
+static std::optional<qvDictionary> ReadImageKeys(qvPDFLexer& lexer) {
+  const Limits limits;
+  qvPDFValueReader reader(limits);
+  qvDictionary keys;
+  while (lexer.NextToken() != PDFToken::ImageData) {
+    if (lexer.GetToken() == PDFToken::End) return std::nullopt;
+    if (lexer.GetToken() != PDFToken::Name) continue;
+    const std::string name(lexer.GetText());
+    const PDFToken token = lexer.NextToken();
+    qvVariant value;
+    if (token == PDFToken::ImageData) break;
+    // By itself, a number could begin a reference for the reader.
+    if (token == PDFToken::Integer || token == PDFToken::Real) {
+      keys.Set(name, lexer.GetNumber());
+    } else if (reader.Read(lexer, value)) {
+      keys.Set(name, std::move(value));
+    }
+  }
+  return keys;
+}
+
+// Of samples without a filter, which may spell the word that ends them; else 0.
+static double PlainLengthOf(const qvDictionary& keys, qvPDFSource* source,
+                            const qvResourceMap& resources) {
+  if (!keys["F"].IsEmpty() || !keys["Filter"].IsEmpty()) return 0;
+  const auto image = qvPDFImage::MakeInline(keys, {}, source);
+  const qvRef<qvPDFColorSpace> space = image->GetColorSpace(&resources);
+  const double bits =
+      double(image->GetWidth()) * image->GetBits() * (space ? space->GetNumComponents() : 1);
+  return std::ceil(bits / 8) * image->GetHeight();
+}
+
+// Answers the data, and leaves the lexer behind the word that ends it.
+static ByteView TakeImageData(qvPDFLexer& lexer, ByteView content, double plain_length) {
+  const auto start = static_cast<std::size_t>(lexer.GetPos());
+  const ByteView rest = content.subspan(start);
+  if (plain_length > 0 && plain_length <= static_cast<double>(rest.size())) {
+    const auto length = static_cast<std::size_t>(plain_length);
+    qvPDFLexer behind(rest.subspan(length));
+    behind.NextToken();
+    if (behind.IsKeyword("EI")) {
+      lexer.SetPos(static_cast<std::int64_t>(start + length) + behind.GetPos());
+      return rest.first(length);
+    }
+  }
+  if (lexer.NextToken() != PDFToken::EndOfImage) return rest;
+  constexpr std::size_t length_of_word = 2;
+  return rest.first(std::max(static_cast<std::size_t>(lexer.GetPos()) - length_of_word, start) -
+                    start);
+}
+
+void qvContentInterpreter::ReadInlineImage(qvPDFLexer& lexer, ByteView content) {
+  const std::optional<qvDictionary> keys = ReadImageKeys(lexer);
+  if (!keys) return Report(Unbalanced, "BI");
+  const qvPDFPage* const page = context_->GetPage();
+  qvPDFSource* const source = page ? page->GetSource() : nullptr;
+  const ByteView data = TakeImageData(lexer, content, PlainLengthOf(*keys, source, resources_));
+  if (!IsHidden())
+    DrawImage(*qvPDFImage::MakeInline(*keys, Bytes(data.begin(), data.end()), source));
+}
+
+void qvContentInterpreter::DrawImage(qvPDFImage& image) {
+  if (state_.transparency.soft_mask && !image.IsStencil() && image.SMask.Get()) {
+    qvContentState unmasked = state_;  // its own mask takes the place of that one
+    unmasked.transparency.soft_mask = nullptr;
+    return target_.DrawImage(unmasked, image, resources_);
+  }
+  if (!image.IsStencil() || !state_.fill.fill.brush)
+    return target_.DrawImage(state_, image, resources_);
+  const qvMatrix ctm = state_.ctm;
+  const auto draw = [ctm, stencil = qvRef<qvPDFImage>(&image)](qvDC& dc, const qvMatrix& moved) {
+    dc.SelectBrush(qvFill::Solid(0));
+    qvDrawImage(dc, *stencil, {}, ctm.Then(moved));
+  };
+  FillShape(state_.fill.fill, state_.transparency.fill_alpha,
+            qvMakeShapeMask(ctm.BoundsOf({0, 0, 1, 1}), draw));
+}
+
+void qvContentInterpreter::DrawShading(qvPDFShading& shading) {
+  // The clip says how far it goes; without one, it covers the page.
+  qvRectF all = everywhere;
+  for (const qvClip* clip = state_.clip.get(); clip; clip = clip->GetParent().get()) {
+    if (clip->GetKind() != qvClip::Kind::Hole) all = all.Intersected(clip->GetRectangle());
+  }
+  if (all.IsEmpty()) return;
+  qvPathBuilder path;
+  path.AddRectangle(all.Inflated(20, 20));
+  qvContentState state = state_;
+  state.fill = {qvMakeShadingFill(shading, state_.ctm), nullptr, nullptr};
+  target_.DrawPath(state, path.Finish(), FillRule::Winding, true, false);
+}
+
+void qvContentInterpreter::FillShape(const qvFill& fill, float opacity, qvRef<IqvSoftMask> shape) {
+  const qvRectF box = shape->GetBox();
+  qvContentState state = state_;
+  // A mask that is set already holds for a group around it all.
+  const bool is_masked = state.transparency.soft_mask.get() != nullptr;
+  if (is_masked) {
+    target_.BeginGroup(state, {.box = box, .transparency = state.transparency});
+    state.clip = nullptr;
+    state.transparency = {};
+  } else {
+    state.transparency.fill_alpha = opacity;
+  }
+  state.transparency.soft_mask = std::move(shape);
+  state.fill = {fill, nullptr, nullptr};
+  qvPathBuilder path;
+  path.AddRectangle(box);
+  target_.DrawPath(state, path.Finish(), FillRule::Winding, true, false);
+  if (is_masked) target_.EndGroup();
+}
+
+void qvContentInterpreter::DrawForm(qvPDFImage& form) {
+  const qvContentContext::Running running(*context_, form);
+  const auto content = running ? context_->GetContent(form) : nullptr;
+  if (!content) return;
+
+  qvContentState state = state_;
+  state.ctm = form.GetMatrix().Then(state_.ctm);
+  const qvRectF box = form.GetBBox();
+  if (box.IsEmpty() && form.BBox.GetCount() >= 4) return;  // without any box, all of it shows
+  if (!box.IsEmpty()) {
+    qvPathBuilder path;
+    path.AddRectangle(box);
+    state.clip = qvClip::Path(state.clip, path.Finish()->Transformed(state.ctm), FillRule::Winding);
+  }
+  const auto group = form.GetGroup();
+  const qvRectF reach = box.IsEmpty() ? everywhere : state.ctm.BoundsOf(box);
+  // Elements that would look the same without the group need none.
+  const bool is_group =
+      group && (group->isolated || group->knockout || !state.transparency.IsOpaque());
+  if (is_group) {
+    target_.BeginGroup(state, {.box = reach,
+                               .transparency = state.transparency,
+                               .isolated = group->isolated,
+                               .knockout = group->knockout,
+                               .gray = group->isolated && qvIsGray(group->space.get())});
+    state.clip = nullptr;
+    state.transparency = {};
+  }
+  // Old forms go without resources and use those of the page.
+  const bool has_resources = form.GetResources().HasValue();
+  qvContentInterpreter inner(context_, target_, has_resources ? form.GetResources() : resources_,
+                             std::move(state));
+  inner.keeps_colors_ = keeps_colors_;
+  inner.Run(*content);
+  if (is_group) target_.EndGroup();
+}

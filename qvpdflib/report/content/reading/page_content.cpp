@@ -1,0 +1,91 @@
+#include "report/content/reading/page_content.h"
+
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/reading/source.h"
+#include "report/content/targets/content_drawing.h"
+#include "report/content/reading/content_interpreter.h"
+
+qvMatrix qvPageToTwips(const qvPDFPage& page) {
+  const qvPageFormat& format = page.GetPageFormat();
+  const qvPageFormat::Box all{format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
+                              format.Origin.y + format.Length};
+  const auto [left, bottom, right, top] = format.CropBox.value_or(all);
+  const double twips = 20.0 * page.GetFitScale();
+  switch (qvPageFormat::NormalizeRotation(format.Rotation)) {
+    case 90:
+      return {0, twips, twips, 0, -double(bottom), -double(left)};
+    case 180:
+      return {-twips, 0, 0, twips, double(right), -double(bottom)};
+    case 270:
+      return {0, -twips, -twips, 0, double(top), double(right)};
+    default:
+      return {twips, 0, 0, -twips, -double(left), double(top)};
+  }
+}
+
+double qvUserUnitOf(const qvPDFPage& page) {
+  qvPDFSource* const source = page.GetSource();
+  const qvVariant& value = page.Get("UserUnit");
+  const double unit = (source ? source->Resolve(value) : value).ToDouble();
+  constexpr double largest = 75'000;
+  return unit > 0 && unit <= largest ? unit : 1;
+}
+
+qvRectF qvShownAreaOf(const qvPDFPage& page) {
+  constexpr double twips = 20;
+  const qvPDFPage::Size size = page.GetShownSize();
+  return {0, 0, static_cast<float>(size.width * twips), static_cast<float>(size.height * twips)};
+}
+
+qvRectF qvPaperAreaOf(const qvPDFPage& page) {
+  const qvPageFormat& format = page.GetPageFormat();
+  const auto points = [&](double twips) {
+    return static_cast<float>(twips / 20 / page.GetFitScale());
+  };
+  const double left = format.Origin.x;
+  const double bottom = format.Origin.y;
+  return qvPageToTwips(page).BoundsOf(
+      {points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
+}
+
+// Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so
+// many resources are looked at, because pages may share those of the whole document.
+static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
+  using enum BlendMode;
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::ExtGState) continue;
+    const auto* const state = dynamic_cast<qvPDFExtGState*>(link.Get());
+    const BlendMode mode = state ? state->GetBlendMode() : Normal;
+    if (mode != Normal && mode != Multiply && mode != Darken) return true;
+  }
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (key.type != ResourceType::XObject) continue;
+    if (looks-- <= 0) break;
+    const auto* const form = dynamic_cast<qvPDFImage*>(link.Get());
+    if (form && form->IsForm() && BlendsWithPaper(form->GetResources(), looks)) return true;
+  }
+  return false;
+}
+
+std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page) {
+  qvPDFSource* const source = page.GetSource();
+  const qvVariant group = source ? source->Resolve(page.Get("Group")) : page.Get("Group");
+  const qvDictionary none;
+  const qvDictionary& keys = group.GetDictionary() ? *group.GetDictionary() : none;
+  const bool knockout = keys["K"].ToBoolean();
+  const bool gray = qvIsGray(qvPDFColorSpace::Find(keys["CS"], source).get());
+  int looks = 100;
+  if (!knockout && !gray && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
+  return qvDC::Group{
+      .box = qvShownAreaOf(page), .isolated = true, .knockout = knockout, .gray = gray};
+}
+
+void qvDrawContent(qvPDFPage& page, qvDC& dc) {
+  const auto context = std::make_shared<qvContentContext>(page);
+  qvContentDrawing drawing(dc, context);
+  qvContentState state;
+  state.ctm = qvPageToTwips(page);
+  const Bytes content = page.GetContent();
+  const qvContentContext::Running running(*context, content.size());
+  qvContentInterpreter(context, drawing, page.GetResourceMap(), state).Run(content);
+}

@@ -1,0 +1,52 @@
+#include "report/content/targets/glyph_place.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float reach_above = 0.85f, reach_below = -0.25f;
+
+// Glyphs of a column hang on its line by their middle.
+qvPointF BesideLine(const qvGlyphPlace& place, qvPointF point, float ems) {
+  if (place.is_upright) ems -= (reach_above + reach_below) / 2;
+  return {point.x + place.direction.y * ems * place.size,
+          point.y - place.direction.x * ems * place.size};
+}
+
+}  // namespace
+
+qvRectF qvGlyphPlace::GetBox() const {
+  const qvPointF a = BesideLine(*this, start, reach_above), b = BesideLine(*this, end, reach_above);
+  const qvPointF c = BesideLine(*this, start, reach_below), d = BesideLine(*this, end, reach_below);
+  return {std::min({a.x, b.x, c.x, d.x}), std::min({a.y, b.y, c.y, d.y}),
+          std::max({a.x, b.x, c.x, d.x}), std::max({a.y, b.y, c.y, d.y})};
+}
+
+qvPointF qvGlyphPlace::GetMiddle(float along) const {
+  return BesideLine(*this, {std::lerp(start.x, end.x, along), std::lerp(start.y, end.y, along)},
+                    (reach_above + reach_below) / 2);
+}
+
+bool qvGlyphPlaces::Begin(const qvContentText& text) {
+  if (font_.get() != &text.font) {
+    font_ = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font));
+    apparent_em_ = text.font.GetApparentEm();
+  }
+  const qvMatrix& em = text.em_to_page;
+  common_.is_upright = text.font.IsUpright();
+  along_ = em.ApplyVector(common_.is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
+  const float length = std::hypot(along_.x, along_.y);
+  common_.direction = length > 0 ? qvPointF{along_.x / length, along_.y / length} : qvPointF{1, 0};
+  common_.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
+  common_.em = length * apparent_em_;
+  return length > 0;
+}
+
+qvGlyphPlace qvGlyphPlaces::Of(const qvContentText& text, std::size_t glyph) const {
+  qvGlyphPlace place = common_;
+  const float advance = text.codes[glyph].advance;
+  place.start = text.places[glyph];
+  place.end = {place.start.x + along_.x * advance, place.start.y + along_.y * advance};
+  return place;
+}

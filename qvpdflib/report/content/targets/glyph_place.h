@@ -1,0 +1,35 @@
+// Where a glyph stands on its page, in twips. Whoever finds words and whoever removes them measures
+// with this, so that the box of a word holds the middles of its glyphs and of no others.
+#pragma once
+
+#include "dc/text/text_run.h"
+#include "fonts/font.h"
+#include "platform/geometry.h"
+
+struct qvGlyphPlace {
+  qvPointF start;
+  qvPointF end;
+  qvPointF direction;  // of its line, one twip long
+  float size = 0;      // an em across the line, as large as the letters look
+  float em = 0;        // the same along the line
+  bool is_upright = false;
+
+  // As far above and below the line as text reaches, whatever its font says of itself.
+  qvRectF GetBox() const;
+  // Halfway up that box, and so far along the glyph.
+  qvPointF GetMiddle(float along = 0.5f) const;
+};
+
+// Measures one run after the other.
+class qvGlyphPlaces {
+ public:
+  // False for a run whose glyphs have no extent; they are points then.
+  bool Begin(const qvContentText& text);
+  qvGlyphPlace Of(const qvContentText& text, std::size_t glyph) const;
+
+ private:
+  qvRef<qvPDFFont> font_;
+  float apparent_em_ = 1;  // of that font
+  qvGlyphPlace common_;
+  qvPointF along_;  // an em
+};

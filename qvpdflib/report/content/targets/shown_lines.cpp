@@ -1,0 +1,64 @@
+#include "report/content/targets/shown_lines.h"
+
+#include <cmath>
+
+#include "fonts/font.h"
+#include "report/document/report_doc.h"
+#include "report/content/targets/text_target.h"
+
+namespace {
+
+class LineCollector : public qvTextTarget {
+ public:
+  bool TakeText(const qvContentText& text) override {
+    constexpr double twips_per_half_point = 10;
+    const double height = std::hypot(text.em_to_page.c, text.em_to_page.d);
+    const qvShownLine::Look look{text.font.GetBaseName(),
+                                 static_cast<float>(std::round(height / twips_per_half_point) / 2),
+                                 text.font.IsBold(), text.font.IsItalic()};
+    if (looks_.empty() || looks_.back() != look) looks_.push_back(look);
+    return qvTextTarget::TakeText(text);
+  }
+
+  std::vector<qvShownLine> GetLines() const {
+    std::vector<qvShownLine> lines;
+    const std::u16string& text = GetText();
+    for (std::size_t i = 0; i < characters_.size(); ++i) {
+      if (text[i] == u'\n') continue;
+      const qvShownLine::Look& look = looks_[characters_[i].look];
+      if (lines.empty() || text[i - 1] == u'\n') lines.emplace_back().look = look;
+      qvShownLine& line = lines.back();
+      line.text += text[i];
+      line.boxes.push_back(characters_[i].box);
+      if (line.look != look) line.look = {};
+    }
+    return lines;
+  }
+
+ private:
+  void OnAdded(const Place& place) override {
+    characters_.resize(GetText().size(), {place.GetBox(), looks_.size() - 1});
+  }
+
+  struct Character {
+    qvRectF box;
+    std::size_t look;
+  };
+  std::vector<Character> characters_;
+  std::vector<qvShownLine::Look> looks_;
+};
+
+}  // namespace
+
+qvRectF qvShownLine::GetBox(std::size_t first, std::size_t count) const {
+  qvRectF all;
+  for (std::size_t i = first; i < boxes.size() && i - first < count; ++i)
+    all = all.United(boxes[i]);
+  return all;
+}
+
+std::vector<qvShownLine> qvReadShownLines(qvReportDoc& document, std::size_t page) {
+  LineCollector collector;
+  document.DrawPageObjects(collector, page);
+  return collector.GetLines();
+}

@@ -1,0 +1,187 @@
+#include "report/content/targets/text_target.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dc/text/text_line.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+#include "report/text/layout/visual_order.h"
+
+namespace {
+
+struct Offset {
+  float along;
+  float across;
+};
+
+Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
+  const float x = to.x - from.x;
+  const float y = to.y - from.y;
+  return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
+}
+
+bool EndsRightToLeft(char16_t c) {
+  const bool is_digit =
+      (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
+  const bool is_letter = ToUpper(c) != ToLower(c) || (c >= 0x2E80 && c < 0xFB00);
+  return is_digit || is_letter || IsSpace(c);
+}
+
+// Pages set such words from the left like all others. They are turned, and embedded so that they
+// don't take their neighbours along where the text is shown. A blank within the text of one glyph
+// ends none of them.
+std::u16string InReadingOrder(const std::u16string& text,
+                              std::span<const std::size_t> inner_blanks) {
+  constexpr char16_t right_to_left_embedding = 0x202B;
+  constexpr char16_t end_of_embedding = 0x202C;
+  std::u16string ordered;
+  for (auto at = text.begin(); at != text.end();) {
+    const auto first = std::find_if(at, text.end(), qvIsRightToLeft);
+    ordered.append(at, first);
+    at = std::find_if(first, text.end(), [&](const char16_t& c) {
+      return EndsRightToLeft(c) &&
+             !std::ranges::binary_search(inner_blanks, static_cast<std::size_t>(&c - text.data()));
+    });
+    if (first == at) break;
+    ordered += right_to_left_embedding;
+    ordered.append(std::make_reverse_iterator(at), std::make_reverse_iterator(first));
+    ordered += end_of_embedding;
+  }
+  return ordered;
+}
+
+}  // namespace
+
+char16_t qvTextTarget::MarkOfAccent(char16_t character) {
+  constexpr std::u16string_view accents =
+      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
+  constexpr std::u16string_view marks =
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
+  if (character < 0x80 && character != u'`') return 0;
+  const std::size_t index = accents.find(character);
+  return index == accents.npos ? 0 : marks[index];
+}
+
+float qvTextTarget::DrawText(const qvTextRun& run) {
+  const qvPDFFont* const font = State().font.get();
+  if (!font) return run.x;
+  const qvTextLine line(*font, run, reverse_text);
+  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
+            line.EmToPage()});
+  return run.x + line.Width();
+}
+
+bool qvTextTarget::TakeText(const qvContentText& text) {
+  if (!places_.Begin(text)) return true;
+  const bool says_meanings = text.font.GetRoot().GetKeyState("ToUnicode");
+  std::u16string characters;
+  for (std::size_t i = 0; i < text.codes.size(); ++i) {
+    const IqvLineFont::Code& code = text.codes[i];
+    const Place place = places_.Of(text, i);
+    if (actual_text_) {
+      if (!actual_place_) actual_place_ = place;
+      actual_place_->end = place.end;
+      OnStoodFor(place);
+      continue;
+    }
+    characters.clear();
+    text.font.AppendText(code.code, characters);
+    // A font that doesn't say what its codes mean may have taken them from Unicode.
+    if (characters.empty() && !says_meanings && code.code > ' ' && code.code < 0xD800)
+      characters = static_cast<char16_t>(code.code);
+    if (text.codes.size() > 1 || !Overprints(characters, place)) Add(characters, place);
+  }
+  return true;
+}
+
+void qvTextTarget::BeginActualText(std::u16string_view text) {
+  actual_text_ = text;
+  actual_place_.reset();
+}
+
+void qvTextTarget::EndActualText() {
+  if (actual_text_ && actual_place_) Add(*actual_text_, *actual_place_);
+  actual_text_.reset();
+}
+
+void qvTextTarget::Add(std::u16string_view text, const Place& place) {
+  const qvRectF box = qvRectF{place.start.x, place.start.y, place.end.x, place.end.y}.Normalized();
+  const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
+  if (text.empty() || is_outside) return;
+  if (text == u" " || text == u"\u00A0" || text.front() == 0) {
+    if (!blank_) blank_ = place.start;
+    return;
+  }
+  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
+  if (last_) Separate(place);
+  for (std::size_t i = 0; !actual_text_ && i < text.size(); ++i) {
+    if (text[i] == u' ') inner_blanks_.push_back(text_.size() + i);
+  }
+  text_ += text;
+  last_ = place;
+  blank_.reset();
+  OnAdded(place);
+}
+
+// An accent that is set over a letter as a glyph of its own, before or after it.
+bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
+  const char16_t mark = text.size() == 1 ? MarkOfAccent(text[0]) : 0;
+  const char16_t last_mark = MarkOfAccent(text_.back());
+  if ((mark == 0) == (last_mark == 0)) return false;
+  const Place& letter = mark ? *last_ : place;
+  const auto middle = [](const Place& p) {
+    return qvPointF{(p.start.x + p.end.x) / 2, (p.start.y + p.end.y) / 2};
+  };
+  const Offset off = OffsetOf(middle(*last_), middle(place), letter.direction);
+  const float width = OffsetOf(letter.start, letter.end, letter.direction).along;
+  if (std::fabs(off.along) >= 0.3f * width || std::fabs(off.across) >= 0.4f * letter.size)
+    return false;
+  if (mark) {
+    text_ += mark;
+    return true;
+  }
+  text_.pop_back();
+  text_.append(text).push_back(last_mark);
+  last_ = place;
+  return true;
+}
+
+// Bold is imitated by setting each glyph again, a little to the side.
+bool qvTextTarget::Overprints(std::u16string_view text, const Place& place) const {
+  if (!last_ || blank_ || text.empty() || !text_.ends_with(text)) return false;
+  const Offset step = OffsetOf(last_->start, place.start, last_->direction);
+  return std::hypot(step.along, step.across) < 0.08f * last_->size;
+}
+
+// Glyphs may overlap as much as they like, by their spacing or because their font doesn't say how
+// wide they are: a line goes on as long as it doesn't step back.
+void qvTextTarget::Separate(const Place& place) {
+  // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
+  constexpr float same_line = 0.5f;
+  constexpr float most_backwards = 0.2f;
+  constexpr float widest_glyph = 2;
+  const Place& last = *last_;
+  const auto along = [&](qvPointF from, qvPointF to) {
+    return OffsetOf(from, to, last.direction).along;
+  };
+  const Offset gap = OffsetOf(last.end, place.start, last.direction);
+  const float width = std::clamp(along(last.start, last.end), 0.0f, widest_glyph * last.em);
+  const bool is_turned = along({}, place.direction) < 0.7f;
+  if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
+      gap.along + width <= -most_backwards * last.em) {
+    text_ += u'\n';
+    return;
+  }
+  // A blank overlaps its neighbours like any other glyph.
+  const bool is_between = blank_ && along(last.start, *blank_) > 0;
+  const float room = is_between ? std::max(gap.along, along(*blank_, place.start)) : gap.along;
+  if (qvIsBlankGap(room, last.em, blank_.has_value())) text_ += u' ';
+}
+
+std::string qvTextTarget::Finish() {
+  EndActualText();
+  if (!text_.empty()) text_ += u'\n';
+  last_.reset();
+  return WideToUTF8(InReadingOrder(std::exchange(text_, {}), std::exchange(inner_blanks_, {})));
+}

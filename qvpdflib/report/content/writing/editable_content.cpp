@@ -1,0 +1,412 @@
+#include "report/content/writing/editable_content.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "pdf/document/layers/optional_content.h"
+#include "platform/text.h"
+#include "report/document/report_doc.h"
+#include "report/content/targets/content_objects.h"
+#include "report/content/writing/content_splicer.h"
+#include "report/pages/strip_joiner.h"
+
+// ---- Reading ---------------------------------------------------------------------------
+
+namespace {
+
+using MarkRef = std::shared_ptr<const qvContentMark>;
+
+bool HasActualText(const qvContentMark* mark) {
+  return mark && mark->actual_text;
+}
+
+std::size_t HashWords(const qvPDFObject& object) {
+  const qvString* const text = object.GetText();
+  return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
+}
+
+bool HasRoomFor(std::size_t objects, const qvContentContext& context) {
+  constexpr std::size_t usual_size = 512;
+  qvPDFDocument* const document = context.GetDocument();
+  return !document || document->GetLimits().Allows(objects * usual_size);
+}
+
+class OpenMarks {
+ public:
+  OpenMarks(const qvEditableContent::Source& source, qvReportDoc* document)
+      : source_(source), document_(document) {}
+
+  void Follow(const qvContentOperator& op) {
+    if (op.name == "BMC" || op.name == "BDC") {
+      if (++depth_ <= deepest) Begin(op);
+    } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
+      innermost_ = innermost_->outer;
+    }
+  }
+  const MarkRef& Innermost() const { return innermost_; }
+
+ private:
+  static constexpr std::size_t deepest = 256;
+
+  void Begin(const qvContentOperator& op) {
+    const ByteView operands = source_.bytes.subspan(op.start, op.end - op.name.size() - op.start);
+    qvContentMark mark;
+    mark.end = op.end;
+    mark.outer = innermost_;
+    if (innermost_) {
+      mark.layer = innermost_->layer;
+      mark.actual_text = innermost_->actual_text;
+    }
+    qvPDFLexer lexer(operands);
+    if (lexer.NextToken() == PDFToken::Name) mark.tag = lexer.GetText();
+    if (op.name == "BDC") mark.properties.assign(operands.begin() + lexer.GetPos(), operands.end());
+    if (lexer.NextToken() == PDFToken::Name) ReadProperties(lexer.GetText(), mark);
+    while (lexer.NextToken() != PDFToken::End) {
+      if (lexer.GetToken() != PDFToken::Name) continue;
+      const auto key = static_cast<std::size_t>(lexer.GetTokenPos());
+      if (lexer.GetText() == "MCID") {
+        if (lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
+      } else if (lexer.GetText() == "ActualText" && lexer.NextToken() == PDFToken::String) {
+        TakeActualText(qvString::FromPDFText(lexer.GetText()), mark);
+        mark.actual_text_start = op.start + key;
+        mark.actual_text_end = op.start + static_cast<std::size_t>(lexer.GetPos());
+      }
+    }
+    innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
+  }
+
+  static void TakeActualText(const qvString& text, qvContentMark& mark) {
+    if (!mark.actual_text) mark.actual_text = std::make_shared<const std::u16string>(text.ToWide());
+  }
+
+  void ReadProperties(std::string_view name, qvContentMark& mark) const {
+    qvPDFResource* found = source_.resources.Lookup(name, ResourceType::Properties);
+    if (!found) found = source_.context->GetResources().Lookup(name, ResourceType::Properties);
+    const auto* const properties = dynamic_cast<const qvPDFProperties*>(found);
+    if (!properties) return;
+    mark.mcid = properties->Get("MCID").ToInteger(-1);
+    if (qvString text; properties->GetTextValue("ActualText", text)) TakeActualText(text, mark);
+    if (mark.tag != "OC" || !document_) return;
+    mark.layer = document_->JoinLayerIds(mark.layer, document_->GetLayerId(*properties));
+  }
+
+  const qvEditableContent::Source& source_;
+  qvReportDoc* document_;
+  MarkRef innermost_;
+  std::size_t depth_ = 0;
+};
+
+}  // namespace
+
+qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvReportDoc* document,
+                                                   std::int32_t page) {
+  *this = {};
+  qvContentObjects maker(document, page, source.context);
+  qvContentInterpreter interpreter(source.context, maker, source.resources, source.start);
+  interpreter.ShowAllLayers();
+  OpenMarks marks(source, document);
+  std::size_t path_start = none;
+  interpreter.Run(source.bytes, [&](const qvContentOperator& op) {
+    using enum qvContentOperator::Kind;
+    const qvContentOperator::Kind kind = op.GetKind();
+    if (kind == BuildsPath) path_start = std::min(path_start, op.start);
+    if (kind == Other) marks.Follow(op);
+    const std::size_t start = kind == EndsPath ? std::exchange(path_start, none) : op.start;
+    qvRef<qvPDFObject> object = maker.TakeObject();
+    if (!object) return;
+    // What gets no object stays in the content.
+    if (!HasRoomFor(elements_.size() + 1, *source.context)) {
+      return source.context->Report(qvContentProblem::TooMuch, {});
+    }
+    // Ranges don't overlap, even where something is painted in the midst of a path.
+    const std::size_t free = elements_.empty() ? 0 : elements_.back().range.end;
+    const Range range{static_cast<std::uint32_t>(std::max(start, free)),
+                      static_cast<std::uint32_t>(op.end)};
+    object->SetSourceRange(range);
+    if (const MarkRef& mark = marks.Innermost(); mark && !mark->layer.IsEmpty()) {
+      object->SetLayer(document->JoinLayerIds(mark->layer, object->GetLayer()));
+    }
+    elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
+    if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
+  });
+  JoinStrips(*source.context);
+  Objects objects;
+  objects.reserve(elements_.size());
+  for (const Element& element : elements_)
+    objects.push_back(element.object);
+  return objects;
+}
+
+void qvEditableContent::JoinStrips(const qvContentContext& context) {
+  if (!context.GetDocument()) return;
+  qvStripJoiner joiner(context.GetDocument()->GetLimits());
+  for (std::size_t i = 0; i < elements_.size(); ++i) {
+    if (i > 0 && elements_[i].mark != elements_[i - 1].mark) joiner.EndSeries();
+    joiner.Add(*elements_[i].object);
+  }
+  joiner.EndSeries();
+  if (!joiner.joins.empty()) Join(joiner.joins);
+}
+
+qvActualTexts qvEditableContent::FindActualTexts(const Objects& objects) const {
+  std::unordered_set<const qvPDFObject*> present;
+  for (const qvRef<qvPDFObject>& object : objects)
+    present.insert(object.get());
+  qvActualTexts texts;
+  std::unordered_set<const std::u16string*> outdated;
+  for (const Element& element : elements_) {
+    if (!HasActualText(element.mark.get())) continue;
+    texts.emplace(element.object.get(), element.mark->actual_text);
+    if (!present.contains(element.object.get()) || HashWords(*element.object) != element.words)
+      outdated.insert(element.mark->actual_text.get());
+  }
+  std::erase_if(texts, [&](const auto& entry) { return outdated.contains(entry.second.get()); });
+  return texts;
+}
+
+std::size_t qvEditableContent::FindElement(const qvPDFObject& object) const {
+  const auto found = std::ranges::lower_bound(elements_, object.GetSourceRange().end, {},
+                                              [](const Element& e) { return e.range.end; });
+  if (found == elements_.end() || found->object != &object) return none;
+  return static_cast<std::size_t>(found - elements_.begin());
+}
+
+const qvContentMark* qvEditableContent::GetMark(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? nullptr : elements_[index].mark.get();
+}
+
+void qvEditableContent::Join(const Joins& joins) {
+  for (Element& element : std::exchange(elements_, {})) {
+    const auto join = joins.find(element.object.get());
+    if (join == joins.end()) {
+      elements_.push_back(std::move(element));
+      continue;
+    }
+    element.object = join->second;
+    if (!elements_.empty() && elements_.back().object == element.object) {
+      std::vector<std::uint32_t>& ends = elements_.back().earlier_ends;
+      ends.push_back(elements_.back().range.end);
+      ends.insert(ends.end(), element.earlier_ends.begin(), element.earlier_ends.end());
+      element.earlier_ends = std::move(ends);
+      element.range.start = elements_.back().range.start;
+      elements_.pop_back();
+    }
+    element.object->SetSourceRange(element.range);
+    elements_.push_back(std::move(element));
+  }
+}
+
+std::size_t qvEditableContent::CountOperators(const qvPDFObject& object) const {
+  const std::size_t index = FindElement(object);
+  return index == none ? 0 : elements_[index].earlier_ends.size() + 1;
+}
+
+// ---- What has changed ------------------------------------------------------------------
+
+bool qvEditableContent::IsChanged(const Objects& objects) const {
+  std::size_t next = 0;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (object->IsAnnotation()) continue;
+    if (next == elements_.size() || elements_[next++].object != object) return true;
+    if (object->IsModified()) return true;
+  }
+  return next != elements_.size();
+}
+
+namespace {
+
+// Which of the numbers belong to a longest ascending series; `none` never does.
+std::vector<bool> FindAscending(const std::vector<std::size_t>& numbers, std::size_t none) {
+  std::vector<std::size_t> ends;  // of the best series of each length
+  std::vector<std::size_t> before(numbers.size(), none);
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    if (numbers[i] == none) continue;
+    const auto end = std::ranges::lower_bound(ends, numbers[i], {},
+                                              [&](std::size_t last) { return numbers[last]; });
+    if (end != ends.begin()) before[i] = *std::prev(end);
+    end == ends.end() ? ends.push_back(i) : void(*end = i);
+  }
+  std::vector<bool> belongs(numbers.size());
+  for (std::size_t i = ends.empty() ? none : ends.back(); i != none; i = before[i])
+    belongs[i] = true;
+  return belongs;
+}
+
+bool Narrows(const qvClip* clip, const qvClip* wider) {
+  while (clip && clip != wider)
+    clip = clip->GetParent().get();
+  return clip == wider;
+}
+
+}  // namespace
+
+// As many objects as possible keep their place, changed or not; the others are drawn between them.
+class qvEditableContent::Plan {
+ public:
+  Plan(const qvEditableContent& content, const Objects& all, qvContentSplicer& splicer)
+      : content_(content),
+        splicer_(splicer),
+        is_kept_(content.elements_.size()),
+        keeps_words_(is_kept_) {
+    std::vector<qvPDFObject*> objects;
+    std::vector<std::size_t> indexes;
+    for (const qvRef<qvPDFObject>& object : all) {
+      if (object->IsAnnotation()) continue;
+      objects.push_back(object.get());
+      indexes.push_back(content.FindElement(*object));
+    }
+    const std::vector<bool> keeps_place = FindAscending(indexes, none);
+    for (std::size_t i = 0; i < objects.size(); ++i)
+      keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
+    AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
+    for (std::size_t i = 0; i < is_kept_.size(); ++i) {
+      if (is_kept_[i]) continue;
+      for (const std::uint32_t end : content.elements_[i].earlier_ends)
+        cuts.push_back(end + content.shift_);
+      cuts.push_back(RangeOf(i).end);
+    }
+    std::ranges::sort(cuts);
+    DropActualTexts();
+  }
+
+  bool OnlyAppends() const {
+    return cuts.empty() && insertions.size() == 1 &&
+           insertions.front().earliest == qvContentSplicer::at_end;
+  }
+
+  // Once the splicer is done.
+  void FindRanges(Written& written) const {
+    for (const auto& [object, range] : drawn_) {
+      const auto start = static_cast<std::uint32_t>(splicer_.FindAdded(range.start));
+      written.ranges[object] = {start, start + static_cast<std::uint32_t>(range.end - range.start)};
+    }
+  }
+
+  std::vector<std::size_t> cuts;
+  std::vector<qvContentSplicer::Insertion> insertions;
+
+ private:
+  qvContentSplicer::Range RangeOf(std::size_t index) const {
+    const Range& range = content_.elements_[index].range;
+    return {range.start + content_.shift_, range.end + content_.shift_};
+  }
+
+  void AddInPlace(std::size_t index) {
+    const Element& element = content_.elements_[index];
+    qvPDFObject* const object = element.object.get();
+    const auto [start, end] = RangeOf(index);
+    AddStrangers(std::exchange(last_end_, end), start);
+    is_kept_[index] = !object->IsModified();
+    keeps_words_[index] = is_kept_[index] || (IsWritten(*object) && HasOldWords(element));
+    if (is_kept_[index] || !IsWritten(*object)) return;
+    const bool stays_in_layers = object->GetLayer() == element.layer;
+    const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
+    insertions.push_back(
+        {end, end, is_within ? element.clip : nullptr, stays_in_layers,
+         [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers, nullptr); }});
+  }
+
+  // The mark by which the structure of the document knows that element and no other.
+  const qvContentMark* FindOwnTag(std::size_t index) const {
+    const std::vector<Element>& elements = content_.elements_;
+    const qvContentMark* const mark = elements[index].mark.get();
+    if (!mark || mark->mcid < 0) return nullptr;
+    for (const std::size_t neighbour : {index - 1, index + 1}) {
+      const qvContentMark* around =
+          neighbour < elements.size() ? elements[neighbour].mark.get() : nullptr;
+      for (; around; around = around->outer.get()) {
+        if (around == mark) return nullptr;
+      }
+    }
+    return mark;
+  }
+
+  void AddStranger(qvPDFObject& object, std::size_t index) {
+    if (!IsWritten(object)) return;
+    const bool is_same = index != none && HasOldWords(content_.elements_[index]);
+    const qvContentMark* const tag = is_same ? FindOwnTag(index) : nullptr;
+    if (tag) {
+      cuts.push_back(tag->end + content_.shift_);
+      keeps_words_[index] = true;
+    }
+    strangers_.push_back({&object, tag});
+  }
+
+  void AddStrangers(std::size_t earliest, std::size_t latest) {
+    if (strangers_.empty()) return;
+    insertions.push_back({earliest, latest, nullptr, false,
+                          [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) {
+                            for (const auto& [object, tag] : objects)
+                              Draw(dc, *object, true, tag);
+                          }});
+  }
+
+  static bool HasOldWords(const Element& element) {
+    return !HasActualText(element.mark.get()) || HashWords(*element.object) == element.words;
+  }
+
+  // Readers would go on taking them for what is no longer there.
+  void DropActualTexts() {
+    std::unordered_set<const qvContentMark*> seen;
+    for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
+      const qvContentMark* mark = keeps_words_[i] ? nullptr : content_.elements_[i].mark.get();
+      for (; mark && seen.insert(mark).second; mark = mark->outer.get()) {
+        if (mark->actual_text_end == 0) continue;
+        splicer_.RemoveOperands(
+            {mark->actual_text_start + content_.shift_, mark->actual_text_end + content_.shift_});
+      }
+    }
+  }
+
+  static bool IsWritten(const qvPDFObject& object) {
+    return object.IsVisible() && !object.IsHidden();
+  }
+
+  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, const qvContentMark* tag) {
+    const std::size_t start = splicer_.GetAddedLength();
+    qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
+    const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
+                                           ? document->FindLayerGroup(object.GetLayer())
+                                           : nullptr;
+    if (layer) dc.BeginLayer(layer);
+    if (tag) dc.BeginTag(tag->tag, tag->properties);
+    object.Draw(dc);
+    object.DrawBorder(dc);
+    if (tag) dc.EndLayerOrTag();
+    if (layer) dc.EndLayerOrTag();
+    dc.SetContentMode(ContentMode::None);
+    drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});
+  }
+
+  const qvEditableContent& content_;
+  qvContentSplicer& splicer_;
+  std::vector<bool> is_kept_;      // of each element: its bytes stay
+  std::vector<bool> keeps_words_;  // the same: it says in its marks what it said
+  struct Stranger {
+    qvPDFObject* object;
+    const qvContentMark* tag;
+  };
+  std::vector<Stranger> strangers_;  // since the last object that keeps its place
+  std::size_t last_end_ = 0;         // of that one
+  std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
+};
+
+std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source& source,
+                                                                   const Objects& objects,
+                                                                   int page_height,
+                                                                   Streams streams) const {
+  Written written;
+  written.resources = source.resources;
+  qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
+                           written.resources, page_height);
+  Plan plan(*this, objects, splicer);
+  written.is_appended =
+      streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
+  std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
+                                                   : splicer.Splice(plan.cuts, plan.insertions);
+  if (!bytes) return std::nullopt;
+  written.bytes = std::move(*bytes);
+  plan.FindRanges(written);
+  return written;
+}

@@ -1,0 +1,100 @@
+#include "report/content/writing/glyph_cutting.h"
+
+#include <algorithm>
+
+#include "core/text/text_scan.h"
+#include "fonts/font.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+
+namespace {
+
+// Some fonts call all that they can't name a blank.
+bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& text) {
+  text.clear();
+  font.AppendText(code, text);
+  if (text.empty() ? code != ' ' : text.size() > 1 || !(qvIsBlankChar(text[0]) || text[0] == u'\t'))
+    return false;
+  if (!font.GetFace()) return !text.empty();
+  const std::uint32_t glyph = font.GetGlyphIndex(code);
+  return glyph == 0 ? !text.empty() : font.GetFace()->Outline(glyph)->IsEmpty();
+}
+
+}  // namespace
+
+float qvGetBlankWidth(const qvPDFFont& font) {
+  std::uint32_t code = 0;
+  const float width = font.LookupCharCode(u' ', code) ? font.GetAdvance(code) : 0;
+  // Subsets give the codes that they lack any width.
+  const float em = font.GetApparentEm();
+  return width > 0 && width < 0.7f * em ? width : em / 4;
+}
+
+std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text,
+                                           std::span<const float> rules) {
+  const qvPointF along =
+      text.em_to_page.ApplyVector(text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0});
+  const float square = along.x * along.x + along.y * along.y;
+  if (!std::isnormal(square)) return {text};
+  const auto offset_of = [&](std::size_t glyph) {  // in em
+    const qvPointF place = text.places[glyph], origin = text.places[0];
+    return ((place.x - origin.x) * along.x + (place.y - origin.y) * along.y) / square;
+  };
+  const bool has_gaps = text.codes.size() > 1;
+  const float em = has_gaps ? text.font.GetApparentEm() : 1;
+  const float blank = has_gaps ? qvGetBlankWidth(text.font) : 0;
+
+  std::vector<qvContentText> pieces;
+  std::size_t first = 0, end = 0;
+  const auto end_piece = [&] {
+    if (first == end) return;
+    const float advance = text.codes[end - 1].advance;
+    const qvPointF last = text.places[end - 1];
+    pieces.push_back({text.font,
+                      text.codes.subspan(first, end - first),
+                      text.places.subspan(first, end - first),
+                      {last.x + along.x * advance, last.y + along.y * advance},
+                      text.em_to_page});
+  };
+  float left = 0, right = 0;  // of the piece
+  const auto has_rule_before = [&](float from) {
+    const float origin = text.places[0].x;
+    const auto rule = std::ranges::lower_bound(rules, origin + right * along.x);
+    return rule != rules.end() && *rule <= origin + from * along.x &&
+           qvIsBlankGap(from - right, em);
+  };
+  std::u16string scratch;
+  for (std::size_t glyph = 0; glyph < text.codes.size(); ++glyph) {
+    if (IsBlankGlyph(text.font, text.codes[glyph].code, scratch)) continue;
+    const float from = offset_of(glyph), to = from + text.codes[glyph].advance;
+    // Contents may also step backwards.
+    if (first == end || qvIsWideGap(std::max(from - right, left - to), em, blank) ||
+        has_rule_before(from)) {
+      end_piece();
+      first = glyph;
+      left = from;
+      right = to;
+    }
+    left = std::min(left, from);
+    right = std::max(right, to);
+    end = glyph + 1;
+  }
+  end_piece();
+  return pieces;
+}
+
+bool qvCanLayOutAgain(const qvContentText& text, qvLigatures ligatures) {
+  const qvPDFFont& font = text.font;
+  std::u16string characters;
+  return std::ranges::all_of(text.codes, [&](const IqvLineFont::Code& glyph) {
+    if (IsBlankGlyph(font, glyph.code, characters)) return true;
+    if (characters.empty() || characters[0] <= u' ' || qvIsBlankChar(characters[0])) return false;
+    std::size_t end = 0;
+    const char32_t character = NextCharacter(characters, end);
+    if (end == characters.size()) return font.FindShownCode(character) == glyph.code;
+    return ligatures == qvLigatures::MayDissolve &&
+           std::ranges::all_of(characters, [&](char16_t letter) {
+             return qvIsAsciiLetter(letter) && font.FindShownCode(letter);
+           });
+  });
+}

@@ -1,0 +1,130 @@
+// Between a page's content and its objects. The page's own content never changes by a save: what
+// the objects make of it is prepared beside it, so that each save starts from the same bytes.
+#include "colorspace/shadings/pattern.h"
+#include "dc/pdf/content.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure/structure.h"
+#include "report/document/navigation/hyperlinks.h"
+#include "report/document/report_doc.h"
+#include "report/objects/containers/form_xobject.h"
+#include "report/content/writing/editable_content.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
+
+static qvEditableContent::Source SourceOf(qvPDFPage& page, ByteView content) {
+  qvContentState start;
+  start.ctm = qvPageToTwips(page);
+  return {std::make_shared<qvContentContext>(page), content, page.GetResourceMap(), start};
+}
+
+qvEditableContent& qvReportPage::Content() {
+  if (!content_) content_ = std::make_unique<qvEditableContent>();
+  return *content_;
+}
+
+qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
+  const Bytes content = pdf_->GetContent();
+  return Content().Read(SourceOf(*pdf_.get(), content), GetDocument(), index);
+}
+
+bool qvReportPage::WriteContent(Number number) {
+  if (!pdf_) return false;
+  ConvertExternalSource();
+  pdf_->DropPreparedContent();
+  drawn_.clear();
+  Objects objects = objects_.All();
+  if (qvReportDoc* const document = GetDocument();
+      number == Number::With && document && document->HasPageNumbers()) {
+    const std::size_t index = document->Pdf().GetPageIndex(pdf_.get());
+    if (auto shown = document->GetPageNumber(index)) objects.push_back(std::move(shown));
+  }
+  if (!Content().IsChanged(objects)) return true;
+  // What is wrong with the content is then known as what was reported when it was read.
+  std::optional<qvReportDoc::PageReading> reading;
+  if (GetDocument()) reading.emplace(*GetDocument(), GetPage());
+  const Bytes content = pdf_->GetContent();
+  auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
+                                 qvEditableContent::Streams::Many);
+  if (!written) return false;
+  const auto length = static_cast<std::uint32_t>(written->bytes.size());
+  for (const auto& [object, range] : written->ranges)
+    drawn_[object] = {length - range.start, length - range.end};
+  if (written->is_appended && !content.empty()) {
+    pdf_->PrepareAround({'q', '\n'}, std::move(written->bytes), std::move(written->resources));
+  } else {
+    pdf_->PrepareInstead(std::move(written->bytes), std::move(written->resources));
+  }
+  return true;
+}
+
+void qvReportPage::UpdateStructure() {
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
+    if (object->GetType() == qvObjectTypeFormXObject)
+      static_cast<qvFormXObject&>(*object).UpdateStructure(*pdf_.get());
+  }
+}
+
+void qvReportPage::ForgetContentObjects() {
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
+    if (object->IsAnnotation()) return false;
+    qvAddLinks({&object, 1}, *pdf_.get());
+    object->SetSelected(false);
+    object->SetPage(no_page);
+    return true;
+  });
+  content_ = nullptr;
+  interpreted_ = false;
+}
+
+void qvReportPage::RemoveContent() {
+  package_ = nullptr;
+  pdf_->SetContent({});
+  pdf_->GetResourceMap().RemoveAll();
+  pdf_->DropPreparedContent();
+  if (qvPDFStructTreeRoot* const structure = GetDocument()->Pdf().GetCatalog().StructTreeRoot.Get())
+    structure->RemoveMarkedContent(*pdf_.get());
+}
+
+bool qvReportPage::CommitContent() {
+  if (!WriteContent()) return false;
+  pdf_->TakePreparedContent(*pdf_.get());
+  ForgetContentObjects();
+  return true;
+}
+
+const qvContentMark* qvReportPage::GetMarkedContent(const qvPDFObject& object) const {
+  return content_ ? content_->GetMark(object) : nullptr;
+}
+
+qvActualTexts qvReportPage::FindActualTexts() const {
+  return content_ ? content_->FindActualTexts(PeekObjects()) : qvActualTexts();
+}
+
+// Patterns count from the page, whatever matrix its content sets.
+static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
+  for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
+    auto* const pattern =
+        key.type == ResourceType::Pattern ? dynamic_cast<qvPDFPattern*>(link.Get()) : nullptr;
+    const auto moved = qvMakeRef<qvPDFPattern>();
+    if (!pattern || !moved->CopyFrom(*pattern)) continue;
+    const qvMatrix m = pattern->GetMatrix().Then(matrix);
+    moved->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
+    resources.SetAt(key.name, moved);
+  }
+}
+
+void qvReportPage::TransformContents(const qvMatrix& matrix) {
+  if (!pdf_) return;
+  ConvertExternalSource();
+  const qvMatrix to_page = qvPageToTwips(*pdf_.get());
+  const qvMatrix in_file = to_page.Then(matrix).Then(to_page.Inverse().value_or(qvMatrix()));
+  const std::string before = qvExactConcatenation(in_file);
+  if (before.empty()) return;
+  pdf_->AddContent({before.begin(), before.end()}, {});
+  TransformPatterns(pdf_->GetResourceMap(), in_file);
+  if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
+    if (!object->IsAnnotation()) object->Transform(matrix);
+  }
+  if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);
+}

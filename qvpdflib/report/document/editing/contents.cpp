@@ -1,0 +1,52 @@
+// What is done to all that lies on a page at once.
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/objects/containers/group.h"
+#include "report/pages/report_page.h"
+
+using Varkel::Folvane::IqvScalePageOption;
+
+// The middle of the page stays where it is, or else its top left corner.
+static qvMatrix ScaleOf(qvPoint page, int percent, IqvScalePageOption option) {
+  const double scale = percent / 100.0;
+  const double share = option == IqvScalePageOption::qvScalePageCenter ? (1 - scale) / 2 : 0;
+  return {scale, 0, 0, scale, page.x * share, page.y * share};
+}
+
+HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScalePageOption option) {
+  constexpr int most = 100'000;
+  const qvRef<qvReportPage> page(GetPage(index));
+  if (!page || percent <= 0 || percent > most) return E_INVALIDARG;
+  if (percent == 100) return S_OK;
+  const qvMatrix matrix = ScaleOf(page->GetDisplayedSize(), percent, option);
+  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordTransformContents(*page, matrix);
+  page->TransformContents(matrix);
+  RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  return S_OK;
+}
+
+HRESULT qvReportDoc::ScaleAllPages(int percent) {
+  for (std::size_t index = 0; index < GetPageCount(); ++index) {
+    const HRESULT result = ScalePageContents(index, percent, IqvScalePageOption::qvScalePageNone);
+    if (FAILED(result)) return result;
+  }
+  return S_OK;
+}
+
+void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
+  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    if (index != no_page && page->GetPage() != index) continue;
+    qvReportPage::Objects left = page->PeekObjects();
+    while (!left.empty()) {
+      const qvRef<qvPDFObject> object = std::move(left.back());
+      left.pop_back();
+      auto* const group = dynamic_cast<qvGroup*>(object.get());
+      if (!group || group->ChangesLook()) continue;
+      for (const qvRef<qvPDFObject>& member : group->Dissolve()) {
+        PlaceObject(member, *page, group);
+        left.push_back(member);
+      }
+      DeleteObject(*group);
+    }
+  }
+}

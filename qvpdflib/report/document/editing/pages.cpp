@@ -1,0 +1,251 @@
+// The list of pages. Nothing here reads a page that it doesn't have to change.
+#include <algorithm>
+#include <cmath>
+#include <typeinfo>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/pages/page_list.h"
+#include "report/document/navigation/page_bookmarks.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
+
+// Runs for all pages behind one that comes or goes: a dynamic_cast would take most of the time.
+static qvReportPage* PeekPage(qvPDFPageList& pages, std::size_t index) {
+  qvPDFPage* const page = pages.Peek(index);
+  if (!page || typeid(*page) != typeid(qvReportPdfPage)) return nullptr;
+  auto& own = static_cast<qvReportPdfPage&>(*page);
+  return own.HasReport() ? &own.Report() : nullptr;
+}
+
+std::size_t qvReportDoc::GetPageCount() const {
+  return pdf_ ? pdf_->GetPageCount() : 0;
+}
+
+qvReportPage* qvReportDoc::GetPage(std::size_t index) {
+  if (index >= GetPageCount()) return nullptr;
+  const PageReading reading(*this, static_cast<std::int32_t>(index));
+  auto* const page = dynamic_cast<qvReportPdfPage*>(pdf_->GetPagePtr(index));
+  return page ? &page->Report() : nullptr;
+}
+
+std::vector<qvRef<qvReportPage>> qvReportDoc::GetKnownPages() const {
+  std::vector<qvRef<qvReportPage>> pages;
+  for (std::size_t index = 0; index < GetPageCount(); ++index) {
+    if (qvReportPage* const page = PeekPage(pdf_->GetPageList(), index)) pages.emplace_back(page);
+  }
+  return pages;
+}
+
+qvReportPage* qvReportDoc::GetCurrentPage() {
+  return GetPage(GetCurrentPageIndex());
+}
+
+void qvReportDoc::SetCurrentPage(std::size_t index, Tell tell) {
+  if (index >= GetPageCount() || index == GetCurrentPageIndex()) return;
+  const qvRef<qvReportDoc> alive(this);
+  if (tell == Tell::All) {
+    DisactivateAllObjects();
+    FirePageEvent(qvPageEvent::Close);
+  }
+  pdf_->SetCurrentPageIndex(index);
+  if (template_document_) template_document_->SetCurrentPage(index, Tell::Nobody);
+  if (tell == Tell::Nobody) return;
+  RefreshContainerEx(Reason::qvRefreshCurrentPageChanged);
+  FirePageEvent(qvPageEvent::Open);
+}
+
+qvReportDoc::PageLock::PageLock(qvReportDoc& document) : document_(&document.topDocument()) {
+  ++document_->page_locks_;
+}
+
+qvReportDoc::PageLock::~PageLock() {
+  if (document_) --document_->page_locks_;
+}
+
+// ---- What all changes of the list are made of ----
+
+void qvReportDoc::NumberPages(std::size_t first) {
+  qvPDFPageList& pages = Pdf().GetPageList();
+  for (std::size_t index = first; index < pages.GetCount(); ++index) {
+    if (qvReportPage* const page = PeekPage(pages, index))
+      page->SetNumber(static_cast<std::int32_t>(index));
+  }
+}
+
+void qvReportDoc::PagesChanged(Reason reason) {
+  ObjectChanged(*this);
+  RefreshContainerEx(reason);
+}
+
+// The current page stays the same one.
+void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
+  const std::size_t current = GetCurrentPageIndex();
+  const bool moves_current = index <= current && GetPageCount() > 0;
+  Pdf().InsertPage(index, qvRef<qvPDFPage>(page.Pdf()));
+  if (moves_current) pdf_->SetCurrentPageIndex(current + 1);
+  NumberPages(std::min(index, GetPageCount() - 1));
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
+    if (!object->GetName().IsEmpty() && !object->IsAnnotation()) MakeUniqueObjectName(*object);
+    object->OnPlaced();
+  }
+}
+
+void qvReportDoc::RemovePage(std::size_t index) {
+  // Its widgets have to leave the form, also when nobody has looked at it.
+  const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
+  if (const qvRef<qvReportPage> page{has_form ? GetPage(index)
+                                              : PeekPage(pdf_->GetPageList(), index)}) {
+    for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
+      object->SetSelected(false);
+      object->OnRemoved();
+    }
+    page->SetNumber(no_page);
+  }
+  const std::size_t current = GetCurrentPageIndex();
+  pdf_->RemovePage(index);
+  if (current > 0 && (index < current || current >= GetPageCount()))
+    pdf_->SetCurrentPageIndex(current - 1);
+  NumberPages(index);
+}
+
+void qvReportDoc::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {
+  page.ConvertExternalSource();
+  const qvMatrix to_paper = qvPageToTwips(*page.Pdf()).Inverse().value_or(qvMatrix());
+  page.Pdf()->GetPageFormat() = format;
+  const qvMatrix change = to_paper.Then(qvPageToTwips(*page.Pdf()));
+  // Whole quarters and whole twips: what the division by 20 left over would only add up.
+  const qvMatrix exact{std::round(change.a), std::round(change.b), std::round(change.c),
+                       std::round(change.d), std::round(change.e), std::round(change.f)};
+  if (!exact.IsIdentity()) {
+    for (const qvRef<qvPDFObject>& object : page.PeekObjects())
+      object->Transform(exact);
+  }
+  PagesChanged(Reason::qvRefreshPageRotated);
+}
+
+// ---- Adding, deleting, moving ----
+
+std::size_t qvReportDoc::AddPage(std::size_t index) {
+  index = std::min(index, GetPageCount());
+  const auto page = qvMakeRef<qvReportPdfPage>(Pdf());
+  if (const qvPDFPage* const current = pdf_->GetCurrentPage())
+    page->GetPageFormat() = current->GetPageFormat();
+  if (const qvReportPage* const below = GetTemplatePage(index))
+    page->GetPageFormat() = below->Pdf()->GetPageFormat();
+  InsertPage(index, page->Report());
+  qvUndoManager* const undo = GetPageCount() > 1 ? GetUndoManager() : nullptr;
+  if (undo) undo->RecordAddPage(page->Report());
+  PagesChanged(Reason::qvRefreshPageAdded);
+  return index;
+}
+
+HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
+  const qvRef<qvReportPage> original(GetPage(index));
+  if (!original) return E_INVALIDARG;
+  const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
+  qvReportPage& page = copy->Report();
+  InsertPage(index + 1, page);
+  if (!page.CopyFrom(*original)) {
+    RemovePage(index + 1);
+    return E_FAIL;
+  }
+  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddPage(page);
+  PagesChanged(Reason::qvRefreshPageAdded);
+  return S_OK;
+}
+
+bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
+  const qvRef<qvReportPage> page(GetPageCount() > 1 ? GetPage(index) : nullptr);
+  if (!page) return false;
+  const qvRef<qvPDFPage> alive(page->Pdf());
+  qvPageBookmarks bookmarks;
+  bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
+  qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
+  RemovePage(index);
+  // The file holds on to its pages.
+  if (!undo) page->ForgetObjects();
+  PagesChanged(Reason::qvRefreshPageDeleted);
+  return true;
+}
+
+bool qvReportDoc::DeletePages(std::size_t first, std::size_t last, Undoable undoable) {
+  if (last < first || last >= GetPageCount() || last - first + 1 == GetPageCount()) return false;
+  for (std::size_t index = last + 1; index-- > first;) {
+    if (!DeletePage(index, undoable)) return false;
+  }
+  return true;
+}
+
+HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t destination) {
+  const std::size_t all = GetPageCount();
+  if (first >= all || count == 0 || count > all - first || destination > all) return E_INVALIDARG;
+  destination = std::min(destination, all - count);
+  if (destination == first) return S_OK;
+  const qvPDFPage* const current = pdf_->GetCurrentPage();
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t offset = destination < first ? i : count - 1 - i;
+    pdf_->MovePage(first + offset, destination + offset);
+  }
+  pdf_->SetCurrentPage(current);
+  NumberPages(std::min(first, destination));
+  if (qvUndoManager* const undo = GetUndoManager())
+    undo->RecordMovePages(first, count, destination);
+  PagesChanged(Reason::qvRefreshPagesMoved);
+  return S_OK;
+}
+
+// ---- Format ----
+
+HRESULT qvReportDoc::SetPageFormat(std::size_t index, const qvPageFormat& format) {
+  qvReportPage* const page = GetPage(index);
+  if (!page || !qvReportPage::IsPossibleSize(format.Width, format.Length)) return E_INVALIDARG;
+  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordPageFormat(*page);
+  ChangePageFormat(*page, format);
+  return S_OK;
+}
+
+HRESULT qvReportDoc::SetPageRotation(std::size_t index, int degrees) {
+  const qvReportPage* const page = GetPage(index);
+  if (!page || degrees % 90 != 0) return E_INVALIDARG;
+  qvPageFormat format = page->Pdf()->GetPageFormat();
+  const int rotation = qvPageFormat::NormalizeRotation(degrees);
+  if (std::exchange(format.Rotation, rotation) == rotation) return S_OK;
+  return SetPageFormat(index, format);
+}
+
+HRESULT qvReportDoc::RotatePage(std::size_t index, int degrees) {
+  const qvReportPage* const page = GetPage(index);
+  if (!page) return E_INVALIDARG;
+  return SetPageRotation(index, page->Pdf()->GetPageFormat().Rotation + degrees % 360);
+}
+
+static const qvPageFormat& GetCurrentFormat(qvPDFDocument& document) {
+  const qvPDFPage* const page = document.GetCurrentPage();
+  return page ? page->GetPageFormat() : document.GetPageFormat();
+}
+
+static HRESULT SetCurrentSize(qvReportDoc& document, std::int32_t width, std::int32_t length) {
+  if (!qvReportPage::IsPossibleSize(width, length)) return E_INVALIDARG;
+  document.Pdf().GetPageFormat().SetMediaBox(0, 0, width / 20.0, length / 20.0);
+  qvReportPage* const page = document.GetCurrentPage();
+  return page ? page->SetSize(width, length) : S_OK;
+}
+
+std::int32_t qvReportDoc::GetPageWidth() {
+  return GetCurrentFormat(Pdf()).Width;
+}
+
+std::int32_t qvReportDoc::GetPageLength() {
+  return GetCurrentFormat(Pdf()).Length;
+}
+
+HRESULT qvReportDoc::SetPageWidth(std::int32_t width) {
+  return SetCurrentSize(*this, width, GetPageLength());
+}
+
+HRESULT qvReportDoc::SetPageLength(std::int32_t length) {
+  return SetCurrentSize(*this, GetPageWidth(), length);
+}

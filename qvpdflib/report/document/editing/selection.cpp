@@ -1,0 +1,219 @@
+// Which objects stand at a place, which are selected, and what can be done with those.
+#include <algorithm>
+
+#include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
+#include "report/document/editing/text_editor.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/ocr/page_recognizer.h"
+#include "report/pages/report_page.h"
+#include "report/tables/table.h"
+
+using Varkel::Folvane::IqvGetRectObjectsConstants;
+
+namespace {
+
+// Of the document and its template; selected and active objects have been made already.
+template <class Test>
+qvReportPage::Objects FindKnown(qvReportDoc& document, const Test& test) {
+  qvReportPage::Objects found;
+  for (qvReportDoc* const part : {document.GetTemplateDocument(), &document}) {
+    if (!part) continue;
+    for (const qvRef<qvReportPage>& page : part->GetKnownPages())
+      std::ranges::copy_if(page->PeekObjects(), std::back_inserter(found), test);
+  }
+  return found;
+}
+
+qvReportPage::Objects FindSelected(qvReportDoc& document) {
+  const qvReportDoc* const below = document.GetTemplateDocument();
+  if (document.GetSelectedObjectCount() + (below ? below->GetSelectedObjectCount() : 0) == 0)
+    return {};
+  return FindKnown(document, [](const auto& object) { return object->GetSelected(); });
+}
+
+qvUndoManager::Objects ToPointers(const qvReportPage::Objects& objects) {
+  qvUndoManager::Objects pointers;
+  for (const qvRef<qvPDFObject>& object : objects)
+    pointers.push_back(object.get());
+  return pointers;
+}
+
+}  // namespace
+
+// ---- Places ----
+
+qvPDFObject* qvReportDoc::ObjectFromPoint(std::size_t index, qvPoint point, int* handle) {
+  const bool annotates = state_ == ReportState::qvReportStateAnnotate;
+  for (qvReportPage* const page : {GetTemplatePage(index), GetPage(index)}) {
+    if (!page) continue;
+    const qvReportPage::Objects& objects = annotates ? page->GetKnownObjects() : page->GetObjects();
+    // Annotations lie above all others.
+    for (const bool annotations : {true, false}) {
+      if (annotates && !annotations) break;
+      for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
+        if ((*object)->IsAnnotation() != annotations || (*object)->IsLocked()) continue;
+        const int hit = (*object)->HitTestHandle(point);
+        if (hit == Nowhere) continue;
+        if (handle) *handle = hit;
+        return object->get();
+      }
+    }
+  }
+  if (handle) *handle = Nowhere;
+  return nullptr;
+}
+
+std::size_t qvReportDoc::GetObjectXY(std::size_t index, qvPoint point) {
+  qvReportPage* const page = GetPage(index);
+  if (!page) return no_object;
+  const qvReportPage::Objects& objects = page->GetObjects();
+  std::size_t found = no_object;
+  for (std::size_t place = objects.size(); place-- > 0;) {
+    if (found != no_object && !objects[place]->IsAnnotation()) continue;
+    if (objects[place]->HitTestHandle(point) == Nowhere) continue;
+    if (objects[place]->IsAnnotation()) return place;
+    found = place;
+  }
+  return found;
+}
+
+std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
+                                                        IqvGetRectObjectsConstants flags,
+                                                        std::size_t index) {
+  using enum IqvGetRectObjectsConstants;
+  const auto has = [&](IqvGetRectObjectsConstants flag) {
+    return (static_cast<int>(flags) & static_cast<int>(flag)) != 0;
+  };
+  const bool in_template = has(qvGetRectObjectsInTemplateDocument);
+  const bool in_main = has(qvGetRectObjectsInMainDocument) || !in_template;
+  const qvRect area = rect.Normalized();
+  std::vector<qvPDFObject*> found;
+  for (qvReportPage* const page :
+       {in_template ? GetTemplatePage(index) : nullptr, in_main ? GetPage(index) : nullptr}) {
+    if (!page) continue;
+    for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
+      if (has(qvGetRectObjectsIntersecting) ? object->IntersectsRect(area)
+                                            : object->IsInsideRect(area))
+        found.push_back(object.get());
+    }
+  }
+  const auto is_text = [](const qvPDFObject* object) {
+    return object->GetType() == qvObjectTypeText;
+  };
+  if (has(qvGetRectObjectsUseOCRIfNoTextObjectsFound) && std::ranges::none_of(found, is_text)) {
+    const qvRectF part{float(area.left), float(area.top), float(area.right), float(area.bottom)};
+    for (const qvRef<qvPDFObject>& word : GetRecognizer().Look(index, part))
+      found.push_back(word.get());
+  }
+  return has(qvGetRectObjectsOptimize) ? OptimizeCopies(found, area) : found;
+}
+
+// ---- Selecting ----
+
+std::vector<qvPDFObject*> qvReportDoc::GetSelectedObjects() {
+  std::vector<qvPDFObject*> selected = ToPointers(FindSelected(*this));
+  const auto last = std::ranges::find(selected, primary_.get());
+  if (last != selected.end()) std::rotate(last, last + 1, selected.end());
+  return selected;
+}
+
+void qvReportDoc::SelectObject(qvPDFObject& object, bool keep_others) {
+  const qvRef<qvPDFObject> alive(&object);
+  if (!keep_others) SelectAllObjects(false);
+  object.SetSelected(true);
+}
+
+void qvReportDoc::SelectAllOnPage(std::size_t index, bool select) {
+  qvReportPage* const page = GetPage(index);
+  if (!page) return;
+  const bool annotates = state_ == ReportState::qvReportStateAnnotate;
+  for (const auto& object :
+       qvReportPage::Objects(select ? page->GetObjects() : page->PeekObjects()))
+    object->SetSelected(select && !object->IsLocked() && (!annotates || object->IsAnnotation()));
+}
+
+void qvReportDoc::SelectAllObjects(bool select) {
+  if (select) return SelectAllOnPage(GetCurrentPageIndex(), true);
+  const qvReportPage::Objects selected = FindSelected(*this);
+  for (const qvRef<qvPDFObject>& object : selected)
+    object->SetSelected(false);
+  // With a view, each object has told the host itself.
+  if (!selected.empty() && !ResolveView()) topDocument().container_->Fire_SelectedObjectChange();
+}
+
+qvPDFObject* qvReportDoc::GetActiveObject() {
+  if (!topDocument().may_have_active_) return nullptr;
+  const auto active = FindKnown(*this, [](const auto& object) { return object->IsActive(); });
+  return active.empty() ? nullptr : active.front().get();
+}
+
+void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
+  if (!topDocument().may_have_active_) return;
+  IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr;
+  if (editor && editor->GetEditedObject() != but) editor->EndEdit();
+  if (!but && !GetParentDocument()) may_have_active_ = false;
+  DeactivateCells(but);
+  // A table stays active while one of its cells is edited.
+  const qvTableGrid* const grid =
+      but && but->GetDocument() ? but->GetDocument()->grid_.get() : nullptr;
+  const qvPDFObject* const around = grid ? grid->GetTable() : nullptr;
+  const auto is_wanted = [&](const auto& object) {
+    return object->IsActive() && object != but && object != around;
+  };
+  for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))
+    object->SetActive(false);
+}
+
+// ---- What is done with the selected ones ----
+
+HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
+                                                      const VARIANT& value, Undoable undoable) {
+  qvReportPage::Objects objects = FindSelected(*this);
+  std::erase_if(objects, [&](const auto& object) { return !object->FindAttribute(name); });
+  if (objects.empty()) return E_FAIL;
+  qvUndoManager* const undo = GetUndoManager();
+  if (undo && undoable == Undoable::Yes) undo->RecordChange(ToPointers(objects));
+  HRESULT result = S_OK;
+  {
+    const qvUndoManager::Pause one_level(undo);
+    for (const qvRef<qvPDFObject>& object : objects) {
+      if (const HRESULT own = object->SetAttribute(name, value); FAILED(own)) result = own;
+    }
+  }
+  RefreshContainerEx(Reason::qvRefreshObjectSetAttributeValue);
+  return result;
+}
+
+bool qvReportDoc::DeleteSelectedObjects() {
+  if (FindSelected(*this).empty() || !topDocument().container_->Fire_BeforeDelete()) return false;
+  const qvReportPage::Objects objects = FindSelected(*this);
+  if (qvUndoManager* const undo = GetUndoManager()) undo->DeleteObjectsAction(ToPointers(objects));
+  SelectAllObjects(false);
+  for (auto object = objects.rbegin(); object != objects.rend(); ++object)
+    DeleteObject(**object);
+  RefreshContainerEx(Reason::qvRefreshSelectedObjectsDeleted);
+  return true;
+}
+
+void qvReportDoc::PartitionSelection(bool selected_first) {
+  const std::size_t index = GetCurrentPageIndex();
+  for (qvReportPage* const page : {GetTemplatePage(index), GetPage(index)}) {
+    if (!page || page->GetDocument()->GetSelectedObjectCount() == 0) continue;
+    qvReportPage::Objects objects = page->GetObjects();
+    std::stable_partition(objects.begin(), objects.end(), [&](const auto& object) {
+      return object->GetSelected() == selected_first;
+    });
+    if (objects == page->GetObjects()) continue;
+    if (qvUndoManager* const undo = GetUndoManager()) undo->RecordOrder(*page);
+    page->GetDocument()->SetOrder(*page, std::move(objects));
+  }
+}
+
+void qvReportDoc::BringSelectionToFront() {
+  PartitionSelection(false);
+}
+
+void qvReportDoc::SendSelectionToBack() {
+  PartitionSelection(true);
+}

@@ -1,0 +1,465 @@
+#include "report/document/editing/undo_manager.h"
+
+#include <algorithm>
+#include <ranges>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "report/document/navigation/page_bookmarks.h"
+#include "report/document/report_doc.h"
+#include "report/fields/form.h"
+#include "report/fields/widgets/widget.h"
+#include "report/model/factory.h"
+#include "report/pages/report_page.h"
+
+using Reason = qvReportDoc::Reason;
+using Objects = qvUndoManager::Objects;
+using Lost = qvUndoManager::Lost;
+
+namespace {
+
+qvReportPage* GetPageOf(const qvPDFObject& object) {
+  if (!object.IsInDocument()) return nullptr;
+  return object.GetDocument()->GetPage(static_cast<std::size_t>(object.GetPage()));
+}
+
+// From the present outwards: the level that took an object off its page comes before all others
+// that know the object.
+void ForgetInLevels(std::vector<std::shared_ptr<qvUndoManager::qvStackItem>>& levels, Lost& lost) {
+  for (auto& level : levels | std::views::reverse) {
+    if (level->Forget(lost)) level = nullptr;
+  }
+  std::erase(levels, nullptr);
+}
+
+// All that an object was at one time.
+class Snapshot {
+ public:
+  explicit Snapshot(qvPDFObject& object)
+      : copy_(object.GetDocument()->CreateObject(object.GetType(), &object)),
+        name_(object.GetName()),
+        range_(object.GetSourceRange()),
+        is_modified_(object.IsModified()) {
+    if (copy_) copy_->SetName({});
+  }
+
+  void Restore(qvPDFObject& object) const {
+    const std::int32_t page = object.GetPage();
+    // A name that was made on demand since may have been handed to somebody.
+    const qvString name = name_.IsEmpty() ? object.GetName() : name_;
+    if (!copy_ || !object.CopyFrom(*copy_)) return;
+    object.SetPage(page);
+    object.SetName(name);
+    object.SetSourceRange(range_);
+    object.SetModified(is_modified_);
+  }
+
+ private:
+  qvRef<qvObject> copy_;
+  qvString name_;
+  qvPDFObject::SourceRange range_;
+  bool is_modified_;
+};
+
+class Change : public qvUndoManager::qvStackItem {
+ public:
+  explicit Change(const Objects& objects) {
+    for (qvPDFObject* const object : objects) {
+      Add(*object);
+      // A value goes into all fields of its name, which need not have agreed before.
+      const auto* const field = dynamic_cast<const qvFieldEx*>(object);
+      for (const auto& namesake : field ? field->GetNamesakes() : std::vector<qvRef<qvFieldEx>>()) {
+        if (std::ranges::count(objects, namesake.get()) == 0) Add(*namesake);
+      }
+    }
+  }
+
+  void Add(qvPDFObject& object) {
+    if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
+  }
+
+  void Replay() override {
+    for (auto& [object, other] : entries_) {
+      if (!object->IsInDocument()) continue;
+      qvReportDoc& document = *object->GetDocument();
+      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+      std::exchange(other, Snapshot(*object)).Restore(*object);
+      document.ObjectChanged(*object);
+      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    }
+  }
+
+  bool Forget(Lost& lost) override {
+    std::erase_if(entries_,
+                  [&](const Entry& entry) { return lost.objects.contains(entry.object.get()); });
+    return entries_.empty();
+  }
+
+ private:
+  struct Entry {
+    qvRef<qvPDFObject> object;
+    Snapshot other;
+  };
+  std::vector<Entry> entries_;
+};
+
+// An entry with all that scripts made of it. The totals are among the levels, so nothing is
+// calculated while they come back.
+class JoinedLevels : public qvUndoManager::qvStackItem {
+ public:
+  JoinedLevels(qvReportDoc* document, std::vector<std::shared_ptr<qvStackItem>> levels)
+      : document_(document), levels_(std::move(levels)) {}
+
+  void Replay() override {
+    const qvWeak<qvForm> form(document_ ? &document_->GetForm() : nullptr);
+    const bool was_suppressed = form && std::exchange(form->is_calculation_suppressed, true);
+    std::ranges::reverse(levels_);
+    for (const std::shared_ptr<qvStackItem>& level : levels_)
+      level->Replay();
+    if (form) form->is_calculation_suppressed = was_suppressed;
+  }
+
+  bool Forget(Lost& lost) override {
+    ForgetInLevels(levels_, lost);
+    return levels_.empty();
+  }
+
+ private:
+  qvWeak<qvReportDoc> document_;
+  std::vector<std::shared_ptr<qvStackItem>> levels_;  // as they were last done
+};
+
+// A move, or with a handle a change of size.
+class Drag : public qvUndoManager::qvStackItem {
+ public:
+  Drag(const Objects& objects, int handle, qvPoint by)
+      : objects_(objects.begin(), objects.end()), handle_(handle), by_(by) {}
+
+  void Replay() override {
+    by_ = {-by_.x, -by_.y};
+    for (const qvRef<qvPDFObject>& object : objects_) {
+      if (!object->IsInDocument()) continue;
+      if (handle_ == qvPDFObject::Inside) {
+        object->Move(static_cast<float>(by_.x), static_cast<float>(by_.y));
+      } else {
+        object->ResizeByHandle(handle_, by_);
+      }
+    }
+  }
+
+  bool Forget(Lost& lost) override {
+    std::erase_if(objects_,
+                  [&](const auto& object) { return lost.objects.contains(object.get()); });
+    return objects_.empty();
+  }
+
+ private:
+  std::vector<qvRef<qvPDFObject>> objects_;
+  int handle_;
+  qvPoint by_;
+};
+
+class PageMove : public qvUndoManager::qvStackItem {
+ public:
+  PageMove(qvReportDoc* document, std::size_t from, std::size_t count, std::size_t to)
+      : document_(document), from_(from), count_(count), to_(to) {}
+
+  void Replay() override {
+    std::swap(from_, to_);
+    if (document_) document_->MovePages(from_, count_, to_);
+  }
+
+  bool Forget(Lost&) override { return false; }
+
+ private:
+  qvWeak<qvReportDoc> document_;
+  std::size_t from_;
+  std::size_t count_;
+  std::size_t to_;
+};
+
+class ContentsMove : public qvUndoManager::qvStackItem {
+ public:
+  ContentsMove(qvReportPage& page, const qvMatrix& matrix) : page_(&page), matrix_(matrix) {}
+
+  void Replay() override {
+    matrix_ = matrix_.Inverse().value_or(qvMatrix());
+    if (page_->IsInDocument()) page_->TransformContents(matrix_);
+  }
+
+  bool Forget(Lost& lost) override { return page_ == lost.page; }
+
+ private:
+  qvRef<qvReportPage> page_;
+  qvMatrix matrix_;
+};
+
+}  // namespace
+
+// The levels that need the document's own steps.
+struct qvUndoReplay {
+  // Objects that were added or deleted.
+  class Presence : public qvUndoManager::qvStackItem {
+   public:
+    Presence(const Objects& objects, bool are_there) : are_there_(are_there) {
+      for (qvPDFObject* const object : objects)
+        entries_.push_back({.object = qvRef<qvPDFObject>(object)});
+      if (!are_there) NotePlaces();
+    }
+
+    void Replay() override {
+      are_there_ = !are_there_;
+      if (!are_there_) NotePlaces();
+      // From the top down: the one above is in its place before it is looked for.
+      for (const auto& [object, page, above] : entries_) {
+        qvReportDoc* const document = object->GetDocument();
+        if (!document || !page || !page->IsInDocument()) continue;
+        if (!are_there_) {
+          document->DeleteObject(*object);
+        } else if (!object->IsInDocument()) {
+          document->PlaceObject(object, *page, above.get());
+        }
+      }
+    }
+
+    bool Forget(Lost& lost) override {
+      std::erase_if(entries_, [&](const Entry& entry) {
+        if (!are_there_ && entry.page && entry.page == lost.page)
+          lost.objects.insert(entry.object.get());
+        return lost.objects.contains(entry.object.get());
+      });
+      return entries_.empty();
+    }
+
+   private:
+    struct Entry {
+      qvRef<qvPDFObject> object;
+      qvRef<qvReportPage> page = {};
+      qvWeak<qvPDFObject> above = {};
+    };
+
+    // Leaves the entries of each page in the order from the top down.
+    void NotePlaces() {
+      // Most levels have one, whose place is found without going through the page.
+      if (qvReportPage* const page =
+              entries_.size() == 1 ? GetPageOf(*entries_[0].object) : nullptr) {
+        entries_[0].page = qvRef<qvReportPage>(page);
+        entries_[0].above = page->FindObjectAbove(*entries_[0].object);
+        return;
+      }
+      std::unordered_map<qvReportPage*, std::unordered_set<const qvPDFObject*>> wanted;
+      const std::vector<Entry> before = std::exchange(entries_, {});
+      for (const Entry& entry : before) {
+        if (qvReportPage* const page = GetPageOf(*entry.object))
+          wanted[page].insert(entry.object.get());
+      }
+      for (auto& [page, left] : wanted) {
+        const qvReportPage::Objects& objects = page->PeekObjects();
+        qvPDFObject* above = nullptr;
+        for (auto object = objects.rbegin(); object != objects.rend() && !left.empty(); ++object) {
+          if (left.erase(object->get()))
+            entries_.push_back({*object, qvRef<qvReportPage>(page), qvWeak<qvPDFObject>(above)});
+          above = object->get();
+        }
+      }
+    }
+
+    std::vector<Entry> entries_;
+    bool are_there_;
+  };
+
+  class Order : public qvUndoManager::qvStackItem {
+   public:
+    explicit Order(qvReportPage& page) : page_(&page), other_(page.GetObjects()) {}
+
+    void Replay() override {
+      if (!page_->IsInDocument()) return;
+      std::unordered_map<const qvPDFObject*, std::size_t> places;
+      for (const qvRef<qvPDFObject>& object : other_)
+        places.emplace(object.get(), places.size());
+      other_ = page_->GetObjects();
+      qvReportPage::Objects objects = other_;
+      // Those that came since stay on top.
+      std::ranges::stable_sort(objects, {}, [&](const qvRef<qvPDFObject>& object) {
+        const auto found = places.find(object.get());
+        return found == places.end() ? places.size() : found->second;
+      });
+      page_->GetDocument()->SetOrder(*page_, std::move(objects));
+    }
+
+    bool Forget(Lost& lost) override { return page_ == lost.page; }
+
+   private:
+    qvRef<qvReportPage> page_;
+    qvReportPage::Objects other_;
+  };
+
+  class PageFormat : public qvUndoManager::qvStackItem {
+   public:
+    explicit PageFormat(qvReportPage& page) : page_(page.Pdf()), other_(page_->GetPageFormat()) {}
+
+    void Replay() override {
+      qvReportPage& page = page_->Report();
+      if (!page.IsInDocument()) return;
+      page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
+    }
+
+    bool Forget(Lost& lost) override { return &page_->Report() == lost.page; }
+
+   private:
+    qvRef<qvReportPdfPage> page_;
+    qvPageFormat other_;
+  };
+
+  // A page that was added or deleted.
+  class PagePresence : public qvUndoManager::qvStackItem {
+   public:
+    PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
+        : page_(page.Pdf()),
+          index_(static_cast<std::size_t>(page.GetPage())),
+          is_there_(is_there),
+          bookmarks_(std::move(bookmarks)) {}
+
+    void Replay() override {
+      qvReportPage& page = page_->Report();
+      qvReportDoc* const document = page.GetDocument();
+      if (!document || page.IsInDocument() != is_there_) return;
+      if (is_there_ && document->GetPageCount() == 1) return;
+      is_there_ = !is_there_;
+      is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
+    }
+
+    bool Forget(Lost&) override { return false; }
+
+   private:
+    void PutBack(qvReportDoc& document, qvReportPage& page) {
+      document.InsertPage(index_, page);
+      bookmarks_.PutBack();
+      document.SetCurrentPage(static_cast<std::size_t>(page.GetPage()), qvReportDoc::Tell::Nobody);
+      document.PagesChanged(Reason::qvRefreshPageAdded);
+    }
+
+    void TakeOut(qvReportDoc& document, qvReportPage& page) {
+      index_ = static_cast<std::size_t>(page.GetPage());
+      bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
+      document.RemovePage(index_);
+      document.PagesChanged(Reason::qvRefreshPageDeleted);
+    }
+
+    qvRef<qvReportPdfPage> page_;
+    std::size_t index_;
+    bool is_there_;
+    qvPageBookmarks bookmarks_;
+  };
+};
+
+// ---- The stacks ----
+
+bool qvUndoManager::IsEnabled() const {
+  qvReportDoc* const document = container_.GetReportDoc();
+  return !document || document->GetSetting(u"UndoRedoEnabled").ToInteger() != 0;
+}
+
+void qvUndoManager::Clear() {
+  undo_.clear();
+  redo_.clear();
+  ++age_;
+}
+
+void qvUndoManager::ForgetPage(qvReportPage& page) {
+  Lost lost{&page};
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    lost.objects.insert(object.get());
+    const auto* const widget = dynamic_cast<const qvFieldWidget*>(object.get());
+    if (widget && !widget->GetField().IsInDocument()) lost.objects.insert(&widget->GetField());
+  }
+  Forget(std::move(lost));
+}
+
+void qvUndoManager::Forget(Lost lost) {
+  ForgetInLevels(undo_, lost);
+  ForgetInLevels(redo_, lost);
+  ++age_;
+}
+
+qvUndoManager::Step::Step(qvUndoManager* manager)
+    : manager_(manager),
+      first_(manager ? manager->undo_.size() : 0),
+      age_(manager ? manager->age_ : 0) {}
+
+qvUndoManager::Step::~Step() {
+  if (!manager_ || manager_->age_ != age_ || manager_->undo_.size() < first_ + 2) return;
+  Stack& stack = manager_->undo_;
+  Stack levels(stack.begin() + static_cast<std::ptrdiff_t>(first_), stack.end());
+  stack.resize(first_);
+  stack.push_back(
+      std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
+}
+
+bool qvUndoManager::Replay(Stack& from, Stack& to) {
+  if (!IsEnabled()) return true;
+  if (from.empty() || pauses_ > 0) return false;
+  const std::shared_ptr<qvStackItem> item = from.back();
+  from.pop_back();
+  ++age_;
+  to.push_back(item);
+  // The host draws once, at the end.
+  const bool refreshes = container_.GetAutoRefresh();
+  container_.SetAutoRefresh(false);
+  {
+    const Pause while_replaying(this);
+    item->Replay();
+  }
+  container_.SetAutoRefresh(refreshes);
+  if (dynamic_cast<qvUndoReplay::Presence*>(item.get())) container_.Fire_SelectedObjectChange();
+  if (qvReportDoc* const document = container_.GetReportDoc())
+    document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  return true;
+}
+
+// ---- Recording ----
+
+bool qvUndoManager::RecordChange(const Objects& objects) {
+  return !objects.empty() && Record<Change>(objects);
+}
+
+bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
+  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
+}
+
+bool qvUndoManager::RecordAddObjects(const Objects& objects) {
+  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
+}
+
+bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {
+  return RecordResize(objects, qvPDFObject::Inside, by);
+}
+
+bool qvUndoManager::RecordResize(const Objects& objects, int handle, qvPoint by) {
+  return !objects.empty() && by != qvPoint() && Record<Drag>(objects, handle, by);
+}
+
+bool qvUndoManager::RecordOrder(qvReportPage& page) {
+  return Record<qvUndoReplay::Order>(page);
+}
+
+bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& matrix) {
+  return Record<ContentsMove>(page, matrix);
+}
+
+bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
+  return page.IsInDocument() && Record<qvUndoReplay::PageFormat>(page);
+}
+
+bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
+  return page.IsInDocument() &&
+         Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
+}
+
+bool qvUndoManager::RecordAddPage(qvReportPage& page) {
+  return page.IsInDocument() && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+}
+
+bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {
+  return Record<PageMove>(container_.GetReportDoc(), first, count, destination);
+}

@@ -1,6 +1,0 @@
-#include "report/document/enginestate.h"
-
-EngineState& qvEngineState() {
-  static EngineState state;
-  return state;
-}

@@ -1,0 +1,119 @@
+#include "report/document/files/attachment.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/tree.h"
+#include "report/document/report_doc.h"
+#include "report/objects/pdf_object_rows.h"
+
+namespace {
+
+enum AttachmentRow : std::uint16_t { SaveToFile = 3, ReadFrom = 4, SaveToFolder = 8 };
+
+std::filesystem::path PathOf(const qvString& text) {
+  return std::filesystem::path(text.ToUTF8());
+}
+
+}  // namespace
+
+qvReportAttachment::qvReportAttachment(qvReportDoc* document)
+    : qvPDFObject(qvObjectTypeAttachment, document) {
+  SetPage(0);
+}
+
+qvReportAttachment::~qvReportAttachment() = default;
+
+AttributeValue::Objects qvReportAttachment::List(qvReportDoc& document) {
+  AttributeValue::Objects attachments;
+  if (!document.HasPdf()) return attachments;
+  qvPDFNamesDict* const names = document.Pdf().GetCatalog().Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return attachments;
+  qvPDFTree& files = names->GetEmbeddedFiles();
+  std::vector<qvPDFTree::Key> keys;  // loading a file changes its entry
+  for (const auto& [key, value] : files.GetEntries())
+    keys.push_back(key);
+  for (const qvPDFTree::Key& key : keys) {
+    const qvRef<qvPDFCoreObject> object = files.Load(key);
+    auto attachment = qvMakeRef<qvReportAttachment>(&document);
+    attachment->SetName(qvString::FromPDFText(key.name));
+    attachment->Bind(
+        qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get())));
+    attachments.emplace_back(std::move(attachment));
+  }
+  return attachments;
+}
+
+const AttributeTable& qvReportAttachment::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  using This = qvReportAttachment;
+  constexpr auto text = AttributeType::QVString;
+  constexpr std::uint32_t not_saved = AttributeIsNotSaved;
+  constexpr std::uint32_t fixed = AttributeIsNotSaved | AttributeIsReadOnly;
+  constexpr std::uint32_t reads = AttributeIsNotSaved | AttributeKeepsUnmodified;
+  // clang-format off
+  static constexpr Attribute rows[] = {
+      Rows::ObjectTypeOf(qvObjectTypeAttachment),
+      {1, '*', u"Name", AttributeType::String, {}, fixed, {}, {}, Rows::Name.Access},
+      {2, '*', u"FileName", text, {}, not_saved, {}, {}, qvAccessMember<&This::file_name_>()},
+      {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, {}, {}, qvAccessMember<&This::save_path_>()},
+      {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, {}, {}, qvAccessMember<&This::read_path_>()},
+      {5, '*', u"Description", text, {}, not_saved, {}, {}, qvAccessMember<&This::description_>()},
+      {6, '*', u"Type", AttributeType::NarrowString, {}, not_saved, {}, {}, qvAccessMember<&This::mime_type_>()},
+      {7, '*', u"FileSize", AttributeType::Int32, {}, fixed, {}, {}, qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
+      {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, {}, {}, qvAccessMember<&This::save_path_>()},
+      {9, '*', u"Relationship", text, {}, not_saved, {}, {}, qvAccessMember<&This::relationship_>()}};
+  // clang-format on
+  static const AttributeTable table(rows);
+  return table;
+}
+
+void qvReportAttachment::Bind(qvRef<qvPDFFileSpecification> file) {
+  file_ = std::move(file);
+  if (!file_) return;
+  file_name_ = file_->GetFileName();
+  description_ = file_->Desc;
+  relationship_ = qvString::FromBytes(std::string_view(file_->AFRelationship));
+  const qvPDFEmbeddedFile* const data = file_->GetEmbeddedFile();
+  mime_type_ = data ? qvString::FromBytes(std::string_view(data->Subtype)) : qvString();
+}
+
+// Counted when somebody asks: what a file says about its size need not be true.
+std::int32_t qvReportAttachment::GetFileSize() const {
+  qvPDFEmbeddedFile* const file = file_ ? file_->GetEmbeddedFile() : nullptr;
+  const bool is_locked = GetDocument() && GetDocument()->Pdf().AreAttachmentsLocked();
+  const auto data = file && !is_locked ? file->GetBody().GetData() : std::nullopt;
+  return data ? static_cast<std::int32_t>(std::min<std::size_t>(data->size(), INT32_MAX)) : 0;
+}
+
+HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
+  switch (attribute.Id) {
+    case SaveToFile:
+    case SaveToFolder:
+      return Save();
+    case ReadFrom:
+      return ReadFromFile();
+    default:
+      return qvPDFObject::OnAttributeChanged(attribute);
+  }
+}
+
+HRESULT qvReportAttachment::Save() {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return E_FAIL;
+  return document->Pdf().ExtractAttachment(GetName(), PathOf(save_path_)) ? S_OK : E_FAIL;
+}
+
+// The former file stays when the new one can't be read.
+HRESULT qvReportAttachment::ReadFromFile() {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return E_FAIL;
+  qvRef<qvPDFFileSpecification> file = document->Pdf().AddEmbeddedFile(
+      GetName(), PathOf(read_path_), description_, file_name_, mime_type_.ToUTF8());
+  if (!file) return E_FAIL;
+  file->AFRelationship = std::string_view(relationship_.ToUTF8());
+  Bind(std::move(file));
+  return S_OK;
+}

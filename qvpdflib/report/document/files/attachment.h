@@ -1,0 +1,42 @@
+// A file that the document carries inside, as hosts see it: they read its name and description,
+// save it to a folder or put another file in its place, all by setting attributes. Lists of these
+// objects are made anew for whoever asks; what lasts is the file in the document.
+#pragma once
+
+#include <string>
+
+#include "report/objects/pdf_object.h"
+
+class qvPDFFileSpecification;
+
+class qvReportAttachment : public qvPDFObject {
+ public:
+  explicit qvReportAttachment(qvReportDoc* document = nullptr);
+  ~qvReportAttachment() override;
+
+  // All files inside of the document, by name.
+  static AttributeValue::Objects List(qvReportDoc& document);
+
+  const AttributeTable& GetAttributeTable() const override;
+
+  bool IsInDocument() const override { return false; }
+
+  // Takes over what the document says about the file.
+  void Bind(qvRef<qvPDFFileSpecification> file);
+
+ protected:
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+
+ private:
+  std::int32_t GetFileSize() const;
+  HRESULT Save();
+  HRESULT ReadFromFile();
+
+  qvString file_name_;
+  qvString save_path_;
+  qvString read_path_;
+  qvString description_;
+  qvString relationship_;
+  qvString mime_type_;
+  qvRef<qvPDFFileSpecification> file_;
+};

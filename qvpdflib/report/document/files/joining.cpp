@@ -1,0 +1,153 @@
+// Two documents become one. The PDF parts do that; what was made of objects goes into them first.
+#include <algorithm>
+
+#include "core/streams/stream.h"
+#include "pdf/document/forms/acro_form.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/forms/fdf.h"
+#include "pdf/document/saving/save_pass.h"
+#include "report/document/files/document_file.h"
+#include "report/layers/document_layers.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/form.h"
+#include "report/fields/widgets/widget.h"
+#include "report/pages/report_page.h"
+
+static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
+  const int last = static_cast<int>(qvPDFDocument::FieldNames::RenameOther);
+  const int names = std::clamp(document.GetSetting(u"AppendMergeOptions").ToInteger(), 0, last);
+  return static_cast<qvPDFDocument::FieldNames>(names);
+}
+
+// A file can only ask readers to draw ALL of its fields anew, which spoils those that brought their
+// own look. So the form that asks for it gets its appearances here.
+static bool SettleAppearances(qvReportDoc& own, qvReportDoc& other) {
+  const auto form_of = [](qvReportDoc& document) {
+    return document.Pdf().GetCatalog().AcroForm.Get();
+  };
+  if (!form_of(own) || !form_of(other)) return true;
+  if (form_of(own)->NeedAppearances == form_of(other)->NeedAppearances) return true;
+  qvForm& asking = (form_of(own)->NeedAppearances ? own : other).GetForm();
+  asking.SetChanged();
+  return asking.PrepareSave();
+}
+
+namespace {
+
+// A level of undo holds the name of its field too, and would bring back one that a join has
+// changed.
+class RenamedFields {
+ public:
+  explicit RenamedFields(qvReportDoc& document) : undo_(document.GetUndoManager()) {
+    if (!undo_ || undo_->GetUndoLevels() + undo_->GetRedoLevels() == 0) return;
+    using enum qvPDFDocument::FieldNames;
+    const auto names = GetFieldNames(document);
+    if (names != PrefixOwn && names != PrefixBoth && names != RenameOwn) return;
+    for (const qvRef<qvObject>& field : document.GetFormFields())
+      before_.emplace_back(field, field->GetName());
+  }
+
+  void ForgetLevels() const {
+    qvUndoManager::Lost lost;
+    for (const auto& [object, name] : before_) {
+      auto* const field = dynamic_cast<qvFieldEx*>(object.get());
+      if (!field || field->GetName().IsEqual(name)) continue;
+      lost.objects.insert(field);
+      for (const qvRef<qvFieldWidget>& widget : field->GetWidgets())
+        lost.objects.insert(widget.get());
+    }
+    if (!lost.objects.empty()) undo_->Forget(std::move(lost));
+  }
+
+ private:
+  qvUndoManager* undo_;
+  std::vector<std::pair<qvRef<qvObject>, qvString>> before_;
+};
+
+}  // namespace
+
+// The document as it is now, without asking anybody and without a cipher. Null when that fails.
+std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
+  if (Pdf().AreAttachmentsLocked() || !PrepareSave()) return nullptr;
+  File().saves_design = true;
+  auto copy = std::make_shared<qvBasicStream>();
+  StreamWrapper stream(copy);
+  const PDFSaveError error = qvPDFSavePass(Pdf(), stream, XrefMode::Table, nullptr).Run();
+  return error == PDFSaveError::None ? copy : nullptr;
+}
+
+// Null when the stream holds no document.
+qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design) {
+  auto other = qvMakeRef<qvReportDoc>(classes_);
+  other->SetServices(GetServices());
+  if (other->Read(std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
+  if (other->Pdf().AreAttachmentsLocked()) return nullptr;
+  // A picture came as objects.
+  for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
+    if (!page->CommitContent()) return nullptr;
+    page->ForgetObjects();
+  }
+  return other;
+}
+
+void qvReportDoc::Joined() {
+  // Pages that were made for the other document become this one's.
+  for (const qvRef<qvReportPage>& page : GetKnownPages())
+    page->SetDocument(this);
+  NumberPages(0);
+  ForgetStrands();
+  if (layers_) layers_->Read();
+}
+
+bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
+  if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
+  if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
+  PreparePages();
+  const std::size_t first = GetPageCount();
+  const RenamedFields renamed(*this);
+  if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
+  Joined();
+  renamed.ForgetLevels();
+  ReadDesign(other->File().design, first);
+  PagesChanged(Reason::qvRefreshPageAdded);
+  return true;
+}
+
+bool qvReportDoc::Append(qvReportDoc& other) {
+  return other.GetPageCount() > 0 && AppendOpened(OpenBeside(other.WriteCopy(), Design::Wanted));
+}
+
+bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
+  return AppendOpened(OpenBeside(std::move(stream), Design::AsSet));
+}
+
+bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
+  return other.GetPageCount() > 0 && Merge(other.WriteCopy(), options);
+}
+
+bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), Design::AsSet);
+  if (!other) return false;
+  if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
+    ImportFormData(*data);
+    return true;
+  }
+  // Those that have no page to be drawn on go, and take their fields along.
+  while (GetPageCount() > std::max<std::size_t>(other->GetPageCount(), 1))
+    RemovePage(GetPageCount() - 1);
+  if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
+  PreparePages();
+  // The pages of the other document take the place of these.
+  const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
+  if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
+  for (const qvRef<qvReportPage>& page : pages) {
+    page->ForgetObjects();
+    page->SetNumber(no_page);
+  }
+  if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
+  if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
+  Joined();
+  PagesChanged(Reason::qvRefreshPageAdded);
+  return true;
+}

@@ -1,0 +1,769 @@
+// The editable document: pages with objects that know their attributes, are drawn, changed,
+// undone and written. It is a drawable object itself; forms, patterns and tables own documents
+// of their own, which share what belongs to the whole with the top one.
+//
+// Its PDF part is the document as a file knows it, made on first use: doc->Pdf() leads one way,
+// pdf->Report() the other. One thread at a time uses a top document with all that it owns.
+//
+// The bodies of the longer strands stand in files of their own.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <map>
+#include <memory>
+#include <set>
+
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/document/document.h"
+#include "report/document/host/container_ref.h"
+#include "report/export/page_range.h"
+#include "report/model/records/shared_objects.h"
+#include "report/objects/pdf_object.h"
+#include "report/objects/actions/stored_action.h"
+
+class IqvDocumentServices;
+class IqvDocumentPrinter;
+class qvAppearanceFonts;
+class qvCanvas;
+class qvDocumentFormulas;
+class qvDocumentLayers;
+class qvDocumentSignatures;
+struct qvSignatureRequest;
+class qvFDFDocument;
+class qvFieldEx;
+class qvForm;
+struct qvFieldChoice;
+struct qvFieldEvent;
+class qvPageNumbers;
+class qvPageRecognizer;
+class qvPDFAction;
+class qvPDFBookmark;
+class qvPDFClassTable;
+class qvPDFObjectWrapper;
+class qvPDFProperties;
+class qvReportDoc;
+class qvReportFont;
+class qvReportPage;
+class qvSaveJob;
+class qvTableGrid;
+class qvTextSearch;
+class qvUndoManager;
+class zwDocxSettings;
+struct qvDocumentFile;
+struct qvDocxRequest;
+struct qvHtml5Request;
+struct qvHtmlRequest;
+struct qvRtfRequest;
+
+struct qvPageParts;
+struct qvRendering;
+
+// What a document is there for. Numbers as files know them.
+enum class DocumentUsage : std::int32_t {
+  Top = 0,
+  Form = 1,
+  Interpreted = 2,
+  SoftMask = 3,
+  PatternCell = 4,
+  TableCell = 5,
+  PostScript = 8,
+};
+
+class qvReportPdfDocument : public qvPDFDocument {
+ public:
+  qvReportPdfDocument(const qvPDFClassTable& classes, qvReportDoc& report)
+      : qvPDFDocument(classes), report_(report) {}
+
+  qvReportDoc& Report() const { return report_; }
+  qvRef<qvPDFPage> CreatePage() override;
+  bool LimitPageSizeToDOCXMax() const override;
+  void OnParseError(const qvPDFParseError& error) override;
+  bool WantsPrivateData() const override;
+  bool ReadPrivateData(const qvPDFPrivateData& data) override;
+  std::optional<qvPDFPrivateData> MakePrivateData() override;
+
+ private:
+  qvReportDoc& report_;  // owns this part
+};
+
+// What a host asks CreateObject for.
+struct qvObjectRequest {
+  // Beside the numbers of pages, which count from 1.
+  static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
+
+  ObjectTypeConstants type = qvObjectTypeUnknown;
+  qvString name = {};  // empty: one is made
+  int sub_type = 0;    // the kind of a button, a choice, a polygon or a frame; 0 = the usual one
+  int page_number = on_current_page;
+  qvObject* source = nullptr;  // to be copied, whatever the type says
+};
+
+class qvReportDoc : public qvPDFObject {
+ public:
+  using ReportState = Varkel::Folvane::IqvReportState;
+  using Reason = Varkel::Folvane::qvRefreshEventReasons;
+
+  explicit qvReportDoc(const qvPDFClassTable& classes);
+  // The content of an object in another document.
+  qvReportDoc(qvReportDoc& parent, DocumentUsage usage);
+
+  const qvRef<qvDocumentLink>& GetLink() const { return own_link_; }
+  qvReportPdfDocument& Pdf() const;
+  bool HasPdf() const { return pdf_ != nullptr; }
+  const qvPDFClassTable& GetClasses() const { return classes_; }
+  DocumentUsage GetUsage() const { return usage_; }
+
+  // ---- The documents around it ----
+  qvReportDoc* GetParentDocument() const { return GetDocument(); }
+  qvReportDoc& topDocument();
+  // Null ends the link.
+  void setTopDocument(qvReportDoc* parent) { SetDocument(parent); }
+  // Of the document, or of those around it. Null without any.
+  qvReportView* ResolveView() const;
+  void SetView(qvReportView* view) { view_ = view; }
+  qvContainerRef& GetContainer() { return container_; }
+  // Those of the top document. What is set lives as long as the process.
+  const IqvDocumentServices& GetServices();
+  void SetServices(const IqvDocumentServices& services) { services_ = &services; }
+  qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
+
+  // ---- Opening (files.cpp) ----
+  // Why the last file's conversion ended early, with the pages made by then; else empty.
+  const std::string& GetOpenFailure();
+  // Takes the place of what the document held; it has one empty page when that fails. Pages are
+  // read from the stream when they are needed; one that isn't kept is copied first.
+  enum class KeepStream { No, Yes };
+  PDFOpenResult Open(std::shared_ptr<qvIOBasic> stream, std::string_view password = {},
+                     KeepStream keep = KeepStream::Yes);
+  // With "UseHTTPForOpenOrSave" also an address on the web.
+  PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
+  // One empty page.
+  void InitBlank();
+  // No page at all. Whoever still holds an object finds it on none.
+  void ClearContent();
+  // After a failed Open: one empty page, and the errors that say why.
+  void ClearAllButErrors();
+  // For documents that arrive piece by piece: the text of one object, and the end of a page.
+  bool DataReceived(ByteView data);
+  bool PageReceived();
+  bool IsLoading() const;
+  // The pages that the host has heard of stay, no more follow.
+  void CancelLoading();
+  // 8-4-4-4-12 digits, made on first use.
+  const std::string& GetDocumentId();
+  std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
+
+  // The PDF part's own objects, for scripts and tools (report/wrappers); listed anew by each call.
+  qvRef<qvPDFObjectWrapper> GetCoreDocument();
+
+  // ---- Joining (joining.cpp) ----
+  // The other document stays as it is. False when it can't be read.
+  bool Append(qvReportDoc& other);
+  bool Append(std::shared_ptr<qvIOBasic> stream);
+  // Draws the pages on those of the other one (PDFMergeOption); form data goes into the fields.
+  bool Merge(qvReportDoc& other, std::uint32_t options);
+  bool Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options);
+
+  // ---- Saving (saving.cpp) ----
+  // In the form that the document's attributes ask for.
+  qvPDFSaveResult SaveFile(const std::filesystem::path& path);
+  qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
+  // Page by page; several jobs can go on side by side (save_job.h).
+  std::unique_ptr<qvSaveJob> StartSave(std::shared_ptr<qvIOBasic> stream);
+  // For the next saves, as EncryptInit of the PDF part says. False as well for who opened an
+  // encrypted document without its owner's password.
+  bool Encrypt(std::string_view owner_password, std::string_view user_password,
+               std::uint32_t permissions, int key_length);
+  bool HasOwnerAccess() const;
+  int GetCopies() const;
+  void SetCopies(int copies);
+
+  // ---- Signatures (report/signing) ----
+  // Adds the field "Signature", which the next save signs. Page 0 is the first, -1 the last; an
+  // empty place shows nothing. "Log" says why it failed.
+  HRESULT DigitalSignature(const qvSignatureRequest& request, int page_number, const qvRect& place);
+  qvDocumentSignatures& GetSignatures();
+  // Since it was opened or signed. Unlike the modified mark, no save and no host takes that back.
+  bool HasChanges() const { return has_changes_; }
+  void SetHasChanges(bool has_changes) { has_changes_ = has_changes; }
+  void SetModified(bool modified) override {
+    qvPDFObject::SetModified(modified);
+    has_changes_ |= modified;
+  }
+
+  // ---- Exports (report/export) ----
+  // Why the last one failed; empty when it didn't.
+  const std::string& GetExportError();
+  void SetExportError(std::string cause);
+  HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
+  HRESULT ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request);
+  zwDocxSettings& GetDocxSettings();
+  HRESULT ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request);
+  HRESULT ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request);
+  HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
+  HRESULT ExportToHTML5(const std::filesystem::path& file, const qvHtml5Request& request);
+  HRESULT ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request);
+  HRESULT ImportFromRtf(const std::filesystem::path& file);
+  // Product, version, revision and edition, as exported files name them.
+  static std::string GetVersionText();
+  // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
+  // qvJPegDC.
+  HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t format, qvPageRange range = {});
+  HRESULT ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                       std::uint32_t level, qvPageRange range = {});
+  // The selected objects of the current page, on white.
+  HRESULT ExportSelectionToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
+                                std::uint32_t level);
+
+  // ---- Recognition of text (report/ocr) ----
+  // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
+  // as an export does.
+  HRESULT OCRSelectedPage(std::size_t page, bool visible_text);
+  qvPageRecognizer& GetRecognizer();
+
+  // ---- Printing (printing.cpp), as IqvDocumentPrinter says ----
+  // E_FAIL for a document inside of another.
+  HRESULT Print(const qvString& printer, bool prompt);
+  HRESULT PrintRange(const qvString& printer, bool prompt, std::int32_t first, std::int32_t last,
+                     std::uint32_t copies_and_layout);
+  HRESULT StartPrint(const qvString& printer, bool prompt);
+  HRESULT PrintPage(std::int32_t page_number);
+  HRESULT EndPrint();
+  HRESULT PrinterSetup();
+  int GetPrintCopies() const;
+  std::string GetPrintError() const;
+
+  // ---- The template (files.cpp) ----
+  // A second document whose pages lie beneath those of this one, like a printed form. It is shown
+  // and printed with them, but never saved with them.
+  struct Template {
+    bool mode = false;  // what is opened or received goes into the template
+    bool visible = true;
+    bool prints = true;
+    bool repeats = false;  // its pages begin anew when they have run out
+  };
+  Template& GetTemplate() { return template_; }
+  qvReportDoc* GetTemplateDocument() const { return template_document_.get(); }
+  // The one beneath that page; null when there is none.
+  qvReportPage* GetTemplatePage(std::size_t index);
+
+  // ---- What went wrong (errors.cpp) ----
+  AttributeValue::Objects GetErrors() const;
+  // Joins the attribute "Errors", and sets bits of the warning level.
+  void AddError(std::int32_t object_id, const qvString& object_name, const qvString& attribute_name,
+                std::int32_t code, const qvString& information, std::int64_t position);
+  // While it lives, errors are those of that page.
+  class PageReading {
+   public:
+    PageReading(qvReportDoc& document, std::int32_t page);
+    ~PageReading() { document_.page_being_read_ = before_; }
+    PageReading(const PageReading&) = delete;
+    PageReading& operator=(const PageReading&) = delete;
+
+   private:
+    qvReportDoc& document_;
+    std::int32_t before_;
+  };
+
+  // ---- Pages (pages.cpp) ----
+  // Pages count from 0; null beyond the last one. What changes pages can be undone.
+  std::size_t GetPageCount() const;
+  qvReportPage* GetPage(std::size_t index);
+  // Those that somebody has asked for, in their order; no other page has objects yet.
+  std::vector<qvRef<qvReportPage>> GetKnownPages() const;
+  qvReportPage* GetCurrentPage();
+  std::size_t GetCurrentPageIndex() const { return pdf_ ? pdf_->GetCurrentPageIndex() : 0; }
+  // Whether others hear of a change: the host, and the actions of the pages.
+  enum class Tell { Nobody, All };
+  void SetCurrentPage(std::size_t index, Tell tell = Tell::All);
+  // At that index, or at the end; in the format of the current page. Answers where it stands.
+  std::size_t AddPage(std::size_t index);
+  // The copy stands behind the page.
+  HRESULT DuplicatePage(std::size_t index);
+  enum class Undoable { No, Yes };
+  // False for the only page, and for one that isn't there. Bookmarks that lead to it go too; those
+  // that have others below them only with "DeleteBookmarksOfDeletedPages".
+  bool DeletePage(std::size_t index, Undoable undoable);
+  bool DeletePages(std::size_t first, std::size_t last, Undoable undoable);
+  // The first of them has the index `destination` afterwards, or they stand at the end.
+  HRESULT MovePages(std::size_t first, std::size_t count, std::size_t destination);
+  // Clockwise, by whole quarters: from where it stands now, and from upright.
+  HRESULT RotatePage(std::size_t index, int degrees);
+  HRESULT SetPageRotation(std::size_t index, int degrees);
+  // What lies on the page stays on its spot of the paper.
+  HRESULT SetPageFormat(std::size_t index, const qvPageFormat& format);
+  // While it lives, somebody walks the pages, and scripts can't take any away.
+  class PageLock {
+   public:
+    explicit PageLock(qvReportDoc& document);
+    ~PageLock();
+    PageLock(const PageLock&) = delete;
+    PageLock& operator=(const PageLock&) = delete;
+
+   private:
+    qvWeak<qvReportDoc> document_;
+  };
+  bool ArePagesLocked() const { return page_locks_ != 0; }
+  // In twips, of the current page and of a first one.
+  std::int32_t GetPageWidth();
+  std::int32_t GetPageLength();
+  HRESULT SetPageWidth(std::int32_t width);
+  HRESULT SetPageLength(std::int32_t length);
+
+  // ---- Objects (objects.cpp) ----
+  // "Document", "Pages[2]", "Attachments[1]", the name of an object or of a field, "Pages[2].name",
+  // "Document.Pages[2].Objects[1]", "table.Cells[1,3]", "table.Rows[2]", and in a table document
+  // "Cells[1,3]"; numbers count from 1. Null when there is none.
+  qvObject* FindObject(const qvString& name);
+  // The object joins the top of the page, and gets a name when it has none.
+  void AddObject(qvRef<qvPDFObject> object, std::size_t page);
+  // Gives the object to the caller; null when it doesn't lie on a page.
+  qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object, Undoable undoable = Undoable::No);
+  // By their places in the page's list before the call.
+  void DeleteObjectsAt(std::size_t page, std::span<const std::size_t> places);
+  // One of that type, on no page yet; like the template where one is given.
+  qvRef<qvObject> CreateObject(ObjectTypeConstants type, qvObject* like = nullptr);
+  // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
+  // host doesn't want it there.
+  HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
+  void ApplyDefaultAttributes(qvObject& object);
+  // Of all pages; with Interpret also those whose content nobody has read yet.
+  enum class Collect { Known, Interpret };
+  std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
+  enum class SortOrder { Columns = 0, Rows = 1 };
+  void SortObjects(std::size_t page, SortOrder order);
+  void LockAllObjects(bool locked);
+  // The object's record with the shared objects that it needs; what is read back joins the page
+  // that it came from, or the current one. Null when the bytes are no such record.
+  std::string WriteObject(qvPDFObject& object);
+  qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
+
+  // ---- What the user points at (selection.cpp) ----
+  // The topmost object that can be taken there, the template's first; `handle` says by what.
+  qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
+  // The place of the topmost one in the page's list, locked or not; no_object when there is none.
+  static constexpr std::size_t no_object = static_cast<std::size_t>(-1);
+  std::size_t GetObjectXY(std::size_t page, qvPoint point);
+  std::vector<qvPDFObject*> GetObjectsInRect(const qvRect& rect,
+                                             Varkel::Folvane::IqvGetRectObjectsConstants flags,
+                                             std::size_t page);
+  // The one that was selected last comes last.
+  std::vector<qvPDFObject*> GetSelectedObjects();
+  void SelectObject(qvPDFObject& object, bool keep_others);
+  // Selects those of the current page, or deselects those of all pages.
+  void SelectAllObjects(bool select);
+  void SelectAllOnPage(std::size_t page, bool select);
+  // Objects without such an attribute are passed over; E_FAIL when none has it.
+  HRESULT SetAttributeForMultipleSelection(std::u16string_view name, const VARIANT& value,
+                                           Undoable undoable);
+  // False when there are none, or the host refuses.
+  bool DeleteSelectedObjects();
+  void BringSelectionToFront();
+  void SendSelectionToBack();
+  qvPDFObject* GetActiveObject();
+  void DisactivateAllObjects(const qvPDFObject* but = nullptr);
+
+  // ---- Tables (tables/document_tables.cpp) ----
+  // In place of what the document held: one page, long enough for so many rows of empty cells.
+  HRESULT InitTable(std::size_t rows, std::size_t columns);
+  // The rows, with all that is done to them, of the document inside of a table and of a table
+  // document's current page. Null for others.
+  qvTableGrid* GetGrid();
+  // The one inside of the table that is being edited, or else this one.
+  qvReportDoc& GetActiveDocument();
+  // Of whichever table has any; null when none has.
+  qvTableGrid* FindSelectedCells();
+  // Selects its own, or deselects those of all tables.
+  void SelectAllCells(bool select);
+  // The texts and rules of the page, or the selected ones, become a table, in one step of undo
+  // (tables/conversion). S_FALSE when there is nothing to make one of.
+  enum class TableScope { Page, Selection, Report };
+  HRESULT ConvertToTable(std::size_t page, TableScope scope);
+
+  // ---- Formulas (formulas.cpp) ----
+  // What a text that begins with "=" stands for; any other stays as it is. The host is asked first.
+  // Names are looked for in this document, then in those around it.
+  qvString EvaluateExpression(qvPDFObject& context, const qvString& text);
+  // The same in the format of a cell.
+  qvString EvaluateExpressionText(qvPDFObject& context, const qvString& text,
+                                  const qvString& format, int data_type);
+
+  // ---- Joining texts (optimizer/document_optimizing.cpp) ----
+  // Into lines, and from level 2 on into paragraphs, in one step of undo; no_page stands for all
+  // pages. Nothing happens up to the level that the whole document has reached before.
+  HRESULT OptimizeDocument(int level, std::int32_t page = no_page, const qvRect* area = nullptr);
+
+  // ---- Commands (commands.cpp) ----
+  // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
+  virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
+  virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
+      Varkel::Folvane::IqvCommandTool command);
+
+  // From a page's user space, in points, to the twips in which its objects stand.
+  qvMatrix GetPageMatrix(std::int32_t page) const;
+
+  // ---- Contents of pages (contents.cpp) ----
+  HRESULT ScalePageContents(std::size_t index, int percent,
+                            Varkel::Folvane::IqvScalePageOption option);
+  // Into one picture in full colour (pages/rasterize.cpp).
+  HRESULT FlattenPageContents(std::size_t index, int resolution);
+  HRESULT ScaleAllPages(int percent);
+  // Their members take their places; no_page stands for all pages. A group stays where the page
+  // would look different without it.
+  void RemoveGroupObjects(std::int32_t page);
+
+  // ---- Form fields (document_form.cpp) ----
+  // "order.address.street"; null when there is none.
+  qvFieldEx* FindFieldByFullName(const qvString& name);
+  // Also "colour.1", a field's second widget.
+  qvPDFObject* FindFieldOrWidget(const qvString& name);
+  qvForm& GetForm();
+  // Of the fields that have values, in the order of their tree.
+  std::vector<qvRef<qvObject>> GetFormFields();
+  std::size_t GetFieldCount();
+  HRESULT GetNthFieldName(qvString& name, std::size_t index);
+  // With its widgets and the fields below it. Fields that no page shows don't come back by an undo.
+  bool DeleteField(qvFieldEx& field, Undoable undoable);
+  // The widget after the active object gets the focus; null when none can have it.
+  qvPDFObject* NextTabObject(bool backwards);
+
+  void CalculateFields();
+  std::vector<qvString> GetCalculationOrder();
+  void SetCalculationOrder(std::span<const qvString> names);
+  // The last place for a field that has none.
+  int GetCalculationIndex(const qvString& name);
+  void SetCalculationIndex(const qvString& name, int index);
+
+  // Fields, with all below them, take their default values; without a name all do.
+  void ResetForm(const qvString& name = {});
+  void ResetForm(std::span<const qvString> names, bool all_but_these);
+  // Values that no field can have are passed over.
+  void ImportFormData(const qvFDFDocument& data);
+  // An empty path becomes one beside the document, which the host may change or refuse (E_ABORT).
+  HRESULT ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
+                      const qvString& form_name = {});
+  HRESULT ExportToText(std::filesystem::path& path, const qvFieldChoice& choice);
+  // The form's description in XML, where it has one.
+  qvString GetXFA();
+
+  // The script changes the event. False when it didn't run: a plain document knows no scripts.
+  virtual bool ExecuteFieldScript(const qvString& /*source*/, qvFieldEvent& /*event*/) {
+    return false;
+  }
+  // From the destructor of a field or a widget, whose address is all that may still be used.
+  virtual void OnFormObjectDestroyed(qvPDFObject& /*object*/) {}
+
+  // ---- Layers (document_layers.cpp) ----
+  // Answers the id of the new layer.
+  qvString AddLayer(const qvString& name);
+  // Answers its place in "LayerConfigs"; the first one is the default.
+  std::size_t AddLayerConfiguration(const qvString& name);
+  void ClearLayers();
+  // Documents inside objects use those of the one around them.
+  qvDocumentLayers& GetLayers();
+  // The ids that objects carry: of a group or a membership (empty for other properties), of what
+  // lies in both of two, and the way back (null for an id that nobody knows).
+  qvString GetLayerId(const qvPDFProperties& properties);
+  qvString JoinLayerIds(const qvString& outer, const qvString& inner);
+  qvRef<qvPDFResource> FindLayerGroup(const qvString& id);
+  // On a screen, on paper or in an export, as the device says.
+  bool IsLayerShown(const qvString& id, const qvDC& dc);
+
+  // ---- Bookmarks (navigation.cpp) ----
+  // One that is in no list yet. Without a target it leads to what was selected last, or to the
+  // current page; without a title it has the target's text.
+  qvRef<qvPDFBookmark> MakeBookmark(const qvString& title, const qvString& target);
+  // A name as FindObject takes it. A page stays the target when it moves.
+  qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
+  void SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name);
+  // Its destination becomes the place where its target is now; PrepareBookmarks does so for all.
+  void ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark);
+  void PrepareBookmarks();
+  // The first one with that title; null when there is none.
+  qvPDFBookmark* FindBookmark(const qvString& title);
+  HRESULT ReachBookmark(qvPDFBookmark& bookmark);
+  // Adds one for each heading from that page on, which counts from 1. The fonts are keys between
+  // semicolons, one for each level; without any, the sizes above that of the body are the levels.
+  HRESULT AutoBookmarks(int levels, const qvString& fonts, int first_page);
+
+  // ---- Links (hyperlinks.cpp) ----
+  // Words that begin with one of the prefixes, which stand between semicolons, become links.
+  HRESULT AutoHyperlinks(const qvString& prefixes, bool clear_existing);
+  // Those that lead to addresses, whether pages or objects have them.
+  void DeleteAllHyperlinks();
+
+  // ---- Drawing (drawing.cpp) ----
+  // From below: the template's page, the content, what was added, the annotations, the page's
+  // number, the marks of the selection. What lies outside of the device's visible area is passed
+  // over, and content that nobody has asked for stays without objects.
+  void DrawPageObjects(qvDC& dc, std::size_t page);
+  void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
+  void DrawAllObjects(qvDC& dc);  // the current page
+  // As the state of the document wants it.
+  bool IsShown(const qvDC& dc, const qvPDFObject& object);
+  void DrawObject(qvDC& dc, qvPDFObject& object);
+  // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
+  // zoom for one below 0; otherwise its matrix counts as it is.
+  HRESULT DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom = -1);
+  // At the document's zoom times the scale; the pixel that is scrolled to lies in the corner.
+  HRESULT DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll);
+  // As a PNG file.
+  HRESULT GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom);
+  // These three answer null when there is no such page, or the picture would be too large.
+  std::unique_ptr<qvCanvas> RenderPageToImage(std::size_t page, const qvRendering& rendering);
+  std::unique_ptr<qvCanvas> RenderObjects(std::span<qvPDFObject* const> objects,
+                                          const qvRendering& rendering);
+  // With an object, only that one, on nothing; no_page = the current page.
+  std::unique_ptr<qvCanvas> RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
+                                               qvPDFObject* object, int zoom);
+  // UTF-8, in the order in which it is drawn: with annotations and fields.
+  std::string GetPageText(std::size_t page);
+
+  // ---- Finding text, and removing it (search/, redaction/) ----
+  qvTextSearch& GetSearch();  // that of the top document
+  // On the current page, and for good (redaction/README.md). The rectangles are then filled, unless
+  // there is no colour. Nothing has changed when it fails.
+  HRESULT RedactObjectsInRect(std::span<const qvRect> rects,
+                              Varkel::Folvane::IqvRedactOptions options, COLORREF color);
+
+  // ---- Fonts and page numbers (texts.cpp) ----
+  qvString GetDefaultFontKey();
+  // A font for the text of objects, made by a font key or shared; null when there is none. An
+  // empty key stands for the document's default font.
+  qvRef<qvPDFFont> CreateAppearanceFont(const qvString& font_key, int angle = 0,
+                                        int horizontal_scale = 100);
+  // The font that the current page calls so (a "TextFontId"), or else the one for that key.
+  qvRef<qvPDFFont> FindFont(const qvString& name);
+  // Those of all pages and of the form, then those that the texts of objects have used.
+  std::vector<qvRef<qvPDFFont>> CollectFonts();
+  // One of these, by its name with or without the tag of a subset; null when there is none.
+  qvRef<qvReportFont> GetFontByName(const qvString& name);
+  // See qvPDFDocument; also for the fonts of its own texts.
+  bool EmbedFont(const qvString& name, FontEmbedding embedding);
+  // As the attributes of qvPageNumbers say.
+  HRESULT SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
+                           const qvString& font_key, std::int32_t horizontal_margin,
+                           std::int32_t vertical_margin, COLORREF color, std::int32_t first_page,
+                           const qvString& format);
+  qvPageNumbers& GetPageNumbers();
+  void SetPageNumbers(qvRef<qvObject> numbers);  // any other object: none are shown
+  bool HasPageNumbers() const;
+  // What draws the number of that page, until the next call; null when the page has none.
+  qvRef<qvPDFObject> GetPageNumber(std::size_t page);
+
+  // ---- Names ----
+  // The name stays when no other object has it. Otherwise, and without one, the first free number
+  // makes it unique: "qvLine3". Objects that were read get theirs when somebody asks for it.
+  void MakeUniqueObjectName(qvObject& object);
+
+  // ---- State ----
+  ReportState GetReportState() const { return state_; }
+  HRESULT SetReportState(ReportState state);
+  // Why the host has to show the document anew.
+  Reason GetRefreshEventReason() const { return refresh_reason_; }
+  void SetRefreshEventReason(Reason reason, bool add);
+  // Tells view and host; without automatic refresh the reason waits for the next time.
+  void RefreshContainerEx(Reason reason);
+  // In which objects show their frames and answer to the mouse as things to edit.
+  bool IsEditing() const {
+    return state_ == ReportState::qvReportStateDesign ||
+           state_ == ReportState::qvReportStateAnnotate;
+  }
+
+  // Before a change, while undo is on.
+  void RecordUndo(qvPDFObject& object);
+  // That of the host; null without one, with "UndoRedoEnabled" off, and inside of objects.
+  qvUndoManager* GetUndoManager();
+  // After a change: the document is modified, pictures of the object's page are old.
+  void ObjectChanged(qvObject& object);
+  // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
+  void InvalidateArea(const qvRectF& area, std::int32_t page) const;
+  // The same for all of the object's page; for all pages when it lies on none.
+  void InvalidatePageCache(const qvObject& object) const;
+  // Counts the changes; whoever keeps a picture of a page keeps this number with it.
+  std::uint32_t GetChangeCount() const { return changes_; }
+  // Whether hosts want to hear of every attribute that changes.
+  bool RaisesAttributeEvents() const { return raises_attribute_events_; }
+  void SetRaisesAttributeEvents(bool raises) { raises_attribute_events_ = raises; }
+
+  // Only kept.
+  void ShowFieldsOnVirtualPage(bool show) { shows_fields_on_virtual_page_ = show; }
+  bool ShowsFieldsOnVirtualPage() const { return shows_fields_on_virtual_page_; }
+
+  // Whose frame the view marks as the first of several selected ones.
+  qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
+  int GetSelectedObjectCount() const { return selected_count_; }
+
+  // ---- Actions (actions.cpp) ----
+  using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
+  ActionCategories GetAllowedActions() const { return allowed_actions_; }
+  void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
+  // Runs what the document does then. False when the host doesn't want it to go on.
+  bool FireDocumentEvent(qvDocumentEvent event);
+  // Where relative addresses begin; empty when the file doesn't say.
+  std::string GetBaseAddress();
+  // Both answer false when it wasn't done: a plain document knows no scripts, starts no programs
+  // and sends nothing.
+  virtual bool PerformAction(qvPDFAction& action, qvObject* target);
+  virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
+                             const char* /*event*/) {
+    return false;
+  }
+
+  // ---- Attributes (document_attributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // The value of an attribute of the top document.
+  AttributeValue GetSetting(const AttributeKey& key);
+  // Property lists show no advanced attributes from here on, of whatever document.
+  static void HideAdvancedProperties();
+  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(std::u16string_view name) const;
+  void KeepSetting(std::u16string_view name, AttributeValue value);
+  std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
+  const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
+  // What the document does: before it closes; before and after it is saved, and printed; when it
+  // opens; and the scripts that are there from the start.
+  enum ActionIndex {
+    WillClose,
+    WillSave,
+    DidSave,
+    WillPrint,
+    DidPrint,
+    DidOpen,
+    NamedScripts,
+    ActionCount
+  };
+  qvSharedReference& GetActionReference(std::size_t index);
+
+  qvPDFDocument* GetPdfDocument() const override;
+  int GetPageHeight() const override;
+
+ protected:
+  ~qvReportDoc() override;
+  // After the last script of the former content has run.
+  virtual void OnContentForgotten() {}
+  HRESULT OnGetAttribute(const Attribute& attribute) override;
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+
+ private:
+  friend class qvObject;
+  friend class qvPDFObject;
+  friend class qvReportPage;
+  friend class qvReportPdfDocument;
+  friend class qvSaveJob;
+  friend class qvTable;
+  friend class qvPageRewrite;
+  friend struct qvUndoReplay;
+  void NameChanged(qvObject& object, const qvString& before, const qvString& now);
+  void SelectionChanged(qvPDFObject& object, bool selected);
+
+  const qvPDFClassTable& classes_;
+  qvRef<qvDocumentLink> own_link_;
+  mutable std::unique_ptr<qvReportPdfDocument> pdf_;
+  DocumentUsage usage_ = DocumentUsage::Top;
+  ReportState state_ = ReportState::qvReportStateRun;
+  qvReportView* view_ = nullptr;  // outlives the document
+  qvContainerRef container_;
+  const IqvDocumentServices* services_ = nullptr;
+  qvSharedObjectsManager shared_objects_;
+  // Who has which name, and where the search for a free number goes on.
+  std::set<std::pair<std::u16string, qvObject*>> names_;
+  std::unordered_map<std::u16string, int> next_number_;
+  qvWeak<qvPDFObject> primary_;
+  int selected_count_ = 0;
+  bool may_have_active_ = false;  // of the top document; saves looking through all objects
+  std::uint32_t changes_ = 0;
+  bool has_changes_ = false;
+  std::map<std::uint16_t, AttributeValue> settings_;
+  bool raises_attribute_events_ = false;
+  bool shows_fields_on_virtual_page_ = false;
+
+  // ---- Files and errors ----
+  qvDocumentFile& File();
+  std::shared_ptr<IqvDocumentPrinter> EnsurePrintObject();
+  qvReportDoc& GetLoadTarget();
+  void FollowTemplate();
+  enum class Design { AsSet, Wanted };
+  PDFOpenResult OpenFrom(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                         const std::filesystem::path& path);
+  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
+  void ReadDesign(std::string_view bytes, std::size_t first_page);
+  void OfferPages();
+  void ForgetContent();
+  void ForgetStrands();
+  bool PrepareSave();
+  void PreparePages();
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
+  bool AppendOpened(const qvRef<qvReportDoc>& other);
+  std::shared_ptr<qvIOBasic> WriteCopy();
+  void Joined();
+  qvPDFSaveResult ApplySaveOptions();
+  qvPDFSaveResult ChoosePages();
+  template <class Choose, class Write>
+  qvPDFSaveResult SaveWith(const Choose& choose, const Write& write);
+  std::unique_ptr<qvDocumentFile> file_;  // made on first use
+  Template template_;
+  qvRef<qvReportDoc> template_document_;
+  std::int32_t page_being_read_ = no_page;
+
+  // ---- Pages and objects ----
+  void InsertPage(std::size_t index, qvReportPage& page);
+  void RemovePage(std::size_t index);
+  void ChangePageFormat(qvReportPage& page, const qvPageFormat& format);
+  void NumberPages(std::size_t first);
+  void PagesChanged(Reason reason);
+  void PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);
+  void SetOrder(qvReportPage& page, std::vector<qvRef<qvPDFObject>> objects);
+  void PartitionSelection(bool selected_first);
+  qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
+  qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
+  qvObject* FindOnPage(std::size_t page, std::u16string_view path);
+  std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
+  Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
+  int page_locks_ = 0;
+
+  // ---- Formulas ----
+  qvDocumentFormulas& GetFormulas();
+  std::shared_ptr<qvDocumentFormulas> formulas_;  // made on first use
+
+  // ---- Tables and joined texts ----
+  void DeactivateCells(const qvPDFObject* but);
+  // Lines made of copies of the texts. They live until the next call.
+  std::vector<qvPDFObject*> OptimizeCopies(std::span<qvPDFObject* const> objects,
+                                           const qvRect& area);
+  std::unique_ptr<qvTableGrid> grid_;  // of the document inside of a table
+  bool may_have_sheet_ = false;        // saves looking through all objects
+  int optimization_flags_ = 0;         // all levels that were ever asked for
+  std::vector<qvRef<qvPDFObject>> optimized_copies_;
+
+  // ---- Form fields ----
+  std::unique_ptr<qvForm> form_;  // made on first use
+
+  // ---- Layers ----
+  std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
+
+  // ---- Actions ----
+  void FirePageEvent(qvPageEvent event);  // of the current page
+  void FireOpenEvents();
+  void PrepareActions();  // those that hosts have set go into the catalog
+  std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
+  int action_depth_ = 0;
+  int actions_performed_ = 0;  // since the outermost one began
+  ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
+
+  // ---- Bookmarks ----
+  bool has_bookmark_targets_ = false;  // otherwise a save need not read any
+
+  // ---- Search ----
+  std::shared_ptr<qvTextSearch> search_;  // made on first use
+
+  // ---- Fonts ----
+  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
+  qvRef<qvObject> page_numbers_;              // a qvPageNumbers; made on first use
+};

@@ -1,0 +1,388 @@
+// How a document draws its pages: onto any device, into pictures, and as text.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "dc/screen/canvas_png.h"
+#include "dc/screen/direct_dc.h"
+#include "report/document/showing/rendering.h"
+#include "report/document/report_doc.h"
+#include "report/objects/page_numbers.h"
+#include "report/content/reading/content_context.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
+#include "report/content/targets/text_target.h"
+#include "report/search/text_search.h"
+
+namespace {
+
+constexpr double twips_per_inch = 1440;
+
+std::int32_t SettingOf(qvReportDoc& document, std::u16string_view name) {
+  return document.topDocument().GetSetting(name).ToInteger();
+}
+
+// ---- What is shown ----
+
+Mixing MixingOf(qvReportDoc& document) {
+  if (SettingOf(document, u"IgnoreTransparencies")) return Mixing::None;
+  // The last level, "All pages", asks for nothing that the one before it doesn't give.
+  constexpr Mixing levels[] = {Mixing::Opacity, Mixing::BlendModes, Mixing::Groups,
+                               Mixing::SoftMasks};
+  return levels[std::clamp(SettingOf(document, u"PageBackDropLevel"), 0, 3)];
+}
+
+// The attribute has a bit for each state.
+bool HidesAnnotations(qvReportDoc& document) {
+  const int state = static_cast<int>(document.topDocument().GetReportState());
+  return SettingOf(document, u"HideAnnotations") >> state & 1;
+}
+
+// Each document says for itself: the cell of a pattern has no edges.
+bool ClipsToPages(qvReportDoc& document) {
+  AttributeValue clips;
+  document.GetAttribute(u"ClipToBoundaries", clips);
+  return clips.ToInteger() != 0;
+}
+
+bool IsHiddenOnScreen(const qvPDFObject& object, const qvReportDoc& document) {
+  const int states = object.GetHidden();
+  if (states == qvPDFObject::always_hidden) return !document.IsEditing();
+  return states >> static_cast<int>(document.GetReportState()) & 1;
+}
+
+bool IsField(const qvPDFObject& object) {
+  return static_cast<int>(object.GetType()) < 0;
+}
+
+// Only for the kinds of which pages hold many, and whose reach beyond their rectangle is known.
+bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
+  if (area.IsEmpty() || object.IsAnnotation()) return false;
+  const qvRectF box = object.GetCoveredRect();
+  constexpr float rounding = 200;  // a pixel of a thumbnail
+  float reach = rounding + object.GetPen().GetReach();
+  switch (object.GetType()) {
+    case qvObjectTypePolygon:
+      if (!object.GetPath()) return false;  // its points may be turned or dragged anywhere
+      break;
+    case qvObjectTypePicture:
+      break;
+    case qvObjectTypeText:  // glyphs stand out
+      reach += std::max(box.Width(), box.Height());
+      break;
+    default:
+      return false;
+  }
+  return box.Inflated(reach, reach).Intersected(area).IsEmpty();
+}
+
+// Tells a device what the objects that come next stand for.
+class ActualTexts {
+ public:
+  ActualTexts(qvDC& dc, qvActualTexts texts) : dc_(dc), texts_(std::move(texts)) {}
+  ~ActualTexts() { Open(nullptr); }
+  ActualTexts(const ActualTexts&) = delete;
+  ActualTexts& operator=(const ActualTexts&) = delete;
+
+  void GoTo(const qvPDFObject& object) {
+    const auto found = texts_.find(&object);
+    Open(found == texts_.end() ? nullptr : found->second.get());
+  }
+
+ private:
+  void Open(const std::u16string* text) {
+    if (text == open_) return;
+    if (open_) dc_.EndActualText();
+    if (text) dc_.BeginActualText(*text);
+    open_ = text;
+  }
+
+  qvDC& dc_;
+  qvActualTexts texts_;
+  const std::u16string* open_ = nullptr;
+};
+
+// ---- One page ----
+
+// The hints 1 and 2 ask for one bit a pixel.
+bool SmoothsText(qvReportDoc& document) {
+  const auto hint = document.GetSetting(u"TextAntiAliasing").ToInteger();
+  return hint != 1 && hint != 2;
+}
+
+// The device is as it was when the drawing ends.
+class PageDrawing {
+ public:
+  PageDrawing(qvReportDoc& document, qvDC& dc, qvPageParts parts)
+      : dc_(dc),
+        parts_(parts),
+        hides_annotations_(HidesAnnotations(document)),
+        former_mixing_(std::exchange(dc.mixing, std::min(dc.mixing, MixingOf(document)))) {}
+  ~PageDrawing() {
+    dc_.mixing = former_mixing_;
+    dc_.ResetClip();
+    dc_.SetTransparency({});
+  }
+  PageDrawing(const PageDrawing&) = delete;
+  PageDrawing& operator=(const PageDrawing&) = delete;
+
+  void Draw(qvReportDoc& document, std::size_t index) {
+    const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
+    DrawSheet(document, index);
+    if (ShowsMarks() && dc_.GetKind() != DCKind::Export && document.GetParentDocument() == nullptr)
+      document.GetSearch().DrawMark(dc_, index);
+    if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
+  }
+
+ private:
+  void DrawSheet(qvReportDoc& document, std::size_t index) {
+    std::optional<qvWindowsDC::Confinement> on_paper;
+    auto* const screen = dynamic_cast<qvWindowsDC*>(&dc_);
+    const qvPDFPage* const page = document.Pdf().GetPagePtr(index);
+    if (screen) screen->SetSmoothText(SmoothsText(document));
+    if (screen && page && ClipsToPages(document)) on_paper.emplace(*screen, qvShownAreaOf(*page));
+
+    const qvReportDoc::Template& below = document.GetTemplate();
+    if (dc_.output ? below.prints : below.visible)
+      DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
+    DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
+    if (parts_.page_number && document.HasPageNumbers())
+      document.GetPageNumbers().DrawForPage(dc_, index);
+  }
+
+  void DrawPage(const qvRef<qvReportPage>& page) {
+    if (!page || !page->Pdf() || !page->GetDocument()) return;
+    qvReportDoc& document = *page->GetDocument();
+    const bool has_pixels = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
+    const bool is_paper = dc_.output && !dc_.exporting;
+    const auto group =
+        (has_pixels || is_paper) && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    dc_.ResetClip();
+    dc_.LimitWork();
+    if (group) dc_.BeginGroup(*group);
+    page->ConvertExternalSource();
+    if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
+    if (parts_.content) DrawObjects(document, *page, false);
+    RenewWork(*page);
+    if (group) dc_.EndGroup();
+    if (parts_.annotations) DrawObjects(document, *page, true);
+    RenewWork(*page);
+  }
+
+  // What comes next is drawn, however much was asked for before.
+  void RenewWork(qvReportPage& page) {
+    if (dc_.IsExhausted() && page.Pdf())
+      qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
+    dc_.LimitWork();
+  }
+
+  void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
+    page.GetKnownObjects();
+    const bool is_printed_file = dc_.GetKind() == DCKind::Pdf && !dc_.exporting;
+    const bool needs_words = !annotations && (dc_.GetKind() == DCKind::Export || is_printed_file);
+    ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
+    // By number, because drawing may run what changes the list.
+    for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {
+      const qvRef<qvPDFObject> object = page.PeekObjects()[i];
+      if (object->IsAnnotation() != annotations) continue;
+      if (annotations && hides_annotations_ && !IsField(*object)) continue;
+      actual_texts.GoTo(*object);
+      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      if (object->GetSelected()) selected_.push_back(object);
+    }
+  }
+
+  bool ShowsMarks() const { return parts_.marks && !dc_.output && !dc_.exporting; }
+
+  // Last of all, so that nothing covers them.
+  void DrawMarks() {
+    if (!ShowsMarks() || selected_.empty()) return;
+    dc_.ResetClip();
+    dc_.SetTransparency({});
+    for (const qvRef<qvPDFObject>& object : selected_)
+      object->DrawHandles(dc_);
+  }
+
+  qvDC& dc_;
+  qvPageParts parts_;
+  bool hides_annotations_;
+  Mixing former_mixing_;
+  qvReportPage::Objects selected_;
+};
+
+// ---- Pictures ----
+
+qvRectF VisibleAreaOf(const qvCanvas& canvas) {
+  const qvRect& box = canvas.GetClip().box;
+  const auto to_page = canvas.GetMatrix().Inverse();
+  if (!to_page) return {};
+  return to_page->BoundsOf({static_cast<float>(box.left), static_cast<float>(box.top),
+                            static_cast<float>(box.right), static_cast<float>(box.bottom)});
+}
+
+template <class Drawing>
+std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& rendering, Drawing draw) {
+  const double scale = rendering.dots_per_inch / twips_per_inch;
+  const auto pixels = [=](double twips) {
+    constexpr double rounding = 0.001;
+    return std::max(std::ceil(twips * scale - rounding), 1.0);
+  };
+  const double width = pixels(area.Width());
+  const double height = pixels(area.Height());
+  constexpr double longest = 1 << 15;
+  if (!(scale > 0 && width <= longest && height <= longest)) return nullptr;
+  try {
+    auto canvas = std::make_unique<qvCanvas>(static_cast<int>(width), static_cast<int>(height),
+                                             qvToARGB(rendering.background));
+    canvas->SetMatrix(
+        qvMatrix::Translation(-area.left, -area.top).Then(qvMatrix::Scale(scale, scale)));
+    qvGdiplusDC dc(*canvas);
+    dc.output = rendering.printed;
+    dc.visible = area;
+    draw(dc);
+    return canvas;
+  } catch (const qvResultException&) {  // no memory for it
+    return nullptr;
+  }
+}
+
+double ZoomOf(qvReportDoc& document, int zoom) {
+  return zoom < 0 ? static_cast<double>(SettingOf(document, u"ZoomFactor")) : zoom;
+}
+
+qvMatrix MatrixOfZoom(double zoom) {
+  const double scale = qvDotsPerInchOfZoom(zoom) / twips_per_inch;
+  return qvMatrix::Scale(scale, scale);
+}
+
+HRESULT DrawOnSurface(qvReportDoc& document, qvCanvas& canvas, const qvMatrix& matrix) {
+  if (!document.GetCurrentPage()) return E_FAIL;
+  if (!matrix.Inverse()) return E_INVALIDARG;
+  const qvMatrix former = canvas.GetMatrix();
+  canvas.SetMatrix(matrix);
+  {
+    qvGdiplusDC dc(canvas);
+    dc.visible = VisibleAreaOf(canvas);
+    document.DrawAllObjects(dc);
+  }
+  canvas.SetMatrix(former);
+  return S_OK;
+}
+
+}  // namespace
+
+// ---- On devices ----
+
+void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page) {
+  DrawPageObjects(dc, page, {});
+}
+
+void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts) {
+  if (page < GetPageCount()) PageDrawing(*this, dc, parts).Draw(*this, page);
+}
+
+void qvReportDoc::DrawAllObjects(qvDC& dc) {
+  DrawPageObjects(dc, Pdf().GetCurrentPageIndex());
+}
+
+bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
+  const auto prints = [&] {
+    return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
+                                  SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
+  };
+  const bool is_shown = dc.output ? prints() : !IsHiddenOnScreen(object, *this);
+  const bool is_excluded = dc.exporting && object.IsHidden();
+  return is_shown && !is_excluded && IsLayerShown(object.GetLayer(), dc);
+}
+
+void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
+  if (!IsShown(dc, object)) return;
+  object.Draw(dc);
+  object.DrawBorder(dc);
+}
+
+HRESULT qvReportDoc::DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom) {
+  return DrawOnSurface(*this, canvas,
+                       prepare ? MatrixOfZoom(ZoomOf(*this, zoom)) : canvas.GetMatrix());
+}
+
+HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll) {
+  const qvMatrix zoom = MatrixOfZoom(ZoomOf(*this, -1) * scale);
+  if (!GetCurrentPage()) return E_FAIL;
+  if (!zoom.Inverse()) return E_INVALIDARG;
+  qvDXDC dc(canvas);
+  dc.SetDeviceOffset({-scroll.x, -scroll.y});
+  dc.SetScale(zoom.a, zoom.d);
+  dc.visible = VisibleAreaOf(canvas);
+  DrawAllObjects(dc);
+  return S_OK;
+}
+
+std::string qvReportDoc::GetPageText(std::size_t page) {
+  qvTextTarget text;
+  const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
+  if (!pdf) return {};
+  text.visible = qvPaperAreaOf(*pdf);
+  PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
+  return text.Finish();
+}
+
+// ---- As pictures ----
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
+                                                         const qvRendering& rendering) {
+  const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
+  if (!pdf) return nullptr;
+  qvRendering scaled = rendering;
+  if (rendering.area.IsEmpty()) {
+    scaled.area = qvShownAreaOf(*pdf);
+    scaled.dots_per_inch *= qvUserUnitOf(*pdf);
+  }
+  return Render(scaled.area, scaled, [&](qvDC& dc) {
+    PageDrawing(*this, dc,
+                {.annotations = rendering.annotations,
+                 .page_number = rendering.page_number,
+                 .marks = false})
+        .Draw(*this, page);
+  });
+}
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* const> objects,
+                                                     const qvRendering& rendering) {
+  qvRectF area = rendering.area;
+  if (area.IsEmpty()) {
+    for (const qvPDFObject* const object : objects) {
+      const float half = object->GetPen().IsVisible() ? object->GetPen().GetWidth() / 2 : 0;
+      area = area.United(object->GetBoundRect().Normalized().Inflated(half, half));
+    }
+  }
+  return Render(area, rendering, [&](qvDC& dc) {
+    dc.mixing = MixingOf(*this);
+    for (qvPDFObject* const object : objects)
+      DrawObject(dc, *object);
+  });
+}
+
+std::unique_ptr<qvCanvas> qvReportDoc::RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
+                                                          qvPDFObject* object, int zoom) {
+  if (area.IsEmpty()) return nullptr;
+  qvRendering rendering{.area = area, .dots_per_inch = qvDotsPerInchOfZoom(zoom)};
+  if (object) {
+    rendering.background = qvNoColor;
+    return RenderObjects({&object, 1}, rendering);
+  }
+  return RenderPageToImage(
+      page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page), rendering);
+}
+
+HRESULT qvReportDoc::GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom) {
+  png.clear();
+  const double density = qvDotsPerInchOfZoom(ZoomOf(*this, zoom));
+  const auto canvas = RenderPageToImage(Pdf().GetCurrentPageIndex(), {.dots_per_inch = density});
+  const auto append = [&](std::span<const std::uint8_t> bytes) {
+    png.insert(png.end(), bytes.begin(), bytes.end());
+    return true;
+  };
+  return canvas && qvWritePng(*canvas, append, static_cast<int>(std::lround(density))) ? S_OK
+                                                                                       : E_FAIL;
+}

@@ -1,0 +1,28 @@
+// What is wanted of a picture of a page, or of some of its objects. Such pictures show no marks of
+// the editor.
+#pragma once
+
+#include "dc/drawing/pen.h"
+#include "platform/canvas/canvas.h"
+
+// Of a page, from below.
+struct qvPageParts {
+  bool content = true;  // all that is no annotation
+  bool annotations = true;
+  bool page_number = true;
+  bool marks = true;  // the handles of selected objects
+};
+
+struct qvRendering {
+  qvRectF area = {};  // twips; empty = all of the page, or of the objects
+  double dots_per_inch = 72;
+  COLORREF background = qvRGB(255, 255, 255);  // qvNoColor = none
+  bool annotations = true;
+  bool page_number = true;
+  bool printed = false;  // what is printed, instead of what a screen shows
+};
+
+// A zoom of 2000 shows a twip as a pixel.
+constexpr double qvDotsPerInchOfZoom(double zoom) {
+  return zoom * 1440 / 2000;
+}

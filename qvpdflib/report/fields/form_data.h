@@ -1,0 +1,28 @@
+// The values of a form without the form: as an FDF file, which can be merged into the form again,
+// and as a table of two lines.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "core/text/string.h"
+
+class qvFieldEx;
+class qvForm;
+
+// Which fields go out. Never: push buttons, signatures, and those that the form keeps from it.
+struct qvFieldChoice {
+  // With all that is below them. None, or only "null", stands for all.
+  std::vector<qvString> names = {};
+  bool with_empty_ones = false;  // counts when there are no names
+  bool without_passwords = false;
+};
+std::vector<qvFieldEx*> qvChooseFields(qvForm& form, const qvFieldChoice& choice);
+// Whether the field has one of these names, or is below a field that has.
+bool qvIsAmong(const qvFieldEx& field, std::span<const qvString> names);
+
+// The name is that of the form's file.
+std::string qvWriteFDF(std::span<qvFieldEx* const> fields, const qvString& file_name);
+// Names and values with tabs between them, in UTF-8.
+std::string qvWriteFieldTable(std::span<qvFieldEx* const> fields);

@@ -1,0 +1,264 @@
+// The form as a file has it: finding fields, and mending what is wrong with their tree.
+#include <algorithm>
+
+#include "pdf/document/catalog.h"
+#include "platform/text.h"
+#include "report/document/report_doc.h"
+#include "report/fields/form.h"
+#include "report/fields/widgets/widget.h"
+#include "report/pages/report_page.h"
+
+namespace {
+
+using Keys = qvPDFAcroFormField;
+
+// Whether the way upwards alone says all about the widget.
+bool IsLinkedUp(Keys& widget) {
+  constexpr int most_levels = 64;
+  Keys* top = &widget;
+  for (int level = 0; top->Parent.Get(); ++level, top = top->Parent.Get()) {
+    if (level == most_levels) return false;
+  }
+  if (!widget.FindNamed() || widget.GetFieldType().empty()) return false;
+  const Keys* const parent = widget.Parent.Get();
+  return !widget.T.IsEmpty() || parent->Kids.Find(&widget) < parent->Kids.GetCount();
+}
+
+}  // namespace
+
+qvForm::~qvForm() {
+  for (const auto& [keys, field] : fields_)
+    field->is_in_form_ = false;
+}
+
+qvPDFAcroFormDictionary* qvForm::FindDictionary() const {
+  auto* const listed = document_.HasPdf() ? document_.Pdf().GetCatalog().AcroForm.Get() : nullptr;
+  return listed ? listed : unlisted_.get();
+}
+
+// The list in which it stands, or belongs.
+qvPDFObjArray<Keys>& qvForm::GetSiblings(const Keys& keys) {
+  return keys.Parent.Get() ? keys.Parent.Get()->Kids : NeedDictionary().Fields;
+}
+
+// ---- The tree ----
+
+// It and all below it are in the tree from now on. A kid that is there already is a ring, or
+// belongs to two fields.
+void qvForm::Note(Keys& top) {
+  list_.reset();
+  in_tree_.insert(&top);
+  std::vector<Keys*> waiting{&top};
+  while (!waiting.empty()) {
+    Keys& keys = *waiting.back();
+    waiting.pop_back();
+    if (!keys.T.IsEmpty()) {
+      const qvString name = keys.GetFullName();
+      names_[name.ToWide()].push_back(&keys);
+      const auto known = fields_.find(&keys);
+      if (known != fields_.end() && !known->second->GetName().IsEqual(name)) {
+        known->second->SetName(name);
+        known->second->NameWidgets();
+      }
+    }
+    const std::size_t first = waiting.size();
+    for (std::size_t i = 0; i < keys.Kids.GetCount();) {
+      Keys* const kid = keys.Kids.Get(i);
+      if (!kid || !in_tree_.insert(kid).second) {
+        keys.Kids.RemoveAt(i);
+        continue;
+      }
+      if (kid->Parent.Get() != &keys) kid->Parent.Set(&keys);
+      if (kid->rank == 0) kid->rank = ++last_rank_;
+      waiting.push_back(kid);
+      ++i;
+    }
+    std::reverse(waiting.begin() + static_cast<std::ptrdiff_t>(first), waiting.end());
+  }
+}
+
+void qvForm::Forget(Keys& top) {
+  list_.reset();
+  std::vector<Keys*> waiting{&top};
+  while (!waiting.empty()) {
+    Keys& keys = *waiting.back();
+    waiting.pop_back();
+    if (in_tree_.erase(&keys) == 0) continue;
+    const auto named = keys.T.IsEmpty() ? names_.end() : names_.find(keys.GetFullName().ToWide());
+    if (named != names_.end() && std::erase(named->second, &keys) && named->second.empty())
+      names_.erase(named);
+    for (std::size_t i = 0; i < keys.Kids.GetCount(); ++i)
+      waiting.push_back(keys.Kids.Get(i));
+  }
+}
+
+// Links it, with the fields that it says are above it, to the tree.
+void qvForm::Adopt(Keys& keys) {
+  std::unordered_set<const Keys*> met;
+  std::vector<Keys*> way;
+  for (Keys* next = &keys; next && !in_tree_.contains(next); next = next->Parent.Get()) {
+    if (!met.insert(next).second) {
+      way.back()->Parent.Clear();
+      break;
+    }
+    way.push_back(next);
+  }
+  for (auto one = way.rbegin(); one != way.rend(); ++one) {
+    if (in_tree_.contains(*one)) continue;
+    // A widget that is its own field has no room for kids.
+    Keys* const parent = (*one)->Parent.Get();
+    if (parent && parent->Kids.IsEmpty() && !parent->Rect.IsEmpty() && parent->FindNamed())
+      Split(GetField(*parent));
+    (*one)->rank = ++last_rank_;
+    GetSiblings(**one).Add(qvRef<Keys>(*one));
+    Note(**one);
+  }
+}
+
+void qvForm::ReadTree() {
+  if (std::exchange(is_tree_read_, true)) return;
+  qvPDFAcroFormDictionary* const form = FindDictionary();
+  if (!form) return;
+  // Some programs list kids here too, or only them.
+  std::vector<qvRef<Keys>> kids;
+  for (std::size_t i = 0; i < form->Fields.GetCount();) {
+    Keys* const top = form->Fields.Get(i);
+    if (top && !top->Parent.Get() && !in_tree_.contains(top)) {
+      top->rank = ++last_rank_;
+      Note(*top);
+      ++i;
+      continue;
+    }
+    if (top) kids.emplace_back(top);
+    form->Fields.RemoveAt(i);
+  }
+  for (const qvRef<Keys>& kid : kids)
+    Adopt(*kid);
+  RankCalculations(0);
+}
+
+void qvForm::ReadPages() {
+  ReadTree();
+  if (std::exchange(are_pages_read_, true)) return;
+  for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
+    qvPDFPage* const page = document_.Pdf().GetPagePtr(index);
+    for (std::size_t i = 0; page && i < page->GetAnnotCount(); ++i) {
+      // Until a save, the page also lists the widgets that were deleted.
+      auto* const widget = dynamic_cast<Keys*>(page->GetAnnot(i));
+      if (widget && !widget->is_removed && widget->FindNamed()) Adopt(*widget);
+    }
+  }
+}
+
+void qvForm::ReadAgain() {
+  unlisted_ = nullptr;
+  in_tree_.clear();
+  names_.clear();
+  list_.reset();
+  is_tree_read_ = are_pages_read_ = needed_appearances_ = false;
+  if (!fields_.empty()) ReadTree();  // names may have changed
+}
+
+// ---- Fields ----
+
+qvFieldEx& qvForm::GetField(Keys& keys) {
+  Keys& own = keys.FindNamed() ? *keys.FindNamed() : keys;
+  if (const auto known = fields_.find(&own); known != fields_.end()) return *known->second;
+  const qvRef<qvFieldEx> field = qvFieldEx::Make(&document_, own);
+  field->SetName(own.GetFullName());
+  field->is_in_form_ = true;
+  fields_.emplace(&own, field);
+  return *field;
+}
+
+qvFieldEx* qvForm::ReadFieldOf(Keys& widget) {
+  if (!IsLinkedUp(widget)) ReadTree();
+  if (!widget.FindNamed()) return nullptr;
+  if (is_tree_read_) Adopt(widget);
+  qvFieldEx& field = GetField(widget);
+  return field.GetType() == qvObjectTypePlainFormField ? nullptr : &field;
+}
+
+qvFieldEx* qvForm::FindInTree(const qvString& full_name) {
+  ReadTree();
+  const auto named = names_.find(full_name.ToWide());
+  return named == names_.end() ? nullptr : &GetField(*named->second.front());
+}
+
+qvFieldEx* qvForm::FindField(const qvString& full_name) {
+  if (qvFieldEx* const field = FindInTree(full_name)) return field;
+  ReadPages();
+  return FindInTree(full_name);
+}
+
+qvPDFObject* qvForm::FindFieldOrWidget(const qvString& name, Search search) {
+  if (qvFieldEx* const field = FindInTree(name)) return field;
+  const int point = name.ReverseFindW(u'.');
+  const std::u16string number = name.Mid(point + 1).ToWide();
+  const bool has_number =
+      point > 0 && !number.empty() && number.find_first_not_of(u"0123456789") == number.npos;
+  qvFieldEx* const field = has_number ? FindInTree(name.Left(point)) : nullptr;
+  qvFieldWidget* const widget =
+      field ? field->GetWidget(static_cast<std::size_t>(ReadInteger(number))) : nullptr;
+  if (widget || search == Search::Tree) return widget;
+  ReadPages();
+  return FindFieldOrWidget(name, Search::Tree);
+}
+
+std::vector<qvRef<qvFieldEx>> qvForm::GetNamesakes(const qvFieldEx& field) {
+  ReadTree();
+  std::vector<qvRef<qvFieldEx>> others;
+  const auto named = names_.find(field.GetName().ToWide());
+  if (named == names_.end()) return others;
+  for (Keys* const keys : named->second) {
+    qvFieldEx& other = GetField(*keys);
+    if (&other != &field && other.GetType() == field.GetType()) others.emplace_back(&other);
+  }
+  return others;
+}
+
+std::vector<Keys*> qvForm::ListTerminals(Keys& top) {
+  ReadTree();
+  std::vector<Keys*> terminals;
+  std::vector<Keys*> waiting{&top};
+  while (!waiting.empty()) {
+    Keys& keys = *waiting.back();
+    waiting.pop_back();
+    const std::vector<Keys*> below = keys.GetFields();
+    if (!keys.T.IsEmpty() && (below.empty() || !keys.GetWidgets().empty()))
+      terminals.push_back(&keys);
+    waiting.insert(waiting.end(), below.rbegin(), below.rend());
+  }
+  return terminals;
+}
+
+const std::vector<Keys*>& qvForm::ListFields() {
+  ReadPages();
+  if (list_) return *list_;
+  std::vector<Keys*> all;
+  const qvPDFAcroFormDictionary* const form = FindDictionary();
+  for (std::size_t i = 0; form && i < form->Fields.GetCount(); ++i) {
+    const std::vector<Keys*> terminals = ListTerminals(*form->Fields.Get(i));
+    all.insert(all.end(), terminals.begin(), terminals.end());
+  }
+  return list_.emplace(std::move(all));
+}
+
+// The page that a widget names is only a hint.
+void qvForm::ReadPageOf(Keys& widget) {
+  qvPDFDocument& pdf = document_.Pdf();
+  const auto read_if_listed = [&](std::size_t index) {
+    qvPDFPage* const page = pdf.GetPagePtr(index);
+    for (std::size_t i = 0; page && i < page->GetAnnotCount(); ++i) {
+      if (page->GetAnnot(i) != &widget) continue;
+      document_.GetPage(index)->GetKnownObjects();
+      return true;
+    }
+    return false;
+  };
+  const qvPDFPage* const named = pdf.FindPage(widget.GetSource(), widget.Get("P"));
+  if (named && read_if_listed(pdf.GetPageIndex(named))) return;
+  for (std::size_t index = 0; index < pdf.GetPageCount(); ++index) {
+    if (read_if_listed(index)) return;
+  }
+}

@@ -1,0 +1,48 @@
+#include "report/fields/kinds/text_field.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+qvString qvTextField::GetValue() const {
+  return password_ ? *password_ : GetKeys().GetValue().PDFText();
+}
+
+void qvTextField::Set(PDFFieldFlag flag, bool on) {
+  const bool moves_value = flag == PDFFieldFlag::Password && Has(flag) != on;
+  qvFieldEx::Set(flag, on);
+  if (moves_value) WriteValue(GetValue(), nullptr);
+}
+
+void qvTextField::SetMaxLength(std::int32_t length) {
+  GetKeys().MaxLen = std::max(length, 0);
+  OutdateWidgets();
+  StoreValue(GetValue());
+}
+
+qvString qvTextField::CutToFit(const qvString& text, std::int32_t staying) const {
+  if (GetMaxLength() == 0) return text;
+  const std::u16string wide = text.ToWide();
+  std::size_t end = 0;
+  for (std::int32_t room = GetMaxLength() - staying; room > 0 && end < wide.size(); --room)
+    NextCharacter(wide, end);
+  return text.Left(static_cast<int>(end));
+}
+
+bool qvTextField::FitValue(qvString& value, const Keys*) const {
+  value = CutToFit(value);
+  return true;
+}
+
+void qvTextField::WriteValue(const qvString& value, const Keys*) {
+  const bool is_secret = Has(PDFFieldFlag::Password);
+  GetKeys().V = qvVariant::Text(is_secret ? qvString() : value);
+  GetKeys().RV = {};
+  password_ = is_secret ? std::optional(value) : std::nullopt;
+  OutdateWidgets();
+}
+
+void qvTextField::CopyState(qvFieldEx& source) {
+  qvFieldEx::CopyState(source);
+  password_ = static_cast<qvTextField&>(source).password_;
+}

@@ -1,0 +1,134 @@
+#include "report/fields/widgets/field_appearance.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "colorspace/images/image.h"
+#include "dc/pdf/pdf_dc.h"
+#include "pdf/syntax/stream_wrapper.h"
+#include "report/document/report_doc.h"
+#include "report/fields/kinds/button_field.h"
+#include "report/fields/form.h"
+#include "report/fields/widgets/widget_painter.h"
+
+namespace {
+
+using Keys = qvPDFAcroFormField;
+
+// Null for push buttons, and for all other fields.
+const qvButtonField* AsSwitch(const qvFieldEx& field) {
+  const auto* const button = dynamic_cast<const qvButtonField*>(&field);
+  return button && button->GetKind() != qvButtonField::Kind::PushButton ? button : nullptr;
+}
+
+bool HasText(const qvFieldEx& field) {
+  return field.GetType() == qvObjectTypeTextFormField ||
+         field.GetType() == qvObjectTypeChoiceFormField;
+}
+
+qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on) {
+  qvReportDoc* const document = field.GetDocument();
+  if (!document) return nullptr;
+  const int rotation = qvWidgetLook(document, widget).GetRotation();
+  qvRectF size{0, 0, widget.GetRect().Width(), widget.GetRect().Height()};
+  if (rotation % 180 != 0) std::swap(size.right, size.bottom);
+
+  StreamWrapper stream;
+  qvResourceMap resources;
+  // The device counts downwards from 0, the form upwards.
+  const qvWidgetPainter painter(field, widget, {0, -size.bottom * 20, size.right * 20, 0});
+  {
+    qvPdfDC dc(stream, 0, resources);
+    painter.DrawBox(dc);
+  }
+  // Readers that fill the field later replace what is marked so.
+  const bool has_text = HasText(field);
+  if (has_text) stream.WriteString("/Tx BMC\n");
+  {
+    qvPdfDC dc(stream, 0, resources);
+    painter.DrawValue(dc, when, on);
+  }
+  if (has_text) stream.WriteString("EMC\n");
+  if (stream.Failed()) return nullptr;
+  stream.Rewind(StreamAccess::Read);
+  qvIOBasic& content = stream.GetStream();
+
+  qvPDFAnnot holder;
+  holder.SetRect(size);
+  qvRef<qvPDFResource> made = holder.SetAppearanceStream(
+      document->GetClasses(), PDFAppearance::Normal, {},
+      content.ReadAll(static_cast<std::uint64_t>(content.GetLength())), resources);
+  auto* const form = dynamic_cast<qvPDFImage*>(made.get());
+  if (!form) return nullptr;
+  if (rotation != 0) {
+    const qvMatrix turn = qvMatrix::Rotation(rotation);
+    form->Matrix = {
+        std::round(turn.a), std::round(turn.b), std::round(turn.c), std::round(turn.d), 0, 0};
+  }
+  return made;
+}
+
+qvDictionary MakeForms(const qvFieldEx& field, Keys& widget, bool& is_complete) {
+  using enum PDFAppearance;
+  const auto make = [&](PDFAppearance when, bool on) {
+    const qvRef<qvPDFResource> form = MakeForm(field, widget, when, on);
+    if (!form) is_complete = false;
+    return qvVariant::Object(form);
+  };
+  if (AsSwitch(field)) {
+    const std::string on = qvButtonField::GetOnState(widget);
+    return {{"N", qvVariant::Dictionary({{std::string_view(on), make(Normal, true)},
+                                         {qvButtonField::off, make(Normal, false)}})}};
+  }
+  qvDictionary forms{{"N", make(Normal, false)}};
+  if (field.GetType() != qvObjectTypeButtonFormField) return forms;
+  const qvWidgetLook look(field.GetDocument(), widget);
+  if (!look.GetCaption(Rollover).IsEmpty()) forms.Set("R", make(Rollover, false));
+  if (!look.GetCaption(Down).IsEmpty()) forms.Set("D", make(Down, false));
+  return forms;
+}
+
+}  // namespace
+
+bool qvHasAppearance(const qvFieldEx& field, const Keys& widget) {
+  const std::vector<qvPDFAnnot::Appearance> forms = widget.GetAppearances(PDFAppearance::Normal);
+  if (!AsSwitch(field)) return !forms.empty();
+  return std::ranges::any_of(
+      forms, [](const qvPDFAnnot::Appearance& form) { return form.state != qvButtonField::off; });
+}
+
+bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
+  if (!qvHasAppearance(field, widget)) return true;
+  // What a signature shows is part of what was signed.
+  if (field.GetType() == qvObjectTypeSignatureFormField && !field.GetKeys().GetValue().IsEmpty())
+    return false;
+  if (widget.drawn != Keys::Drawn::ByOthers) return widget.drawn == Keys::Drawn::Outdated;
+  qvReportDoc* const document = field.GetDocument();
+  if (!document || !document->GetForm().NeedsAppearances()) return false;
+  // The picture of a button is often all that says how it looks.
+  const qvPDFAppearanceMK* const look = widget.MK.Get();
+  const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());
+  return HasText(field) || (AsSwitch(field) && has_box);
+}
+
+qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {
+  const qvButtonField* const button = AsSwitch(field);
+  return MakeForm(field, widget, PDFAppearance::Normal, button && button->IsOn(widget));
+}
+
+bool qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
+  if (!field.GetDocument() || !qvNeedsAppearance(field, widget)) return true;
+  const qvButtonField* const button = AsSwitch(field);
+  qvName state;
+  if (button) {
+    state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget))
+                                 : qvName(qvButtonField::off);
+  }
+  bool is_complete = true;
+  qvDictionary forms = MakeForms(field, widget, is_complete);
+  if (!is_complete) return false;
+  widget.AP = qvVariant::Dictionary(std::move(forms));
+  widget.AS = state;
+  widget.drawn = Keys::Drawn::ByUs;
+  return true;
+}

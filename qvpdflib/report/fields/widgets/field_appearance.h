@@ -1,0 +1,18 @@
+// The pictures that widgets carry, made from the value of their field and their own look. Nothing
+// here needs a page: a picture is drawn in the widget's own rectangle.
+#pragma once
+
+#include "pdf/document/forms/acro_form.h"
+
+class qvFieldEx;
+
+// Has it a picture at all? A check box needs one for being on.
+bool qvHasAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
+// Is what it has not to be shown: missing, outdated, or left to the reader by the form?
+bool qvNeedsAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
+
+// The picture of the widget as it is now; the widget keeps its own. Null without a document.
+qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);
+// Gives the widget new pictures for all its states, if it needs them. False when they can't be
+// made.
+bool qvUpdateAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);

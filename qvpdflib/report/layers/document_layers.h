@@ -1,0 +1,99 @@
+// The layers of a document and their configurations: objects for hosts, made from the file's
+// optional content when somebody first asks. Drawing follows the objects at once; the file gets
+// what differs from it when the document is saved, so untouched entries go back as they were.
+//
+// Objects on pages name what decides about them by an id: that of a layer, or that of a condition
+// on several layers, which hosts don't find among the layers.
+#pragma once
+
+#include <cstddef>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/document/layers/optional_content.h"
+#include "report/layers/layer.h"
+#include "report/layers/layer_config.h"
+
+// What a drawing is for.
+enum class LayerUse { View, Print, Export };
+LayerUse qvLayerUseOf(const qvDC& dc);
+
+class qvDocumentLayers {
+ public:
+  explicit qvDocumentLayers(qvReportDoc& document) : document_(document) {}
+
+  // Takes in the groups that the catalog has gained; configurations are read anew.
+  void Read();
+  void Write();
+
+  AttributeValue::Objects ListLayers() const;
+  // The first one is the default, with which readers open the document.
+  AttributeValue::Objects ListConfigurations() const;
+  // One without an id gets one.
+  void Add(qvRef<qvLayer> layer);
+  std::size_t AddConfiguration(const qvString& name);
+  // Everything is shown afterwards.
+  void Clear();
+
+  // ---- Ids ----
+  // In any case; null when there is none.
+  qvLayer* FindLayer(const qvString& id) const;
+  // Of layers and of conditions.
+  qvRef<qvPDFProperties> FindProperties(const qvString& id) const;
+  // Empty for properties that decide nothing.
+  qvString GetId(qvPDFProperties& properties);
+  // For what is shown only while both are.
+  qvString JoinIds(const qvString& outer, const qvString& inner);
+
+  // ---- What is shown ----
+  bool IsShown(const qvPDFProperties& properties, LayerUse use) const;
+  bool IsShown(const qvString& id, LayerUse use) const;
+
+  // A layer's "ViewState" and the lists of the default configuration say the same: these are
+  // called when the one or the other has changed.
+  void FollowLayer(const qvLayer& layer);
+  void FollowConfiguration(const qvLayerConfig& configuration);
+
+ private:
+  using Configuration = qvPDFOptionalContentConfigurationDictionary;
+  // An object, what stands for it in the file, and the values of its attributes as that has them.
+  template <class Object, class Dictionary>
+  struct Entry {
+    qvRef<Object> object;
+    qvRef<Dictionary> dictionary;
+    std::vector<AttributeValue> written = {};  // empty = it is new
+  };
+  struct LayerEntry : Entry<qvLayer, qvPDFProperties> {
+    // Whether readers go by its own state for printing and exporting, not by what they show.
+    bool has_print_state = false;
+    bool has_export_state = false;
+  };
+  using ConfigurationEntry = Entry<qvLayerConfig, Configuration>;
+
+  void ReadLayer(qvPDFProperties& group);
+  void ReadConfiguration(Configuration& dictionary);
+  void ReadUsageApplications(const Configuration& dictionary);
+  void WriteLayer(LayerEntry& entry);
+  void WriteConfiguration(ConfigurationEntry& entry);
+  void ApplyUsage(const LayerEntry& entry, std::string_view event);
+
+  // Lists of groups as the attributes of configurations give them, and back.
+  std::string TextOfList(const qvVariant& list, qvPDFSource* source, int& steps) const;
+  std::string TextOfApplications(const Configuration& dictionary) const;
+  CVariantArray ListOfText(const qvString& text) const;
+  CVariantArray GroupsOf(const std::vector<qvLayer*>& layers) const;
+
+  void Keep(LayerEntry entry);
+  qvString MakeId(std::string_view prefix);
+  const LayerEntry* FindEntry(const qvPDFProperties* group) const;
+  bool IsOn(const qvPDFProperties& group, LayerUse use) const;
+
+  qvReportDoc& document_;  // owns this
+  std::vector<LayerEntry> layers_;
+  std::vector<ConfigurationEntry> configurations_;
+  std::unordered_map<const qvPDFProperties*, std::size_t> layer_of_group_;
+  std::unordered_map<std::u16string, qvRef<qvPDFProperties>> properties_of_id_;  // in lower case
+  std::unordered_map<const qvPDFProperties*, qvString> id_of_condition_;
+  std::unordered_map<std::u16string, qvString> joined_ids_;
+  int ids_made_ = 0;
+};

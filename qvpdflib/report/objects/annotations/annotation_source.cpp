@@ -1,0 +1,64 @@
+#include "report/objects/annotations/annotation_source.h"
+
+#include <ranges>
+
+#include "pdf/document/annotations/annot_ex.h"
+
+namespace {
+
+void PutBack(const qvDictionary& values, qvPDFAnnot& annotation) {
+  qvAnnotationKeys keys(annotation);
+  for (const auto& [key, value] : values)
+    keys.Set(key, value);
+  keys.PutInto(annotation);
+}
+
+}  // namespace
+
+std::shared_ptr<qvAnnotationSource> qvAnnotationSource::MakeNew(std::string_view subtype) {
+  auto source = std::make_shared<qvAnnotationSource>(qvMakeRef<qvPDFAnnotEx>(subtype));
+  source->is_new_ = true;
+  return source;
+}
+
+std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
+    const qvPDFClassTable& classes) const {
+  if (is_new_) return nullptr;
+  const auto copy_as_read = [&](qvPDFAnnot& original) {
+    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(original, classes);
+    for (const Replaced& replaced : replaced_ | std::views::reverse) {
+      if (copy && replaced.annotation == &original) PutBack(replaced.values, *copy);
+    }
+    return copy;
+  };
+  const qvRef<qvPDFAnnot> copy = copy_as_read(*annotation_);
+  if (!copy) return nullptr;
+  copy->NM = qvString();
+  qvPDFAnnot* const window = AsRead().Popup.Get();
+  qvSetPopup(*copy, window ? copy_as_read(*window) : nullptr);
+  return std::make_shared<qvAnnotationSource>(copy);
+}
+
+void qvAnnotationSource::Change(qvPDFAnnot& annotation, const std::function<void()>& change) {
+  const qvAnnotationKeys before(annotation);
+  if (&annotation == annotation_.get() && !as_read_) {
+    as_read_ = qvMakeRef<qvPDFAnnotEx>();
+    before.PutInto(*as_read_);
+  }
+  change();
+  const qvAnnotationKeys now(annotation);
+  Replaced& replaced = replaced_.emplace_back(Replaced{qvRef<qvPDFAnnot>(&annotation), {}});
+  for (const auto& [key, value] : before.GetAll()) {
+    if (!(value == now.GetAll()[key])) replaced.values.Append(key, value);
+  }
+  for (const auto& [key, value] : now.GetAll()) {
+    if (!before.GetAll().Find(key)) replaced.values.Append(key, {});
+  }
+}
+
+void qvAnnotationSource::Restore() {
+  for (const Replaced& replaced : replaced_ | std::views::reverse)
+    PutBack(replaced.values, *replaced.annotation);
+  replaced_.clear();
+  as_read_ = nullptr;
+}

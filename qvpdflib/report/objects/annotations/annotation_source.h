@@ -1,0 +1,46 @@
+// The annotation behind an object. Others refer to it (its window, replies, the form, the
+// structure), so a changed object is written into that very annotation; what it said before is
+// kept here, and comes back when the change is undone. An object shares this with its undo copies.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "pdf/document/annotations/annot.h"
+#include "report/objects/annotations/annotation_keys.h"
+
+class qvAnnotationSource {
+ public:
+  explicit qvAnnotationSource(qvRef<qvPDFAnnot> annotation) : annotation_(std::move(annotation)) {}
+  // For an object that came from no annotation.
+  static std::shared_ptr<qvAnnotationSource> MakeNew(std::string_view subtype);
+  // Another annotation that says what this one said, with a window of its own and no replies.
+  std::shared_ptr<qvAnnotationSource> Clone(const qvPDFClassTable& classes) const;
+
+  const qvRef<qvPDFAnnot>& Get() const { return annotation_; }
+  qvPDFAnnot& AsRead() const { return as_read_ ? *as_read_ : *annotation_; }
+  bool IsNew() const { return is_new_; }
+
+  // Notes what the function does to the keys of the annotation, or of one that belongs to it.
+  void Change(qvPDFAnnot& annotation, const std::function<void()>& change);
+  // Takes all that back.
+  void Restore();
+
+  // What the object was when it had just been read; worked out when it was first changed.
+  std::optional<qvAnnotationDescription> described_as_read;
+  // Comments on it, and on those. They are no objects, and go where it goes.
+  std::vector<qvRef<qvPDFAnnot>> replies;
+
+ private:
+  struct Replaced {
+    qvRef<qvPDFAnnot> annotation;
+    qvDictionary values;  // empty ones for keys that it didn't have
+  };
+
+  qvRef<qvPDFAnnot> annotation_;
+  qvRef<qvPDFAnnot> as_read_;  // a copy, while the annotation itself is changed
+  std::vector<Replaced> replaced_;
+  bool is_new_ = false;
+};

@@ -1,0 +1,81 @@
+// What comments on a page have in common: a mark that shows where the comment belongs, and a note
+// with its author and text that opens beside the mark. The object's rectangle is that of the note
+// while it is open, else that of the mark; the other one goes where that goes.
+#pragma once
+
+#include "report/objects/pdf_object.h"
+
+struct qvBoxText;
+struct qvTextLayout;
+
+class qvComment : public qvPDFObject {
+ public:
+  const qvString* GetText() const override { return &text_; }
+  bool GetEditableText(qvEditableText& text) override;
+  bool SetEditableText(const FString& text) override;
+  const qvString& GetAuthor() const { return author_; }
+  bool IsOpen() const { return open_; }
+  void SetOpen(bool open);
+  const qvRect& GetMarkRect() const { return mark_; }
+  const qvRect& GetNoteRect() const { return note_; }
+
+  using qvPDFObject::Move;
+  void Move(const qvRectF& rect) override;
+  void Transform(const qvMatrix& matrix) override;
+
+  // A closed one has no text to edit.
+  HRESULT Activate(bool activate) override;
+  HRESULT ActivateByDoubleClick() override;
+
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  void Init() override;
+  bool CopyFrom(qvObject& source) override;
+
+ protected:
+  qvComment(ObjectTypeConstants type, qvReportDoc* document);
+
+  // The rectangle of what is open has moved by so much: puts the other one where it belongs.
+  virtual void PlaceOther(qvPoint by) = 0;
+  virtual void DrawMark(qvDC& dc) = 0;
+  virtual void DrawNote(qvDC& dc) = 0;
+
+  void DrawContent(qvDC& dc) override;
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+  void OnAttributeLoaded(const Attribute& attribute) override;
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool WriteAnnotation(qvPDFAnnot& annotation) override;
+  qvRectF GetAnnotatedRect() const override;
+  void DrawAppearance(qvDC& dc) override { DrawMark(dc); }
+
+  struct NoteColors {
+    COLORREF title = 0;
+    COLORREF title_text = 0;
+    COLORREF background = 0;
+  };
+  void DrawNoteIn(qvDC& dc, const NoteColors& colors);
+  // The rectangle may have been set without a word.
+  void FollowRect();
+  void ApplyRect();
+
+  // Rows that have other numbers in other classes.
+  struct Rows;
+
+  qvString text_;
+  qvString author_;
+  std::int64_t changed_at_;  // seconds since 1970
+  qvRect mark_;
+  qvRect note_;
+  COLORREF back_color_ = 0;
+  qvString title_font_;  // a font key; empty = the document's
+  std::int32_t title_height_ = 300;
+  bool open_ = false;
+  bool editable_ = true;  // while the document is used
+
+ private:
+  qvRect known_rect_;  // of the object, when mark and note were last placed
+
+  bool IsBeingDesigned() const;
+  void OpenForUser();
+  qvRectF GetTextBox(int zoom) const;
+  void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
+};

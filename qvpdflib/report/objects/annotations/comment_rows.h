@@ -1,0 +1,101 @@
+// Rows that the tables of all comments have in common, but for numbers and defaults.
+#pragma once
+
+#include <algorithm>
+
+#include "report/objects/annotations/comment.h"
+#include "report/objects/pdf_object_rows.h"
+
+struct qvComment::Rows : qvPDFObjectRows {
+  static constexpr std::int32_t farthest = 1 << 28;  // mark and note are moved by each other
+
+  template <auto Rect, auto Edge>
+  static constexpr Attribute EdgeOf(std::uint16_t id, std::u16string_view name,
+                                    std::u16string_view help, std::int32_t value = 0) {
+    return {.Id = id,
+            .Name = name,
+            .Type = AttributeType::Int32,
+            .Default = value,
+            .Options = AttributeIsHidden,
+            .HelpString = help,
+            .Access = qvAccess<qvComment>(
+                [](const qvComment& comment) { return comment.*Rect.*Edge; },
+                [](qvComment& comment, AttributeValue&& value) {
+                  comment.*Rect.*Edge = std::clamp(value.ToInteger(), -farthest, farthest);
+                  comment.ApplyRect();
+                })};
+  }
+  static constexpr std::u16string_view left = u"Left position in twips";
+  static constexpr std::u16string_view top = u"Top position in twips";
+  static constexpr std::u16string_view right = u"Right position in twips";
+  static constexpr std::u16string_view bottom = u"Bottom position in twips";
+
+  static constexpr Attribute Author(std::uint16_t id) {
+    return {.Id = id,
+            .Category = '*',
+            .Name = u"Author",
+            .Type = AttributeType::QVString,
+            .HelpString = u"Author",
+            .Access = qvAccessMember<&qvComment::author_>()};
+  }
+  static constexpr Attribute Open(std::uint16_t id, bool value) {
+    return {.Id = id,
+            .Category = '*',
+            .Name = u"Open",
+            .Type = AttributeType::Boolean,
+            .Default = value,
+            .HelpString = u"Opened",
+            .Access = qvAccess<qvComment>([](const qvComment& comment) { return comment.IsOpen(); },
+                                          [](qvComment& comment, AttributeValue&& value) {
+                                            comment.SetOpen(value.ToInteger() != 0);
+                                          })};
+  }
+  static constexpr Attribute Color(std::uint16_t id, std::u16string_view name, COLORREF value,
+                                   AttributeAccess access) {
+    return {.Id = id,
+            .Category = '*',
+            .Name = name,
+            .Type = AttributeType::Color,
+            .Default = static_cast<std::int32_t>(value),
+            .HelpString = u"Fill (background) color",
+            .Access = access};
+  }
+  static constexpr Attribute BackColor(COLORREF value) {
+    return Color(6, u"BackColor", value, qvAccessMember<&qvComment::back_color_>());
+  }
+  static constexpr Attribute TitleFont(std::uint16_t id) {
+    return {.Id = id,
+            .Category = 'E',
+            .Name = u"TitleFont",
+            .Type = AttributeType::Font,
+            .HelpString = u"Text font",
+            .Access = qvAccessMember<&qvComment::title_font_>()};
+  }
+  static constexpr Attribute TitleHeight(std::uint16_t id, std::uint32_t options) {
+    return {.Id = id,
+            .Category = '*',
+            .Name = u"TitleHeight",
+            .Type = AttributeType::Int32,
+            .Default = 300,
+            .Options = options,
+            .HelpString = u"Title height",
+            .Access = qvAccessMember<&qvComment::title_height_>()};
+  }
+  static constexpr Attribute Text{.Id = 14,
+                                  .Category = 'E',
+                                  .Name = u"Text",
+                                  .Type = AttributeType::QVString,
+                                  .HelpString = u"Text",
+                                  .Access = qvAccessMember<&qvComment::text_>()};
+  static constexpr Attribute Editable{.Id = 23,
+                                      .Category = 'A',
+                                      .Name = u"Editable",
+                                      .Type = AttributeType::Boolean,
+                                      .Default = 1,
+                                      .HelpString = u"Editable in Run mode",
+                                      .Access = qvAccessMember<&qvComment::editable_>()};
+  static constexpr Attribute WithDefault(Attribute row, std::int32_t value) {
+    row.Default = value;
+    return row;
+  }
+};

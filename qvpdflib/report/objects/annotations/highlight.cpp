@@ -1,0 +1,145 @@
+#include "report/objects/annotations/highlight.h"
+
+#include <algorithm>
+
+#include "colorspace/spaces/color_values.h"
+#include "pdf/document/annotations/annot_ex.h"
+#include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_keys.h"
+#include "report/objects/annotations/comment_rows.h"
+
+qvHighlight::qvHighlight(qvReportDoc* document) : qvComment(qvObjectTypeHighlight, document) {
+  qvHighlight::Init();
+}
+
+const AttributeTable& qvHighlight::GetAttributeTable() const {
+  using This = qvHighlight;
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::Locked,
+      Rows::ObjectTypeOf(qvObjectTypeHighlight),
+      Rows::EdgeOf<&This::note_, &qvRect::left>(100, u"Note Left", Rows::left),
+      Rows::EdgeOf<&This::note_, &qvRect::top>(101, u"Note Top", Rows::top),
+      Rows::EdgeOf<&This::note_, &qvRect::right>(102, u"Note Right", Rows::right, 3000),
+      Rows::EdgeOf<&This::note_, &qvRect::bottom>(103, u"Note Bottom", Rows::bottom, 2000),
+      Rows::EdgeOf<&This::mark_, &qvRect::left>(104, u"Highlight Left", Rows::left),
+      Rows::EdgeOf<&This::mark_, &qvRect::top>(105, u"Highlight Top", Rows::top),
+      Rows::EdgeOf<&This::mark_, &qvRect::right>(106, u"Highlight Right", Rows::right),
+      Rows::EdgeOf<&This::mark_, &qvRect::bottom>(107, u"Highlight Bottom", Rows::bottom),
+      Rows::WithId(Rows::Visible, 22),
+      Rows::Editable,
+      Rows::Author(108),
+      Rows::Open(109, false),
+      Rows::BorderColor,
+      Rows::WithDefault(Rows::BorderWidth, 1),
+      Rows::Text,
+      Rows::TextFont,
+      Rows::TextColor,
+      Rows::BackColor(qvRGB(255, 255, 0)),
+      Rows::TitleFont(19),
+      Rows::TitleHeight(20, AttributeIsHidden),
+      Rows::WithId(Rows::CanActivate, 21),
+      Rows::Hidden,
+      Rows::WithDefault(Rows::Annotation, 1),
+      Rows::WithId(Rows::LayerID, 110),
+      Rows::Opacity,
+      Rows::QuadPoints};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+// The note hangs below the marked text. Moved itself, it takes that along, however they stood.
+void qvHighlight::PlaceOther(qvPoint by) {
+  if (open_) {
+    mark_ = mark_.Offset(by.x, by.y);
+  } else {
+    note_ = note_.Offset(mark_.left - note_.left, mark_.bottom - note_.top);
+  }
+}
+
+bool qvHighlight::HasQuads() const {
+  return !GetQuadPoints().empty() && GetQuadPoints().size() % 4 == 0;
+}
+
+float qvHighlight::GetAlpha() const {
+  const std::uint32_t alpha = back_color_ >> 24;
+  if (alpha != 0 && alpha != 255) return static_cast<float>(alpha) / 255;
+  return static_cast<float>(std::clamp(GetOpacity(), 0, 100)) / 100;
+}
+
+void qvHighlight::DrawMark(qvDC& dc) {
+  const float alpha = GetAlpha();
+  if (alpha == 0) return;
+  qvPathBuilder area;
+  if (!HasQuads()) {
+    const auto at = [](std::int32_t x, std::int32_t y) {
+      return qvPointF{static_cast<float>(x), static_cast<float>(y)};
+    };
+    area.MoveTo(at(mark_.left, mark_.top));
+    area.LineTo(at(mark_.right, mark_.top));
+    area.LineTo(at(mark_.right, mark_.bottom));
+    area.LineTo(at(mark_.left, mark_.bottom));
+    area.Close();
+  } else {
+    qvAddQuads(area, GetQuadPoints());
+  }
+  // What lies below shows through: dark text stays dark.
+  qvTransparency marker;
+  marker.fill_alpha = alpha;
+  marker.blend_mode = BlendMode::Multiply;
+  dc.SetTransparency(marker);
+  dc.SelectPen(qvPen::None());
+  dc.SelectBrush(qvFill::Solid(back_color_ & 0xFFFFFF));
+  dc.DrawPath(area.Finish(), FillRule::Winding);
+  dc.SetTransparency({});
+}
+
+void qvHighlight::DrawNote(qvDC& dc) {
+  DrawNoteIn(dc, {back_color_ & 0xFFFFFF, GetTextStyle().color, qvRGB(255, 255, 255)});
+}
+
+void qvHighlight::DrawBorder(qvDC& dc, bool force) {
+  if (open_ || force) qvPDFObject::DrawBorder(dc, force);
+}
+
+HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  const HRESULT result = qvComment::ReadFromPDFAnnotation(annotation);
+  if (FAILED(result)) return result;
+  if (annotation.C.GetCount() > 0) back_color_ = qvColorToCOLORREF(annotation.C) & 0xFFFFFF;
+  const auto* const markup = dynamic_cast<const qvPDFAnnotEx*>(&annotation);
+  if (markup && markup->CA != 1) {
+    const auto alpha = static_cast<std::uint32_t>(std::clamp(markup->CA, 0.0, 1.0) * 255);
+    back_color_ |= alpha << 24;
+    if (alpha == 0) SetOpacity(0);  // as part of a colour, 0 is opaque
+  }
+  const auto& quads = GetQuadPoints();
+  if (quads.size() == 4) {
+    const auto [left, right] = std::minmax({quads[0].x, quads[1].x, quads[2].x, quads[3].x});
+    const auto [top, bottom] = std::minmax({quads[0].y, quads[1].y, quads[2].y, quads[3].y});
+    mark_ = {left, top, right, bottom};
+  }
+  ApplyRect();
+  SetModified(false);
+  return result;
+}
+
+void qvHighlight::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvComment::DescribeAnnotation(description);
+  description.keys.Set("CA", qvVariant::Real(GetAlpha()));
+  description.keys.SetColor("C", back_color_ & 0xFFFFFF);
+  if (HasQuads()) return;
+  // Readers want to know where the marked text stands.
+  const qvRectF box = GetAnnotatedRect();
+  const qvPointF corners[] = {
+      {box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}};
+  description.keys.SetPoints("QuadPoints", corners, GetMatrixToAnnotation());
+}

@@ -1,0 +1,26 @@
+// Text marked as with a pen, through which it stays readable. A comment on it opens below.
+#pragma once
+
+#include "report/objects/annotations/comment.h"
+
+class qvHighlight : public qvComment {
+ public:
+  explicit qvHighlight(qvReportDoc* document = nullptr);
+
+  const AttributeTable& GetAttributeTable() const override;
+  std::uint32_t GetAnnotationFlags() const override { return 255; }
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  void DrawBorder(qvDC& dc, bool force = false) override;
+
+ protected:
+  void PlaceOther(qvPoint by) override;
+  void DrawMark(qvDC& dc) override;
+  void DrawNote(qvDC& dc) override;
+  std::string_view GetAnnotationSubtype() const override { return "Highlight"; }
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+
+ private:
+  bool HasQuads() const;  // else the rectangle is marked
+  // 0 to 1: the colour says it, or else the object.
+  float GetAlpha() const;
+};

@@ -1,0 +1,134 @@
+#include "report/objects/annotations/sticky_note.h"
+
+#include "colorspace/spaces/color_values.h"
+#include "pdf/document/annotations/annot_ex.h"
+#include "report/objects/annotations/comment_rows.h"
+#include "report/objects/annotations/standard_appearance.h"
+
+namespace {
+
+constexpr std::int32_t icon_width = 320;
+constexpr std::int32_t icon_height = 380;
+// From the corner of the icon to that of the note.
+constexpr qvPoint note_offset{160, 190};
+
+}  // namespace
+
+qvStickyNote::qvStickyNote(qvReportDoc* document) : qvComment(qvObjectTypeStickyNote, document) {
+  qvStickyNote::Init();
+}
+
+const AttributeTable& qvStickyNote::GetAttributeTable() const {
+  using This = qvStickyNote;
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::Locked,
+      Rows::EdgeOf<&This::note_, &qvRect::left>(100, u"Note Left", Rows::left),
+      Rows::EdgeOf<&This::note_, &qvRect::top>(101, u"Note Top", Rows::top),
+      Rows::EdgeOf<&This::note_, &qvRect::right>(102, u"Note Right", Rows::right),
+      Rows::EdgeOf<&This::note_, &qvRect::bottom>(103, u"Note Bottom", Rows::bottom),
+      Rows::EdgeOf<&This::mark_, &qvRect::left>(104, u"Icon Left", Rows::left),
+      Rows::EdgeOf<&This::mark_, &qvRect::top>(105, u"Icon Top", Rows::top),
+      Rows::EdgeOf<&This::mark_, &qvRect::right>(106, u"Icon Right", Rows::right, icon_width),
+      Rows::EdgeOf<&This::mark_, &qvRect::bottom>(107, u"Icon Bottom", Rows::bottom, icon_height),
+      Rows::CanActivate,
+      Rows::WithId(Rows::Visible, 22),
+      Rows::Editable,
+      Rows::Author(17),
+      Rows::Open(24, true),
+      {.Id = 25,
+       .Category = '*',
+       .Name = u"Bitmap",
+       .Type = AttributeType::Enum,
+       .HelpString = u"Bitmap to use when note is not opened",
+       .Values = u"/0Default/1Bitmap 1/2Bitmap 2/3Bitmap 3/4Bitmap 4",
+       .Access = qvAccessMember<&This::icon_>()},
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Text,
+      Rows::TextFont,
+      Rows::TextColor,
+      Rows::BackColor(qvRGB(255, 255, 255)),
+      Rows::Color(7, u"TitleBackColor", qvRGB(255, 255, 0), qvAccessMember<&This::title_color_>()),
+      Rows::TitleFont(8),
+      Rows::TitleHeight(9, 0),
+      Rows::ObjectTypeOf(qvObjectTypeStickyNote),
+      Rows::Hidden,
+      Rows::WithDefault(Rows::Annotation, 1),
+      {.Id = 26,
+       .Category = '*',
+       .Name = u"TitleTextColor",
+       .Type = AttributeType::Color,
+       .HelpString = u"Title text color",
+       .Access = qvAccessMember<&This::title_text_color_>()},
+      Rows::WithId(Rows::LayerID, 110)};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+HRESULT qvStickyNote::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == Rows::BorderWidth.Id || attribute.Id == Rows::BorderColor.Id)
+    has_own_border_ = GetBorder().width != 0;
+  return qvComment::OnAttributeChanged(attribute);
+}
+
+bool qvStickyNote::CopyFrom(qvObject& source) {
+  if (!qvComment::CopyFrom(source)) return false;
+  has_own_border_ = static_cast<const qvStickyNote&>(source).has_own_border_;
+  return true;
+}
+
+void qvStickyNote::PlaceOther(qvPoint) {
+  if (open_) {
+    mark_ = mark_.Offset(note_.left - note_offset.x - mark_.left,
+                         note_.top - note_offset.y - mark_.top);
+  } else {
+    note_ = note_.Offset(mark_.left + note_offset.x - note_.left,
+                         mark_.top + note_offset.y - note_.top);
+  }
+}
+
+void qvStickyNote::DrawMark(qvDC& dc) {
+  qvDrawNoteIcon(dc, GetAnnotatedRect(), icon_, title_color_, title_text_color_);
+}
+
+void qvStickyNote::DrawNote(qvDC& dc) {
+  DrawNoteIn(dc, {title_color_, title_text_color_, back_color_});
+}
+
+// While it is open, the border lies around the note.
+void qvStickyNote::DrawAppearance(qvDC& dc) {
+  DrawMark(dc);
+  const qvObjectBorder& border = GetBorder();
+  if (!open_ && border.width != 0 && border.color != qvNoColor) DrawBorder(dc, true);
+}
+
+HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  const HRESULT result = qvComment::ReadFromPDFAnnotation(annotation);
+  if (FAILED(result)) return result;
+  if (annotation.C.GetCount() > 0) title_color_ = qvColorToCOLORREF(annotation.C);
+  mark_.right = mark_.left + icon_width;
+  mark_.bottom = mark_.top + icon_height;
+  note_ =
+      note_.Offset(mark_.left + note_offset.x - note_.left, mark_.top + note_offset.y - note_.top);
+  ApplyRect();
+  SetModified(false);
+  return result;
+}
+
+void qvStickyNote::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvComment::DescribeAnnotation(description);
+  description.keys.SetColor("C", title_color_);
+  // Not all readers know that of notes.
+  const std::int32_t flags = description.keys.Get("F").ToInteger() | AnnotationFlag::NoRotate;
+  description.keys.Set("F", qvVariant::Integer(flags));
+}

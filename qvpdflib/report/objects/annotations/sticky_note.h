@@ -1,0 +1,32 @@
+// A note on the page: a small icon, beside which author and text open.
+#pragma once
+
+#include "report/objects/annotations/comment.h"
+
+class qvStickyNote : public qvComment {
+ public:
+  explicit qvStickyNote(qvReportDoc* document = nullptr);
+
+  const AttributeTable& GetAttributeTable() const override;
+  std::uint32_t GetAnnotationFlags() const override { return 1; }
+  HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  bool CopyFrom(qvObject& source) override;
+
+ protected:
+  HRESULT OnAttributeChanged(const Attribute& attribute) override;
+  void PlaceOther(qvPoint by) override;
+  void DrawMark(qvDC& dc) override;
+  void DrawNote(qvDC& dc) override;
+  void DrawAppearance(qvDC& dc) override;
+  std::string_view GetAnnotationSubtype() const override { return "Text"; }
+  void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  bool KeysTellLook() const override {
+    return icon_ == 0 && title_text_color_ == 0 && !has_own_border_;
+  }
+
+ private:
+  std::int32_t icon_ = 0;
+  COLORREF title_color_ = 0;
+  COLORREF title_text_color_ = 0;
+  bool has_own_border_ = false;  // readers draw none for that of a file
+};

@@ -1,0 +1,421 @@
+#include "report/objects/containers/form_xobject.h"
+
+#include "colorspace/images/image.h"
+#include "dc/pdf/content.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/structure/structure.h"
+#include "report/document/report_doc.h"
+#include "report/model/records/record.h"
+#include "report/objects/containers/packed_resource.h"
+#include "report/objects/pdf_object_rows.h"
+#include "report/content/targets/content_drawing.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/pages/report_page.h"
+
+qvFormXObject::qvFormXObject(qvReportDoc* document)
+    : qvPDFObject(qvObjectTypeFormXObject, document) {
+  SetCanActivate(false);
+  SetBorder({.color = 0});
+  SetFill(qvFill::Solid(0));
+}
+
+qvFormXObject::~qvFormXObject() = default;
+
+// ---- Placing a form ----
+
+void qvFormXObject::Place(Source source, const qvContentState& state) {
+  source_ = std::move(source);
+  state_ = state;
+  state_.clip = nullptr;
+  state_.transparency = {};
+  state_.fill.fill = qvFill::None();
+  origin_ = nullptr;
+  content_ = nullptr;
+  read_ = {};
+  if (!source_.form) return;
+  origin_ = std::make_shared<char>();
+  followed_ = source_.form->GetMatrix().Then(state.ctm).BoundsOf(source_.form->GetBBox());
+  SetBoundRect(followed_);
+  SetFill(state.fill.fill);
+}
+
+void qvFormXObject::LoadFromPDFFormInState(qvContentContextRef context, qvPDFImage& form,
+                                           const qvResourceMap& around,
+                                           const qvContentState& state) {
+  Place({std::move(context), qvRef<qvPDFImage>(&form), &around}, state);
+}
+
+HRESULT qvFormXObject::LoadFromPDFForm(qvPDFImage* form, const qvRectF& place, std::size_t page) {
+  qvPDFPage* const on = GetDocument() ? GetDocument()->Pdf().GetPagePtr(page) : nullptr;
+  if (!form || !form->IsForm() || !on) return E_FAIL;
+  const auto fit = qvFitRectangle(form->GetMatrix().BoundsOf(form->GetBBox()), place.Normalized());
+  if (!fit) return E_INVALIDARG;
+  qvContentState state;
+  state.ctm = fit->Then(GetDocument()->GetPageMatrix(static_cast<std::int32_t>(page)));
+  Place({std::make_shared<qvContentContext>(*on), qvRef<qvPDFImage>(form)}, state);
+  SetModified(true);
+  return S_OK;
+}
+
+HRESULT qvFormXObject::ReadFromPDFForm(qvPDFImage* form) {
+  if (!form || !GetDocument()) return E_FAIL;
+  const std::size_t page = GetPage() == no_page ? GetDocument()->Pdf().GetCurrentPageIndex()
+                                                : static_cast<std::size_t>(GetPage());
+  const HRESULT result = LoadFromPDFForm(form, form->GetBBox(), page);
+  if (SUCCEEDED(result)) SetName(qvString::FromBytes(form->GetId()));
+  return result;
+}
+
+HRESULT qvFormXObject::LoadUpright(qvPDFImage& form) {
+  qvPDFPage* const page =
+      GetDocument() ? GetDocument()->topDocument().Pdf().GetCurrentPage() : nullptr;
+  if (!page) return E_FAIL;
+  const qvRectF box = form.GetBBox();
+  qvContentState state;
+  state.ctm = {20, 0, 0, -20, -20.0 * box.left, 20.0 * box.bottom};
+  Place({std::make_shared<qvContentContext>(*page), qvRef<qvPDFImage>(&form)}, state);
+  return S_OK;
+}
+
+// ---- Place ----
+
+double qvFormXObject::GetAspectRatio() const {
+  if (!source_.form) return 0;
+  const qvRectF box = source_.form->GetMatrix().BoundsOf(source_.form->GetBBox());
+  return box.IsEmpty() ? 0 : double{box.Height()} / box.Width();
+}
+
+void qvFormXObject::TransformContent(const qvMatrix& matrix) {
+  state_.ctm = state_.ctm.Then(matrix);
+  for (const qvRef<qvPDFObject>& member : GetMembers())
+    member->Transform(matrix);
+}
+
+void qvFormXObject::FollowRectangle() {
+  const auto matrix = qvFitRectangle(followed_, GetBoundRect());
+  if (!matrix || followed_ == GetBoundRect()) return;
+  followed_ = GetBoundRect();
+  TransformContent(*matrix);
+}
+
+void qvFormXObject::Move(const qvRectF& rect) {
+  qvPDFObject::Move(rect);
+  FollowRectangle();
+}
+
+void qvFormXObject::Transform(const qvMatrix& matrix) {
+  FollowRectangle();
+  qvPDFObject::Transform(matrix);
+  followed_ = GetBoundRect();
+  TransformContent(matrix);
+}
+
+// ---- Its objects ----
+
+// Old forms go without resources, and use those around them.
+const qvResourceMap& qvFormXObject::GetResources() const {
+  if (source_.form->GetResources().HasValue()) return source_.form->GetResources();
+  const bool is_there = source_.around && source_.context->GetPage();
+  return is_there ? *source_.around : source_.context->GetResources();
+}
+
+qvEditableContent::Source qvFormXObject::GetContentSource(ByteView bytes) const {
+  qvContentState start = state_;
+  start.ctm = source_.form->GetMatrix().Then(state_.ctm);
+  start.fill.fill = GetFill();
+  // The transparency of a group is for all of it; without one, each element has it.
+  if (GetTransparency() && !source_.form->GetGroup()) start.transparency = *GetTransparency();
+  return {source_.context, bytes, GetResources(), std::move(start)};
+}
+
+bool qvFormXObject::LiesInItself() const {
+  constexpr int deepest = 40;
+  int depth = 0;
+  for (const Nesting* outer = source_.nesting.get(); outer; outer = outer->outer.get()) {
+    if (outer->form == source_.form.get() || ++depth == deepest) return true;
+  }
+  return false;
+}
+
+qvReportDoc* qvFormXObject::GetContentDocument() {
+  FollowRectangle();
+  if (content_ || !GetDocument() || LiesInItself()) return content_.get();
+  auto content = qvMakeRef<qvReportDoc>(*GetDocument(), DocumentUsage::Form);
+  content->Pdf().SetPageCount(1);
+  content->GetPage(0)->SetInterpreted(true);
+  if (!source_.form) {
+    // An empty one, for a host to fill.
+    const qvRectF rect = GetBoundRect().Normalized();
+    auto form = qvMakeRef<qvPDFImage>();
+    form->Subtype = "Form";
+    form->BBox = {0, 0, rect.Width() / 20, rect.Height() / 20};
+    form->GetBody().SetData({});
+    qvContentState state;
+    state.ctm = {20, 0, 0, -20, rect.left, rect.bottom};
+    Place({std::make_shared<qvContentContext>(*content->Pdf().GetPagePtr(0)), form}, state);
+  }
+  content_ = std::move(content);
+  ReadObjects();
+  return content_.get();
+}
+
+void qvFormXObject::ReadObjects() {
+  const auto bytes = source_.context->GetContent(*source_.form);
+  if (!bytes) return;
+  const auto nesting = std::make_shared<const Nesting>(source_.form.get(), source_.nesting);
+  for (qvRef<qvPDFObject>& object : read_.Read(GetContentSource(*bytes), content_.get(), 0)) {
+    if (auto* const inner = dynamic_cast<qvFormXObject*>(object.get())) {
+      inner->source_.nesting = nesting;
+    }
+    content_->GetPage(0)->AddObject(std::move(object));
+  }
+}
+
+const qvMembers& qvFormXObject::GetMembers() const {
+  static const qvMembers none;
+  qvReportPage* const page = content_ ? content_->GetPage(0) : nullptr;
+  return page ? page->GetObjects() : none;
+}
+
+const qvMembers& qvFormXObject::GetObjects() {
+  GetContentDocument();
+  return GetMembers();
+}
+
+bool qvFormXObject::IsContentChanged() const {
+  return content_ && read_.IsChanged(GetMembers());
+}
+
+bool qvFormXObject::IsModified() const {
+  return qvPDFObject::IsModified() || IsContentChanged();
+}
+
+qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
+  if (!source_.form) return nullptr;
+  const bool is_changed = IsContentChanged();
+  if (!is_changed && source_.form->GetResources().HasValue()) return source_.form;
+  auto form = qvMakeRef<qvPDFImage>();
+  if (!form->CopyFrom(*source_.form)) return nullptr;
+  if (!is_changed) {
+    form->GetResources() = GetResources();
+    return form;
+  }
+  const auto bytes = source_.context->GetContent(*source_.form);
+  auto written = read_.Write(GetContentSource(bytes ? ByteView(*bytes) : ByteView()), GetMembers(),
+                             0, qvEditableContent::Streams::One);
+  if (!written) return nullptr;
+  form->GetResources() = std::move(written->resources);
+  form->GetBody().SetData(std::move(written->bytes));
+  return form;
+}
+
+void qvFormXObject::UpdateStructure(const qvPDFPage& page) const {
+  if (!content_ || GetSourceRange().end == 0 || !page.GetDocument()) return;
+  for (const qvRef<qvPDFObject>& member : GetMembers()) {
+    if (const auto* const inner = dynamic_cast<const qvFormXObject*>(member.get()))
+      inner->UpdateStructure(page);
+  }
+  const std::int32_t key = source_.form->Get("StructParents").ToInteger(-1);
+  auto* const root = key < 0 ? nullptr : page.GetDocument()->GetCatalog().StructTreeRoot.Get();
+  if (root)
+    root->SetContentStream(key, page, IsContentChanged() && written_ ? written_ : source_.form);
+}
+
+void qvFormXObject::SetDocument(qvReportDoc* document) {
+  qvPDFObject::SetDocument(document);
+  if (content_) content_->setTopDocument(document);
+}
+
+// ---- Drawing ----
+
+void qvFormXObject::WriteInheritedState(qvPdfContent& content) const {
+  const auto set = [&](double value, std::string_view name) {
+    content.Number(value).Operator(name);
+  };
+  set(state_.line_width, "w");
+  set(static_cast<int>(state_.line_cap), "J");
+  set(static_cast<int>(state_.line_join), "j");
+  set(state_.miter_limit, "M");
+  content.Bytes("[");
+  for (const float length : state_.dashes ? *state_.dashes : std::vector<float>())
+    content.Number(length);
+  content.Bytes("]");
+  set(state_.dash_phase, "d");
+  if (state_.font) {
+    content.Name(content.NameOf(qvRef<qvPDFResource>(&state_.font->GetRoot())));
+    set(state_.font_size, "Tf");
+  }
+  set(state_.character_spacing, "Tc");
+  set(state_.word_spacing, "Tw");
+  set(state_.horizontal_scale * 100, "Tz");
+  set(state_.leading, "TL");
+  set(state_.rise, "Ts");
+  set(static_cast<int>(state_.text_mode), "Tr");
+}
+
+void qvFormXObject::DrawContent(qvDC& dc) {
+  FollowRectangle();
+  DrawMoved(dc, {});
+}
+
+void qvFormXObject::DrawOn(qvDC& dc, const qvMatrix& placement) {
+  FollowRectangle();
+  const qvRectF rect = GetBoundRect();
+  const auto to_square =
+      qvMatrix{rect.Width(), 0, 0, -rect.Height(), rect.left, rect.bottom}.Inverse();
+  if (to_square && placement.Determinant() != 0) DrawMoved(dc, to_square->Then(placement));
+}
+
+void qvFormXObject::DrawMoved(qvDC& dc, const qvMatrix& matrix) {
+  const qvMatrix ctm = state_.ctm.Then(matrix);
+  // Elsewhere than on its own page, a form without resources would miss them.
+  const bool is_new = IsContentChanged() || (dc.SupportsXObjects() && GetSourceRange().end == 0);
+  const qvRef<qvPDFImage> form = is_new ? MakeWholeForm() : source_.form;
+  if (!form) return;
+  if (dc.SupportsXObjects()) {
+    written_ = form;
+    dc.SelectBrush(GetFill());
+    dc.SelectPen(qvPen(0, state_.stroke.fill.color));
+    dc.SetColors(GetFillColor(), state_.stroke.color);
+    const auto inherit = [this](qvPdfContent& content) { WriteInheritedState(content); };
+    if (dc.DrawXObject({.object = form.get(), .placement = ctm, .inherit = inherit})) return;
+  }
+  qvContentState state = state_;
+  state.ctm = ctm;
+  state.fill.fill = GetFill();
+  state.clip = dc.State().clip;
+  state.transparency = dc.State().transparency;
+  // A context keeps what it has read, and a new form is for this one drawing.
+  qvPDFPage* const page = source_.context->GetPage();
+  const auto context = is_new && page ? std::make_shared<qvContentContext>(*page) : source_.context;
+  qvContentDrawing drawing(dc, context);
+  qvContentInterpreter(context, drawing, GetResources(), std::move(state)).DrawForm(*form);
+}
+
+// ---- Attributes ----
+
+const AttributeTable& qvFormXObject::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  constexpr auto count = [](std::uint16_t id, std::u16string_view name, std::u16string_view help) {
+    return Attribute{
+        .Id = id,
+        .Category = '*',
+        .Name = name,
+        .Type = AttributeType::Int32,
+        .Options = AttributeIsNotSaved,
+        .HelpString = help,
+        .Access = qvAccess<qvFormXObject>([](const qvFormXObject& form) { return form.columns_; },
+                                          [](qvFormXObject& form, AttributeValue&& value) {
+                                            form.columns_ = value.ToInteger();
+                                          })};
+  };
+  constexpr Attribute can_activate = [] {
+    Attribute row = Rows::WithId(Rows::CanActivate, 26);
+    row.Default = 0;
+    return row;
+  }();
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Page,
+      Rows::Locked,
+      {.Id = 23,
+       .Category = 'A',
+       .Name = u"Editable",
+       .Type = AttributeType::Boolean,
+       .Default = 1,
+       .Options = AttributeIsHidden,
+       .HelpString = u"Editable in Run mode",
+       .Access = qvAccess<qvFormXObject>([](const qvFormXObject& form) { return form.editable_; },
+                                         [](qvFormXObject& form, AttributeValue&& value) {
+                                           form.editable_ = value.ToInteger() != 0;
+                                         })},
+      count(24, u"Columns", u"Column count"),
+      count(25, u"Rows", u"Row count"),
+      can_activate,
+      Rows::ObjectTypeOf(qvObjectTypeFormXObject),
+      Rows::Hidden,
+      Rows::Annotation,
+      Rows::WithId(Rows::LayerID, 103)};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+HRESULT qvFormXObject::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == AttributeId::Name) return qvPDFObject::OnAttributeChanged(attribute);
+  FollowRectangle();
+  SetModified(true);
+  return qvPDFObject::OnAttributeChanged(attribute);
+}
+
+void qvFormXObject::Init() {
+  Place({}, {});
+  qvPDFObject::Init();
+  SetFill(qvFill::Solid(0));
+}
+
+// ---- Records and copies ----
+
+void qvFormXObject::Save(qvRecordWriter& writer) {
+  FollowRectangle();
+  qvPDFObject::Save(writer);
+  qvWritePackedResource(writer, writer.IsForCopy() ? nullptr : MakeWholeForm());
+  writer.Write(state_.ctm);
+  writer.Write(GetFill().color);
+  writer.Write(state_.stroke.fill.color);
+  writer.Write(state_.line_width);
+}
+
+bool qvFormXObject::Load(qvRecordReader& reader) {
+  qvUnpackedResource unpacked;
+  qvContentState state;
+  std::uint16_t unused = 0;
+  if (!qvPDFObject::Load(reader) || (GetVersion() < current_version && !reader.Read(unused)) ||
+      !qvReadPackedResource(reader, unpacked) || !reader.Read(state.ctm) ||
+      !reader.Read(state.fill.fill.color) || !reader.Read(state.stroke.fill.color) ||
+      !reader.Read(state.line_width)) {
+    return false;
+  }
+  if (!unpacked.resource) return true;
+  auto* const form = dynamic_cast<qvPDFImage*>(unpacked.resource.get());
+  if (!form || !form->IsForm()) return false;
+  const qvRectF rect = GetBoundRect();
+  Place({std::move(unpacked.context), qvRef<qvPDFImage>(form)}, state);
+  SetBoundRect(followed_ = rect);
+  return true;
+}
+
+bool qvFormXObject::CopyFrom(qvObject& source) {
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  const auto& other = static_cast<const qvFormXObject&>(source);
+  columns_ = other.columns_;
+  if (content_ && origin_ == other.origin_) {
+    const auto back = state_.ctm.Inverse();
+    if (back && state_.ctm != other.state_.ctm) TransformContent(back->Then(other.state_.ctm));
+  } else {
+    Source whole = other.source_;
+    if (other.IsContentChanged()) whole.form = other.MakeWholeForm();
+    if (!whole.form && other.source_.form) return false;
+    source_ = std::move(whole);
+    origin_ = other.origin_;
+    content_ = nullptr;
+    read_ = {};
+  }
+  state_ = other.state_;
+  followed_ = other.followed_;
+  return true;
+}
+
+void qvFormXObject::MakeIndependent() {
+  qvPDFObject::MakeIndependent();
+  origin_ = std::make_shared<char>();
+}

@@ -1,0 +1,108 @@
+#include "report/objects/page_numbers.h"
+
+#include <cstdlib>
+
+#include "report/document/report_doc.h"
+#include "report/objects/pdf_object_rows.h"
+#include "report/pages/report_page.h"
+#include "report/text/layout/box_text.h"
+
+qvPageNumbers::qvPageNumbers(qvReportDoc* document)
+    : qvPDFObject(qvObjectTypePageNumbers, document) {
+  qvPageNumbers::Init();
+  SetPage(0);
+}
+
+const AttributeTable& qvPageNumbers::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  using This = qvPageNumbers;
+  using enum AttributeType;
+  static constexpr Attribute name = [] {
+    Attribute row = Rows::Name;
+    row.Default = u"PageNumbers";
+    return row;
+  }();
+  constexpr std::u16string_view positions =
+      u"/0qvPageNumbersPositionNoPageNumbers/1qvPageNumbersPositionTopLeft"
+      u"/2qvPageNumbersPositionTopCenter/3qvPageNumbersPositionTopRight"
+      u"/4qvPageNumbersPositionBottomLeft/5qvPageNumbersPositionBottomCenter"
+      u"/6qvPageNumbersPositionBottomRight";
+  constexpr const char16_t* format = u"Page #page";
+  constexpr std::uint32_t older_name = AttributeIsHidden | AttributeIsNotSaved;
+  // clang-format off
+  static constexpr Attribute rows[] = {
+      name,
+      {1, '*', u"Font", Font, u"Courier New,10,400,0,0", 0, u"Text font", {}, qvAccessMember<&This::font_>()},
+      {2, '*', u"Position", Enum, 0, 0, u"Position of page numbers", positions, qvAccessMember<&This::position_>()},
+      {3, '*', u"Color", Color, 0, 0, u"Border color", {}, qvAccessMember<&This::color_>()},
+      {4, '*', u"StartWithPage", Int32, 1, 0, u"Start with page number", {}, qvAccessMember<&This::first_page_>()},
+      {5, 0, u"Format", NarrowString, format, older_name, u"Page number format", {}, qvAccessMember<&This::format_>()},
+      {6, '*', u"ExtraMarginHorz", Int32, 0, 0, u"Extra margin", {}, qvAccessMember<&This::horizontal_margin_>()},
+      {7, '*', u"ExtraMarginVert", Int32, 0, 0, u"Extra margin", {}, qvAccessMember<&This::vertical_margin_>()},
+      {8, '*', u"FormatW", PlainString, format, 0, u"Page number format", {}, qvAccessMember<&This::format_>()},
+      Rows::ObjectTypeOf(qvObjectTypePageNumbers)};
+  // clang-format on
+  static const AttributeTable table(rows);
+  return table;
+}
+
+bool qvPageNumbers::IsShown() const {
+  return position_ > Position::qvPageNumbersPositionNoPageNumbers &&
+         position_ <= Position::qvPageNumbersPositionBottomRight;
+}
+
+std::u16string qvPageNumbers::GetTextForPage(std::size_t page, std::size_t page_count) const {
+  const std::int64_t real_number = static_cast<std::int64_t>(page) + 1;
+  const std::int64_t first = first_page_;
+  if (!IsShown() || std::abs(first) > real_number) return {};
+  const std::int64_t number = first >= 0 ? real_number + 1 - first : real_number;
+
+  std::u16string text;
+  const std::u16string format = format_.ToWide();
+  std::u16string_view left = format;
+  const auto take = [&](std::u16string_view word, std::int64_t value) {
+    if (!left.starts_with(word)) return false;
+    const std::string digits = std::to_string(value);
+    text.append(digits.begin(), digits.end());
+    left.remove_prefix(word.size());
+    return true;
+  };
+  while (!left.empty()) {
+    if (take(u"#pages", static_cast<std::int64_t>(page_count)) || take(u"#page", number)) continue;
+    text += left.front();
+    left.remove_prefix(1);
+  }
+  return text;
+}
+
+void qvPageNumbers::DrawForPage(qvDC& dc, std::size_t page) {
+  SetPage(static_cast<std::int32_t>(page));
+  Draw(dc);
+}
+
+void qvPageNumbers::DrawContent(qvDC& dc) {
+  qvReportDoc* const document = GetDocument();
+  if (!document) return;
+  const auto index = static_cast<std::size_t>(GetPage());
+  const qvReportPage* const page = document->GetPage(index);
+  const qvString text = qvString::FromWide(GetTextForPage(index, document->GetPageCount()));
+  if (!page || text.IsEmpty()) return;
+
+  // Without a place of its own, anywhere on the page.
+  const qvPoint size = page->GetDisplayedSize();
+  qvTextLayout layout;
+  layout.box = GetBoundRect().IsEmpty()
+                   ? qvRectF{0, 0, static_cast<float>(size.x), static_cast<float>(size.y)}
+                   : GetBoundRect();
+  // Three places at the top from left to right, then three at the bottom.
+  const int place = static_cast<int>(position_) - 1;
+  const auto across = static_cast<float>(horizontal_margin_);
+  const auto down = static_cast<float>(vertical_margin_);
+  layout.horizontal = qvTextLayout::Across(place % 3 + 1);
+  if (place % 3 == 0) layout.box.left += across;
+  if (place % 3 == 2) layout.box.right -= across;
+  const bool at_top = place < 3;
+  layout.vertical = at_top ? qvTextLayout::Down::Top : qvTextLayout::Down::Bottom;
+  (at_top ? layout.box.top : layout.box.bottom) += at_top ? down : -down;
+  qvDrawBoxText(dc, *document, {text, font_, u"DefaultFont", color_}, layout);
+}

@@ -1,0 +1,173 @@
+#include "report/objects/pictures/barcode.h"
+
+#include <cmath>
+
+#include "imaging/barcode/pdf417.h"
+#include "platform/text.h"
+#include "report/objects/pdf_object_rows.h"
+#include "report/objects/pictures/picture_image.h"
+
+namespace {
+
+// The only option that means anything here: the others fix sizes that a barcode object never says.
+constexpr std::int32_t dark_bars = 128;
+
+// Readers take bytes for Windows-1252, or for UTF-8 where they are that.
+std::string BytesToEncode(const qvString& text) {
+  if (!text.IsUnicode()) return std::string(text.Bytes());
+  return FitsWindows1252(text.Wide()) ? WideToWindows1252(text.Wide()) : text.ToUTF8();
+}
+
+}  // namespace
+
+qvBarcode::qvBarcode(qvReportDoc* document)
+    : qvPicture(qvObjectTypeBarcode, document), options_(dark_bars) {
+  SetClipsToBoundaries(true);
+}
+
+const AttributeTable& qvBarcode::GetAttributeTable() const {
+  using Rows = qvPDFObjectRows;
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left,
+      Rows::Top,
+      Rows::Right,
+      Rows::Bottom,
+      Rows::LeftF,
+      Rows::TopF,
+      Rows::RightF,
+      Rows::BottomF,
+      Rows::Page,
+      Rows::Locked,
+      Rows::ObjectTypeOf(qvObjectTypeBarcode),
+      Rows::InCategory(Rows::BorderColor, '*'),
+      Rows::InCategory(Rows::BorderWidth, '*'),
+      {.Id = 3,
+       .Category = '*',
+       .Name = u"BarcodeType",
+       .Type = AttributeType::Enum,
+       .HelpString = u"Barcode type",
+       .Values = u"/0Unknown/1PDF417",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.type_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.type_ = Type(value.ToInteger());
+                                       barcode.symbol_is_current_ = false;
+                                     })},
+      {.Id = 4,
+       .Category = '*',
+       .Name = u"Text",
+       .Type = AttributeType::QVString,
+       .HelpString = u"Text to encode",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.text_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.text_ = value.ToString();
+                                       barcode.symbol_is_current_ = false;
+                                     })},
+      {.Id = 5,
+       .Category = '*',
+       .Name = u"Options",
+       .Type = AttributeType::Int16,
+       .Default = dark_bars,
+       .HelpString = u"Encoder options",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.options_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.options_ = value.ToInteger();
+                                       barcode.symbol_is_current_ = false;
+                                     })},
+      {.Id = 6,
+       .Category = '*',
+       .Name = u"VerticalScale",
+       .Type = AttributeType::Single,
+       .Default = 1,
+       .HelpString = u"Height of a row in modules",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.vertical_scale_; },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 barcode.vertical_scale_ = value.ToFloat();
+                               })},
+      {.Id = 63,
+       .Category = 'A',
+       .Name = u"ClipToBoundaries",
+       .Type = AttributeType::Boolean,
+       .Default = 1,
+       .HelpString = u"Clip to boundaries",
+       .Access =
+           qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.ClipsToBoundaries(); },
+                               [](qvBarcode& barcode, AttributeValue&& value) {
+                                 barcode.SetClipsToBoundaries(value.ToInteger() != 0);
+                               })},
+      {.Id = 119,
+       .Category = 'A',
+       .Name = u"Rotation",
+       .Type = AttributeType::Single,
+       .HelpString = u"Barcode image rotation",
+       .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.rotation_; },
+                                     [](qvBarcode& barcode, AttributeValue&& value) {
+                                       barcode.rotation_ = value.ToFloat();
+                                     })}};
+  static const AttributeTable table(rows);
+  return table;
+}
+
+HRESULT qvBarcode::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id != AttributeId::Name) SetModified(true);
+  return qvPDFObject::OnAttributeChanged(attribute);
+}
+
+qvRef<qvPDFImage> qvBarcode::MakeSymbol() const {
+  if (type_ != Type::PDF417 || text_.IsEmpty()) return nullptr;
+  const std::string bytes = BytesToEncode(text_);
+  vgl_bitmap symbol;
+  const auto result = qvBarcodePDF417().Encode(
+      {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, symbol);
+  if (result != qvBarcodePDF417::Result::Ok) return nullptr;
+  auto image = qvMakeImage(symbol.width, symbol.height, 1, qvVariant::Name("DeviceGray"));
+  if ((options_ & dark_bars) != 0) image->Decode = {1, 0};
+  image->GetBody().SetData(std::move(symbol.bits));
+  return image;
+}
+
+int qvBarcode::GetQuarterTurns() const {
+  const float turns = std::round(std::fmod(rotation_, 360.0f) / 90);
+  return std::isfinite(turns) ? (static_cast<int>(turns) + 4) % 4 : 0;
+}
+
+// The edge at the symbol's top stays where it is. False when the rectangle fitted.
+bool qvBarcode::FitRect(const qvPDFImage& symbol) {
+  const int turns = GetQuarterTurns();
+  const qvRectF& former = GetBoundRect();
+  const float length = turns % 2 == 0 ? former.Width() : former.Height();
+  const float height = length * static_cast<float>(symbol.Height) * vertical_scale_ /
+                       static_cast<float>(symbol.Width);
+  qvRectF rect = former;
+  switch (turns) {
+    case 0:
+      rect.bottom = rect.top + height;
+      break;
+    case 1:
+      rect.left = rect.right - height;
+      break;
+    case 2:
+      rect.top = rect.bottom - height;
+      break;
+    default:
+      rect.right = rect.left + height;
+  }
+  const float change =
+      std::fabs(rect.Width() - former.Width()) + std::fabs(rect.Height() - former.Height());
+  // Never more for edges that are no numbers.
+  if (!(change > 0.01f)) return false;
+  SetBoundRect(rect);
+  return true;
+}
+
+void qvBarcode::DrawContent(qvDC& dc) {
+  if (!std::exchange(symbol_is_current_, true)) SetImage(MakeSymbol());
+  const qvPDFImage* const symbol = GetImage();
+  if (!symbol) return;
+  // The device has the clip of the former rectangle.
+  if (FitRect(*symbol)) return Draw(dc);
+
+  SetShape(qvMatrix::Scale(1, -1).Then(qvMatrix::Rotation(90 * GetQuarterTurns())));
+  qvPicture::DrawContent(dc);
+}

@@ -1,0 +1,132 @@
+#include "report/objects/shapes/shape.h"
+
+#include <cmath>
+
+#include "pdf/document/annotations/annot.h"
+#include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_keys.h"
+#include "report/objects/shapes/shape_rows.h"
+#include "report/text/object/editable_text.h"
+
+namespace {
+
+constexpr COLORREF dragged_color = qvRGB(160, 160, 160);
+
+// The colour with an opacity from 0 to 1.
+COLORREF WithOpacity(COLORREF color, double opacity) {
+  const auto alpha = static_cast<COLORREF>(std::clamp(opacity, 0.0, 1.0) * 255);
+  if (alpha == 0) return qvNoColor;
+  return alpha == 255 ? color & 0xFFFFFF : (color & 0xFFFFFF) | alpha << 24;
+}
+
+}  // namespace
+
+qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
+  SetFill({FillStyle::None, HatchStyle::None, qvRGB(255, 255, 255), {}});
+  CentreText();
+}
+
+bool qvShape::CopyFrom(qvObject& source) {
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  rare_ = static_cast<const qvShape&>(source).rare_;
+  return true;
+}
+
+// ---- Drawing ----
+
+qvPen qvShape::GetDrawnPen() const {
+  qvPen pen = GetPen();
+  if (GetTracking() == Tracking::None) {
+    pen.SetWidthInPoints(pen.GetWidth() / 20, GetDrawnColor());
+  } else {
+    pen.SetWidth(pen.GetWidth() / 200);
+    pen.SetColor(dragged_color);
+  }
+  return pen;
+}
+
+qvFill qvShape::GetDrawnFill() const {
+  if (GetTracking() != Tracking::None) return qvFill::None();
+  qvFill fill = GetFill();
+  if (fill.style >= FillStyle::Pattern) return qvFill::Brush(fill.brush.get());
+  fill.brush = nullptr;
+  if (fill.color == qvNoColor) return qvFill::None();
+  const bool has_own = fill.color >> 24 != 0;
+  if (GetOpacity() < 100 && !has_own) fill.color = WithOpacity(fill.color, GetOpacity() / 100.0);
+  return fill.color == qvNoColor ? qvFill::None() : fill;
+}
+
+void qvShape::DrawContent(qvDC& dc) {
+  if (GetTracking() == Tracking::None && DrawForms(dc)) return;
+  if (const qvPathRef figure = MakeFigure()) {
+    dc.SelectPen(GetDrawnPen());
+    dc.SelectBrush(GetDrawnFill());
+    dc.DrawPath(figure, GetFillRule());
+  }
+  // The text of an annotation is its comment.
+  if (GetTracking() == Tracking::None && !IsAnnotation()) DrawText(dc);
+}
+
+bool qvShape::GetEditableText(qvEditableText& text) {
+  if (!CanHaveText()) return false;
+  text = DescribeRichText();
+  if (GetFill().style == FillStyle::Solid) text.background = GetFill().color;
+  return true;
+}
+
+bool qvShape::SetEditableText(const FString& text) {
+  *GetFormattedText() = text;
+  OnTextEdited();
+  return true;
+}
+
+// ---- Attributes ----
+
+HRESULT qvShape::OnAttributeChanged(const Attribute& attribute) {
+  OnTextAttributeChanged(attribute);
+  const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
+  const bool keeps_unmodified = attribute.Is(AttributeIsGlobal | AttributeIsSharedByName);
+  if (SUCCEEDED(result) && !keeps_unmodified) SetModified(true);
+  return result;
+}
+
+// ---- Annotations ----
+
+HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
+  if (FAILED(result)) return result;
+  SetRichTextFromText(annotation.Contents);
+
+  // The interior has a colour of its own; frames in old files are filled with that of the line.
+  const qvAnnotationKeys keys(annotation);
+  const bool is_frame = annotation.Subtype == "Square" || annotation.Subtype == "Circle";
+  COLORREF inside = keys.GetColor("IC");
+  if (inside == qvNoColor && is_frame) inside = keys.GetColor("C");
+  if (inside != qvNoColor) inside = WithOpacity(inside, keys.Get("CA").ToDouble(1));
+  if (inside != qvNoColor) SetFill(qvFill::Solid(inside));
+
+  qvPen pen = keys.GetPen();
+  if (pen.GetColor() == qvNoColor) pen.SetColor(0);
+  SetPen(pen);
+  SetBorder({});
+  return result;
+}
+
+void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  qvAnnotationKeys& keys = description.keys;
+  keys.SetText("Contents", *GetText());
+  keys.SetPen(GetPen());
+  const qvFill fill = GetDrawnFill();
+  if (fill.style != FillStyle::Solid) return;
+  keys.SetColor("IC", fill.color);
+  if (qvOpacity(fill.color) < 1) keys.Set("CA", qvVariant::Real(qvOpacity(fill.color)));
+}
+
+// The outer half of the line belongs to it; sharp corners reach further.
+qvRectF qvShape::GetAppearanceRect() const {
+  const qvPathRef figure = MakeFigure();
+  const float width = std::max(GetPen().GetWidth(), 0.0f);
+  const float reach = GetType() == qvObjectTypePolygon ? width * 2 : width / 2;
+  return (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
+}

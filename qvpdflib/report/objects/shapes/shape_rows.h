@@ -1,0 +1,128 @@
+// Rows that the tables of frames and polygons have in common. Where their ids differ, those here
+// are the frame's.
+#pragma once
+
+#include "report/objects/brushes/brush.h"
+#include "report/objects/pdf_object_rows.h"
+#include "report/objects/shapes/shape.h"
+#include "report/text/object/text_rows.h"
+
+struct qvShapeRowMakers {
+  template <class Get, class Set>
+  static constexpr AttributeAccess Fill(Get, Set) {
+    return qvAccess<qvPDFObject>(
+        [](const qvPDFObject& object) { return AttributeValue(Get{}(object.GetFill())); },
+        [](qvPDFObject& object, AttributeValue&& value) {
+          qvFill fill = object.GetFill();
+          Set{}(fill, value.ToInteger());
+          object.SetFill(fill);
+        });
+  }
+};
+
+struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
+  // ---- Fill ----
+  static constexpr Attribute BackColor{
+      .Id = 6,
+      .Category = '*',
+      .Name = u"BackColor",
+      .Type = AttributeType::Color,
+      .Default = 0xFFFFFF,
+      .HelpString = u"Fill (background) color",
+      .Access = Fill([](const qvFill& fill) { return fill.color; },
+                     [](qvFill& fill, int color) { fill.color = static_cast<COLORREF>(color); })};
+  static constexpr Attribute FillStyle{
+      .Id = 7,
+      .Category = '*',
+      .Name = u"FillStyle",
+      .Type = AttributeType::Enum,
+      .HelpString = u"Fill style",
+      .Values = u"/0None/1Solid fill/2Hatched/3Custom",
+      .Access = Fill([](const qvFill& fill) { return fill.style; },
+                     [](qvFill& fill, int style) {
+                       fill.style = style < 0 || style > 8 ? ::FillStyle::None : ::FillStyle{style};
+                     })};
+  static constexpr Attribute HatchStyle{
+      .Id = 9,
+      .Category = '*',
+      .Name = u"HatchStyle",
+      .Type = AttributeType::Enum,
+      .HelpString = u"Hatch style",
+      .Values = u"/0None/1Horizontal/2Vertical/3Left-Right/4Right-Left/5Squares/6Diagonal",
+      .Access = Fill(
+          [](const qvFill& fill) { return fill.hatch; },
+          [](qvFill& fill, int hatch) { fill.hatch = ::HatchStyle{std::clamp(hatch, 0, 6)}; })};
+  // The name under which the registry knows the brush. One from a page's content joins it when its
+  // name is first asked for.
+  static constexpr Attribute FillBrushRefID{
+      .Id = AttributeId::FillBrushRefID,
+      .Name = u"FillBrushRefID",
+      .Type = AttributeType::String,
+      .Options = AttributeIsHidden | AttributeIsReadOnly,
+      .Access = qvAccess<qvPDFObject>(
+          [](const qvPDFObject& object) {
+            auto* const brush = dynamic_cast<qvBrush*>(object.GetFill().brush.get());
+            if (!brush) return qvString();
+            if (!brush->isShared() && object.GetDocument()) {
+              brush->SetSharedObjects(&object.GetDocument()->GetSharedObjects());
+            }
+            return qvString::FromBytes(brush->GetSharedName());
+          },
+          [](qvPDFObject& object, AttributeValue&& value) {
+            const std::string name = value.ToString().ToUTF8();
+            if (!object.GetDocument()) return;
+            qvFill fill = object.GetFill();
+            fill.brush = qvRef<IqvFill>(dynamic_cast<qvBrush*>(
+                object.GetDocument()->GetSharedObjects().FindSharedObject(name)));
+            object.SetFill(fill);
+          })};
+  static constexpr Attribute FillPattern{
+      .Id = 43,
+      .Name = u"FillPattern",
+      .Type = AttributeType::Array,
+      .Options = AttributeIsHidden | AttributeIsNotSaved,
+      .HelpString = u"Pattern fills",
+      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.rare_->fill_pattern; },
+                                  [](qvShape& shape, AttributeValue&& value) {
+                                    shape.rare_.Set(&qvShape::Rare::fill_pattern,
+                                                    value.Take<AttributeValue::Integers>());
+                                  })};
+
+  // ---- Text ----
+  static constexpr Attribute Vertical{
+      .Id = 20,
+      .Category = 'E',
+      .Name = u"Vertical",
+      .Type = AttributeType::Boolean,
+      .Options = AttributeIsHidden,
+      .HelpString = u"Vertical text",
+      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.rare_->vertical; },
+                                  [](qvShape& shape, AttributeValue&& value) {
+                                    shape.rare_.Set(&qvShape::Rare::vertical,
+                                                    value.ToInteger() != 0);
+                                  })};
+
+  // ---- What hosts allow ----
+  static constexpr Attribute CanHaveText{
+      .Id = 33,
+      .Name = u"CanHaveText",
+      .Type = AttributeType::Boolean,
+      .Default = 1,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvShape>([](const qvShape& shape) { return shape.CanHaveText(); },
+                                  [](qvShape& shape, AttributeValue&& value) {
+                                    shape.SetCanHaveText(value.ToInteger() != 0);
+                                  })};
+  static constexpr Attribute CanActivate{
+      .Id = 44,
+      .Category = 'A',
+      .Name = u"CanActivate",
+      .Type = AttributeType::Boolean,
+      .Default = 1,
+      .HelpString = u"Indicates if this object can be activated or not",
+      .Access =
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.CanActivate(); },
+                                [](qvPDFObject& object, AttributeValue&& value) {
+                                  object.SetCanActivate(value.ToInteger() != 0);
+                                })};
+};

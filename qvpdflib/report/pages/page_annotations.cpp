@@ -1,0 +1,184 @@
+// The annotations of a page as objects, and back. Windows and replies are no objects: they belong
+// to the annotation that they are about, and stand in the page's list as long as that does.
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "pdf/document/annotations/annot_ex.h"
+#include "pdf/document/document.h"
+#include "report/objects/annotations/annotation_source.h"
+#include "report/pages/annotation_kinds.h"
+#include "report/pages/report_page.h"
+
+namespace {
+
+using Annotations = std::vector<qvRef<qvPDFAnnot>>;
+using AnnotationSet = std::unordered_set<const qvPDFAnnot*>;
+
+Annotations ListOf(qvPDFPage& page) {
+  Annotations list;
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    if (qvPDFAnnot* const annotation = page.GetAnnot(i)) list.emplace_back(annotation);
+  }
+  return list;
+}
+
+AnnotationSet SetOf(const Annotations& list) {
+  AnnotationSet set;
+  for (const qvRef<qvPDFAnnot>& annotation : list)
+    set.insert(annotation.get());
+  return set;
+}
+
+// The first comment of the page's thread in which this one is a reply; null when it is none.
+qvPDFAnnot* FindThread(qvPDFAnnot& annotation, const AnnotationSet& on_page) {
+  constexpr int longest_thread = 256;  // replies may answer each other in a ring
+  qvPDFAnnot* first = &annotation;
+  for (int i = 0; i < longest_thread; ++i) {
+    const auto* const markup = dynamic_cast<qvPDFAnnotEx*>(first);
+    qvPDFAnnot* const answered = markup && markup->RT != "Group" ? markup->IRT.Get() : nullptr;
+    if (!on_page.contains(answered) || answered->Subtype == "Popup")
+      return i == 0 ? nullptr : first;
+    first = answered;
+  }
+  return nullptr;
+}
+
+// A file may leave a window out of the list, which then stays so.
+void AddWithWindow(const qvRef<qvPDFAnnot>& annotation, const AnnotationSet& listed,
+                   Annotations& list) {
+  list.push_back(annotation);
+  qvPDFAnnot* const popup = annotation->Popup.Get();
+  if (!popup || popup->Subtype != "Popup") return;
+  const bool was_left_out =
+      listed.contains(annotation.get()) && !listed.contains(popup) && popup->GetSource();
+  if (!was_left_out) list.emplace_back(popup);
+}
+
+// Windows of the file whose parents don't name them.
+void AddOtherWindows(const Annotations& listed, Annotations& list) {
+  const AnnotationSet wanted = SetOf(list);
+  for (const qvRef<qvPDFAnnot>& annotation : listed) {
+    const auto* const window = dynamic_cast<qvPDFAnnotEx*>(annotation.get());
+    if (!window || window->Subtype != "Popup" || wanted.contains(window)) continue;
+    const qvPDFAnnot* const parent = window->Parent.Get();
+    if (parent && wanted.contains(parent) && parent->Popup.IsEmpty() && window->GetSource()) {
+      list.push_back(annotation);
+    }
+  }
+}
+
+// Whether a page's list is good as it is: it has all that is wanted and nothing else but windows of
+// the file, and those that are objects in their order.
+bool Holds(const Annotations& listed, const Annotations& wanted, const Annotations& of_objects) {
+  AnnotationSet missing = SetOf(wanted);
+  const AnnotationSet all = missing;
+  const AnnotationSet ordered = SetOf(of_objects);
+  Annotations order;
+  for (const qvRef<qvPDFAnnot>& annotation : listed) {
+    const bool is_stray_window = annotation->Subtype == "Popup" && annotation->GetSource();
+    if (!all.contains(annotation.get()) && !is_stray_window) return false;
+    const bool is_first = missing.erase(annotation.get()) != 0;
+    if (is_first && ordered.contains(annotation.get())) order.push_back(annotation);
+  }
+  return missing.empty() && order == of_objects;
+}
+
+}  // namespace
+
+// Links and merged pages come and go in the list itself; every such change alters its length or
+// its end.
+bool qvReportPage::KnowsAnnotations() const {
+  const std::size_t count = pdf_->GetAnnotCount();
+  return count == listed_count_ && (count == 0 || pdf_->GetAnnot(count - 1) == last_listed_.get());
+}
+
+void qvReportPage::NoteAnnotations(Annotations list) {
+  listed_ = std::move(list);
+  listed_count_ = pdf_->GetAnnotCount();
+  last_listed_ = qvRef<qvPDFAnnot>(listed_count_ ? pdf_->GetAnnot(listed_count_ - 1) : nullptr);
+}
+
+void qvReportPage::ReadAnnotations() {
+  if (!pdf_ || !pdf_->GetDocument() || !GetDocument() || KnowsAnnotations()) return;
+  const AnnotationSet before = SetOf(listed_);
+  const Annotations list = ListOf(*pdf_.get());
+  const AnnotationSet now = SetOf(list);
+  NoteAnnotations(list);
+
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
+    const qvPDFAnnot* const annotation = object->GetSourceAnnotation().get();
+    return object->IsAnnotation() && before.contains(annotation) && !now.contains(annotation);
+  });
+  std::unordered_map<const qvPDFAnnot*, qvAnnotationSource*> sources;
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
+    if (qvAnnotationSource* const source = object->GetAnnotationSource()) {
+      sources.emplace(source->Get().get(), source);
+    }
+  }
+
+  const auto index = static_cast<std::int32_t>(pdf_->GetDocument()->GetPageIndex(pdf_.get()));
+  Objects made;
+  Annotations replies;
+  for (const qvRef<qvPDFAnnot>& annotation : list) {
+    const bool is_known = before.contains(annotation.get()) || sources.contains(annotation.get());
+    if (is_known || annotation->Subtype == "Popup") continue;
+    if (FindThread(*annotation, now)) {
+      replies.push_back(annotation);
+      continue;
+    }
+    const qvRef<qvPDFObject> object =
+        qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
+    object->SetPage(index);
+    object->ReadFromPDFAnnotation(*annotation);
+    sources.emplace(annotation.get(), object->GetAnnotationSource());
+    made.push_back(object);
+  }
+  for (const qvRef<qvPDFAnnot>& reply : replies) {
+    const auto thread = sources.find(FindThread(*reply, now));
+    if (thread != sources.end() && thread->second) thread->second->replies.push_back(reply);
+  }
+  // What the file had lies below the annotations that were put on the page before it was read.
+  Objects& all = objects_.All();
+  const auto place =
+      before.empty() ? std::ranges::find_if(all, &qvPDFObject::IsAnnotation) : all.end();
+  all.insert(place, made.begin(), made.end());
+}
+
+bool qvReportPage::WriteAnnotations() {
+  if (!pdf_) return true;
+  WritePageActions();
+  if (listed_.empty() && objects_.All().empty()) return true;
+  ReadAnnotations();
+
+  const AnnotationSet listed = SetOf(listed_);
+  Annotations of_objects;
+  Annotations list;
+  for (std::size_t i = 0; i < objects_.All().size(); ++i) {
+    const qvRef<qvPDFObject> object = objects_.All()[i];
+    if (!object->IsAnnotation()) continue;
+    const qvRef<qvPDFAnnot> annotation = object->WriteToPDFAnnotation();
+    if (!annotation && object->GetAnnotationSource()) return false;
+    if (!annotation) continue;
+    of_objects.push_back(annotation);
+    AddWithWindow(annotation, listed, list);
+    for (const qvRef<qvPDFAnnot>& reply : object->GetAnnotationSource()->replies)
+      AddWithWindow(reply, listed, list);
+  }
+
+  if (Holds(listed_, list, of_objects)) return true;
+
+  AddOtherWindows(listed_, list);
+  CVariantArray entries;
+  for (const qvRef<qvPDFAnnot>& annotation : list) {
+    if (!listed.contains(annotation.get())) annotation->Remove("P");  // may name another page
+    entries.Add(qvVariant::Object(annotation));
+  }
+  if (entries.IsEmpty()) {
+    pdf_->Remove("Annots");
+  } else {
+    pdf_->Set("Annots", qvVariant::Array(std::move(entries)));
+  }
+  NoteAnnotations(std::move(list));
+  return true;
+}

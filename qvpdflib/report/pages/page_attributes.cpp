@@ -1,0 +1,157 @@
+// The attributes of a page: its format, how it is printed, and what lies on it.
+#include "report/document/report_doc.h"
+#include "report/model/object_rows.h"
+#include "report/pages/report_page.h"
+
+namespace {
+
+qvPageFormat FormatOf(const qvReportPage& page) {
+  return page.Pdf() ? page.Pdf()->GetPageFormat() : qvPageFormat();
+}
+
+HRESULT SetFormat(qvReportPage& page, const qvPageFormat& format) {
+  if (!page.GetDocument()) return E_FAIL;
+  return page.GetDocument()->SetPageFormat(static_cast<std::size_t>(page.GetPage()), format);
+}
+
+// The paper of a page that has anything on it grows and shrinks at the bottom.
+qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t length) {
+  qvPageFormat format = FormatOf(page);
+  const bool is_empty = page.PeekObjects().empty() && page.Pdf() && !page.Pdf()->GetSource() &&
+                        page.Pdf()->Get("Contents").IsEmpty() && !page.WaitsForConversion();
+  const double left = is_empty ? 0 : format.Origin.x;
+  const double top = is_empty ? length : format.Origin.y + format.Length;
+  format.CropBox.reset();
+  format.PaperSize = 0;
+  format.SetMediaBox(left / 20, (top - length) / 20, (left + width) / 20, top / 20);
+  return format;
+}
+
+template <auto Member>
+constexpr AttributeAccess InFormat(auto set) {
+  return qvAccess<qvReportPage>(
+      [](const qvReportPage& page) { return std::int32_t{FormatOf(page).*Member}; }, set);
+}
+
+// -1 = as the document says.
+template <const std::string_view& Key>
+constexpr AttributeAccess Printing() {
+  return qvAccess<qvReportPage>(
+      [](const qvReportPage& page) { return page.Pdf() ? page.Pdf()->GetInteger(Key) : -1; },
+      [](qvReportPage& page, AttributeValue&& value) {
+        if (!page.Pdf()) return;
+        page.Pdf()->Remove(Key);
+        if (value.ToInteger() >= 0) page.Pdf()->Set(Key, qvVariant::Integer(value.ToInteger()));
+      });
+}
+constexpr std::string_view copies = "Copies";
+constexpr std::string_view duplex = "Duplex";
+
+constexpr AttributeAccess name = qvAccess<qvReportPage>([](const qvReportPage& page) {
+  return qvString::FromBytes("Pages[" + std::to_string(page.GetPage() + 1) + "]");
+});
+constexpr AttributeAccess number =
+    qvAccess<qvReportPage>([](const qvReportPage& page) { return page.GetPage() + 1; });
+constexpr AttributeAccess width =
+    InFormat<&qvPageFormat::Width>([](qvReportPage& page, AttributeValue&& value) {
+      page.SetSize(value.ToInteger(), FormatOf(page).Length);
+    });
+constexpr AttributeAccess length =
+    InFormat<&qvPageFormat::Length>([](qvReportPage& page, AttributeValue&& value) {
+      page.SetSize(FormatOf(page).Width, value.ToInteger());
+    });
+constexpr AttributeAccess rotation = InFormat<&qvPageFormat::Rotation>([](qvReportPage& page,
+                                                                          AttributeValue&& value) {
+  if (!page.GetDocument()) return;
+  page.GetDocument()->SetPageRotation(static_cast<std::size_t>(page.GetPage()), value.ToInteger());
+});
+constexpr AttributeAccess paper_size =
+    InFormat<&qvPageFormat::PaperSize>([](qvReportPage&, AttributeValue&&) {});
+constexpr AttributeAccess paper_bin =
+    InFormat<&qvPageFormat::PaperBin>([](qvReportPage& page, AttributeValue&& value) {
+      if (page.Pdf()) page.Pdf()->GetPageFormat().PaperBin = std::int16_t(value.ToInteger());
+    });
+constexpr AttributeAccess media_type = qvAccess<qvReportPage>(
+    [](const qvReportPage& page) { return qvString::FromUTF8(FormatOf(page).MediaType); },
+    [](qvReportPage& page, AttributeValue&& value) {
+      if (page.Pdf()) page.Pdf()->GetPageFormat().MediaType = value.ToString().ToUTF8();
+    });
+// As the page is shown.
+constexpr AttributeAccess landscape = qvAccess<qvReportPage>(
+    [](const qvReportPage& page) { return page.GetDisplayedSize().x > page.GetDisplayedSize().y; },
+    [](qvReportPage& page, AttributeValue&& value) {
+      const qvPoint shown = page.GetDisplayedSize();
+      if ((shown.x > shown.y) == (value.ToInteger() != 0)) return;
+      page.SetSize(FormatOf(page).Length, FormatOf(page).Width);
+    });
+// Only records bring a list: its objects join those that are there.
+constexpr AttributeAccess objects = qvAccess<qvReportPage>(
+    [](const qvReportPage& page) {
+      const qvReportPage::Objects& all = const_cast<qvReportPage&>(page).GetObjects();
+      return AttributeValue::Objects(all.begin(), all.end());
+    },
+    [](qvReportPage& page, AttributeValue&& value) {
+      for (const qvRef<qvObject>& loaded : value.Take<AttributeValue::Objects>()) {
+        const qvRef<qvPDFObject> object(dynamic_cast<qvPDFObject*>(loaded.get()));
+        if (!object || !page.GetDocument()) continue;
+        object->MakeIndependent();
+        page.GetDocument()->AddObject(object, static_cast<std::size_t>(page.GetPage()));
+      }
+    });
+
+template <qvPageEvent event>
+constexpr AttributeAccess action = qvAccessReference<qvReportPage>([](qvReportPage& page, bool) {
+  return &page.GetPageAction(event);
+});
+
+enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
+constexpr std::uint32_t kept = AttributeHasNoDefault;
+constexpr std::uint32_t derived = AttributeHasNoDefault | AttributeIsNotSaved;
+constexpr std::uint32_t read_only = AttributeIsReadOnly;
+
+// clang-format off
+constexpr Attribute rows[] = {
+    {AttributeId::Name, 'A', u"Name", AttributeType::String, {}, derived | read_only, u"Object reference", {}, name},
+    qvObjectRows::ObjectType,
+    {Width, '*', u"Width", AttributeType::Int32, 0, kept, u"Page width in twips", {}, width},
+    {Length, '*', u"Length", AttributeType::Int32, 0, kept, u"Page length in twips", {}, length},
+    {Landscape, '*', u"Landscape", AttributeType::Boolean, 0, derived, u"The page is wider than long", {}, landscape},
+    {Rotation, '*', u"Rotate", AttributeType::Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
+    {5, '*', u"PaperSize", AttributeType::Int32, 0, derived | read_only, u"Paper size as printers count", {}, paper_size},
+    {6, '*', u"PaperBin", AttributeType::Int16, 0, kept, u"Paper tray", {}, paper_bin},
+    {7, 'A', u"MediaType", AttributeType::String, {}, kept, u"Name of the paper", {}, media_type},
+    {8, 'A', u"Copies", AttributeType::Int32, -1, kept, u"Copies of this page", {}, Printing<copies>()},
+    {9, 'A', u"Duplex", AttributeType::Int32, -1, kept, u"Duplex printing of this page", {}, Printing<duplex>()},
+    {10, 0, u"PageNumber", AttributeType::Int32, 0, derived | read_only, u"Page number", {}, number},
+    {11, 0, u"Objects", AttributeType::ObjArray, {}, kept | read_only | AttributeIsHidden, u"Objects on the page", {}, objects},
+    {12, 'N', u"PageOpenAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page becomes the current page", {}, action<qvPageEvent::Open>},
+    {13, 'N', u"PageCloseAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page is no longer the current page", {}, action<qvPageEvent::Close>},
+};
+// clang-format on
+
+}  // namespace
+
+const AttributeTable& qvReportPage::GetAttributeTable() const {
+  static const AttributeTable table(rows);
+  return table;
+}
+
+bool qvReportPage::IsPossibleSize(std::int32_t width, std::int32_t length) {
+  constexpr std::int32_t most = 1 << 27;  // as far as formats count
+  return width > 0 && length > 0 && width <= most && length <= most;
+}
+
+HRESULT qvReportPage::SetSize(std::int32_t width, std::int32_t length) {
+  if (!IsPossibleSize(width, length)) return E_INVALIDARG;
+  const qvPageFormat format = FormatOf(*this);
+  if (format.Width == width && format.Length == length) return S_OK;
+  return SetFormat(*this, Resized(*this, width, length));
+}
+
+HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (attribute.IsDynamic()) return S_OK;
+  if (!pdf_ || GetPage() == no_page) return E_FAIL;
+  const bool is_size = attribute.Id == Width || attribute.Id == Length;
+  if (is_size && !IsPossibleSize(value.ToInteger(), 1)) return E_INVALIDARG;
+  return attribute.Id == Rotation && value.ToInteger() % 90 != 0 ? E_INVALIDARG : S_OK;
+}

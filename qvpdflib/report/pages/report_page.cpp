@@ -1,0 +1,124 @@
+#include "report/pages/report_page.h"
+
+#include <algorithm>
+
+#include "report/document/host/external_document.h"
+#include "report/document/report_doc.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/fields/field.h"
+#include "report/content/writing/editable_content.h"
+#include "report/content/reading/page_content.h"
+
+qvReportPdfPage::~qvReportPdfPage() = default;
+
+qvReportPage& qvReportPdfPage::Report() {
+  if (!report_) {
+    const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
+    report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
+    report_->pdf_ = this;
+    if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
+  }
+  return *report_;
+}
+
+bool qvReportPdfPage::PrepareContent() {
+  if (!report_) return true;
+  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
+  report_->UpdateStructure();
+  return report_->WriteAnnotations() && is_written;
+}
+
+qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
+
+qvReportPage::~qvReportPage() = default;
+
+void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> package,
+                                     std::size_t index) {
+  package_ = std::move(package);
+  index_in_package_ = index;
+  interpreted_ = false;
+}
+
+// What was put on the page before lies on top of its content.
+void qvReportPage::Interpret() {
+  if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
+  const auto package = std::move(package_);
+  Objects content =
+      package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
+  Objects& all = objects_.All();
+  all.insert(all.begin(), std::make_move_iterator(content.begin()),
+             std::make_move_iterator(content.end()));
+}
+
+const qvReportPage::Objects& qvReportPage::GetObjects() {
+  Interpret();
+  return GetKnownObjects();
+}
+
+const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
+  ReadAnnotations();
+  return objects_.All();
+}
+
+bool qvReportPage::CanHold(const qvObject* object) {
+  if (dynamic_cast<const qvFieldEx*>(object)) return false;  // only its widgets
+  constexpr ObjectTypeConstants others[] = {
+      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
+      qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment,
+      qvObjectTypeRow,         qvObjectTypeCell};
+  return dynamic_cast<const qvPDFObject*>(object) && !std::ranges::count(others, object->GetType());
+}
+
+void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
+  object->SetDocument(GetDocument());
+  if (place != on_top) Interpret();
+  const Objects& all = objects_.All();
+  objects_.Insert(std::move(object), place < all.size() ? all[place].get() : nullptr);
+}
+
+void qvReportPage::SetNumber(std::int32_t index) {
+  if (index == GetPage()) return;
+  SetPage(index);
+  for (const qvRef<qvPDFObject>& object : objects_.All())
+    object->SetPage(index);
+}
+
+void qvReportPage::ForgetObjects() {
+  for (const qvRef<qvPDFObject>& object : std::exchange(objects_.All(), {})) {
+    object->SetSelected(false);
+    object->SetPage(no_page);
+  }
+  content_ = nullptr;
+  package_ = nullptr;
+  designed_.clear();
+  if (pdf_) pdf_->DropPreparedContent();
+  interpreted_ = false;
+  listed_.clear();
+  listed_count_ = 0;
+}
+
+void qvReportPage::Clear() {
+  qvReportDoc* const document = GetDocument();
+  if (!pdf_ || !document) return;
+  for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
+    object->OnRemoved();
+  if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);
+  ForgetObjects();
+  RemoveContent();
+  pdf_->Remove("Annots");
+  document->ObjectChanged(*this);
+  document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
+}
+
+qvPoint qvReportPage::GetDisplayedSize() const {
+  if (!pdf_) return {};
+  const qvPageFormat& format = pdf_->GetPageFormat();
+  return {format.GetDisplayedWidth(), format.GetDisplayedLength()};
+}
+
+void qvReportPage::DrawContent(qvDC& dc) {
+  qvReportDoc* const document = GetDocument();
+  if (!document || !pdf_) return;
+  document->DrawPageObjects(dc, document->Pdf().GetPageIndex(pdf_.get()));
+}

@@ -1,0 +1,176 @@
+// A page as its editor sees it: a drawable object that owns what lies on it. The objects are made
+// from the page's content when somebody first asks for them.
+//
+// Its PDF part, the page as a file knows it, owns the report page: page->Pdf() leads one way,
+// pdf->Report() the other.
+#pragma once
+
+#include <cstddef>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/document/annotations/annot.h"
+#include "pdf/document/pages/page.h"
+#include "report/objects/pdf_object.h"
+#include "report/objects/actions/stored_action.h"
+#include "report/content/targets/actual_texts.h"
+#include "report/pages/object_list.h"
+
+class IqvExternalDocument;
+class qvEditableContent;
+struct qvContentMark;
+class qvReportPage;
+
+class qvReportPdfPage : public qvPDFPage {
+ public:
+  explicit qvReportPdfPage(qvPDFDocument& document) : qvPDFPage(document) {}
+  ~qvReportPdfPage() override;
+
+  // Made on first use.
+  qvReportPage& Report();
+  bool HasReport() const { return report_.get() != nullptr; }
+
+  bool PrepareContent() override;
+  // With the links of its objects (document/navigation/hyperlinks.cpp).
+  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
+
+ private:
+  qvRef<qvReportPage> report_;
+};
+
+class qvReportPage : public qvPDFObject {
+ public:
+  using Objects = std::vector<qvRef<qvPDFObject>>;
+
+  explicit qvReportPage(qvReportDoc* document);
+
+  // Null once the page has left its document.
+  qvReportPdfPage* Pdf() const { return pdf_.get(); }
+
+  // In the order in which they are drawn, but that annotations lie above all others. The first
+  // call reads the page's content and its annotations. The list is good until an object comes or
+  // goes.
+  const Objects& GetObjects();
+  // The same without reading the content: at least the annotations, and what was put on the page.
+  const Objects& GetKnownObjects();
+  // Only those that were made so far; reads nothing.
+  const Objects& PeekObjects() const { return objects_.All(); }
+  bool IsInterpreted() const { return interpreted_; }
+  // For pages that are filled in another way.
+  void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
+  // Its objects are those of that page of a package. It has no content that could be drawn, written
+  // or moved in their place: who is about to do so has them made first.
+  void SetExternalSource(std::shared_ptr<IqvExternalDocument> package, std::size_t index);
+  bool WaitsForConversion() const { return package_ != nullptr; }
+  void ConvertExternalSource() {
+    if (package_) Interpret();
+  }
+
+  // Not all that can be drawn lies on a page.
+  static bool CanHold(const qvObject* object);
+  // On top of the others, or below the one that has that place now. The object gets the page's
+  // number and document.
+  static constexpr std::size_t on_top = static_cast<std::size_t>(-1);
+  void AddObject(qvRef<qvPDFObject> object, std::size_t place = on_top);
+  // Gives the object to the caller; null when it doesn't lie here.
+  qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object) { return objects_.Remove(object); }
+  // Of those that were made so far; null for the topmost.
+  qvPDFObject* FindObjectAbove(const qvPDFObject& object) { return objects_.FindAbove(object); }
+
+  // Nothing is left on it, and nothing that was done on it can be undone any more.
+  void Clear();
+
+  // ---- Copies (page_copy.cpp) ----
+  // Both are null or false when the content can't be written.
+  // The page as a save would write it now, for no list of pages; its fields are only pictures.
+  qvRef<qvPDFPage> MakeSnapshot();
+  // The same with the very annotations of this page, which is in a document.
+  qvRef<qvPDFPage> MakeTwin();
+  // Makes a new, empty page of the document like that one, with objects of its own.
+  bool CopyFrom(qvObject& source) override;
+
+  // ---- Attributes (page_attributes.cpp) ----
+  const AttributeTable& GetAttributeTable() const override;
+  // In twips, before the rotation. What lies on the page keeps its distance from the top left
+  // corner.
+  HRESULT SetSize(std::int32_t width, std::int32_t length);
+  static bool IsPossibleSize(std::int32_t width, std::int32_t length);
+
+  // ---- Content (page_writer.cpp) ----
+  // The objects that are no annotations become the page's own content for good, and leave the
+  // page; new ones are read from that when somebody asks.
+  bool CommitContent();
+  // One picture of so many dots an inch takes the place of all but the annotations, for good:
+  // nothing on this page can be undone any more (rasterize.cpp).
+  HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
+                    int compression);
+  // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
+  void TransformContents(const qvMatrix& matrix);
+  // The innermost marked content around an object of the page's content; null without any.
+  const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
+  qvActualTexts FindActualTexts() const;
+
+  // What is shown, in twips.
+  qvPoint GetDisplayedSize() const;
+
+  // ---- Events (page_events.cpp) ----
+  // Runs the page's own action and those of its annotations.
+  void FireEvent(qvPageEvent event);
+  // For Open and Close.
+  qvSharedReference& GetPageAction(qvPageEvent event);
+
+ protected:
+  ~qvReportPage() override;
+  void DrawContent(qvDC& dc) override;
+  void RecordUndo() override {}  // the document records a change of the format
+  HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
+
+ private:
+  friend class qvReportPdfPage;
+  friend class qvReportDoc;
+  friend class qvPageDesign;
+  friend class qvPageRedaction;
+  void Interpret();
+  // The page and its objects have that number from here on; no_page outside of the document.
+  void SetNumber(std::int32_t index);
+  // They lie on no page afterwards; what the PDF part holds is read anew when somebody asks.
+  void ForgetObjects();
+
+  // ---- Content (page_writer.cpp) ----
+  // What happened to the objects that are no annotations goes into the page's content.
+  // Its number belongs to its place in the document: it goes into files, but not into other pages.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
+  void UpdateStructure();
+  // Those that are no annotations leave the page, whose content counts as not yet read.
+  void ForgetContentObjects();
+  // With its resources, and its marks in the structure of the document.
+  void RemoveContent();
+  Objects ReadContent(std::int32_t index);
+  qvEditableContent& Content();
+  std::unique_ptr<qvEditableContent> content_;
+  // Of the objects that the last WriteContent drew, counted back from the end of the content.
+  std::unordered_map<const qvPDFObject*, SourceRange> drawn_;
+  Objects designed_;  // those that came back from their records
+
+  // ---- Annotations (page_annotations.cpp) ----
+  // Makes an object of each, once.
+  void ReadAnnotations();
+  // The page's list of annotations follows what happened to their objects.
+  bool WriteAnnotations();  // false when the picture of one can't be made
+  bool KnowsAnnotations() const;
+  void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
+  void WritePageActions();
+
+  qvWeak<qvReportPdfPage> pdf_;
+  qvObjectList objects_;
+  bool interpreted_ = false;
+  std::shared_ptr<IqvExternalDocument> package_;  // until the page is converted
+  std::size_t index_in_package_ = 0;
+  // The list of the PDF part when the objects last agreed with it.
+  std::vector<qvRef<qvPDFAnnot>> listed_;
+  std::size_t listed_count_ = 0;  // with entries that are no annotations
+  qvRef<qvPDFAnnot> last_listed_;
+  qvStoredAction open_action_;
+  qvStoredAction close_action_;
+};

@@ -1,0 +1,52 @@
+// The document's front door to printing; view/printing does the work.
+#include "report/printing/document_printer.h"
+#include "report/document/host/document_services.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
+
+// Callers hold what this answers: the host may give the document another content meanwhile.
+std::shared_ptr<IqvDocumentPrinter> qvReportDoc::EnsurePrintObject() {
+  if (GetParentDocument()) return nullptr;
+  if (!File().printer) File().printer = GetServices().CreatePrinter(*this);
+  return File().printer;
+}
+
+HRESULT qvReportDoc::Print(const qvString& printer, bool prompt) {
+  const auto object = EnsurePrintObject();
+  return object ? object->Print(printer.ToUTF8(), prompt, GetCopies()) : E_FAIL;
+}
+
+HRESULT qvReportDoc::PrintRange(const qvString& printer, bool prompt, std::int32_t first,
+                                std::int32_t last, std::uint32_t copies_and_layout) {
+  const auto object = EnsurePrintObject();
+  return object ? object->PrintRange(printer.ToUTF8(), prompt, first, last, copies_and_layout)
+                : E_FAIL;
+}
+
+HRESULT qvReportDoc::StartPrint(const qvString& printer, bool prompt) {
+  const auto object = EnsurePrintObject();
+  return object ? object->StartPrint(printer.ToUTF8(), prompt, GetCopies()) : E_FAIL;
+}
+
+HRESULT qvReportDoc::PrintPage(std::int32_t page_number) {
+  const auto object = EnsurePrintObject();
+  return object ? object->PrintPage(page_number) : E_FAIL;
+}
+
+HRESULT qvReportDoc::EndPrint() {
+  const auto object = EnsurePrintObject();
+  return object ? object->EndPrint() : E_FAIL;
+}
+
+HRESULT qvReportDoc::PrinterSetup() {
+  const auto object = EnsurePrintObject();
+  return object ? object->PrinterSetup() : E_FAIL;
+}
+
+int qvReportDoc::GetPrintCopies() const {
+  return file_ && file_->printer ? file_->printer->GetCopies() : 1;
+}
+
+std::string qvReportDoc::GetPrintError() const {
+  return file_ && file_->printer ? file_->printer->GetError() : std::string();
+}

@@ -1,0 +1,423 @@
+// The layout itself: measuring, breaking lines, aligning them.
+#include "report/text/layout/format_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "dc/text/text_line.h"
+#include "platform/text.h"
+#include "report/document/engine_state.h"
+#include "report/text/layout/visual_order.h"
+
+namespace {
+
+constexpr char16_t no_break_space = 0xA0;
+// Stands for the second letter of a ligature, and is never drawn. It counts as Arabic itself.
+constexpr char16_t in_ligature = 0xFE75;
+
+bool IsSecondUnit(char16_t unit) {
+  return unit >= 0xDC00 && unit <= 0xDFFF;
+}
+
+FString InColor(const qvString& text, COLORREF color) {
+  TextFormat format;
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(color));
+  return FString(text, format);
+}
+
+qvMatrix About(qvPointF center, const qvMatrix& matrix) {
+  return qvMatrix::Translation(-center.x, -center.y)
+      .Then(matrix)
+      .Then(qvMatrix::Translation(center.x, center.y));
+}
+
+qvPointF CenterOf(const qvRectF& box) {
+  return {(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+}
+
+// Counter-clockwise, and exact.
+qvMatrix QuarterTurns(int count) {
+  qvMatrix turns;
+  for (int i = count & 3; i > 0; --i)
+    turns = turns.Then({0, -1, 1, 0, 0, 0});
+  return turns;
+}
+
+}  // namespace
+
+qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
+  if (angle == 0 && shape.IsIdentity()) return {};
+  return About(origin, shape.Then(qvMatrix::Rotation(-angle / 10)));
+}
+
+qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
+    : layout_(layout), font_key_(font.GetKey()) {
+  TakeText(text);
+  // The glyphs of a text that was read are joined already.
+  if (layout_.right_to_left && !font.own) shown_ = qvJoinArabic(shown_, in_ligature);
+  std::u16string needed = shown_;
+  for (std::size_t at = 1; at < needed.size(); ++at) {
+    if (needed[at] == in_ligature) needed[at] = needed[at - 1];
+  }
+  TakeParts(qvMakeTextParts(rich_text_, needed, {font.document, font_key_, font.own}));
+}
+
+qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
+                           const qvTextLayout& layout)
+    : qvFormatText(InColor(text, color), font, layout) {}
+
+qvFormatText::qvFormatText(std::u16string text, std::vector<qvTextPart> parts,
+                           const qvTextLayout& layout)
+    : layout_(layout) {
+  TakeText(FString(qvString::FromWide(text)));
+  TakeParts(std::move(parts));
+}
+
+void qvFormatText::TakeText(const FString& text) {
+  rich_text_ = text;
+  // Hidden before anything else sees them, so that neither a break nor a device gives them away.
+  for (int i = 0; layout_.masked && i < text.GetLength(); ++i)
+    rich_text_.SetCharAt(i, u'*');
+  shown_ = text_ = rich_text_.GetPlainText().ToWide();
+  for (char16_t& character : shown_) {
+    if (character < u' ' || character == no_break_space) character = u' ';
+  }
+}
+
+void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
+  parts_ = std::move(parts);
+  if (parts_.empty()) parts_.emplace_back();
+  std::size_t end = 0;
+  for (const qvTextPart& part : parts_) {
+    end = std::min(end + part.length, text_.size());
+    part_ends_.push_back(end);
+  }
+  part_ends_.back() = text_.size();
+
+  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = 0;
+  given_box_ = layout_.box;
+  if (layout_.quarter_turns % 2 != 0) {
+    layout_.box = About(CenterOf(given_box_), QuarterTurns(1)).BoundsOf(given_box_);
+  }
+  LayOut();
+}
+
+std::size_t qvFormatText::FindPart(std::size_t index) const {
+  return static_cast<std::size_t>(std::upper_bound(part_ends_.begin(), part_ends_.end(), index) -
+                                  part_ends_.begin());
+}
+
+void qvFormatText::LayOut() {
+  if (!unordered_.empty()) shown_ = unordered_;
+  MeasureHeights();
+  MeasureWidths();
+  BreakLines();
+  if (layout_.right_to_left) OrderLines();
+  PlaceLines();
+  PlaceOnPage();
+}
+
+// Such lines are set from the right, character by character: numbers and Latin words are turned
+// beforehand.
+void qvFormatText::OrderLines() {
+  unordered_ = shown_;
+  for (const Line& line : lines_) {
+    const std::u16string seen =
+        qvInVisualOrder(shown_.substr(line.start, line.end - line.start), true);
+    std::ranges::reverse_copy(seen, &shown_[line.start]);
+    for (std::size_t at = line.start; at + 1 < line.end; ++at) {
+      if (IsSecondUnit(shown_[at])) std::swap(shown_[at], shown_[at + 1]), ++at;
+    }
+  }
+  MeasureWidths();
+}
+
+// ---- Measuring ----
+
+void qvFormatText::MeasureWidths() {
+  blanks_.assign(1, 0);
+  for (const char16_t character : shown_)
+    blanks_.push_back(blanks_.back() + (character == u' '));
+  places_.assign(text_.size() + 1, 0);
+  part_places_.assign(1, 0);
+  std::size_t start = 0;
+  for (std::size_t i = 0; i < parts_.size(); start = part_ends_[i++]) {
+    MeasurePart(parts_[i], start, part_ends_[i]);
+    part_places_.push_back(part_places_.back() +
+                           std::trunc(places_[part_ends_[i]] - places_[start]));
+  }
+}
+
+void qvFormatText::MeasureHeights() {
+  tallest_ = 0;
+  float deepest = 0;
+  const qvPDFFont* last = nullptr;
+  const auto note = [&](const qvTextPart& part, std::size_t, std::size_t) {
+    const qvPDFFont* const font = part.stands_for ? part.stands_for.get() : part.font.get();
+    if (!font || std::exchange(last, font) == font) return;
+    const qvLineHeights heights = qvGetLineHeights(*font);
+    const float em = font->GetSize() * 20;
+    tallest_ = std::max(tallest_, (heights.ascent + heights.descent) * em);
+    deepest = std::max(deepest, heights.descent * em);
+  };
+  text_.empty() ? note(parts_[0], 0, 0) : ForEachPart(0, text_.size(), note);
+  ascent_ = std::max(tallest_ - deepest, 0.0f);
+  line_height_ = tallest_;
+  if (!text_.empty()) line_height_ += tallest_ * qvEngineState().line_spacing / 100;
+  if (layout_.line_height > 0) line_height_ = layout_.line_height;
+}
+
+// A line is given for its stretch. A character has one code, whatever its number of units.
+qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t start,
+                                            std::size_t end, const Line* line) const {
+  const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
+  const std::span<const float> advances = rich_text_.GetAdvances();
+  const bool takes_text = font.TakesText();
+  const bool is_stretched = line && line->extra_spacing != 0;
+  Piece piece;
+  if (takes_text) {
+    std::u16string codes(characters.substr(start));
+    std::erase(codes, in_ligature);
+    piece.codes = qvString::FromWide(codes);
+  }
+  if (takes_text && !is_stretched && advances.empty()) return piece;
+
+  const float em = std::max(font.GetSize() * 20, 1e-3f);
+  // Only the blank of a font that takes text is sure to be known as one by devices.
+  const float word_spacing = takes_text ? 0 : layout_.word_spacing / 10 / em;
+  const float scaled_em = em * layout_.horizontal_scale / 100;
+  const float stretch = is_stretched && scaled_em != 0 ? line->extra_spacing / scaled_em : 0;
+  for (std::size_t next = start; next < end;) {
+    const std::size_t at = next;
+    const char32_t character = NextCharacter(characters, next);
+    if (character == in_ligature) continue;
+    float adjustment = at < advances.size() ? advances[at] : 0;
+    if (character == u' ') {
+      adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
+    }
+    piece.adjustments.push_back(adjustment);
+    if (!takes_text) piece.codes.AppendCharW(font.FindShownCode(character).value_or(0));
+  }
+  return piece;
+}
+
+qvTextRun qvFormatText::MakeRun(const qvPDFFont& font, const Piece& piece) const {
+  return {.text = &piece.codes,
+          .horizontal_scale = layout_.horizontal_scale,
+          .character_spacing = layout_.character_spacing,
+          .word_spacing = font.TakesText() ? layout_.word_spacing : 0,
+          .adjustments = piece.adjustments};
+}
+
+// Without any font only the spacing counts.
+void qvFormatText::MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end) {
+  constexpr float blank = 0.3f;  // em; wide enough for all readers to see two words
+  const float em = part.stands_for ? part.stands_for->GetSize() * 20 : 0;
+  const std::span<const float> advances = rich_text_.GetAdvances();
+  for (std::size_t at = start; at < end; ++at) {
+    const float spacing =
+        layout_.character_spacing + (shown_[at] == u' ' ? layout_.word_spacing : 0);
+    const float width = (blank + (at < advances.size() ? advances[at] : 0)) * em + spacing / 10;
+    places_[at + 1] = places_[at] + (IsBreak(at) ? 0 : width * layout_.horizontal_scale / 100);
+  }
+}
+
+void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end) {
+  if (!part.font) return MeasureGaps(part, start, end);
+  const Piece piece = MakePiece(*part.font, start, end, nullptr);
+  const qvTextLine line(*part.font, MakeRun(*part.font, piece));
+  const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
+  std::size_t at = start;
+  const auto pass_ligature = [&] {
+    for (; at < end && shown_[at] == in_ligature; ++at)
+      places_[at + 1] = places_[at];
+  };
+  for (const float advance : line.Advances()) {
+    pass_ligature();
+    const double behind = places_[at] + (IsBreak(at) ? 0 : advance);
+    std::size_t next = at;
+    NextCharacter(characters, next);
+    while (at < next)
+      places_[++at] = behind;
+  }
+  pass_ligature();
+}
+
+float qvFormatText::GetWidth(std::size_t start, std::size_t end) const {
+  if (start >= end) return 0;
+  const std::size_t first = FindPart(start);
+  if (end <= part_ends_[first])
+    return static_cast<float>(std::trunc(places_[end] - places_[start]));
+  const std::size_t last = FindPart(end - 1);
+  return static_cast<float>(std::trunc(places_[part_ends_[first]] - places_[start]) +
+                            part_places_[last] - part_places_[first + 1] +
+                            std::trunc(places_[end] - places_[part_ends_[last - 1]]));
+}
+
+float qvFormatText::GetAdvance(const Line& line, std::size_t from, std::size_t to) const {
+  const std::uint32_t blanks =
+      blanks_[std::min(to, line.visible_end)] - blanks_[std::min(from, line.visible_end)];
+  return static_cast<float>(places_[to] - places_[from]) +
+         line.extra_spacing * static_cast<float>(blanks);
+}
+
+// ---- Lines ----
+
+std::size_t qvFormatText::GetMaxLines() const {
+  // The last line needs no space below it.
+  const float count = (line_height_ - tallest_ + std::fabs(layout_.box.Height())) / line_height_;
+  constexpr float most = 1e9f;
+  return static_cast<std::size_t>(count < most ? std::max(count, 1.0f) : most);
+}
+
+bool qvFormatText::IsWordBreak(char16_t character) const {
+  if (character == u' ' || EndsLine(character)) return true;
+  return layout_.breaks_words &&
+         std::u16string_view(u";()+-*{}[]\u00A7").find(character) != std::u16string_view::npos;
+}
+
+// How far a word goes that is wider than the box: one character at least.
+std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end) const {
+  std::size_t fits = start + 1;
+  std::size_t beyond = end;
+  while (fits + 1 < beyond) {
+    const std::size_t middle = fits + (beyond - fits) / 2;
+    (GetWidth(start, middle) <= layout_.box.Width() ? fits : beyond) = middle;
+  }
+  return fits + IsSecondUnit(text_[fits]);
+}
+
+void qvFormatText::BreakLines() {
+  lines_.clear();
+  const std::size_t length = text_.size();
+  if (layout_.single_line) {
+    if (length > 0) lines_.push_back({.start = 0, .end = length});
+    return;
+  }
+  const std::size_t most =
+      layout_.limited_to_box ? GetMaxLines() : std::numeric_limits<std::size_t>::max();
+  const float box = layout_.box.Width();
+  std::size_t start = 0;
+  std::size_t word_end = 0;  // kept, so that a word that is cut again and again is read once
+  float x = layout_.indentation - 1;
+  bool is_empty = true;  // but for blanks
+  const auto end_line = [&](std::size_t end, std::size_t next) {
+    lines_.push_back({.start = start, .end = end});
+    start = next;
+    x = 0;
+  };
+
+  for (std::size_t at = 0; at < length && lines_.size() < most;) {
+    if (EndsLine(text_[at])) {
+      const bool is_pair = text_[at] == u'\r' && text_[at + 1] == u'\n';
+      const std::size_t next = at + (is_pair ? 2 : 1);
+      end_line(at, next);
+      is_empty = true;
+      at = next;
+      continue;
+    }
+    word_end = std::max(word_end, at);
+    while (word_end < length && !IsWordBreak(text_[word_end]))
+      ++word_end;
+    const float width = GetWidth(at, word_end);
+    const bool is_too_wide = word_end - at >= 2 && width > box && most >= 2;
+    const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
+    const bool is_last = lines_.size() + 1 == most;
+    if (end > at && x + width > box && !is_empty && !is_last) end_line(at, at);
+    if (end > at) is_empty = false;
+    x += width;
+    at = end;
+    // What separates words stays on the line of the word before it.
+    if (at == word_end && at < length && !EndsLine(text_[at])) {
+      x += GetWidth(at, at + 1);
+      ++at;
+    }
+  }
+  if (start < length && lines_.size() < most) lines_.push_back({.start = start, .end = length});
+}
+
+void qvFormatText::AlignLine(std::size_t index, float top) {
+  using Across = qvTextLayout::Across;
+  Line& line = lines_[index];
+  const bool is_last = index + 1 == lines_.size();
+  const bool is_broken = !is_last && lines_[index + 1].start == line.end;
+  line.visible_end = line.end;
+  while (is_broken && line.visible_end > line.start && text_[line.visible_end - 1] == u' ')
+    --line.visible_end;
+  line.width = GetWidth(line.start, line.visible_end);
+
+  const float free_width = layout_.box.Width() - line.width;
+  float x = layout_.gap + (index == 0 ? layout_.indentation : 0);
+  if (layout_.horizontal == Across::Center) x = free_width / 2;
+  if (layout_.horizontal == Across::Right) x = free_width - 1 - layout_.gap;
+  if (layout_.horizontal == Across::Justify) {
+    x = 0;
+    const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
+    if (blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
+      const float exact_width = GetAdvance(line, line.start, line.visible_end);
+      line.extra_spacing = (layout_.box.Width() - exact_width) / static_cast<float>(blanks);
+    }
+  }
+  line.origin = {layout_.box.left + std::max(x, 0.0f), top};
+}
+
+void qvFormatText::PlaceLines() {
+  using Down = qvTextLayout::Down;
+  const float free_height = layout_.box.Height() - GetTextHeight();
+  const float offset = layout_.vertical == Down::Center   ? free_height / 2
+                       : layout_.vertical == Down::Bottom ? free_height - 1 - layout_.gap
+                                                          : layout_.gap;
+  const float top = layout_.box.top + std::max(offset, 0.0f);
+  for (std::size_t i = 0; i < lines_.size(); ++i)
+    AlignLine(i, top + static_cast<float>(i) * line_height_);
+}
+
+void qvFormatText::PlaceOnPage() {
+  const qvMatrix mirror =
+      qvMatrix::Scale(layout_.flip_horizontal ? -1 : 1, layout_.flip_vertical ? -1 : 1);
+  const int quarters = layout_.quarter_turns & 3;
+  const qvMatrix in_box = mirror.Then(QuarterTurns(quarters));
+  const bool is_of_box = layout_.turns_with_box || lines_.empty();
+  qvPointF origin = is_of_box ? qvPointF{given_box_.left, given_box_.top} : lines_[0].origin;
+  origin.y += ascent_;
+  to_page_ =
+      About(CenterOf(given_box_), in_box).Then(qvTurnText(origin, layout_.angle, layout_.shape));
+  glyph_shape_ = in_box.Then(layout_.shape).Then(QuarterTurns(-quarters));
+  glyph_angle_ = layout_.angle + static_cast<float>(quarters) * 900;
+}
+
+// ---- Fitting ----
+
+float qvFormatText::FitFontSize() {
+  const float height = layout_.box.Height() + 1;
+  const qvRef<qvPDFFont> first = parts_[0].stands_for ? parts_[0].stands_for : parts_[0].font;
+  if (layout_.box.IsEmpty() || !first) return 0;
+  const EngineState& state = qvEngineState();
+  const qvTextLayout asked = layout_;
+  layout_.single_line = layout_.limited_to_box = false;
+  LayOut();
+  float size = first->GetSize();
+  float reached = 0;
+  const auto resize = [&](qvRef<qvPDFFont>& font) {
+    if (!font) return;
+    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
+    font->SetLines(before->IsUnderlined(), before->IsStruckOut());
+  };
+  const float smallest = std::max<float>(state.minimum_fit_size, 0.1f);
+  while (GetTextHeight() > height && size > smallest) {
+    reached = size = std::max(smallest, size * state.fit_step / 100);
+    for (qvTextPart& part : parts_) {
+      resize(part.font);
+      resize(part.stands_for);
+    }
+    LayOut();
+  }
+  if (reached > 0) {
+    rich_text_.SetAttribute(0, rich_text_.GetLength() - 1, TextAttribute::Size,
+                            static_cast<std::int32_t>(reached * 10'000));
+  }
+  layout_ = asked;
+  LayOut();
+  return reached;
+}

@@ -1,0 +1,183 @@
+// Lays text out in a box: where its lines break, where each character stands, how high it all is.
+// Drawing, the caret, marks of a search and exports ask the same layout, so that they agree.
+//
+// A layout is a short-lived value over a text with its fonts. It measures every character once;
+// all else is found from there, in time proportional to the text. Lengths are twips.
+#pragma once
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "dc/text/text_run.h"
+#include "platform/geometry.h"
+#include "report/text/layout/text_parts.h"
+
+class qvDC;
+
+struct qvTextLayout {
+  enum class Across : std::uint8_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
+  enum class Down : std::uint8_t { Top = 1, Center = 2, Bottom = 3 };
+
+  qvRectF box = {};  // before it is turned
+  Across horizontal = Across::Left;
+  Down vertical = Down::Top;
+  float gap = 0;                // between text and edges
+  float indentation = 0;        // of the first line, where lines begin at the left
+  float character_spacing = 0;  // twips * 10
+  float word_spacing = 0;       // twips * 10
+  float horizontal_scale = 100;
+  float line_height = 0;  // 0 = what the fonts need
+  // Tenths of a degree, counter-clockwise, about the start of the first baseline.
+  float angle = 0;
+  bool turns_with_box = false;   // ... or about where that would be without alignment and gap
+  bool single_line = false;      // never broken
+  bool breaks_words = false;     // also after ; ( ) + - * { } [ ] and the like
+  bool masked = false;           // a password: each character shows as "*"
+  bool limited_to_box = false;   // what doesn't fit below stays on the last line
+  bool right_to_left = false;    // the first character of a line stands at its right
+  int quarter_turns = 0;         // inside of the box, counter-clockwise: with 1, lines run upwards
+  bool flip_horizontal = false;  // mirrored in the box
+  bool flip_vertical = false;    // the same
+  qvMatrix shape = {};           // slants or mirrors about the same place, before the turn
+  COLORREF background = qvNoColor;  // behind characters that have none of their own
+};
+
+class qvFormatText {
+ public:
+  qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout);
+  // Plain text in one colour.
+  qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
+               const qvTextLayout& layout);
+  // With fonts that the caller has. Characters beyond the parts look like the last of them.
+  qvFormatText(std::u16string text, std::vector<qvTextPart> parts, const qvTextLayout& layout);
+
+  // ---- Lines, in the box as it is before it is turned ----
+  // Characters of the text from start to end, without the break behind them.
+  struct Line {
+    std::size_t start = 0;
+    std::size_t end = 0;
+    std::size_t visible_end = 0;  // blanks at which the line was broken hang behind it
+    qvPointF origin = {};         // top left
+    float width = 0;
+    float extra_spacing = 0;  // twips, added to each blank of a justified line
+  };
+  const std::vector<Line>& GetLines() const { return lines_; }
+  float GetLineHeight() const { return line_height_; }
+  // The same without the space between lines.
+  float GetTallestHeight() const { return tallest_; }
+  // From the top of a line to its baseline.
+  float GetAscent() const { return ascent_; }
+  float GetTextHeight() const { return line_height_ * static_cast<float>(lines_.size()); }
+  // How many lines the box has room for; one at least.
+  std::size_t GetMaxLines() const;
+  // Of the whole text in one line.
+  float GetTextWidth() const { return GetWidth(0, text_.size()); }
+  // Of one character, with its spacing.
+  float GetCharWidth(std::size_t index) const {
+    return static_cast<float>(places_[index + 1] - places_[index]);
+  }
+
+  // Makes the text smaller, step by step, until it fits into the height of the box or is as small
+  // as it may be. Answers the size in points; 0 when it fitted.
+  float FitFontSize();
+
+  // ---- On the page (text_drawing.cpp) ----
+  struct Range {
+    std::size_t first = 0;
+    std::size_t last = 0;  // belongs to it
+  };
+  // With the characters of the selection marked, where the device shows marks. Glyphs are filled,
+  // or, in the second form, painted as the device's text rendering mode and pen say.
+  void Draw(qvDC& dc, std::optional<Range> selection = {}) const;
+  void DrawInPresentMode(qvDC& dc) const;
+  void DrawSelection(qvDC& dc, const Range& selection) const;
+
+  // Where the top of the caret stands before each character, and after the last one.
+  std::vector<qvPointF> GetCharPositions() const;
+  // The character that covers a point.
+  std::optional<std::size_t> FindCharAt(qvPointF point) const;
+  // The areas of a range, one for each line.
+  std::vector<qvRectF> GetTextRangeRects(const Range& range) const;
+  // The characters whose middle lies in the rectangle, with breaks between paragraphs.
+  std::u16string GetTextInRect(const qvRectF& rect) const;
+
+ private:
+  // Characters of one part as a device takes them.
+  struct Piece {
+    qvString codes;
+    std::vector<float> adjustments;
+  };
+
+  void TakeText(const FString& text);
+  void TakeParts(std::vector<qvTextPart> parts);
+  void LayOut();
+  void OrderLines();
+  void MeasureWidths();
+  void MeasureHeights();
+  void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
+  void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
+  Piece MakePiece(const qvPDFFont& font, std::size_t start, std::size_t end,
+                  const Line* line) const;
+  qvTextRun MakeRun(const qvPDFFont& font, const Piece& piece) const;
+  void BreakLines();
+  bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
+  bool IsWordBreak(char16_t character) const;
+  std::size_t FitWord(std::size_t start, std::size_t end) const;
+  void AlignLine(std::size_t index, float top);
+  void PlaceLines();
+  void PlaceOnPage();
+  // As breaks are found: the width of each part is cut to whole twips.
+  float GetWidth(std::size_t start, std::size_t end) const;
+  // Exactly, with the stretch of the line.
+  float GetAdvance(const Line& line, std::size_t from, std::size_t to) const;
+  std::size_t FindPart(std::size_t index) const;
+  // Visits the pieces of a range that look the same, with their part.
+  template <class Visit>
+  void ForEachPart(std::size_t start, std::size_t end, Visit visit) const {
+    for (std::size_t part = FindPart(start); start < end && part < parts_.size(); ++part) {
+      const std::size_t piece_end = std::min(end, part_ends_[part]);
+      if (piece_end > start) visit(parts_[part], start, piece_end);
+      start = std::max(start, piece_end);
+    }
+  }
+
+  // In the box before it is turned, as these two: the caret before a character of the line.
+  float GetCaretX(const Line& line, std::size_t index) const;
+  qvRectF GetArea(const Line& line, std::size_t from, std::size_t to) const;
+  std::vector<qvRectF> GetAreas(const Range& range) const;
+  void StartParagraph(qvDC& dc) const;
+  void DrawBackgrounds(qvDC& dc) const;
+  void DrawLine(qvDC& dc, std::size_t index, bool has_links) const;
+  void DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
+                std::size_t end) const;
+  static bool EndsLine(char16_t character) { return character == u'\r' || character == u'\n'; }
+
+  qvTextLayout layout_;
+  qvRectF given_box_;  // that of the layout lies on its side when the text does
+  qvString font_key_;
+  FString rich_text_;         // of a password only the stars
+  std::u16string text_;       // its characters
+  std::u16string shown_;      // blanks for those that have no glyph
+  std::u16string unordered_;  // the same before the lines of a text from the right were ordered
+  std::vector<qvTextPart> parts_;
+  std::vector<std::size_t> part_ends_;
+  // Sums over what stands before each character, and before each part.
+  std::vector<double> places_;
+  std::vector<std::uint32_t> blanks_;
+  std::vector<double> part_places_;
+  std::vector<Line> lines_;
+  float tallest_ = 0;
+  float ascent_ = 0;
+  float line_height_ = 0;
+  qvMatrix to_page_;
+  // The same for glyphs, as devices take it.
+  qvMatrix glyph_shape_;
+  float glyph_angle_ = 0;
+};
+
+// Shapes and then turns about the start of a baseline, as a layout does.
+qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape);
+// Paints a rectangle that the matrix leads to the page. The device's state stays as it is.
+void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color);

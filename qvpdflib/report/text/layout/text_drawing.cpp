@@ -1,0 +1,204 @@
+// A layout on the page: drawn, and asked where its characters are.
+#include "dc/text/paragraph.h"
+#include "dc/text/text_line.h"
+#include "fonts/rich_text/rich_text_names.h"
+#include "platform/rounding.h"
+#include "platform/text.h"
+#include "report/document/engine_state.h"
+#include "report/text/layout/format_text.h"
+
+void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color) {
+  qvPathBuilder outline;
+  outline.AddRectangle(area);
+  dc.SaveState();
+  dc.SetColors(nullptr, nullptr);
+  dc.SelectPen(qvPen::None());
+  dc.SelectBrush(qvFill::Solid(color));
+  dc.DrawPath(outline.Finish()->Transformed(to_page), FillRule::Winding);
+  dc.RestoreState();
+}
+
+// ---- Places ----
+
+float qvFormatText::GetCaretX(const Line& line, std::size_t index) const {
+  const float before = GetAdvance(line, line.start, index);
+  if (!layout_.right_to_left) return line.origin.x + before;
+  return line.origin.x + GetAdvance(line, line.start, line.visible_end) - before;
+}
+
+qvRectF qvFormatText::GetArea(const Line& line, std::size_t from, std::size_t to) const {
+  return qvRectF{GetCaretX(line, from), line.origin.y, GetCaretX(line, to),
+                 line.origin.y + line_height_}
+      .Normalized();
+}
+
+std::vector<qvRectF> qvFormatText::GetAreas(const Range& range) const {
+  std::vector<qvRectF> areas;
+  auto line = std::partition_point(lines_.begin(), lines_.end(),
+                                   [&](const Line& one) { return one.end <= range.first; });
+  for (; line != lines_.end() && line->start <= range.last; ++line) {
+    const std::size_t first = std::max(range.first, line->start);
+    const std::size_t end = range.last < line->end ? range.last + 1 : line->end;
+    if (first < end) areas.push_back(GetArea(*line, first, end));
+  }
+  return areas;
+}
+
+std::vector<qvRectF> qvFormatText::GetTextRangeRects(const Range& range) const {
+  std::vector<qvRectF> rects = GetAreas(range);
+  for (qvRectF& rect : rects)
+    rect = to_page_.BoundsOf(rect);
+  return rects;
+}
+
+std::vector<qvPointF> qvFormatText::GetCharPositions() const {
+  const float left = layout_.box.left + layout_.gap;
+  std::vector<qvPointF> positions(text_.size() + 1, {left, layout_.box.top + layout_.gap});
+  for (std::size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    // The characters of the break stand at the end of the line.
+    const std::size_t next = i + 1 < lines_.size() ? lines_[i + 1].start : positions.size();
+    for (std::size_t at = line.start; at < next; ++at)
+      positions[at] = {GetCaretX(line, std::min(at, line.end)), line.origin.y};
+  }
+  // After a break at the very end the caret stands on a line that isn't there yet.
+  if (!lines_.empty() && IsBreak(text_.size() - 1)) {
+    positions.back() = {left, lines_.back().origin.y + line_height_};
+  }
+  for (qvPointF& position : positions)
+    position = to_page_.Apply(position);
+  return positions;
+}
+
+std::optional<std::size_t> qvFormatText::FindCharAt(qvPointF point) const {
+  const std::optional<qvMatrix> to_box = to_page_.Inverse();
+  if (!to_box) return std::nullopt;
+  point = to_box->Apply(point);
+  const auto line = std::partition_point(lines_.begin(), lines_.end(), [&](const Line& one) {
+    return one.origin.y + line_height_ <= point.y;
+  });
+  if (line == lines_.end()) return std::nullopt;
+  for (std::size_t at = line->start; at < line->end; ++at) {
+    if (GetArea(*line, at, at + 1).Contains(point.x, point.y)) return at;
+  }
+  return std::nullopt;
+}
+
+std::u16string qvFormatText::GetTextInRect(const qvRectF& rect) const {
+  const std::optional<qvMatrix> to_box = to_page_.Inverse();
+  if (!to_box) return {};
+  const qvRectF area = to_box->BoundsOf(rect.Normalized());
+  const qvRectF& box = layout_.box;
+  if (!box.IsEmpty() && area.Intersected(box) == box) return text_;
+
+  std::u16string found;
+  bool has_paragraph_ended = false;
+  for (const Line& line : lines_) {
+    has_paragraph_ended |= line.start > 0 && EndsLine(text_[line.start - 1]);
+    // Where there is no neighbour to tell it from, a line need only be touched.
+    const float reach = lines_.size() == 1 ? line_height_ / 2 : 0;
+    const float middle = line.origin.y + line_height_ / 2;
+    if (middle + reach < area.top || middle - reach >= area.bottom) continue;
+    for (std::size_t at = line.start, next = at; at < line.end; at = next) {
+      NextCharacter(text_, next);
+      const float center = (GetCaretX(line, at) + GetCaretX(line, next)) / 2;
+      if (center < area.left || center >= area.right) continue;
+      if (std::exchange(has_paragraph_ended, false) && !found.empty()) found += u'\r';
+      found.append(text_, at, next - at);
+    }
+  }
+  return found;
+}
+
+// ---- Drawing ----
+
+void qvFormatText::Draw(qvDC& dc, std::optional<Range> selection) const {
+  dc.SetTextRenderMode(TextRenderMode::Fill);
+  DrawInPresentMode(dc);
+  if (selection) DrawSelection(dc, *selection);
+}
+
+void qvFormatText::DrawInPresentMode(qvDC& dc) const {
+  if (text_.empty()) return;
+  DrawBackgrounds(dc);
+  dc.SelectFont(parts_[0].font.get());
+  StartParagraph(dc);
+  const bool has_links =
+      std::ranges::any_of(parts_, [](const qvTextPart& part) { return part.link > 0; });
+  const bool was_reversed = std::exchange(dc.reverse_text, layout_.right_to_left);
+  for (std::size_t i = 0; i < lines_.size(); ++i)
+    DrawLine(dc, i, has_links);
+  dc.reverse_text = was_reversed;
+  if (has_links) dc.SetCurrentObject({});
+  dc.EndParagraph();
+}
+
+void qvFormatText::StartParagraph(qvDC& dc) const {
+  const qvRectF& box = layout_.box;
+  dc.StartParagraph({.font_key = font_key_,
+                     .box = {qvRounded(box.left), qvRounded(box.top), qvRounded(box.right),
+                             qvRounded(box.bottom)},
+                     .width = box.Width() + 1,
+                     .height = box.Height() + 1,
+                     .text_length = rich_text_.GetLength(),
+                     .line_height = line_height_,
+                     .line_count = static_cast<std::int32_t>(lines_.size()),
+                     .character_spacing = layout_.character_spacing,
+                     .word_spacing = layout_.word_spacing,
+                     .horizontal_alignment = static_cast<std::int32_t>(layout_.horizontal),
+                     .vertical_alignment = static_cast<std::int32_t>(layout_.vertical),
+                     .wraps = !layout_.single_line,
+                     .horizontal_scale = layout_.horizontal_scale,
+                     .angle = glyph_angle_});
+}
+
+// All of them first: none may cover what a neighbour's glyph reaches over.
+void qvFormatText::DrawBackgrounds(qvDC& dc) const {
+  for (const Line& line : lines_) {
+    ForEachPart(line.start, line.end,
+                [&](const qvTextPart& part, std::size_t from, std::size_t to) {
+                  const COLORREF color =
+                      part.background != qvNoColor ? part.background : layout_.background;
+                  if (color != qvNoColor) qvFillArea(dc, GetArea(line, from, to), to_page_, color);
+                });
+  }
+}
+
+void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
+  const Line& line = lines_[index];
+  dc.SelectFont(parts_[std::min(FindPart(line.start), parts_.size() - 1)].font.get());
+  dc.StartLine(
+      {rich_text_.Mid(static_cast<int>(line.start), static_cast<int>(line.end - line.start)),
+       {qvRounded(line.origin.x), qvRounded(line.origin.y)}});
+  ForEachPart(line.start, line.end, [&](const qvTextPart& part, std::size_t from, std::size_t to) {
+    if (has_links) dc.SetCurrentObject(WideToUTF8(qvGetRegisteredFontName(part.link)));
+    if (part.font) DrawPart(dc, line, part, from, to);
+  });
+  dc.EndLine(index + 1 < lines_.size() && lines_[index + 1].start > line.end);
+}
+
+// Parts of all sizes stand on one baseline; a device finds it from the top of the part's own font.
+void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
+                            std::size_t end) const {
+  const qvPDFFont& font = *part.font;
+  const Piece piece = MakePiece(font, start, end, &line);
+  const qvPointF base = to_page_.Apply(
+      {GetCaretX(line, layout_.right_to_left ? end : start), line.origin.y + ascent_});
+  qvTextRun run = MakeRun(font, piece);
+  run.x = base.x;
+  run.y = base.y - qvLineAscent(font);
+  run.angle = glyph_angle_;
+  // An upright font runs downwards by itself.
+  run.shape = font.IsUpright() ? qvMatrix{0, -1, 1, 0, 0, 0}.Then(glyph_shape_) : glyph_shape_;
+  dc.SelectFont(part.font.get());
+  dc.SetTextColor(part.color);
+  dc.DrawText(run);
+}
+
+void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
+  const bool is_screen = dc.GetKind() == DCKind::Screen || dc.GetKind() == DCKind::Direct;
+  if (!is_screen || dc.output) return;
+  constexpr COLORREF translucent = 0x55000000;
+  for (const qvRectF& area : GetAreas(selection))
+    qvFillArea(dc, area, to_page_, translucent | (qvEngineState().selection_color & 0xFFFFFF));
+}

@@ -1,0 +1,48 @@
+// From the formats of a rich text to the fonts that show it. The formats know size and style; the
+// face is named once for the whole text.
+#pragma once
+
+#include <vector>
+
+#include "dc/drawing/pen.h"
+#include "fonts/font.h"
+#include "fonts/rich_text/rich_text.h"
+
+class qvReportDoc;
+
+// Where the fonts of a text come from. Without a document there is only `own`, and without that
+// nothing is measured or drawn.
+struct qvTextFont {
+  qvReportDoc* document = nullptr;
+  qvString key = {};  // empty: that of `own`, or else the document's default font
+  // A font of the document that is what the key describes. It shows the characters that it has;
+  // the others, and other styles, come from the installed face that is nearest to the key.
+  qvRef<qvPDFFont> own = {};
+
+  // The key that counts.
+  qvString GetKey() const;
+};
+
+// So many characters in one look.
+struct qvTextPart {
+  std::size_t length = 0;
+  qvRef<qvPDFFont> font = {};
+  COLORREF color = 0;
+  COLORREF background = qvNoColor;
+  std::int32_t link = -1;  // its number (fonts/rich_text/rich_text_names.h)
+  // The font that lacks these characters, or their style. Its heights count, so that the line stays
+  // where it is. Without a font of their own, they are gaps.
+  qvRef<qvPDFFont> stands_for = {};
+};
+
+// At least one. The characters are those of the text as they are shown.
+std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,
+                                        const qvTextFont& font);
+
+// Above and below the line on which characters stand, in em. Those of an upright font hang on it
+// by their middle.
+struct qvLineHeights {
+  float ascent = 0;
+  float descent = 0;
+};
+qvLineHeights qvGetLineHeights(const qvPDFFont& font);

@@ -1,0 +1,138 @@
+#include "report/text/layout/visual_order.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/text.h"
+
+namespace {
+
+// ---- Joining ----
+
+// The forms of a letter follow each other: alone, last, first, in the middle. Letters with two
+// never join the next one.
+struct Letters {
+  char16_t first;
+  char16_t last;
+  char16_t forms;
+  int count;
+};
+constexpr Letters arabic[] = {
+    {0x0622, 0x0625, 0xFE81, 2}, {0x0626, 0x0626, 0xFE89, 4}, {0x0627, 0x0627, 0xFE8D, 2},
+    {0x0628, 0x0628, 0xFE8F, 4}, {0x0629, 0x0629, 0xFE93, 2}, {0x062A, 0x062E, 0xFE95, 4},
+    {0x062F, 0x0632, 0xFEA9, 2}, {0x0633, 0x063A, 0xFEB1, 4}, {0x0641, 0x0647, 0xFED1, 4},
+    {0x0648, 0x0649, 0xFEED, 2}, {0x064A, 0x064A, 0xFEF1, 4}, {0x067E, 0x067E, 0xFB56, 4},
+    {0x0686, 0x0686, 0xFB7A, 4}, {0x0698, 0x0698, 0xFB8A, 2}, {0x06A9, 0x06A9, 0xFB8E, 4},
+    {0x06AF, 0x06AF, 0xFB92, 4}, {0x06CC, 0x06CC, 0xFBFC, 4}};
+constexpr char16_t lam = 0x0644;
+constexpr std::u16string_view alefs = u"\u0622\u0623\u0625\u0627";  // each makes one sign with lam
+constexpr char16_t lam_alef_forms = 0xFEF5;
+constexpr char16_t joining_stroke = 0x0640;
+
+const Letters* FindLetter(char16_t character) {
+  const auto found = std::ranges::find_if(arabic, [&](const Letters& some) {
+    return character >= some.first && character <= some.last;
+  });
+  return found == std::end(arabic) ? nullptr : found;
+}
+
+bool IsVowelSign(char16_t c) {
+  return (c >= 0x0591 && c <= 0x05C7) || (c >= 0x064B && c <= 0x065F) || c == 0x0670;
+}
+
+// ---- Order ----
+
+enum class Way : std::uint8_t { Neutral, Left, Right, Digit };
+
+Way WayOf(char16_t c) {
+  if (qvIsRightToLeft(c) || IsVowelSign(c)) return Way::Right;
+  if ((c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9))
+    return Way::Digit;
+  return ToUpper(c) != ToLower(c) || (c >= 0x0900 && c < 0x2000) || c >= 0x2E80 ? Way::Left
+                                                                                : Way::Neutral;
+}
+
+// Numbers behind letters from the left belong to those; a sign between two digits belongs to them.
+std::vector<Way> FindWays(std::u16string_view line, Way of_line) {
+  std::vector<Way> ways;
+  Way last_letter = of_line;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    Way way = WayOf(line[i]);
+    const bool is_in_number = way == Way::Neutral && !IsSpace(line[i]) && i > 0 &&
+                              i + 1 < line.size() && WayOf(line[i - 1]) == Way::Digit &&
+                              WayOf(line[i + 1]) == Way::Digit;
+    if (way == Way::Left || way == Way::Right) last_letter = way;
+    if (way == Way::Digit || is_in_number) way = last_letter == Way::Left ? Way::Left : Way::Digit;
+    ways.push_back(way);
+  }
+  // What is neutral goes with its neighbours where they agree, else with the line.
+  const auto side = [](Way way) { return way == Way::Digit ? Way::Right : way; };
+  for (auto first = ways.begin();
+       (first = std::find(first, ways.end(), Way::Neutral)) != ways.end();) {
+    const auto end = std::find_if(first, ways.end(), [](Way way) { return way != Way::Neutral; });
+    const Way before = first == ways.begin() ? of_line : side(first[-1]);
+    const Way after = end == ways.end() ? of_line : side(*end);
+    std::fill(first, end, before == after ? before : of_line);
+  }
+  return ways;
+}
+
+}  // namespace
+
+bool qvIsRightToLeft(char16_t c) {
+  return (c >= 0x05D0 && c <= 0x05F4) || (c >= 0x061B && c <= 0x064A) ||
+         (c >= 0x066D && c <= 0x06D5 && c != 0x0670) || (c >= 0x06FA && c <= 0x07FF) ||
+         (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+}
+
+std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
+  std::u16string joined;
+  bool is_joined = false;  // to the letter before
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const Letters* const letter = FindLetter(text[i]);
+    if (!letter) {
+      joined += text[i];
+      if (!IsVowelSign(text[i])) is_joined = text[i] == joining_stroke;
+      continue;
+    }
+    const auto next = std::find_if_not(text.begin() + i + 1, text.end(), IsVowelSign);
+    const std::size_t alef =
+        text[i] == lam && i + 1 < text.size() ? alefs.find(text[i + 1]) : alefs.npos;
+    const bool joins_next = alef == alefs.npos && letter->count == 4 && next != text.end() &&
+                            (FindLetter(*next) || *next == joining_stroke);
+    const std::size_t forms = alef == alefs.npos
+                                  ? letter->forms + (text[i] - letter->first) * letter->count
+                                  : lam_alef_forms + 2 * alef;
+    joined += static_cast<char16_t>(forms + is_joined + 2 * joins_next);
+    is_joined = joins_next;
+    if (alef != alefs.npos && filler) joined += filler;
+    i += alef != alefs.npos;
+  }
+  return joined;
+}
+
+std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {
+  const auto first_letter = std::ranges::find_if(
+      line, [](char16_t c) { return WayOf(c) == Way::Left || WayOf(c) == Way::Right; });
+  const Way of_line = is_from_right                ? Way::Right
+                      : first_letter == line.end() ? Way::Left
+                                                   : WayOf(*first_letter);
+  const std::vector<Way> ways = FindWays(line, of_line);
+  constexpr std::u16string_view pairs = u"()[]{}<>";
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    const std::size_t bracket = ways[i] == Way::Right ? pairs.find(line[i]) : pairs.npos;
+    if (bracket != pairs.npos) line[i] = pairs[bracket ^ 1];
+  }
+  // What is read from the left inside of what is read from the right is turned twice.
+  const auto turn_runs = [&](auto belongs) {
+    for (auto first = ways.begin();
+         (first = std::find_if(first, ways.end(), belongs)) != ways.end();) {
+      const auto end = std::find_if_not(first, ways.end(), belongs);
+      std::reverse(line.begin() + (first - ways.begin()), line.begin() + (end - ways.begin()));
+      first = end;
+    }
+  };
+  turn_runs([&](Way way) { return of_line == Way::Right ? way != Way::Right : way == Way::Digit; });
+  turn_runs([&](Way way) { return of_line == Way::Right || way != Way::Left; });
+  return line;
+}

@@ -1,0 +1,26 @@
+// The text of an object as the editor and Replace get it, with all that it takes to lay it out as
+// the object would.
+#pragma once
+
+#include "report/text/object/kept_places.h"
+
+class qvPDFObject;
+
+struct qvEditableText {
+  FString text;
+  qvTextFont font;
+  qvTextLayout layout;  // its box is where the text is edited
+  COLORREF color = 0;   // of the first character of an empty text
+  COLORREF background = qvNoColor;
+  bool is_rich = true;          // parts of it may be bold, italic or underlined
+  bool grows = false;           // the box follows the text
+  bool fits_font = false;       // the text gets smaller until it fits
+  bool keeps_places = false;    // a line from a page's content (kept_places.h)
+  std::int32_t max_length = 0;  // characters; 0 = any number
+
+  // For a text that is to take the place of this one.
+  void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
+};
+
+// Do the document's permissions and the object itself let a user change its text?
+bool qvMayEditText(const qvPDFObject& object);

@@ -1,0 +1,217 @@
+#include "report/text/object/kept_places.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/glyph_gaps.h"
+
+namespace {
+
+// Finds out which units of a changed text are those of the former one.
+class TextMatcher {
+ public:
+  TextMatcher(std::u16string_view former, std::u16string_view changed)
+      : former_(former), changed_(changed), origins_(changed.size(), qvNewUnit) {
+    const std::size_t shorter = std::min(former.size(), changed.size());
+    const auto ends_alike = [&](std::size_t count) {
+      return former[former.size() - 1 - count] == changed[changed.size() - 1 - count];
+    };
+    std::size_t head = 0, tail = 0;
+    while (head < shorter && former[head] == changed[head])
+      ++head;
+    while (head + tail < shorter && ends_alike(tail))
+      ++tail;
+    Pair(0, 0, head);
+    Pair(former.size() - tail, changed.size() - tail, tail);
+    Match({head, former.size() - tail}, {head, changed.size() - tail});
+    GiveGapsToWhatFollows();
+  }
+
+  qvTextOrigins TakeOrigins() { return std::move(origins_); }
+
+ private:
+  struct Stretch {
+    std::size_t start;
+    std::size_t end;
+  };
+
+  void Pair(std::size_t former, std::size_t changed, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i)
+      origins_[changed + i] = former + i;
+  }
+
+  // The longest common piece, and then the same on both sides of it.
+  void Match(Stretch a, Stretch b) {
+    const std::size_t work = (a.end - a.start) * (b.end - b.start);
+    if (work == 0 || work > work_left_) return;
+    work_left_ -= work;
+    std::size_t longest = 0, a_end = 0, b_end = 0;
+    std::vector<std::size_t> lengths(b.end - b.start + 1);
+    for (std::size_t i = a.start; i < a.end; ++i) {
+      for (std::size_t j = b.end - b.start; j > 0; --j) {
+        lengths[j] = former_[i] == changed_[b.start + j - 1] ? lengths[j - 1] + 1 : 0;
+        if (lengths[j] <= longest) continue;
+        longest = lengths[j];
+        a_end = i + 1;
+        b_end = b.start + j;
+      }
+    }
+    constexpr std::size_t beyond_chance = 3;
+    if (longest < beyond_chance) return PairBlanks(a, b);
+    Pair(a_end - longest, b_end - longest, longest);
+    Match({a.start, a_end - longest}, {b.start, b_end - longest});
+    Match({a_end, a.end}, {b_end, b.end});
+  }
+
+  // As many other words take the places of the former ones.
+  void PairBlanks(Stretch a, Stretch b) {
+    const auto count = [](std::u16string_view text, Stretch stretch) {
+      return std::ranges::count(text.substr(stretch.start, stretch.end - stretch.start), u' ');
+    };
+    if (count(former_, a) != count(changed_, b)) return;
+    for (std::size_t i = former_.find(u' ', a.start), j = changed_.find(u' ', b.start); i < a.end;
+         i = former_.find(u' ', i + 1), j = changed_.find(u' ', j + 1)) {
+      Pair(i, j, 1);
+    }
+  }
+
+  // Of two blanks that may be the former one, it is that before the same word.
+  void GiveGapsToWhatFollows() {
+    std::size_t next = former_.size();  // origins ascend
+    for (std::size_t i = changed_.size(); i-- > 0;) {
+      const bool is_joined = i + 1 < changed_.size() && origins_[i + 1] == next && next > 0;
+      if (is_joined && changed_[i] == u' ' && former_[next - 1] == u' ') origins_[i] = next - 1;
+      if (origins_[i] >= next) origins_[i] = qvNewUnit;
+      next = std::min(next, origins_[i]);
+    }
+  }
+
+  std::u16string_view former_;
+  std::u16string_view changed_;
+  qvTextOrigins origins_;
+  std::size_t work_left_ = 4'000'000;  // lines are far shorter
+};
+
+std::vector<float> PlacesOfUnits(const FString& text, const qvTextFont& font,
+                                 const qvTextLayout& layout) {
+  const qvFormatText laid_out(text, font, layout);
+  std::vector<float> places{0};
+  for (std::size_t i = 0; i < static_cast<std::size_t>(text.GetLength()); ++i)
+    places.push_back(places.back() + laid_out.GetCharWidth(i));
+  return places;
+}
+
+bool HasSameFace(const TextFormat& a, const TextFormat& b) {
+  return a.Has(TextAttribute::Bold) == b.Has(TextAttribute::Bold) &&
+         a.Has(TextAttribute::Italic) == b.Has(TextAttribute::Italic);
+}
+
+class PlaceKeeper {
+ public:
+  PlaceKeeper(const FString& former, FString& changed, const qvTextFont& font,
+              const qvTextLayout& layout, const qvTextOrigins* origins)
+      : former_(former),
+        changed_(changed),
+        font_(font),
+        layout_(layout),
+        key_size_(qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size),
+        former_text_(former.GetPlainText().ToWide()),
+        text_(changed.GetPlainText().ToWide()),
+        origins_(origins ? *origins : TextMatcher(former_text_, text_).TakeOrigins()),
+        former_places_(PlacesOfUnits(former, font, layout)),
+        advances_(text_.size()) {
+    const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));
+    blank_width_ = PlacesOfUnits(blank, font, layout).back();
+    const float apparent = font.own ? font.own->GetApparentEm() : 1;
+    is_wide_ =
+        qvFindWideGaps(former_text_, former_places_, EmAt(former, 0) * apparent, blank_width_);
+  }
+
+  void Run() {
+    KeepSpacing();
+    changed_.CopyFloatArrayFrom(advances_);
+    KeepColumns();
+    if (std::ranges::all_of(advances_, [](float advance) { return advance == 0; }))
+      advances_.clear();
+    changed_.CopyFloatArrayFrom(advances_);
+  }
+
+ private:
+  // Twips along the line.
+  float EmAt(const FString& text, std::size_t index) const {
+    const TextFormat& format = text.GetFormatAt(static_cast<int>(index));
+    const std::int32_t size =
+        format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : key_size_;
+    return static_cast<float>(size) / 500 * layout_.horizontal_scale / 100;
+  }
+
+  // Kerning is a matter of two neighbours; a blank is as wide before any word.
+  void KeepSpacing() {
+    const std::span<const float> former = former_.GetAdvances();
+    for (std::size_t i = 0; i < text_.size(); ++i) {
+      const std::size_t origin = origins_[i];
+      if (origin >= former.size() || is_wide_[origin]) continue;
+      const bool has_neighbour = i + 1 < text_.size() && origins_[i + 1] == origin + 1 &&
+                                 HasSameFace(former_.GetFormatAt(static_cast<int>(origin)),
+                                             changed_.GetFormatAt(static_cast<int>(i)));
+      if (has_neighbour || text_[i] == u' ') advances_[i] = former[origin];
+    }
+  }
+
+  bool IsInWideGap(std::size_t index) const {
+    return origins_[index] != qvNewUnit && is_wide_[origins_[index]];
+  }
+
+  // The blanks of each wide gap share the room that is left for them.
+  void KeepColumns() {
+    const std::vector<float> places = PlacesOfUnits(changed_, font_, layout_);
+    float shift = 0;
+    for (std::size_t first = 0, end = 0; first < text_.size(); first = std::max(end, first + 1)) {
+      for (end = first; end < text_.size() && IsInWideGap(end);)
+        ++end;
+      if (end == first) continue;
+      const float width = places[end] - places[first];
+      const float wanted =
+          std::max(former_places_[origins_[end - 1] + 1] - places[first] - shift, blank_width_);
+      const float em = EmAt(changed_, first);
+      constexpr float nothing = 0.01f;  // twips
+      if (!(em > 0) || std::fabs(wanted - width) < nothing) continue;
+      for (std::size_t i = first; i < end; ++i)
+        advances_[i] = (wanted - width) / static_cast<float>(end - first) / em;
+      shift += wanted - width;
+    }
+  }
+
+  const FString& former_;
+  FString& changed_;
+  const qvTextFont& font_;
+  const qvTextLayout& layout_;
+  std::int32_t key_size_;
+  std::u16string former_text_;
+  std::u16string text_;
+  qvTextOrigins origins_;
+  std::vector<float> former_places_;
+  std::vector<float> advances_;
+  std::vector<bool> is_wide_;  // of the former text
+  float blank_width_ = 0;
+};
+
+}  // namespace
+
+void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
+                  const qvTextLayout& layout, const qvTextOrigins* origins) {
+  if (!former.IsEmpty() && !changed.IsEmpty())
+    PlaceKeeper(former, changed, font, layout, origins).Run();
+}
+
+std::vector<bool> qvFindWideGaps(std::u16string_view text, std::span<const float> places, float em,
+                                 float blank_width) {
+  std::vector<bool> is_wide(text.size());
+  for (std::size_t first = text.find(u' '); first != text.npos;) {
+    const std::size_t end = std::min(text.find_first_not_of(u' ', first), text.size());
+    for (const bool wide = qvIsWideGap(places[end] - places[first], em, blank_width); first < end;)
+      is_wide[first++] = wide;
+    first = text.find(u' ', end);
+  }
+  return is_wide;
+}

@@ -1,0 +1,23 @@
+// A line from a page's content has its characters where that content put them: kerned, justified,
+// or in the columns of a table. When its text changes, what stays of it shall not move more than it
+// has to.
+#pragma once
+
+#include <vector>
+
+#include "report/text/layout/format_text.h"
+
+// For each unit of a changed text its index in the former one.
+using qvTextOrigins = std::vector<std::size_t>;
+constexpr std::size_t qvNewUnit = static_cast<std::size_t>(-1);
+
+// Gives the changed text its advances. Characters that it shares with the former one keep their
+// spacing, and what follows a wide gap keeps its place as long as there is room for a blank before
+// it. Both texts are laid out in one line with that font. Without origins, the texts are compared.
+void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
+                  const qvTextLayout& layout, const qvTextOrigins* origins = nullptr);
+
+// For each unit of a text: is it a blank of a wide gap (fonts/glyph_gaps.h)? The places are those
+// at which the units begin and the last one ends, in the unit of the em and the blank's width.
+std::vector<bool> qvFindWideGaps(std::u16string_view text, std::span<const float> places, float em,
+                                 float blank_width);

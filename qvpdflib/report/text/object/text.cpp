@@ -1,0 +1,392 @@
+#include "report/text/object/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/appearance_fonts.h"
+#include "platform/rounding.h"
+#include "report/document/report_doc.h"
+#include "report/content/targets/content_drawing.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/object/text_settings.h"
+#include "report/text/object/editable_text.h"
+#include "report/text/object/kept_places.h"
+#include "report/text/text_stream.h"
+
+namespace {
+
+// What most of the values are, in whole numbers; 0 when they don't agree, as kerning doesn't.
+std::int32_t CommonValue(std::vector<float> values) {
+  if (values.size() < 2) return 0;
+  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  const float median = *middle;
+  const auto agreeing =
+      std::ranges::count_if(values, [=](float value) { return std::fabs(value - median) < 3; });
+  const bool is_common = 2 * agreeing > std::ssize(values) && std::fabs(median) < 1e6f;
+  return is_common ? static_cast<std::int32_t>(std::lround(median)) : 0;
+}
+
+float SizeOf(const qvString& font_key) {
+  return static_cast<float>(qvParseFontKey(font_key.ToWide()).value_or(qvFontRecord()).size);
+}
+
+}  // namespace
+
+qvText::qvText(qvReportDoc* document) : qvPDFObject(qvObjectTypeText, document) {}
+
+qvText::~qvText() = default;
+
+// ---- Read from content ----
+
+void qvText::SetRun(const qvContentContextRef& context, const qvContentText& text,
+                    TextRenderMode mode) {
+  glyphs_ = std::make_shared<const qvTextGlyphs>(text);
+  context_ = context;
+  mode_ = mode;
+  settings_ = nullptr;
+  SetBoundRect(glyphs_->GetBox());
+}
+
+void qvText::MarkRightToLeft() {
+  Settings& settings = NeedSettings();
+  settings.right_to_left = true;
+  SetRichTextFromText(qvString::FromWide(Reversed(glyphs_->GetText().ToWide())));
+  settings.text.CopyFloatArrayFrom({});
+}
+
+qvText::Settings& qvText::NeedSettings() const {
+  if (settings_) return *settings_;
+  settings_ = std::make_unique<Settings>();
+  // Only what was true of the object all along is written down.
+  qvText& self = const_cast<qvText&>(*this);
+  qvTextStyle style = GetTextStyle();
+  style.horizontal_alignment = std::max<std::int16_t>(style.horizontal_alignment, 1);
+  style.vertical_alignment = std::max<std::int16_t>(style.vertical_alignment, 1);
+  self.SetTextStyle(style);
+  if (GetBorder().width == 0) self.SetBorder({.color = 0});
+  if (glyphs_) self.DescribeGlyphs();
+  return *settings_;
+}
+
+void qvText::DescribeGlyphs() {
+  Settings& settings = *settings_;
+  settings.own_font = glyphs_->GetFont();
+  settings.horizontal_scale = glyphs_->GetHorizontalScale();
+  settings.shape = glyphs_->GetShape();
+  settings.single_line = settings.auto_resize = true;
+
+  constexpr float largest_size = 100'000;  // points; what a key can hold
+  const float size = std::min(glyphs_->GetEm() / 20, largest_size);
+  qvTextStyle style = GetTextStyle();
+  style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
+  style.font_name = qvString::FromBytes(settings.own_font->GetId());
+  style.color = mode_ == TextRenderMode::Stroke ? GetPen().GetColor() : GetFill().color;
+  style.angle = glyphs_->GetAngle();
+  SetTextStyle(style);
+  SetRichTextFromText(glyphs_->GetText());
+  TakeGlyphPositions(true);
+}
+
+// Gives the text advances with which its layout stands where the glyphs do. What all characters, or
+// all blanks, have in common is spacing, and so outlasts a change of the text.
+void qvText::TakeGlyphPositions(bool find_spacing) {
+  FString& text = settings_->text;
+  const std::vector<float> offsets = glyphs_->GetTextOffsets();
+  const float scale = settings_->horizontal_scale / 100;
+  const auto length = static_cast<std::size_t>(text.GetLength());
+  if (offsets.size() != length + 1 || !(glyphs_->GetEm() * scale > 0)) return;
+  const auto find_gaps = [&] {
+    text.CopyFloatArrayFrom({});
+    const qvFormatText laid_out = FormatText();
+    std::vector<float> gaps;
+    for (std::size_t i = 0; i < length; ++i)
+      gaps.push_back((offsets[i + 1] - offsets[i] - laid_out.GetCharWidth(i)) / scale);
+    return gaps;
+  };
+
+  std::vector<float> gaps = find_gaps();
+  if (find_spacing) {
+    std::vector<float> after_letters;
+    std::vector<float> after_blanks;
+    // The gaps between columns may be alike, but a new blank is not one of them.
+    const std::u16string characters = text.GetPlainText().ToWide();
+    const std::size_t blank = characters.find(u' ');
+    const std::vector<bool> is_wide = qvFindWideGaps(
+        characters, offsets, glyphs_->GetEm() * scale * glyphs_->GetFont()->GetApparentEm(),
+        blank < length ? offsets[blank + 1] - offsets[blank] - gaps[blank] * scale : 0);
+    for (std::size_t i = 0; i + 1 < length; ++i) {
+      if (!is_wide[i])
+        (characters[i] == u' ' ? after_blanks : after_letters).push_back(gaps[i] * 10);
+    }
+    qvTextStyle style = GetTextStyle();
+    style.character_spacing = CommonValue(std::move(after_letters));
+    for (float& gap : after_blanks)
+      gap -= static_cast<float>(style.character_spacing);
+    style.word_spacing = CommonValue(std::move(after_blanks));
+    SetTextStyle(style);
+    if (style.character_spacing != 0 || style.word_spacing != 0) gaps = find_gaps();
+  }
+  constexpr float nothing = 0.01f;  // twips
+  if (std::ranges::all_of(gaps, [](float gap) { return std::fabs(gap) < nothing; })) return;
+  for (float& gap : gaps)
+    gap /= glyphs_->GetEm();
+  text.CopyFloatArrayFrom(gaps);
+}
+
+// ---- Its text ----
+
+FString* qvText::GetFormattedText() {
+  return &NeedSettings().text;
+}
+
+const qvString* qvText::GetText() const {
+  return glyphs_ && !settings_ ? &glyphs_->GetText() : &NeedSettings().text.GetPlainText();
+}
+
+const qvTextStyle& qvText::GetTextStyle() const {
+  NeedSettings();
+  return qvPDFObject::GetTextStyle();
+}
+
+qvTextFont qvText::GetTextFont() const {
+  qvTextFont font = qvPDFObject::GetTextFont();
+  if (IsOwnFont(font.key)) font.own = settings_->own_font;
+  return font;
+}
+
+bool qvText::IsOwnFont(const qvString& key) const {
+  const qvRef<qvPDFFont>& font = NeedSettings().own_font;
+  return font && qvDescribesFont(key.ToWide(), *font);
+}
+
+qvTextLayout qvText::GetTextLayout() const {
+  const Settings& settings = NeedSettings();
+  qvTextLayout layout = qvPDFObject::GetTextLayout();
+  // Glyphs don't give way to a border.
+  if (glyphs_) layout.box = GetBoundRect().Normalized();
+  layout.indentation = static_cast<float>(settings.indentation);
+  layout.horizontal_scale = settings.horizontal_scale;
+  layout.angle = static_cast<float>(GetTextStyle().angle);
+  if (settings.leading > 0)
+    layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
+  layout.turns_with_box = true;
+  layout.single_line = settings.single_line;
+  layout.breaks_words = settings.breaks_words;
+  layout.limited_to_box = !settings.auto_resize;
+  layout.right_to_left = settings.right_to_left;
+  layout.quarter_turns = settings.vertical ? 1 : 0;
+  layout.flip_horizontal = settings.flip_horizontal;
+  layout.flip_vertical = settings.flip_vertical;
+  layout.shape = settings.shape;
+  return layout;
+}
+
+void qvText::ClearGlyphPositions() {
+  const qvPointF origin = GetOrigin();
+  NeedSettings().text.CopyFloatArrayFrom({});
+  LayOutAnew(origin);
+}
+
+void qvText::SetRichText(const FString& text) {
+  const qvPointF origin = GetOrigin();
+  NeedSettings().text = text;
+  LayOutAnew(origin);
+}
+
+bool qvText::KeepsPlaces() const {
+  return NeedSettings().own_font && settings_->single_line && !settings_->right_to_left;
+}
+
+bool qvText::GetEditableText(qvEditableText& text) {
+  // Glyphs that say nothing would be lost.
+  if (glyphs_ && !HasValidText()) return false;
+  text = DescribeRichText();
+  text.background = settings_->background;
+  text.grows = settings_->auto_resize;
+  text.fits_font &= !text.grows;
+  text.keeps_places = KeepsPlaces();
+  return true;
+}
+
+bool qvText::SetEditableText(const FString& text) {
+  if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
+  SetRichText(text);
+  OnTextEdited();
+  return true;
+}
+
+int qvText::Pour(qvTextStream& stream) {
+  FString text = NeedSettings().text;
+  const int had = text.GetLength();
+  qvTextLayout layout = GetTextLayout();
+  layout.limited_to_box = false;
+  // Twice as much each time, so that neither a long stream nor a large box makes it slow.
+  for (int count = 256; !stream.IsAtEnd(); count = std::max(count, text.GetLength())) {
+    FString more;
+    stream.Read(count, more);
+    text.AppendText(more);
+    const qvFormatText laid_out(text, GetTextFont(), layout);
+    const std::size_t room = laid_out.GetMaxLines();
+    if (laid_out.GetLines().size() <= room) continue;
+    const int end = std::max(static_cast<int>(laid_out.GetLines()[room].start), had);
+    stream.Skip(text.GetLength() - end, false);
+    text = text.Mid(0, end);
+    break;
+  }
+  SetRichText(text);
+  return text.GetLength() - had;
+}
+
+// ---- Its place ----
+
+float qvText::GetAscent() const {
+  return glyphs_ ? glyphs_->GetAscent() : FormatText().GetAscent();
+}
+
+qvPointF qvText::GetOrigin() const {
+  const qvRectF box = glyphs_ ? GetBoundRect().Normalized() : GetTextLayout().box;
+  return {box.left, box.top + GetAscent()};
+}
+
+qvPoint qvText::MeasureTextHeight() const {
+  if (!HasValidText()) return {};
+  const qvPointF origin = GetOrigin();
+  return {qvRounded(origin.x), qvRounded(origin.y)};
+}
+
+qvMatrix qvText::GetTurn() const {
+  const bool is_as_read = glyphs_ && !settings_;
+  const auto angle = static_cast<float>(is_as_read ? glyphs_->GetAngle() : GetTextStyle().angle);
+  const qvMatrix shape = is_as_read ? glyphs_->GetShape() : settings_->shape;
+  return angle == 0 && shape.IsIdentity() ? qvMatrix() : qvTurnText(GetOrigin(), angle, shape);
+}
+
+// The glyphs stay as they were read; rectangle and angle say where they have gone since.
+qvMatrix qvText::GetGlyphMove() const {
+  const std::int32_t turn =
+      settings_ ? (GetTextStyle().angle % 3600 - glyphs_->GetAngle()) % 3600 : 0;
+  const qvRectF now = GetBoundRect().Normalized();
+  const qvRectF then = glyphs_->GetBox();
+  return qvTurnText(glyphs_->GetOrigin(), static_cast<float>(turn), {})
+      .Then(qvMatrix::Translation(now.left - then.left, now.top - then.top));
+}
+
+// The rectangle stays unturned: its origin goes along, and the angle does the rest.
+void qvText::Transform(const qvMatrix& matrix) {
+  const qvPointF origin = GetOrigin();
+  const qvRectF from_origin = GetBoundRect().Normalized().Offset(-origin.x, -origin.y);
+  const auto glyphs = glyphs_ ? glyphs_->Transformed(GetGlyphMove().Then(matrix)) : nullptr;
+  qvPDFObject::Transform(matrix);
+
+  const double scale = matrix.MeanScale();
+  const qvPointF moved = matrix.Apply(origin);
+  const qvRectF rect = qvMatrix::Scale(scale, scale).BoundsOf(from_origin).Offset(moved.x, moved.y);
+  if (!glyphs) return SetBoundRect(rect);
+  // They know better, also where the matrix does more than turn and scale.
+  glyphs_ = glyphs;
+  const qvRectF box = glyphs->GetBox();
+  SetBoundRect(qvRectF{box.left, box.top, box.left + rect.Width(), box.top + rect.Height()});
+  if (!settings_) return;
+  settings_->shape = glyphs->GetShape();
+  qvTextStyle style = GetTextStyle();
+  style.angle = glyphs->GetAngle();
+  SetTextStyle(style);
+}
+
+void qvText::TransformText(const qvMatrix& matrix) {
+  if (!settings_) return;  // the glyphs will tell
+  qvPDFObject::TransformText(matrix);
+  settings_->indentation =
+      qvRounded(static_cast<float>(settings_->indentation * matrix.MeanScale()));
+}
+
+// Ligatures, joined letters and glyphs whose characters nobody knows would not come back from a
+// layout.
+void qvText::StretchGlyphs(const Before& before) {
+  const qvTextStyle& style = GetTextStyle();
+  const float size = SizeOf(style.font) / SizeOf(before.style.font);
+  const float scale = settings_->horizontal_scale;
+  // The spacing that they had has grown with them, and shouldn't.
+  const auto added = [&](std::int32_t now, std::int32_t former) {
+    return (static_cast<float>(now) - static_cast<float>(former) * size) / 10 * scale / 100;
+  };
+  const qvTextGlyphs::Stretch stretch{
+      .along = size * scale / before.horizontal_scale,
+      .across = size,
+      .after_glyphs = added(style.character_spacing, before.style.character_spacing),
+      .after_blanks = added(style.word_spacing, before.style.word_spacing)};
+  if (!std::isnormal(stretch.along) || stretch.along < 0 || size < 0)
+    return LayOutAnew(before.origin);
+  glyphs_ = glyphs_->Transformed(GetGlyphMove())->Stretched(stretch);
+  settings_->shape = glyphs_->GetShape();
+  const qvRectF rect = GetBoundRect().Normalized();
+  const qvRectF box = glyphs_->GetBox();
+  SetBoundRect(settings_->auto_resize ? box
+                                      : rect.Offset(box.left - rect.left, box.top - rect.top));
+}
+
+// What came from a page's content stays on its baseline, whatever heights its font has now.
+void qvText::LayOutAnew(qvPointF former_origin) {
+  glyphs_ = nullptr;
+  SetModified(true);
+  if (settings_->own_font) {
+    const qvPointF origin = GetOrigin();
+    const qvRectF rect = GetBoundRect().Normalized();
+    SetBoundRect(rect.Offset(former_origin.x - origin.x, former_origin.y - origin.y));
+  }
+  FitToText();
+}
+
+void qvText::FitToText() {
+  if (!settings_->auto_resize || settings_->vertical || glyphs_) return;
+  const qvTextLayout layout = GetTextLayout();
+  const qvFormatText laid_out = FormatText();
+  qvRectF rect = GetBoundRect().Normalized();
+  const float margins = 2 * (layout.gap + layout.box.left - rect.left);
+  const auto lines = static_cast<float>(std::max<std::size_t>(laid_out.GetLines().size(), 1));
+  rect.bottom =
+      rect.top + margins + (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+  if (layout.single_line) {
+    const float right = rect.left + margins + layout.indentation + laid_out.GetTextWidth() + 1;
+    // Other alignments need the box that they were given.
+    const bool is_left = layout.horizontal == qvTextLayout::Across::Left;
+    rect.right = is_left ? right : std::max(rect.right, right);
+  }
+  SetBoundRect(rect);
+}
+
+// ---- Drawing ----
+
+void qvText::DrawContent(qvDC& dc) {
+  if (const float opacity = static_cast<float>(GetOpacity()) / 100; opacity < 1) {
+    qvTransparency transparency = dc.State().transparency;
+    transparency.fill_alpha *= std::max(opacity, 0.0f);
+    transparency.stroke_alpha *= std::max(opacity, 0.0f);
+    dc.SetTransparency(transparency);
+  }
+  DrawBackground(dc);
+  if (IsActive()) return;  // its editor draws the text
+  if (glyphs_) return DrawGlyphs(dc);
+  // A clip of its glyphs would be that of other objects.
+  dc.SetTextRenderMode(static_cast<TextRenderMode>(static_cast<int>(mode_) & 3));
+  dc.SelectPen(GetPen());
+  dc.SelectBrush(GetFill());
+  FormatText().DrawInPresentMode(dc);
+}
+
+void qvText::DrawBackground(qvDC& dc) const {
+  if (!settings_ || settings_->background == qvNoColor) return;
+  qvFillArea(dc, GetBoundRect().Normalized(), GetTurn(), settings_->background);
+}
+
+void qvText::DrawGlyphs(qvDC& dc) const {
+  const qvMatrix move = GetGlyphMove();
+  const auto placed = move.IsIdentity() ? glyphs_ : glyphs_->Transformed(move);
+  qvDrawText(dc, placed->AsShown(), mode_, GetFill(), GetPen());
+}
+
+bool qvText::InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
+                              const qvMatrix& matrix) {
+  return context_ && qvDrawGlyphContent(context_, dc, stream, resources, matrix);
+}

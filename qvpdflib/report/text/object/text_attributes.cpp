@@ -1,0 +1,318 @@
+// The attributes of qvText, what follows from their changes, and its records.
+#include <algorithm>
+
+#include "fonts/appearance_fonts.h"
+#include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_keys.h"
+#include "report/pages/report_page.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/object/text_settings.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/object/kept_places.h"
+#include "report/text/layout/text_parts.h"
+#include "report/text/object/text_rows.h"
+
+struct qvText::Rows : qvPDFObjectRows, qvTextRows {
+  template <auto Member>
+  static constexpr Attribute Setting(std::uint16_t id, std::u16string_view name, AttributeType type,
+                                     std::int32_t usual, std::u16string_view help) {
+    return {
+        .Id = id,
+        .Category = 'E',
+        .Name = name,
+        .Type = type,
+        .Default = usual,
+        .HelpString = help,
+        .Access = qvAccess<qvText>([](const qvText& text) { return text.NeedSettings().*Member; },
+                                   [](qvText& text, AttributeValue&& value) {
+                                     auto& member = text.NeedSettings().*Member;
+                                     using Value = std::remove_reference_t<decltype(member)>;
+                                     if constexpr (std::is_floating_point_v<Value>) {
+                                       member = value.ToFloat();
+                                     } else {
+                                       member = static_cast<Value>(value.ToInteger());
+                                     }
+                                   })};
+  }
+  template <auto Member>
+  static constexpr Attribute Switch(std::uint16_t id, std::u16string_view name,
+                                    std::u16string_view help) {
+    return Setting<Member>(id, name, AttributeType::Boolean, 0, help);
+  }
+
+  static constexpr Attribute TextRenderingMode{
+      .Id = 36,
+      .Category = 'E',
+      .Name = u"TextRenderingMode",
+      .Type = AttributeType::Enum,
+      .HelpString = u"How the characters are painted",
+      .Values =
+          u"/0Fill/1Stroke/2Fill and stroke/3Invisible/4Fill and clip/5Stroke and clip"
+          u"/6Fill, stroke and clip/7Clip",
+      .Access = qvAccess<qvText>([](const qvText& text) { return text.mode_; },
+                                 [](qvText& text, AttributeValue&& value) {
+                                   text.mode_ = TextRenderMode{std::clamp(value.ToInteger(), 0, 7)};
+                                 })};
+  // The four numbers of a matrix that slants or mirrors the text; none when it does neither.
+  static constexpr Attribute XForm{
+      .Id = 65510,
+      .Name = u"XForm",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            const qvMatrix& m = text.NeedSettings().shape;
+            if (m.IsIdentity()) return AttributeValue::Floats();
+            const double numbers[] = {m.a, m.b, m.c, m.d};
+            return AttributeValue::Floats(std::begin(numbers), std::end(numbers));
+          },
+          [](qvText& text, AttributeValue&& value) {
+            const auto n = value.Take<AttributeValue::Floats>();
+            text.NeedSettings().shape =
+                n.size() < 4 ? qvMatrix() : qvMatrix{n[0], n[1], n[2], n[3], 0, 0};
+          })};
+
+  static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
+
+  static bool IsText(const Attribute& row) {
+    return row.Id == Text.Id || row.Id == FormattedText.Id;
+  }
+  // Those whose change leaves no glyph where it was.
+  static bool LaysOut(const Attribute& row) {
+    constexpr std::uint16_t others[] = {back_color, auto_resize, TextColor.Id, TextAngle.Id,
+                                        TextRenderingMode.Id};
+    return row.Id == TextFontId.Id || row.Id == XForm.Id ||
+           (row.Category == 'E' && std::ranges::find(others, row.Id) == std::end(others));
+  }
+};
+
+const AttributeTable& qvText::GetAttributeTable() const {
+  using enum AttributeType;
+  // clang-format off
+  static constexpr Attribute rows[] = {
+      Rows::Name,
+      Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
+      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF,
+      Rows::Page,
+      Rows::BorderColor,
+      Rows::BorderWidth,
+      Rows::Setting<&Settings::background>(Rows::back_color, u"BackColor", Color, -1, u"Fill (background) color"),
+      Rows::Text,
+      Rows::FormattedText,
+      Rows::TextColor,
+      Rows::TextFont,
+      Rows::TextFontId,
+      Rows::WithDefault(Rows::HorzAlign, 1),
+      Rows::WithDefault(Rows::VertAlign, 1),
+      Rows::TextGap,
+      Rows::CharSpacing,
+      Rows::WordSpacing,
+      Rows::TextAngle,
+      Rows::Setting<&Settings::horizontal_scale>(Rows::horizontal_scale, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
+      Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
+      Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font"),
+      Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
+      Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
+      Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Lines begin at the right"),
+      Rows::Switch<&Settings::auto_resize>(Rows::auto_resize, u"AutoResize", u"The rectangle follows the text"),
+      Rows::Switch<&Settings::vertical>(20, u"Vertical", u"Vertical text"),
+      Rows::Switch<&Settings::flip_horizontal>(37, u"FlipHorizontal", u"Mirrored from left to right"),
+      Rows::Switch<&Settings::flip_vertical>(38, u"FlipVertical", u"Mirrored from top to bottom"),
+      Rows::TextRenderingMode,
+      Rows::WithId(Rows::StrokeColor, 3),
+      Rows::WithId(Rows::StrokeWidth, 4),
+      Rows::XForm,
+      Rows::HyperLink,
+      Rows::Locked,
+      Rows::Hidden,
+      Rows::Visible,
+      Rows::Annotation,
+      Rows::CanActivate,
+      Rows::Opacity,
+      Rows::LayerID,
+      Rows::ClipPoints, Rows::ClipVertices, Rows::ClipOps,
+      Rows::StartOffset, Rows::EndOffset,
+      Rows::StrokeColorArray, Rows::FillColorArray,
+      Rows::ObjectTypeOf(qvObjectTypeText)};
+  // clang-format on
+  static const AttributeTable table(rows);
+  return table;
+}
+
+// ---- Changes ----
+
+HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
+  if (attribute.Id == Rows::BorderColor.Id) NeedSettings();
+  return qvPDFObject::OnGetAttribute(attribute);
+}
+
+// Hosts write whole lists of attributes back; a value that stays changes nothing.
+HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  Settings& settings = NeedSettings();
+  settings.before.reset();
+  if (Rows::IsText(attribute)) settings.former_text = settings.text;
+  AttributeValue given = value;
+  AttributeValue present;
+  if (Rows::LaysOut(attribute) && given.FitTo(attribute.Type) &&
+      SUCCEEDED(GetAttribute(attribute, present)) && !(present == given)) {
+    const bool keeps_glyphs = KeepsGlyphs(attribute, given);
+    // Glyphs that say nothing can be replaced, but not laid out.
+    if (glyphs_ && !keeps_glyphs && !HasValidText() && !Rows::IsText(attribute)) return E_FAIL;
+    settings.before = Before{GetOrigin(), GetTextStyle(), settings.horizontal_scale, keeps_glyphs};
+  }
+  return qvPDFObject::OnBeforeSetAttribute(attribute, value);
+}
+
+void qvText::DescribeAnnotation(qvAnnotationDescription& description) const {
+  qvPDFObject::DescribeAnnotation(description);
+  description.keys.SetText("Contents", *GetText());
+}
+
+// Text may run out of its box, glyphs stand out of their line, and the border lies half outside.
+qvRectF qvText::GetAppearanceRect() const {
+  qvRectF area = GetCoveredRect();
+  if (glyphs_) {
+    const qvRectF box = GetBoundRect().Normalized();
+    const qvRectF run = glyphs_->GetBox();
+    area = area.United(GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top)));
+  } else {
+    const auto length = static_cast<std::size_t>(GetText()->GetLength());
+    for (const qvRectF& line : FormatText().GetTextRangeRects({0, length}))
+      area = area.United(line);
+  }
+  const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
+  return area.Inflated(reach, reach);
+}
+
+bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const {
+  if (!glyphs_) return false;
+  if (attribute.Id != Rows::TextFont.Id) {
+    return attribute.Id == Rows::CharSpacing.Id || attribute.Id == Rows::WordSpacing.Id ||
+           attribute.Id == Rows::horizontal_scale;
+  }
+  const auto font = qvParseFontKey(value.ToString().ToWide());
+  return IsOwnFont(value.ToString()) && !font->underline && !font->strike_out;
+}
+
+HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
+  const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
+  const bool is_text = Rows::IsText(attribute);
+  if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
+  if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
+  if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
+  OnTextAttributeChanged(attribute);
+  const FString former_text = std::exchange(settings_->former_text, {});
+  if (is_text && KeepsPlaces())
+    qvKeepPlaces(former_text, settings_->text, GetTextFont(), GetTextLayout());
+
+  if (before) {
+    before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);
+  } else if (glyphs_ && is_text) {
+    TakeGlyphPositions(false);
+  } else if (attribute.Id == Rows::auto_resize || attribute.Id == Rows::BorderWidth.Id) {
+    FitToText();
+  }
+  const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
+  SetModified(true);
+  if (is_text) NotifyView();
+  return result;
+}
+
+void qvText::OnColorChanged() {
+  const COLORREF color = GetTextStyle().color;
+  if (mode_ == TextRenderMode::Stroke) {
+    qvPen pen = GetPen();
+    pen.SetColor(color);
+    SetPen(pen);
+    SetColors(GetFillColor(), nullptr);
+  }
+  if (color == GetFill().color) return;
+  SetFill(qvFill::Solid(color));
+  SetColors(nullptr, GetStrokeColor());
+}
+
+// The kerning of one face is nonsense in another.
+void qvText::OnFontChanged() {
+  const qvRef<qvPDFFont> own = GetTextFont().own;
+  if (!own) settings_->text.CopyFloatArrayFrom({});
+  qvTextStyle style = GetTextStyle();
+  style.font_name = own ? qvString::FromBytes(own->GetId()) : qvString();
+  SetTextStyle(style);
+}
+
+// The text takes that font of its page, at the size that it has.
+void qvText::OnFontIdChanged() {
+  const auto record = qvParseFontKey(GetTextFont().GetKey().ToWide());
+  settings_->text.CopyFloatArrayFrom({});
+  FindOwnFont();
+  if (!settings_->own_font || !record) return;
+  const auto font = settings_->own_font->AtSize(static_cast<float>(record->size) / 10'000);
+  font->SetLines(record->underline, record->strike_out);
+  qvTextStyle style = GetTextStyle();
+  style.font = qvString::FromWide(qvMakeFontKey(*font));
+  SetTextStyle(style);
+  RefreshBoundText();
+}
+
+void qvText::SetOwnFont(qvRef<qvPDFFont> font, qvContentContextRef context) {
+  NeedSettings().own_font = std::move(font);
+  context_ = std::move(context);
+}
+
+void qvText::FindOwnFont() {
+  settings_->own_font = nullptr;
+  const qvString& name = GetTextStyle().font_name;
+  qvReportDoc* const document = GetDocument();
+  if (name.IsEmpty() || !document || GetPage() < 0) return;
+  const qvReportPage* const page = document->GetPage(static_cast<std::size_t>(GetPage()));
+  if (!page || !page->Pdf()) return;
+  settings_->own_font = qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
+      page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
+  if (!context_) context_ = std::make_shared<qvContentContext>(*page->Pdf());
+}
+
+// ---- Records and copies ----
+
+void qvText::Init() {
+  glyphs_ = nullptr;
+  context_ = nullptr;
+  settings_ = nullptr;
+  qvPDFObject::Init();
+}
+
+void qvText::Save(qvRecordWriter& writer) {
+  NeedSettings();
+  qvPDFObject::Save(writer);
+}
+
+// A record has no glyphs, but the advances of its text put each character where its glyph was. An
+// object that has them keeps them, unless the record says something else of its characters.
+bool qvText::Load(qvRecordReader& reader) {
+  const auto read_layout = [this] {
+    std::vector<AttributeValue> values;
+    for (const Attribute& row : GetAttributeTable().Rows()) {
+      if (glyphs_ && Rows::LaysOut(row) && row.Id != Rows::FormattedText.Id)
+        GetAttribute(row, values.emplace_back());
+    }
+    return values;
+  };
+  NeedSettings();
+  const std::vector<AttributeValue> layout = read_layout();
+  if (!qvPDFObject::Load(reader)) return false;
+  if (GetTextStyle().color != GetFill().color) SetFill(qvFill::Solid(GetTextStyle().color));
+  if (glyphs_ && layout == read_layout() && settings_->text.GetRunCount() <= 1) return true;
+  glyphs_ = nullptr;
+  FindOwnFont();
+  return true;
+}
+
+bool qvText::CopyFrom(qvObject& source) {
+  if (&source == this) return true;
+  if (!qvPDFObject::CopyFrom(source)) return false;
+  const auto& other = static_cast<const qvText&>(source);
+  glyphs_ = other.glyphs_;
+  context_ = other.context_;
+  settings_ = std::make_unique<Settings>(other.NeedSettings());
+  mode_ = other.mode_;
+  return true;
+}

@@ -1,0 +1,166 @@
+#include "report/text/object/text_glyphs.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+#include "report/text/layout/text_parts.h"
+
+qvTextGlyphs::qvTextGlyphs(const qvContentText& shown)
+    : font_(const_cast<qvPDFFont*>(&shown.font)),
+      codes_(shown.codes.begin(), shown.codes.end()),
+      places_(shown.places.begin(), shown.places.end()),
+      end_(shown.end),
+      em_to_page_(shown.em_to_page) {
+  FindLine();
+  ReadText();
+}
+
+// ---- Elsewhere ----
+
+std::shared_ptr<const qvTextGlyphs> qvTextGlyphs::Transformed(const qvMatrix& matrix) const {
+  const auto moved = std::make_shared<qvTextGlyphs>(*this);
+  moved->Apply(matrix);
+  moved->FindLine();
+  return moved;
+}
+
+std::shared_ptr<const qvTextGlyphs> qvTextGlyphs::Stretched(const Stretch& stretch) const {
+  const qvMatrix line{direction_.x, direction_.y, -direction_.y,
+                      direction_.x, origin_.x,    origin_.y};
+  const auto stretched = std::make_shared<qvTextGlyphs>(*this);
+  stretched->Apply(line.Inverse()
+                       .value_or(qvMatrix())
+                       .Then(qvMatrix::Scale(stretch.along, stretch.across))
+                       .Then(line));
+  float more = 0;
+  const auto move_on = [&](qvPointF& place) {
+    place = {place.x + direction_.x * more, place.y + direction_.y * more};
+  };
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    if (HasGapBefore(i)) more += stretch.after_glyphs + stretch.after_blanks;
+    move_on(stretched->places_[i]);
+    more += stretch.after_glyphs + (TextOf(i) == u" " ? stretch.after_blanks : 0);
+  }
+  move_on(stretched->end_);
+  stretched->FindLine();
+  return stretched;
+}
+
+void qvTextGlyphs::Apply(const qvMatrix& matrix) {
+  for (qvPointF& place : places_)
+    place = matrix.Apply(place);
+  end_ = matrix.Apply(end_);
+  em_to_page_ = em_to_page_.Then(matrix);
+  em_to_page_.e = em_to_page_.f = 0;
+}
+
+// ---- As a line ----
+
+void qvTextGlyphs::FindLine() {
+  FindAxes();
+  FindEnds();
+  const qvLineHeights heights = qvGetLineHeights(*font_);
+  ascent_ = heights.ascent * GetEm();
+  descent_ = heights.descent * GetEm();
+}
+
+void qvTextGlyphs::FindAxes() {
+  const bool is_upright = font_->IsUpright();
+  const qvPointF along = em_to_page_.ApplyVector(is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
+  const qvPointF up = em_to_page_.ApplyVector(is_upright ? qvPointF{1, 0} : qvPointF{0, 1});
+  const float length = std::hypot(along.x, along.y);
+  if (!std::isnormal(length) || !std::isfinite(up.x + up.y)) return;
+  along_ = length;
+  direction_ = {along.x / length, along.y / length};
+  height_ = up.x * direction_.y - up.y * direction_.x;
+  slant_ = up.x * direction_.x + up.y * direction_.y;
+  const double tenths = std::atan2(-direction_.y, direction_.x) * 1800 / std::numbers::pi;
+  angle_ = static_cast<std::int32_t>(std::lround(tenths) + 3600) % 3600;
+}
+
+// Contents may step backwards between glyphs, so the first one needn't be the first on the line.
+void qvTextGlyphs::FindEnds() {
+  origin_ = places_.front();
+  float first = 0;
+  float last = 0;
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const float offset = OffsetOf(places_[i]);
+    first = std::min(first, offset);
+    last = std::max(last, offset + codes_[i].advance * along_);
+  }
+  origin_ = {origin_.x + direction_.x * first, origin_.y + direction_.y * first};
+  width_ = last - first;
+}
+
+float qvTextGlyphs::OffsetOf(qvPointF place) const {
+  return (place.x - origin_.x) * direction_.x + (place.y - origin_.y) * direction_.y;
+}
+
+qvRectF qvTextGlyphs::GetBox() const {
+  return {origin_.x, origin_.y - ascent_, origin_.x + width_, origin_.y + descent_};
+}
+
+qvMatrix qvTextGlyphs::GetShape() const {
+  if (height_ == 0) return {};
+  constexpr float rounding = 1e-4f;
+  const float slant = -slant_ / GetEm();
+  return {1, 0, std::fabs(slant) < rounding ? 0 : slant, height_ < 0 ? -1.0 : 1.0, 0, 0};
+}
+
+float qvTextGlyphs::GetHorizontalScale() const {
+  return height_ == 0 ? 100 : std::round(along_ / GetEm() * 100'000) / 1000;
+}
+
+// ---- As text ----
+
+std::u16string qvTextGlyphs::TextOf(std::size_t glyph) const {
+  std::u16string text;
+  font_->AppendText(codes_[glyph].code, text);
+  return text;
+}
+
+bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
+  return std::ranges::binary_search(gaps_, glyph);
+}
+
+void qvTextGlyphs::ReadText() {
+  const float em = codes_.size() > 1 ? along_ * font_->GetApparentEm() : along_;
+  const auto is_blank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
+  std::u16string text;
+  float last_start = 0, end = 0;  // of the last glyph that says something
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const std::size_t length = text.size();
+    font_->AppendText(codes_[i].code, text);
+    if (text.size() == length) continue;
+    const float start = OffsetOf(places_[i]);
+    if (length > 0 && qvIsBlankGap(start - end, em) && !is_blank(text[length - 1]) &&
+        !is_blank(text[length])) {
+      text.insert(length, 1, u' ');
+      gaps_.push_back(i);
+    }
+    // An accent that is set back over its letter leaves no gap behind it.
+    const float own_end = start + codes_[i].advance * along_;
+    end = start >= last_start ? std::max(end, own_end) : own_end;
+    last_start = start;
+  }
+  text_ = qvString::FromWide(text);
+}
+
+std::vector<float> qvTextGlyphs::GetTextOffsets() const {
+  std::vector<float> offsets{0};
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const std::u16string text = TextOf(i);
+    if (text.empty()) continue;
+    const float start = OffsetOf(places_[i]);
+    (HasGapBefore(i) ? offsets.emplace_back() : offsets.back()) = start;
+    // The letters of a ligature share its width; the second unit of a character has none.
+    const float share = codes_[i].advance * along_ / static_cast<float>(text.size());
+    for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
+      NextCharacter(text, next);
+      offsets.insert(offsets.end(), next - at, start + share * static_cast<float>(next));
+    }
+  }
+  return offsets;
+}

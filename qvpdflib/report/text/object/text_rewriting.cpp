@@ -1,0 +1,66 @@
+// What qvText offers those who cut texts apart and join them.
+#include "report/text/object/text.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/object/text_settings.h"
+
+std::shared_ptr<const qvTextGlyphs> qvText::GetGlyphs() const {
+  if (!glyphs_) return nullptr;
+  const qvMatrix move = GetGlyphMove();
+  return move.IsIdentity() ? glyphs_ : glyphs_->Transformed(move);
+}
+
+bool qvText::HasBox() const {
+  return GetBorder().width != 0 || (settings_ && settings_->background != qvNoColor);
+}
+
+void qvText::TakePaint(const qvText& other) {
+  SetFill(other.GetFill());
+  SetPen(other.GetPen());
+  SetColors(other.GetFillColor(), other.GetStrokeColor());
+  SetClip(other.GetClip());
+  SetTransparency(other.GetTransparency());
+  SetOpacity(other.GetOpacity());
+  SetLayer(other.GetLayer());
+  SetHyperLink(other.GetHyperLink());
+  SetHidden(other.GetHidden());
+  SetVisible(other.IsVisible());
+  if (IsLocked() != other.IsLocked()) SetLocked(other.IsLocked());
+  context_ = other.context_;
+  mode_ = other.mode_;
+}
+
+qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs) const {
+  auto made = qvMakeRef<qvText>(GetDocument());
+  made->TakePaint(*this);
+  made->SetRun(context_, glyphs, mode_);
+  made->SetModified(true);
+  return made;
+}
+
+qvRef<qvText> qvText::MakeCopy() const {
+  auto copy = qvMakeRef<qvText>(GetDocument());
+  copy->TakeLook(*this);
+  return copy;
+}
+
+void qvText::TakeLook(const qvText& other) {
+  TakePaint(other);
+  SetBoundRect(other.GetBoundRect());
+  // Of a text that nobody has asked, it is still unset.
+  const qvTextStyle& style = other.qvPDFObject::GetTextStyle();
+  if (&style != &qvPDFObject::GetTextStyle()) {
+    SetTextStyle(style);
+    SetBorder(other.GetBorder());
+  }
+  glyphs_ = other.glyphs_;
+  settings_ = other.settings_ ? std::make_unique<Settings>(*other.settings_) : nullptr;
+  optimized_ = other.optimized_;
+  SetModified(other.IsModified());
+}
+
+void qvText::SetLineLayout(const LineLayout& layout) {
+  Settings& settings = NeedSettings();
+  settings.single_line = layout.single_line;
+  settings.indentation = layout.indentation;
+  settings.leading = layout.leading;
+}

@@ -1,0 +1,37 @@
+// What a qvText has beyond other drawable objects, once somebody has asked for it. For the files of
+// that class only.
+#pragma once
+
+#include <optional>
+
+#include "fonts/rich_text/rich_text.h"
+#include "report/text/object/text.h"
+
+struct qvText::Before {
+  qvPointF origin;  // of the first baseline
+  qvTextStyle style;
+  float horizontal_scale = 100;
+  bool keeps_glyphs = false;  // only their size or spacing changes
+};
+
+struct qvText::Settings {
+  FString text;
+  // Of the document. It counts while the font key describes it, at any size.
+  qvRef<qvPDFFont> own_font;
+  COLORREF background = qvNoColor;
+  float horizontal_scale = 100;
+  std::int32_t indentation = 0;
+  float leading = 0;  // em; 0 = as the font needs it
+  qvMatrix shape;
+  bool single_line = false;
+  bool auto_resize = false;
+  bool breaks_words = false;
+  bool right_to_left = false;
+  bool vertical = false;
+  bool flip_horizontal = false;
+  bool flip_vertical = false;
+
+  // While an attribute gets another value that bears on where characters stand.
+  std::optional<Before> before;
+  FString former_text;  // while it gets another one
+};

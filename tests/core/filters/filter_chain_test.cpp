@@ -1,0 +1,216 @@
+#include "core/filters/filter_chain.h"
+
+#include <gtest/gtest.h>
+
+#include "core/ciphers/cipher.h"
+#include "core/filters/picture_encoders.h"
+#include "core/streams/stream.h"
+#include "imaging/fax/fax.h"
+#include "imaging/jpeg2000/jpeg2000.h"
+#include "tests/core/test_data.h"
+#include "tests/support/files.h"
+
+using namespace std::string_literals;
+using namespace std::string_view_literals;
+
+namespace {
+
+std::string Words(std::size_t size) {
+  std::string text;
+  for (int i = 0; text.size() < size; ++i)
+    text += "word " + std::to_string(i * i % 977);
+  text.resize(size);
+  return text;
+}
+
+constexpr std::uint32_t run_length = 1, base85 = 2, hex = 4, flate = 16;
+
+void WriteInPieces(qvIOBasic& stream, std::string_view text) {
+  for (; !text.empty(); text.remove_prefix(std::min<std::size_t>(text.size(), 4000))) {
+    stream.Write(text.substr(0, 4000));
+  }
+}
+
+}  // namespace
+
+TEST(FilterChain, ReadsWhatItWroteAndNamesItRight) {
+  const std::string text = Words(300000);
+  const auto aes = qvCipherContext::AES(Bytes(16, 7));
+  const auto rc4 = qvCipherContext::RC4(Bytes(5, 7));
+  for (const std::uint32_t set :
+       {std::uint32_t{0}, flate, base85, run_length, hex, base85 | flate << 16,
+        flate | base85 << 16, run_length | flate << 16, hex | flate << 16}) {
+    for (const qvCipherContext* key : {static_cast<const qvCipherContext*>(nullptr), &aes, &rc4}) {
+      SCOPED_TRACE(set);
+      qvBasicStream stream;
+      stream.Filters().SetEncryptionKey(key);
+      stream.Filters().SetFilters(set);
+      EXPECT_EQ(stream.Filters().GetFilters(), set);
+      WriteInPieces(stream, text);
+      stream.Filters().SetFilters(set);  // the same again changes nothing
+      stream.Filters().SetFilters(0);
+      stream.Filters().SetEncryptionKey(nullptr);
+      ASSERT_FALSE(stream.Failed());
+
+      Bytes plain(stream.Data().begin(), stream.Data().end());
+      EXPECT_TRUE(!key || qvCipherContext(*key).Decrypt(plain));
+      EXPECT_TRUE(Text(qvFilterDecodeChain(plain, set, {}, Limits()).value()) == text);
+
+      stream.SetAccesRights(StreamAccess::Read);
+      stream.SetPos(0);
+      stream.Filters().SetEncryptionKey(key);
+      stream.Filters().SetFilters(set);
+      EXPECT_TRUE(Rest(stream) == text);
+      stream.SetPos(0);  // and once more from the start
+      EXPECT_TRUE(Rest(stream) == text);
+    }
+  }
+}
+
+TEST(FilterChain, WritesWhatOtherReadersDecode) {
+  const std::string text = Words(20000) + std::string(1000, '\0');
+  const std::uint32_t sets[] = {flate,
+                                base85,
+                                run_length,
+                                hex,
+                                base85 | flate << 16,
+                                flate | base85 << 16,
+                                hex | run_length << 16};
+  std::string pdf =
+      "%PDF-1.7\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Kids[]/Count 0>>\nendobj\n";
+  int number = 3;
+  for (const std::uint32_t set : sets) {
+    qvBasicStream body;
+    body.Filters().SetFilters(set);
+    WriteInPieces(body, text);
+    std::string names;
+    for (const int filter : {set & 0xFFFF, set >> 16}) {
+      if (filter) names += "/" + std::string(qvFilterNameFromId(filter));
+    }
+    body.Filters().SetFilters(0);
+    pdf += std::to_string(number++) + " 0 obj\n<</Filter[" + names + "]/Length " +
+           std::to_string(body.GetLength()) + ">>\nstream\n" + Text(body.Data()) +
+           "\nendstream\nendobj\n";
+  }
+  pdf += "trailer\n<</Root 1 0 R/Size 20>>\n%%EOF\n";
+  TemporaryFolder folder;
+  WriteFileBytes(folder / "file.pdf", pdf);
+  for (number = 3; number < 3 + static_cast<int>(std::size(sets)); ++number) {
+    // The table of objects is missing, and qpdf says so on the other channel.
+    RunCommand("(qpdf --show-object=" + std::to_string(number) + " --filtered-stream-data " +
+               ShellQuote(folder / "file.pdf") + " 2>/dev/null >" + ShellQuote(folder / "out") +
+               ")");
+    EXPECT_TRUE(Text(ReadFileBytes(folder / "out")) == text) << number;
+  }
+}
+
+TEST(FilterChain, KeepsItsOrderWhateverTheOrderOfTheSwitches) {
+  qvBasicStream stream;
+  FilterChain& filters = stream.Filters();
+  EXPECT_EQ(filters.SetFlate(9), 0);
+  filters.SetASCII85(true);
+  EXPECT_EQ(filters.GetFilters(), flate | base85 << 16);
+  stream.Write("\0\0\0\0\1"sv);
+  // Whichever goes first, each writes its end once.
+  EXPECT_EQ(filters.SetFlate(0), 9);
+  filters.SetASCII85(false);
+  EXPECT_EQ(Text(*qvFlateDecodeBuffer(stream.Data(), Limits())), "z!<~>");
+  stream.Write("plain"sv);
+  EXPECT_TRUE(Text(stream.Data()).ends_with("plain"));
+
+  // Read one by one they fit, too, and the stream goes on right behind the data.
+  stream.SetAccesRights(StreamAccess::Read);
+  stream.SetPos(0);
+  filters.SetASCII85(true);
+  filters.SetFlate(1);
+  EXPECT_EQ(Rest(stream), "\0\0\0\0\1"sv);
+  filters.SetFilters(0);
+  EXPECT_EQ(Rest(stream), "plain");
+}
+
+TEST(FilterChain, EndsOnlyWhatIsSwitchedOff) {
+  const auto key = qvCipherContext::AES(Bytes(32, 1));
+  qvBasicStream stream;
+  FilterChain& filters = stream.Filters();
+  filters.SetEncryptionKey(&key);
+  filters.SetFlate(6);
+  stream.Write("text"sv);
+  filters.SetFlate(0);
+  EXPECT_EQ(stream.GetLength(), 16);  // the vector; the cipher waits for a whole block
+  filters.SetEncryptionKey(nullptr);
+  EXPECT_EQ(stream.GetLength(), 32);
+
+  Bytes data(stream.Data().begin(), stream.Data().end());
+  EXPECT_TRUE(qvCipherContext(key).Decrypt(data));
+  EXPECT_EQ(Text(*qvFlateDecodeBuffer(data, Limits())), "text");
+}
+
+TEST(FilterChain, EncodesPicturesRowByRow) {
+  constexpr int width = 16;
+  constexpr int height = 9;
+  // A black cross on white; each row is padded, as rows in memory are.
+  std::vector<std::string> bits, grays;
+  for (int y = 0; y < height; ++y) {
+    bits.push_back(y == 4 ? "\0\0pad"s : "\xFE\x7Fpad"s);
+    grays.emplace_back(width + 3, static_cast<char>(y * 20));
+  }
+  const auto encode = [&](FilterId filter, std::unique_ptr<Encoder> encoder, const auto& rows) {
+    qvBasicStream stream;
+    stream.Filters().SetPictureEncode(filter, std::move(encoder));
+    stream.Filters().SetASCIIHexEncode(true);
+    for (const std::string& row : rows)
+      stream.Write(row);
+    const std::uint32_t set = stream.Filters().GetFilters();
+    stream.Filters().SetPictureEncode(filter, nullptr);
+    stream.Filters().SetASCIIHexEncode(false);
+    EXPECT_FALSE(stream.Failed());
+    EXPECT_EQ(set, filter == FilterId::PNG ? hex : hex | static_cast<std::uint32_t>(filter) << 16);
+    return qvFilterDecodeChain(stream.Data(), set, {}, Limits()).value();
+  };
+  std::string plain_bits;
+  for (const std::string& row : bits)
+    plain_bits += row.substr(0, 2);
+
+  const Bytes fax = encode(FilterId::CCITT, qvCCITTFaxEncoder(width), bits);
+  const auto fax_rows = qvCCITTFaxDecode(fax, {.K = -1, .Columns = width}, Limits());
+  EXPECT_EQ(Text(fax_rows.value().bits), plain_bits);
+
+  const Bytes jbig2 =
+      encode(FilterId::JBIG2, qvJBIG2Encoder({.width = width, .height = height}), bits);
+  vgl_jbig2_decoder jbig2_decoder;
+  EXPECT_TRUE(jbig2_decoder.img_jbig2_dec_feed(jbig2));
+  vgl_bitmap page = jbig2_decoder.img_jbig2_dec_get_page(0);
+  for (std::uint8_t& byte : page.bits)
+    byte = static_cast<std::uint8_t>(~byte);
+  EXPECT_EQ(Text(page.bits), plain_bits);
+
+  PngImage header;
+  header.width = width;
+  header.height = height;
+  header.components = 1;
+  PngImage png;
+  const Bytes png_file = encode(FilterId::PNG, qvPNGEncoder(header), grays);
+  ASSERT_EQ(img_png_decode(png_file, png, Limits()), IMG_OK);
+  EXPECT_EQ(png.samples[4 * width], 80);
+
+  const Bytes jpx = encode(FilterId::JPX, qvJPXEncoder(10, width, height, true), grays);
+  GrayImage jpx_image;
+  ASSERT_EQ(img_jp2_decode_grey(jpx, jpx_image, Limits()), IMG_OK);
+  EXPECT_EQ(jpx_image.samples[4 * width], 80);
+
+  const Bytes samples = encode(
+      FilterId::DCT,
+      qvDCTEncoder({.width = width, .height = height, .components = 1, .quality = 90}), grays);
+  ASSERT_EQ(samples.size(), static_cast<std::size_t>(width * height));
+  EXPECT_NEAR(samples[4 * width], 80, 8);
+}
+
+TEST(FilterChain, TellsFailuresOfTheMedium) {
+  qvBasicStream small(10, false);
+  small.Filters().SetFlate(6);
+  small.Write(Words(1000));
+  EXPECT_FALSE(small.Failed());  // nothing has arrived yet
+  small.Filters().SetFlate(0);
+  EXPECT_TRUE(small.Failed());
+}

@@ -1,0 +1,236 @@
+#include <gmock/gmock.h>
+
+#include "pdf/document/forms/acro_form.h"
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/pages/content_search.h"
+#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/navigation/hyperlink.h"
+#include "pdf/document/layers/optional_content.h"
+#include "pdf/document/pages/page_overlay.h"
+#include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/source.h"
+#include "tests/pdf/document/make_pdf.h"
+#include "tests/pdf/document/opened.h"
+#include "tests/support/files.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+// One page whose content is the text, with something of everything that documents have besides
+// pages. Two of them clash in all names.
+std::string MakeRich(const std::string& text, const std::string& font) {
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Names[(here)[3 0 R/Fit]]>>"
+       "/EmbeddedFiles<</Names[(note)<</F(note.txt)/UF(" +
+           text +
+           ")>>]>>>>/Dests<</old[3 0 R/Fit]>>/Outlines 5 0 R/AcroForm 7 0 R"
+           "/OCProperties<</OCGs[9 0 R]/D<</OFF[9 0 R]/Order[9 0 R]>>>>"
+           "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R>>",
+       "<</Type/Pages/Count 1/MediaBox[0 0 200 100]/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/Resources<<>>/StructParents 0/Contents 4 0 R"
+       "/Annots[8 0 R 12 0 R 13 0 R]>>",
+       MakeStream(text), "<</Type/Outlines/First 6 0 R/Last 6 0 R/Count 1>>",
+       "<</Title(" + text + ")/Parent 5 0 R/Dest(here)>>",
+       "<</Fields[8 0 R]/DA(/F 9 Tf)/DR<</Font<</F<</Type/Font/BaseFont/" + font + ">>>>>>>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[10 10 50 20]/V(" + text + ")>>",
+       "<</Type/OCG/Name(" + text + ")>>",
+       "<</Type/StructTreeRoot/K 11 0 R/ParentTree<</Nums[0[11 0 R]]>>>>",
+       "<</Type/StructElem/S/P/T(" + text + ")/P 10 0 R/Pg 3 0 R/K 0>>",
+       "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest(here)>>",
+       "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest/old>>"});
+}
+
+std::string ContentOf(qvPDFDocument& document, std::size_t page) {
+  const Bytes content = document.GetPagePtr(page)->GetContent();
+  return {content.begin(), content.end()};
+}
+
+// Saves and opens again, so that what is seen is what stands in the file.
+void Reopen(OpenedPDF& document) {
+  const TemporaryFolder folder;
+  const auto file = folder / "joined.pdf";
+  ASSERT_TRUE(document.Save(file));
+  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(file));
+  EXPECT_EQ(check.status, 0) << check.output;
+  const auto bytes = ReadFileBytes(file);
+  ASSERT_EQ(document.Open(qvBasicStream::Owning(bytes)), PDFOpenResult::Opened);
+}
+
+TEST(Merge, AppendsPagesWithAllThatBelongsToThem) {
+  OpenedPDF document(MakeRich("one", "Courier"));
+  for (const char* text : {"two", "three"}) {
+    OpenedPDF other(MakeRich(text, text));
+    ASSERT_TRUE(document.AppendDocument(other));
+    EXPECT_EQ(other.GetPageCount(), 0u);
+  }
+  EXPECT_FALSE(document.AppendDocument(document));
+  Reopen(document);
+
+  const char* const texts[] = {"one", "two", "three"};
+  ASSERT_EQ(document.GetPageCount(), 3u);
+  qvPDFCatalog& catalog = document.GetCatalog();
+  const auto& bookmarks = catalog.Outlines->GetChildren();
+  ASSERT_EQ(bookmarks.size(), 3u);
+  const auto& layers = catalog.OCProperties->OCGs;
+  ASSERT_EQ(layers.GetCount(), 3u);
+  qvPDFTree& files = catalog.Names->GetEmbeddedFiles();
+  std::vector<std::string> fields;
+  for (std::size_t i = 0; i < 3; ++i) {
+    SCOPED_TRACE(texts[i]);
+    qvPDFPage& page = *document.GetPagePtr(i);
+    EXPECT_EQ(ContentOf(document, i), texts[i]);
+    EXPECT_EQ(bookmarks[i]->Title.ToUTF8(), texts[i]);
+    EXPECT_EQ(bookmarks[i]->GetDestinationPage(), &page);
+    for (const std::size_t link : {1, 2}) {
+      auto& annotation = dynamic_cast<qvPDFHyperLinkBookmark&>(*page.GetAnnot(link));
+      ASSERT_TRUE(annotation.Dest);
+      EXPECT_EQ(annotation.Dest->GetPage(), &page);
+    }
+    auto& field = dynamic_cast<qvPDFAcroFormField&>(*page.GetAnnot(0));
+    fields.push_back(field.GetFullName().ToUTF8() + field.DA);
+    EXPECT_EQ(catalog.AcroForm->FindField(field.GetFullName()), &field);
+    EXPECT_EQ(layers.Get(i)->Name.ToUTF8(), texts[i]);
+    EXPECT_FALSE(catalog.OCProperties->IsVisible(*layers.Get(i)));
+    const auto element = catalog.StructTreeRoot->FindMarkedContent(page, 0);
+    ASSERT_TRUE(element);
+    EXPECT_EQ(element->T.ToUTF8(), texts[i]);
+    EXPECT_EQ(element->GetPage(), &page);
+    const auto file = files.Load(std::string_view(i == 0 ? "note" : i == 1 ? "note1" : "note2"));
+    EXPECT_EQ(dynamic_cast<qvPDFFileSpecification&>(*file).UF.ToUTF8(), texts[i]);
+  }
+  // Fields go on with their own fonts.
+  EXPECT_THAT(fields, ElementsAre("name", "name1/F1 9 Tf", "name2/F2 9 Tf"));
+}
+
+TEST(Merge, JoinsFiles) {
+  const TemporaryFolder folder;
+  const auto first = folder / "1.pdf";
+  WriteFileBytes(first, MakeRich("one", "F"));
+  // Also onto one of them.
+  ASSERT_TRUE(qvPDFConcatenateFiles(DocumentClasses(), first, first, first));
+  OpenedPDF joined(first);
+  EXPECT_EQ(joined.GetPageCount(), 2u);
+  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, folder / "2.pdf", first));
+  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, first, folder / "no/3.pdf"));
+}
+
+TEST(Merge, TreatsFieldsOfTheSameNameAsAsked) {
+  using enum qvPDFDocument::FieldNames;
+  const struct {
+    qvPDFDocument::FieldNames mode;
+    const char* names[2];
+  } cases[] = {{Keep, {"name", "name"}},          {PrefixOwn, {"A.name", "name"}},
+               {PrefixOther, {"name", "B.name"}}, {PrefixBoth, {"A.name", "B.name"}},
+               {RenameOwn, {"name1", "name"}},    {RenameOther, {"name", "name1"}}};
+  for (const auto& one : cases) {
+    OpenedPDF document(MakeRich("one", "F"));
+    OpenedPDF other(MakeRich("two", "F"));
+    document.AppendDocument(other, one.mode);
+    for (std::size_t i = 0; i < 2; ++i) {
+      auto& field = dynamic_cast<qvPDFAcroFormField&>(*document.GetPagePtr(i)->GetAnnot(0));
+      EXPECT_EQ(field.GetFullName().ToUTF8(), one.names[i]);
+    }
+  }
+}
+
+std::string MakePages(const std::vector<std::string>& texts, const std::string& keys = "") {
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", ""};
+  std::string kids;
+  for (const std::string& text : texts) {
+    kids += std::to_string(objects.size() + 1) + " 0 R ";
+    objects.push_back("<</Type/Page/Parent 2 0 R/Resources<<>>" + keys + "/Contents " +
+                      std::to_string(objects.size() + 2) + " 0 R>>");
+    objects.push_back(MakeStream(text));
+  }
+  objects[1] = "<</Type/Pages/MediaBox[0 0 200 100]/Count " + std::to_string(texts.size()) +
+               "/Kids[" + kids + "]>>";
+  return MakePDF(objects);
+}
+
+// For each page: its own content, and before it the form that is drawn there.
+std::vector<std::string> ReadOverlays(qvPDFDocument& document) {
+  std::vector<std::string> pages;
+  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+    std::string text;
+    for (const auto& [key, link] : document.GetPagePtr(i)->GetResourceMap().GetLinks()) {
+      const auto data = link.Get()->GetBody().GetData();
+      text += std::string(data->begin(), data->end()) + '+';
+    }
+    const std::string content = ContentOf(document, i);
+    pages.push_back(text + content.substr(content.find("%")));
+  }
+  return pages;
+}
+
+TEST(Merge, DrawsPagesOnOthers) {
+  const struct {
+    std::uint32_t options;
+    std::vector<std::string> pages;
+  } cases[] = {{0, {"xx+%1", "yy+%2", "%3", "%4"}},
+               {MergeCyclic, {"xx+%1", "yy+%2", "xx+%3", "yy+%4"}},
+               {MergeRepeatLast, {"xx+%1", "yy+%2", "yy+%3", "yy+%4"}}};
+  for (const auto& one : cases) {
+    OpenedPDF document(MakePages({"xx", "yy"}));
+    OpenedPDF other(MakePages({"%1", "%2", "%3", "%4"}));
+    ASSERT_TRUE(document.MergeDocument(other, one.options));
+    Reopen(document);
+    EXPECT_EQ(ReadOverlays(document), one.pages);
+  }
+}
+
+TEST(Merge, PlacesThePageAsAsked) {
+  const std::string shifted = "/MediaBox[36 72 136 122]";
+  const struct {
+    std::uint32_t options;
+    std::string keys;
+    std::string content;
+  } cases[] = {{0, shifted, "\nq /Im0 Do Q\n\n%1"},
+               {MergeOver, shifted, "q\n\n%1\n\nQ\nq /Im0 Do Q\n"},
+               {MergeAtOrigin, shifted, "\nq 1 0 0 1 -36 -72 cm /Im0 Do Q\n\n%1"},
+               {MergeAtTop, shifted, "\nq 1 0 0 1 -36 -22 cm /Im0 Do Q\n\n%1"},
+               {MergeTurned, "", "\nq /Im0 Do Q\n\n%1"},
+               {MergeTurned, "/Rotate 180", "\nq -1 0 0 -1 200 100 cm /Im0 Do Q\n\n%1"},
+               {MergeLayers, "", "\n/OC /OC1 BDC\nq /Im0 Do Q\nEMC\n\n/OC /OC0 BDC\n\n%1\n\nEMC"}};
+  for (const auto& one : cases) {
+    OpenedPDF document(MakePages({"xx"}, one.keys));
+    OpenedPDF other(MakePages({"%1"}));
+    ASSERT_TRUE(document.MergeDocument(other, one.options));
+    EXPECT_EQ(ContentOf(document, 0), one.content);
+    if (!(one.options & MergeLayers)) continue;
+    EXPECT_EQ(document.GetVersion(), "1.5");
+    const auto& layers = document.GetCatalog().OCProperties->OCGs;
+    ASSERT_EQ(layers.GetCount(), 2u);
+    EXPECT_EQ(layers.Get(0)->Name.ToUTF8(), "Document-1");
+  }
+}
+
+TEST(Merge, FillsInFormData) {
+  OpenedPDF document(MakeRich("one", "F"));
+  OpenedPDF data(
+      std::string("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(name)/V(filled)>>]>>>>endobj\n"
+                  "trailer<</Root 1 0 R>>\n%%EOF\n"));
+  ASSERT_EQ(data.result, PDFOpenResult::Opened);
+  ASSERT_TRUE(document.MergeDocument(data, 0));
+  Reopen(document);
+  auto& field = dynamic_cast<qvPDFAcroFormField&>(*document.GetPagePtr(0)->GetAnnot(0));
+  EXPECT_EQ(field.GetValue().Bytes(), "filled");
+  EXPECT_EQ(ContentOf(document, 0), "one");
+}
+
+TEST(ContentSearch, FindsBlocksOfText) {
+  OpenedPDF document(MakePages({"BT (no) Tj ET BI /W 1 ID BT (Hello) Tj ET EI",
+                                "BT /F 9 Tf 1 0 0 1 72 700 Tm (Hel) Tj [(l) -9 (o)] TJ ET "
+                                "BT 1 0 0 1 5 6 Tm (Hello) ' ET"}));
+  qvPDFTextPlace place;
+  ASSERT_TRUE(qvFindText(document, "Hello", place));
+  EXPECT_EQ(place.page, 1u);
+  EXPECT_EQ(place.x, 72);
+  EXPECT_EQ(place.y, 700);
+  ASSERT_TRUE(qvFindText(document, "Hello", place));
+  EXPECT_EQ(place.x, 5);
+  EXPECT_FALSE(qvFindText(document, "Hello", place));
+}
+
+}  // namespace

@@ -1,0 +1,81 @@
+#include "platform/system/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <fstream>
+#include <thread>
+
+#include "tests/support/files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::string Content(const fs::path& path) {
+  const auto bytes = ReadFileBytes(path);
+  return {bytes.begin(), bytes.end()};
+}
+}  // namespace
+
+TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
+  TemporaryFolder folder;
+  const fs::path target = folder / "file";
+  WriteFileBytes(target, "old");
+  ASSERT_EQ(chmod(target.c_str(), 0640), 0);
+  {
+    qvReplaceFile abandoned(target);
+    ASSERT_EQ(abandoned.Error(), 0);
+    EXPECT_TRUE(abandoned.File().WriteAt(0, "half", 4));
+  }
+  EXPECT_EQ(Content(target), "old");
+
+  fs::create_symlink(target, folder / "link");
+  qvReplaceFile replace(folder / "link");
+  EXPECT_TRUE(replace.File().WriteAt(0, "new", 3));
+  EXPECT_EQ(Content(target), "old");
+  EXPECT_EQ(replace.Commit(), 0);
+  EXPECT_EQ(Content(target), "new");
+  EXPECT_TRUE(fs::is_symlink(folder / "link"));
+  EXPECT_EQ(fs::status(target).permissions(), fs::perms(0640));
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), fs::directory_iterator()), 2);
+}
+
+TEST(ReplaceFile, WritesAPipeDirectlyAndNamesErrors) {
+  TemporaryFolder folder;
+  const fs::path pipe = folder / "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  std::string received;
+  std::thread reader([&] {
+    std::ifstream stream(pipe);
+    std::getline(stream, received);
+  });
+  qvReplaceFile replace(pipe);
+  EXPECT_TRUE(replace.File().Append("through\n", 8));
+  EXPECT_EQ(replace.Commit(), 0);
+  reader.join();
+  EXPECT_EQ(received, "through");
+
+  EXPECT_EQ(qvReplaceFile(folder.Path()).Error(), 5);
+  EXPECT_EQ(qvReplaceFile(folder / "none/file").Error(), 2);
+  qvReplaceFile full("/dev/full");
+  EXPECT_FALSE(full.File().Append("x", 1));
+}
+
+TEST(Files, TemporaryAndMappedFiles) {
+  fs::path name;
+  {
+    qvTemporaryFile temporary;
+    name = temporary.Path();
+    EXPECT_TRUE(name.filename().string().starts_with("qvf"));
+    WriteFileBytes(name, "mapped");
+    qvMappedFile map(name);
+    EXPECT_EQ(std::string(map.Bytes().begin(), map.Bytes().end()), "mapped");
+  }
+  EXPECT_FALSE(fs::exists(name));
+  EXPECT_TRUE(qvMappedFile(name).Bytes().empty());
+}
+
+TEST(Files, TypesByExtension) {
+  EXPECT_EQ(qvMimeType(".PDF"), "application/pdf");
+  EXPECT_EQ(qvMimeType("nothing-like-it"), "");
+}

@@ -1,0 +1,54 @@
+#include "platform/system/settings.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "tests/support/files.h"
+
+TEST(Settings, AreKeptForTheUser) {
+  TemporaryFolder folder;
+  setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
+  qvUseSettingsFile({});
+  EXPECT_EQ(qvGetSetting("Paths", "Temp"), std::nullopt);
+  EXPECT_TRUE(qvSetSetting("Paths", "Temp", "C:\\new\nline=[2]"));
+  EXPECT_TRUE(qvSetSetting("Interpreter", "Images\\Level", "3"));
+
+  qvUseSettingsFile({});  // reads the file anew
+  EXPECT_EQ(qvGetSetting("Paths", "Temp"), "C:\\new\nline=[2]");
+  EXPECT_EQ(qvGetSetting("Interpreter", "Images\\Level", 1), 3);
+  EXPECT_EQ(qvGetSetting("Paths", "Temp", 7), 7);
+  EXPECT_EQ(qvGetSetting("Paths", "Other", 7), 7);
+
+  qvUseSettingsFile("/dev/null/settings");
+  EXPECT_EQ(qvGetSetting("Paths", "Temp"), std::nullopt);
+  EXPECT_FALSE(qvSetSetting("Paths", "Temp", "x"));
+  qvUseSettingsFile({});
+}
+
+TEST(Settings, PaperAndUnitsFollowTheLocale) {
+  const struct {
+    const char* all;
+    const char* category;
+    const char* lang;
+    qvPaper paper;
+    qvUnits units;
+  } cases[] = {
+      {"", "", "", qvPaper::Letter, qvUnits::Inches},
+      {"", "", "C.UTF-8", qvPaper::Letter, qvUnits::Inches},
+      {"", "", "fr_CA.UTF-8", qvPaper::Letter, qvUnits::Millimetres},
+      {"", "de_AT@euro", "en_US.UTF-8", qvPaper::A4, qvUnits::Millimetres},
+      {"en_US", "de_AT", "de_AT", qvPaper::Letter, qvUnits::Inches},
+  };
+  for (const auto& row : cases) {
+    setenv("LC_ALL", row.all, 1);
+    setenv("LC_PAPER", row.category, 1);
+    setenv("LC_MEASUREMENT", row.category, 1);
+    setenv("LANG", row.lang, 1);
+    EXPECT_EQ(qvGetDefaultPaper(), row.paper) << row.lang;
+    EXPECT_EQ(qvGetDefaultUnits(), row.units) << row.lang;
+  }
+  qvSetDefaultPaper(qvPaper::A4);
+  EXPECT_EQ(qvGetDefaultPaper(), qvPaper::A4);
+  qvSetDefaultPaper({});
+}

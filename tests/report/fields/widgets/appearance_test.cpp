@@ -1,0 +1,239 @@
+// What is filled in shows on our pages, and the same in the saved file for other readers.
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "report/pages/report_page.h"
+#include "tests/report/fields/test_form.h"
+#include "tests/report/test_document.h"
+#include "tests/support/compare_pdf.h"
+#include "tests/support/matches.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::IsSupersetOf;
+
+// The words of a saved page with their boxes in points, as another reader finds them.
+std::map<std::string, qvRectF> FindWords(const std::filesystem::path& path) {
+  const std::string listing = RunCommand("pdftotext -bbox " + ShellQuote(path) + " -").output;
+  constexpr std::string_view word =
+      R"re(xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<)re";
+  std::map<std::string, qvRectF> words;
+  for (const auto& part : FindMatches(listing, word)) {
+    const auto edge = [&](int index) { return std::stof(part[index]); };
+    words[part[4]] = {edge(0), edge(1), edge(2), edge(3)};
+  }
+  return words;
+}
+
+// The share of the first page's pixels in which we clearly differ from another reader.
+double DifferenceTo(const std::string& command, TestForm& form) {
+  const auto ours = form.RenderPageToImage(0, {});
+  const std::string theirs = RunCommand(command + " 2>/dev/null | od -An -v -tu1 -w1").output;
+  std::vector<int> levels;
+  std::istringstream numbers(theirs);
+  for (int level; numbers >> level;)
+    levels.push_back(level);
+  const auto count = static_cast<std::size_t>(ours->Width() * ours->Height());
+  if (levels.size() < count) return 1;
+  auto level = levels.end() - static_cast<std::ptrdiff_t>(count);
+  int different = 0;
+  for (int y = 0; y < ours->Height(); ++y) {
+    for (const std::uint32_t pixel : ours->Row(y)) {
+      const int gray =
+          (30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255)) / 100;
+      different += std::abs(gray - *level++) > 128;
+    }
+  }
+  return different / static_cast<double>(count);
+}
+
+// One of each kind, in each look.
+void MakeShowcase(TestForm& form) {
+  int row = 0;
+  const auto add = [&](ObjectTypeConstants type, const char* name, qvPoint size, int sub_type,
+                       std::initializer_list<std::pair<const char16_t*, AttributeValue>> look) {
+    const qvPoint at{20 + row / 10 * 180, 20 + row % 10 * 60};
+    ++row;
+    qvFieldWidget& widget =
+        form.Add(type, name, {at.x, at.y, at.x + size.x, at.y + size.y}, sub_type);
+    for (const auto& [attribute, value] : look)
+      EXPECT_EQ(widget.SetAttribute(attribute, value), S_OK) << name;
+  };
+  const auto text = qvObjectTypeField, button = qvObjectTypeCheckBox,
+             choice = qvObjectTypeSelection;
+  const char16_t* const small = u"Helvetica,10";
+  add(text, "left", {160, 20}, 0, {{u"TextFont", small}, {u"Value", u"Left"}});
+  add(text, "centre", {160, 20}, 0,
+      {{u"TextFont", u"Times,12,700"},
+       {u"HorzAlign", 2},
+       {u"BorderStyle", 1},
+       {u"Value", u"Centre"}});
+  add(text, "right", {160, 24}, 0,
+      {{u"TextFont", u"Liberation Mono,12"},
+       {u"HorzAlign", 3},
+       {u"BorderStyle", 3},
+       {u"Value", u"Right"}});
+  add(text, "tall", {160, 40}, 0,
+      {{u"BorderStyle", 4}, {u"TextColor", 0xC00000}, {u"Value", u"Tall"}});
+  add(text, "long", {160, 40}, 0,
+      {{u"Value", u"Far too many words for so small a box at the End"}});
+  add(text, "lines", {160, 50}, 0,
+      {{u"Single line", false},
+       {u"Value", u"First of the words that fill lines and lines and lines of it\r\nLast"}});
+  add(text, "comb", {160, 20}, 0, {{u"MaxLen", 8}, {u"comb", true}, {u"Value", u"QZ4711"}});
+  add(text, "turned", {24, 55}, 0,
+      {{u"TextAngle", 900}, {u"TextFont", small}, {u"Value", u"Upwards"}});
+  add(text, "foreign", {160, 20}, 0, {{u"Value", u"Zoë Привет Ελλάδα"}});
+  add(text, "secret", {160, 20}, 0, {{u"Password", true}, {u"Value", u"sesame"}});
+  add(choice, "combo", {160, 20}, 1, {{u"Items", u"Shown\r\nFolded"}, {u"Value", u"Shown"}});
+  add(choice, "list", {160, 45}, 0,
+      {{u"Items", u"Above\r\nOne\r\nTwo\r\nThree\r\nFour"}, {u"Value", u"Three"}});
+  add(button, "push", {100, 30}, 1,
+      {{u"Caption", u"Send"}, {u"BorderStyle", 2}, {u"BorderWidth", 2}, {u"BackColor", 0xD0D0D0}});
+  add(button, "radio", {24, 24}, 2, {{u"ExportValues", u"no"}});
+  add(button, "", {24, 24}, 2,
+      {{u"ExportValues", u"да"}, {u"BorderStyle", 3}, {u"Name", u"radio"}, {u"Value", u"да"}});
+  for (const char16_t* const sign : {u"", u"8", u"H", u"u", u"n"})
+    add(button, "", {24, 24}, 0, {{u"Caption", sign}, {u"Value", u"Yes"}});
+  add(qvObjectTypeSignature, "signature", {160, 40}, 0, {{u"BackColor", 0xC0FFFF}});
+  add(text, "hebrew", {160, 20}, 0, {{u"HorzAlign", 3}, {u"Value", u"שלום 123"}});
+  add(text, "arabic", {160, 50}, 0,
+      {{u"Single line", false}, {u"Value", u"السلام عليكم\r\nabc مرحبا"}});
+}
+
+TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
+  const auto form = qvMakeRef<TestForm>();
+  form->GetPage(0)->SetAttribute(u"Width", 12000);
+  form->GetPage(0)->SetAttribute(u"Length", 12800);
+  MakeShowcase(*form);
+  EXPECT_THAT(form->GetPageText(0), HasSubstr("Привет"));
+  EXPECT_THAT(form->SavedFields(),
+              IsSupersetOf({"foreign=Zoë Привет Ελλάδα@1", "radio=/да@1", "list=Three@1",
+                            "secret=@1", "qvCheckBox5=/Yes@1"}));
+  const std::filesystem::path path = form->folder / "saved.pdf";
+  EXPECT_LT(DifferenceTo("mutool draw -c gray -F pgm -o - " + ShellQuote(path), *form), 0.003);
+
+  std::map<std::string, qvRectF> words = FindWords(path);
+  EXPECT_NEAR(words["Left"].left, 23, 0.5);
+  EXPECT_NEAR((words["Left"].top + words["Left"].bottom) / 2, 30, 1.5);
+  EXPECT_NEAR(words["Centre"].left + words["Centre"].right, 200, 0.5);
+  EXPECT_NEAR(words["Right"].right, 176, 0.5);
+  EXPECT_GT(words["Tall"].Height(), 25);
+  EXPECT_NEAR(words["End"].right, 177, 1);
+  EXPECT_GT(words["Last"].top, words["First"].bottom + 5);
+  EXPECT_LT(words["Last"].bottom, 370);
+  EXPECT_NEAR(words["Z"].left + words["Z"].right, 100, 0.5);
+  EXPECT_GT(words["Upwards"].Height(), 2 * words["Upwards"].Width());
+  for (const char* const word : {"Привет", "Ελλάδα", "Zoë", "******", "Shown", "Three", "Send"})
+    EXPECT_TRUE(words.contains(word)) << word;
+  EXPECT_NEAR(words["123"].left, 477, 15) << "left of the word before it";
+  EXPECT_FALSE(words.contains("Folded") || words.contains("Above"));
+}
+
+TEST(FieldAppearance, FormsOfOthersAreShownKeptAndFilled) {
+  struct Case {
+    std::filesystem::path path;
+    const char *shown, *text, *button, *state;
+  };
+  const Case cases[] = {
+      {TestFile("examples/form.pdf"), "19.99", "name", "express", "Off"},
+      {CorpusFile("010-pdflatex-forms/pdflatex-forms.pdf"), "Name", "Name", "Check", "Yes"},
+      {CorpusFile("012-libreoffice-form/libreoffice-form.pdf"), "Alice", "Birthday", "female", "2"},
+  };
+  for (const Case& one : cases) {
+    if (one.path.empty()) continue;
+    SCOPED_TRACE(one.path);
+    const auto form = qvMakeRef<TestForm>();
+    form->OpenFile(one.path);
+    EXPECT_THAT(form->GetPageText(0), HasSubstr(one.shown));
+    form->GetFormFields();
+    EXPECT_THAT(ComparePDF({one.path}, {form->SaveChecked()}), IsEmpty());
+
+    EXPECT_EQ(form->Fill(one.text, "Жé 1"), S_OK);
+    EXPECT_EQ(form->Fill(one.button, one.state), S_OK);
+    EXPECT_THAT(form->SavedFields(),
+                IsSupersetOf({one.text + std::string("=Жé 1@1"),
+                              one.button + ("=/" + std::string(one.state)) + "@1"}));
+    const std::filesystem::path saved = form->folder / "saved.pdf";
+    const std::map<std::string, qvRectF> words = FindWords(saved);
+    EXPECT_TRUE(words.contains("Жé") && words.contains(one.shown));
+  }
+}
+
+TEST(FieldAppearance, ANewWidgetStandsUprightOnATurnedPage) {
+  const auto form = qvMakeRef<TestForm>();
+  form->RotatePage(0, 90);
+  form->Add(qvObjectTypeField, "a", {50, 100, 250, 120}).SetAttribute(u"Value", u"Upright");
+  const qvRectF word = FindWords(form->SaveChecked())["Upright"];
+  EXPECT_NEAR(word.left, 53, 1);
+  EXPECT_NEAR((word.top + word.bottom) / 2, 110, 2);
+}
+
+TEST(FieldAppearance, AFlattenedWidgetStaysAsContent) {
+  const auto form = TestForm::MakeOrder();
+  form->Fill("order.note", "Ψ flat");
+  (*form)["order.note"].SetAttribute(u"Annotation", false);
+  form->OpenFile(form->SaveChecked());
+  EXPECT_EQ(form->FindFieldByFullName(Text("order.note")), nullptr);
+  EXPECT_TRUE(FindWords(form->folder / "saved.pdf").contains("Ψ"));
+  EXPECT_THAT(form->GetPageText(1), HasSubstr("flat"));
+}
+
+TEST(FieldAppearance, ASignatureIsShownAndKept) {
+  const auto form = TestForm::Make(
+      "/Fields [10 0 R 13 0 R] /NeedAppearances true", {"10 0 R 13 0 R"},
+      {"/Subtype /Widget /F 4 /T (signed) /FT /Sig /V 11 0 R /Rect [0 0 50 50] /AP << /N 12 0 R >>",
+       "/Type /Sig /Name (Ada) /Contents <0102>",
+       "<< /Subtype /Form /BBox [0 0 1 1] /Length 21 >>\nstream\n1 0 0 rg 0 0 1 1 re f\nendstream",
+       "/Subtype /Widget /T (a) /FT /Tx /Rect [99 0 199 20]"});
+  form->Fill("a", "b");
+  EXPECT_EQ(form->Fill("signed", "forged"), E_INVALIDARG);
+  (*form)["signed"].SetAttribute(u"BackColor", 0);
+  form->ResetForm();
+  form->OpenFile(form->SaveChecked());
+  EXPECT_EQ(AttributeText((*form)["signed"], u"SignerName"), "Ada");
+  EXPECT_EQ(form->RenderPageToImage(0, {})->Row(280)[20], 0xFFFF0000);
+}
+
+TEST(FieldAppearance, AButtonShowsItsIconAndResetsWhatItDoesNotSpare) {
+  const auto form = TestForm::Make(
+      "/Fields [10 0 R 12 0 R 13 0 R]", {"10 0 R"},
+      {"/Subtype /Widget /T (clear) /FT /Btn /Ff 65536 /Rect [0 0 90 50] /MK << /I 11 0 R /TP 2 "
+       "/CA (Clear) >> "
+       "/A << /S /ResetForm /Flags 1 /Fields [13 0 R] >>",
+       "<< /Subtype /Form /BBox [0 0 1 1] /Length 21 >>\nstream\n1 0 0 rg 0 0 1 1 re f\nendstream",
+       "/T (a) /FT /Tx /V (1)", "/T (b) /FT /Tx /V (2)"});
+  const auto page = form->RenderPageToImage(0, {});
+  EXPECT_EQ(page->Row(260)[45], 0xFFFF0000);
+  EXPECT_EQ(page->Row(260)[15], 0xFFFFFFFF);
+  EXPECT_THAT(form->GetPageText(0), HasSubstr("Clear"));
+  EXPECT_TRUE(form->Widget("clear").RunScriptEvent(qvObjectEvent::MouseUp));
+  EXPECT_EQ(form->ValueOf("a") + form->ValueOf("b"), "2");
+}
+
+TEST(FieldAppearance, WidgetsDescribeThemselvesToDevicesThatMakeControls) {
+  struct Controls : qvDC {
+    void BeginFormField(const FormField& field) override {
+      found.push_back(field.name + ' ' + std::to_string(field.type) + ' ' +
+                      std::to_string(field.subtype) + ' ' + std::to_string(field.value) + ' ' +
+                      qvString::FromWide(field.text).ToUTF8());
+    }
+    std::vector<std::string> found;
+  } dc;
+  const auto form = TestForm::MakeOrder();
+  form->Fill("order.note", "note");
+  form->Fill("size", "large");
+  form->Fill("fruit", "Pear");
+  (*form)["gift"].SetAttribute(u"Hidden", 0x19);
+  (*form)["gift"].SetAttribute(u"Visible", false);
+  dc.makes_controls = true;
+  form->DrawPageObjects(dc, 1);
+  EXPECT_THAT(dc.found, ElementsAre("order.note 6 0 0 note", "size 21 2 0 ", "size 21 2 1 ",
+                                    "fruit 24 2 1 Apple\nPear\nPlum"));
+}
+
+}  // namespace

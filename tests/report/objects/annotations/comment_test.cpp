@@ -1,0 +1,193 @@
+#include <gmock/gmock.h>
+
+#include "pdf/document/annotations/annot_ex.h"
+#include "report/objects/annotations/highlight.h"
+#include "report/objects/annotations/sticky_note.h"
+#include "tests/report/pages/test_page.h"
+#include "tests/report/test_document.h"
+#include "tests/support/files.h"
+
+namespace {
+
+void SetNumbers(CVariantArray& array, std::initializer_list<float> numbers) {
+  array = CVariantArray();
+  for (const float number : numbers)
+    array.AddFloat(number);
+}
+
+std::vector<float> GetNumbers(const CVariantArray& array) {
+  std::vector<float> numbers;
+  for (std::size_t i = 0; i < array.GetCount(); ++i)
+    numbers.push_back(array.GetFloat(i));
+  return numbers;
+}
+
+TEST(StickyNote, KeepsIconAndNoteTogether) {
+  const auto document = MakeTestDocument();
+  const auto note = qvMakeRef<qvStickyNote>(document.get());
+  note->SetAttribute(u"Open", 0);
+  EXPECT_EQ(note->GetIntegerRect(), (qvRect{0, 0, 320, 380}));
+  note->SetAttribute(u"Note Right", 3000);
+  note->SetAttribute(u"Note Bottom", 2000);
+  note->Move(1000, 500);
+  EXPECT_EQ(note->GetNoteRect(), (qvRect{1160, 690, 4160, 2690}));
+
+  note->SetAttribute(u"Open", 1);
+  EXPECT_EQ(note->GetIntegerRect(), note->GetNoteRect());
+  note->Move(100, 10);
+  EXPECT_EQ(note->GetMarkRect(), (qvRect{1100, 510, 1420, 890}));
+  note->SetAttribute(u"Left", 160);
+  EXPECT_EQ(note->GetMarkRect().left, 0);
+
+  for (const int open : {0, 1}) {
+    note->SetAttribute(u"Open", open);
+    const auto copy = qvMakeRef<qvStickyNote>();
+    ASSERT_TRUE(copy->CopyFrom(*note));
+    EXPECT_EQ(copy->GetIntegerRect(), note->GetIntegerRect());
+    EXPECT_EQ(copy->GetMarkRect(), note->GetMarkRect());
+    EXPECT_EQ(copy->GetNoteRect(), note->GetNoteRect());
+  }
+}
+
+TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
+  const auto document = MakeTestDocument();
+  const auto source = qvMakeRef<qvPDFAnnotEx>("Text");
+  SetNumbers(source->Rect, {50, 430, 70, 450});
+  source->Contents = qvString::FromWide(u"Länge prüfen");
+  source->Subj = qvString::FromWide(u"kept");
+  source->M = 1000;
+  const auto note = qvMakeRef<qvStickyNote>(document.get());
+  note->SetPage(0);
+  ASSERT_EQ(note->ReadFromPDFAnnotation(*source), S_OK);
+  EXPECT_FALSE(note->IsOpen());
+  EXPECT_EQ(note->GetMarkRect(), (qvRect{1000, 1000, 1320, 1380}));
+  EXPECT_EQ(note->GetNoteRect(), (qvRect{1160, 1190, 1560, 1590}));
+  EXPECT_EQ(note->WriteToPDFAnnotation().get(), source.get());
+  EXPECT_FALSE(source->Popup.Get());
+
+  note->SetAttributeText(u"Author", u"Ada");
+  ASSERT_EQ(note->WriteToPDFAnnotation().get(), source.get());
+  EXPECT_EQ(source->T.ToUTF8(), "Ada");
+  EXPECT_EQ(source->Contents.ToUTF8(), "Länge prüfen");
+  EXPECT_EQ(source->Subj.ToUTF8(), "kept");
+  EXPECT_FALSE(source->Popup.Get());
+
+  note->SetAttribute(u"Open", 1);
+  note->WriteToPDFAnnotation();
+  ASSERT_TRUE(source->Popup.Get());
+  EXPECT_TRUE(source->Popup->Open);
+}
+
+TEST(Highlight, SaysHowMuchShowsThrough) {
+  struct Case {
+    std::uint32_t color;
+    int opacity;
+    double written;
+  };
+  for (const Case& c : {Case{0x7F00FFFF, 40, 127 / 255.0},
+                        {0x0000FFFF, 40, 0.4},
+                        {0xFF00FFFF, 100, 1},
+                        {0x0000FFFF, 0, 0}}) {
+    SCOPED_TRACE(c.color);
+    const auto document = MakeTestDocument();
+    const auto highlight = qvMakeRef<qvHighlight>(document.get());
+    highlight->SetPage(0);
+    highlight->SetBoundRect(qvRect{200, 400, 1200, 600});
+    highlight->SetAttribute(u"BackColor", static_cast<std::int32_t>(c.color));
+    highlight->SetAttribute(u"Opacity", c.opacity);
+    const auto written = highlight->WriteToPDFAnnotation();
+    auto* const markup = dynamic_cast<qvPDFAnnotEx*>(written.get());
+    ASSERT_TRUE(markup);
+    EXPECT_NEAR(markup->CA, c.written, 1e-6);
+    EXPECT_THAT(GetNumbers(markup->QuadPoints),
+                testing::ElementsAre(10, 480, 60, 480, 10, 470, 60, 470));
+
+    const auto again = qvMakeRef<qvHighlight>(document.get());
+    again->SetPage(0);
+    again->ReadFromPDFAnnotation(*written);
+    again->SetModified(true);
+    again->WriteToPDFAnnotation();
+    EXPECT_NEAR(markup->CA, c.written, 1 / 255.0);
+  }
+}
+
+TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
+  const auto document = MakeTestDocument();
+  const auto source = qvMakeRef<qvPDFAnnotEx>("Highlight");
+  SetNumbers(source->Rect, {5, 400, 105, 500});
+  SetNumbers(source->QuadPoints, {10, 480, 60, 480, 10, 470, 60, 470});
+  const auto popup = qvMakeRef<qvPDFAnnotEx>("Popup");
+  SetNumbers(popup->Rect, {200, 300, 300, 400});
+  popup->Open = true;
+  source->Popup.Set(popup);
+  const auto highlight = qvMakeRef<qvHighlight>(document.get());
+  highlight->SetPage(0);
+  highlight->ReadFromPDFAnnotation(*source);
+  EXPECT_EQ(highlight->GetMarkRect(), (qvRect{200, 400, 1200, 600}));
+  EXPECT_EQ(highlight->GetIntegerRect(), (qvRect{4000, 2000, 6000, 4000}));
+
+  // Two lines of text: the rectangle around them.
+  SetNumbers(source->QuadPoints,
+             {10, 480, 60, 480, 10, 470, 60, 470, 10, 460, 60, 460, 10, 450, 60, 450});
+  highlight->ReadFromPDFAnnotation(*source);
+  EXPECT_EQ(highlight->GetMarkRect(), (qvRect{100, 0, 2100, 2000}));
+}
+
+// In another program: what was black stays black, white paper gets the colour.
+TEST(Comments, AreShownByOtherReaders) {
+  const TestPage page("0 g 20 60 20 20 re f");
+  const auto highlight = qvMakeRef<qvHighlight>(page.document.get());
+  highlight->SetPage(0);
+  highlight->SetBoundRect(qvRect{200, 400, 1200, 800});
+  const auto note = qvMakeRef<qvStickyNote>(page.document.get());
+  note->SetPage(0);
+  note->SetAttribute(u"Open", 0);
+  note->SetAttribute(u"TitleBackColor", static_cast<std::int32_t>(qvRGB(255, 0, 0)));
+  note->Move(1600, 1600);
+  page.document->Pdf().GetPagePtr(0)->AddAnnot(highlight->WriteToPDFAnnotation());
+  page.document->Pdf().GetPagePtr(0)->AddAnnot(note->WriteToPDFAnnotation());
+
+  const TemporaryFolder folder;
+  ASSERT_TRUE(page.document->Pdf().Save(folder / "page.pdf"));
+  const auto check = RunCommand("qpdf --check " + ShellQuote(folder / "page.pdf"));
+  EXPECT_THAT(check.output, testing::HasSubstr("No syntax or stream encoding errors"));
+  RunCommand("pdftoppm -r 72 -singlefile " + ShellQuote(folder / "page.pdf") + " " +
+             ShellQuote(folder / "page"));
+  const auto picture = ReadFileBytes(folder / "page.ppm");
+  ASSERT_GT(picture.size(), 30000u);
+  const auto color = [&](std::size_t x, std::size_t y) {
+    const std::uint8_t* const pixel = &picture[picture.size() - 30000 + (y * 100 + x) * 3];
+    return qvRGB(pixel[0], pixel[1], pixel[2]);
+  };
+  EXPECT_EQ(color(30, 30), 0u);
+  EXPECT_EQ(color(50, 30), qvRGB(255, 255, 0));
+  EXPECT_EQ(color(50, 50), qvRGB(255, 255, 255));
+  EXPECT_EQ(color(83, 84), qvRGB(255, 0, 0));
+}
+
+// The text of the open note is drawn as text, with the fonts of the document.
+TEST(Comments, ShowAuthorAndTextWhileOpen) {
+  struct TextCounter : qvDC {
+    void DrawPath(const qvPathRef&, FillRule) override {}
+    float DrawText(const qvTextRun& run) override {
+      ++lines;
+      return run.x;
+    }
+    int lines = 0;
+  };
+  const auto document = MakeTestDocument();
+  const auto note = qvMakeRef<qvStickyNote>(document.get());
+  note->SetBoundRect(qvRect{1000, 1000, 5000, 4000});
+  note->SetAttributeText(u"Author", u"Ada");
+  note->SetAttributeText(u"Text", u"one\rtwo");
+  document->AddObject(note, 0);
+  TextCounter open;
+  document->DrawPageObjects(open, 0);
+  EXPECT_EQ(open.lines, 3);
+  note->SetOpen(false);
+  TextCounter closed;
+  document->DrawPageObjects(closed, 0);
+  EXPECT_EQ(closed.lines, 0);
+}
+
+}  // namespace

@@ -1,0 +1,27 @@
+// A page of 100 x 100 points with the content of a test, and resources of every kind.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "colorspace/classes.h"
+#include "fonts/classes.h"
+#include "pdf/document/classes.h"
+#include "pdf/document/pages/page.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "platform/canvas/canvas.h"
+#include "report/document/report_doc.h"
+
+const qvPDFClassTable& PageClasses();
+
+struct TestPage {
+  explicit TestPage(std::string_view content);
+
+  qvPDFPage& Page() { return *document->Pdf().GetPagePtr(0); }
+
+  qvRef<qvReportDoc> document;
+};
+
+// At 72 dots an inch: as the content says, and by its objects.
+void DrawOnto(qvCanvas& canvas, qvPDFPage& page);
+void DrawObjectsOnto(qvCanvas& canvas, qvReportDoc& document);

@@ -1,0 +1,30 @@
+#include "report/text/layout/visual_order.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
+  // A, B and C stand for Hebrew letters.
+  const auto hebrew = [](std::u16string text) {
+    for (char16_t& character : text) {
+      if (character >= u'A' && character <= u'C') character += 0x05D0 - u'A';
+    }
+    return text;
+  };
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"plain (1, 2)", u"plain (1, 2)"},
+      {u"ABC AB!", u"!BA CBA"},
+      {u"AB 12.5 (C)", u"(C) 12.5 BA"},
+      {u"AB one two 3 C", u"C one two 3 BA"},
+      {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
+  for (const auto& [typed, shown] : cases)
+    EXPECT_EQ(qvInVisualOrder(hebrew(typed)), hebrew(shown));
+}
+
+TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {
+  EXPECT_EQ(qvJoinArabic(u"\u0633\u0644\u0627\u0645 \u0628\u064E\u064A\u062A"),
+            u"\uFEB3\uFEFC\uFEE1 \uFE91\u064E\uFEF4\uFE96");
+}
+
+}  // namespace
