@@ -5,8 +5,8 @@
 
 #include "managed/exceptions.h"
 #include "managed/inside/link.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/bookmark.h"
 
 namespace Varkel::Folvane {
 

@@ -12,10 +12,10 @@
 #include <thread>
 
 #include "apps/folvane/arguments.h"
-#include "javascript/engine/values/function.h"
 #include "javascript/engine/library/global_object.h"
 #include "javascript/engine/library/library.h"
 #include "javascript/engine/run.h"
+#include "javascript/engine/values/function.h"
 #include "psinterpreter/execution/instance.h"
 #include "psinterpreter/output/records.h"
 

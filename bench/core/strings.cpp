@@ -8,8 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/values/map.h"
 #include "core/text/string.h"
+#include "core/values/map.h"
 #include "platform/text.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/objects/class_table.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
 namespace {

@@ -11,8 +11,8 @@
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/objects/class_table.h"
-#include "report/document/showing/rendering.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 

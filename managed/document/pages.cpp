@@ -7,9 +7,9 @@
 #include "dc/screen/windows_dc.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
+#include "report/content/reading/page_content.h"
 #include "report/document/showing/rendering.h"
 #include "report/document/showing/report_view.h"
-#include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 

@@ -6,8 +6,8 @@
 #include "managed/library.h"
 #include "pdf/document/encryption/encryption.h"
 #include "report/document/engine_state.h"
-#include "report/document/showing/report_view.h"
 #include "report/document/files/save_job.h"
+#include "report/document/showing/report_view.h"
 
 namespace Varkel::Folvane::Inside {
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/system/files.h"
-#include "platform/printing/printing.h"
 #include "platform/printing/cups_library.h"
+#include "platform/printing/printing.h"
+#include "platform/system/files.h"
 #include "platform/text.h"
 
 namespace {

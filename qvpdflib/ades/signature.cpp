@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/text/dates.h"
 #include "core/streams/stream.h"
+#include "core/text/dates.h"
 #include "pdf/document/document.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/writing/target.h"

@@ -1,8 +1,8 @@
 #include "colorspace/classes.h"
 
-#include "colorspace/spaces/color_profile.h"
 #include "colorspace/ext_gstate.h"
 #include "colorspace/shadings/pattern.h"
+#include "colorspace/spaces/color_profile.h"
 
 void qvAddColorClasses(qvPDFClassTable& classes) {
   classes.Add<qvPDFColorSpace>("ColorSpace");

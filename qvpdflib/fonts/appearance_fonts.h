@@ -1,6 +1,6 @@
-// The fonts that a document's own texts use, by their font keys (core/text/font_names.h). Whoever asks
-// with the same key gets the same object, so its size can be changed for all; all keys that lead to
-// one face share one font in the file.
+// The fonts that a document's own texts use, by their font keys (core/text/font_names.h). Whoever
+// asks with the same key gets the same object, so its size can be changed for all; all keys that
+// lead to one face share one font in the file.
 //
 // A document owns one of these, and so does who measures text without a document.
 #pragma once

@@ -1,8 +1,8 @@
 #include "fonts/classes.h"
 
+#include "fonts/codes/font_encoding.h"
 #include "fonts/font.h"
 #include "fonts/font_descriptor.h"
-#include "fonts/codes/font_encoding.h"
 #include "pdf/syntax/objects/class_table.h"
 
 void qvAddFontClasses(qvPDFClassTable& classes) {

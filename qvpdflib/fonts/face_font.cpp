@@ -6,8 +6,8 @@
 #include <unordered_map>
 
 #include "core/text/font_names.h"
-#include "fonts/writers/font_writer.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/writers/font_writer.h"
 #include "platform/text.h"
 
 namespace {

@@ -15,8 +15,8 @@
 #include <vector>
 
 #include "fonts/codes/font_codes.h"
-#include "fonts/font_descriptor.h"
 #include "fonts/codes/font_encoding.h"
+#include "fonts/font_descriptor.h"
 #include "fonts/line_font.h"
 #include "pdf/syntax/objects/resource.h"
 

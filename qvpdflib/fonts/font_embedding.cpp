@@ -4,10 +4,10 @@
 #include <optional>
 
 #include "core/text/font_names.h"
-#include "fonts/writers/cff_writer.h"
-#include "fonts/font.h"
-#include "fonts/writers/font_writer.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/font.h"
+#include "fonts/writers/cff_writer.h"
+#include "fonts/writers/font_writer.h"
 #include "platform/text.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "core/text/font_names.h"
+#include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
 #include "fonts/writers/font_writer.h"
-#include "fonts/codes/glyph_names.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 

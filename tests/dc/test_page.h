@@ -3,8 +3,8 @@
 
 #include <functional>
 
-#include "dc/drawing/counted.h"
 #include "dc/device.h"
+#include "dc/drawing/counted.h"
 
 constexpr qvRect test_page{0, 0, 8400, 11900};  // A5, twips
 

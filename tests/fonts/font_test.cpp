@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "fonts/classes.h"
-#include "fonts/writers/font_writer.h"
 #include "fonts/similar_family.h"
+#include "fonts/writers/font_writer.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"

@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "report/objects/shapes/frame.h"
 #include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
 #include "tests/support/matches.h"
 #include "tests/xps/test_package.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "colorspace/functions/function.h"
-#include "colorspace/load.h"
 #include "colorspace/images/picture_rows.h"
-#include "colorspace/same_content.h"
 #include "colorspace/images/sample_source.h"
+#include "colorspace/load.h"
+#include "colorspace/same_content.h"
 #include "core/filters/filters.h"
 #include "imaging/jpeg/jpeg.h"
 

@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "colorspace/spaces/color_converter.h"
 #include "colorspace/images/sample_source.h"
+#include "colorspace/spaces/color_converter.h"
 #include "platform/canvas/canvas.h"
 
 // Null when the samples and the colour space don't fit together. Few decode pairs = the usual

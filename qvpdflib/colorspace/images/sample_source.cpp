@@ -8,8 +8,8 @@
 #include "imaging/jbig2/jbig2.h"
 #include "imaging/jpeg/jpeg.h"
 #include "imaging/jpeg2000/jpeg2000.h"
-#include "pdf/syntax/streams/decode_params.h"
 #include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/streams/decode_params.h"
 
 namespace {
 

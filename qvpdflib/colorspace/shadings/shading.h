@@ -7,9 +7,9 @@
 #include <span>
 #include <vector>
 
-#include "colorspace/spaces/color_space.h"
 #include "colorspace/functions/function.h"
 #include "colorspace/shadings/shading_program.h"
+#include "colorspace/spaces/color_space.h"
 #include "pdf/syntax/objects/resource.h"
 #include "platform/geometry.h"
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "colorspace/spaces/color_profile.h"
 #include "colorspace/functions/function.h"
 #include "colorspace/load.h"
 #include "colorspace/nesting.h"
 #include "colorspace/same_content.h"
+#include "colorspace/spaces/color_profile.h"
 
 using Family = qvPDFColorSpace::Family;
 

@@ -5,9 +5,9 @@
 #include <ranges>
 #include <utility>
 
+#include "core/ciphers/cipher.h"
 #include "core/filters/ascii85.h"
 #include "core/filters/ascii_hex.h"
-#include "core/ciphers/cipher.h"
 #include "core/filters/flate.h"
 #include "core/filters/run_length.h"
 #include "core/streams/stream.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "imaging/jpeg/jpeg.h"
 #include "imaging/coding/lzw.h"
 #include "imaging/files/png.h"
+#include "imaging/jpeg/jpeg.h"
 #include "platform/text.h"
 
 // ---- Names ---------------------------------------------------------------------

@@ -6,9 +6,9 @@
 #include <memory>
 
 #include "core/filters/coder.h"
+#include "imaging/files/png.h"
 #include "imaging/jbig2/jbig2.h"
 #include "imaging/jpeg/jpeg.h"
-#include "imaging/files/png.h"
 
 std::unique_ptr<Encoder> qvDCTEncoder(const JpegEncoder::Options& options);
 // Size, components, bits and palette of the header count; level 1 is quick, 9 small.

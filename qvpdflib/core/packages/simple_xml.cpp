@@ -1,8 +1,8 @@
 #include "core/packages/simple_xml.h"
 
 #include "core/packages/metro_string.h"
-#include "platform/text.h"
 #include "platform/formats/xml.h"
+#include "platform/text.h"
 
 namespace {
 

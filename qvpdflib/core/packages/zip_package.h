@@ -11,8 +11,8 @@
 
 #include "core/packages/metro_part.h"
 #include "platform/base.h"
-#include "platform/system/files.h"
 #include "platform/formats/zip.h"
+#include "platform/system/files.h"
 
 class qvIOBasic;
 

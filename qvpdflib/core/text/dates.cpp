@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "platform/system/clock.h"
 #include "platform/format.h"
+#include "platform/system/clock.h"
 #include "platform/text.h"
 
 namespace {

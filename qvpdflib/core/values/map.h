@@ -12,9 +12,9 @@
 #include <utility>
 #include <vector>
 
+#include "core/text/string.h"
 #include "core/values/array.h"
 #include "core/values/object_base.h"
-#include "core/text/string.h"
 #include "platform/text.h"
 
 // Whether 8-bit and wide strings with the same units are one key. Such keys are kept wide.

@@ -14,9 +14,9 @@
 #include <utility>
 #include <vector>
 
+#include "core/text/string.h"
 #include "core/values/array.h"
 #include "core/values/object_base.h"
-#include "core/text/string.h"
 
 class CVariantArray;
 class qvDictionary;

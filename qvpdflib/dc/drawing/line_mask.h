@@ -2,8 +2,8 @@
 // A device that can paint such lines itself asks the mask for its path and pen.
 #pragma once
 
-#include "dc/drawing/counted.h"
 #include "dc/device.h"
+#include "dc/drawing/counted.h"
 
 class qvLineMask : public qvCounted<IqvSoftMask> {
  public:

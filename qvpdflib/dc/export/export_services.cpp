@@ -9,8 +9,8 @@
 #include "core/streams/stream.h"
 #include "imaging/color/popular_colors.h"
 #include "imaging/files/gif_writer.h"
-#include "imaging/jpeg/jpeg.h"
 #include "imaging/files/png.h"
+#include "imaging/jpeg/jpeg.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "colorspace/ext_gstate.h"
 #include "dc/drawing/counted.h"
 #include "dc/drawing_owner.h"
-#include "dc/pdf/pdf_dc.h"
 #include "dc/pdf/gradient.h"
+#include "dc/pdf/pdf_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
 
 namespace {

@@ -14,8 +14,8 @@
 #include <vector>
 
 #include "colorspace/shadings/pattern.h"
-#include "dc/pdf/content.h"
 #include "dc/device.h"
+#include "dc/pdf/content.h"
 
 class StreamWrapper;
 class qvPDFDocument;

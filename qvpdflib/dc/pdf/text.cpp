@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "dc/drawing_owner.h"
-#include "dc/text/glyph_outlines.h"
 #include "dc/pdf/pdf_dc.h"
+#include "dc/text/glyph_outlines.h"
 #include "dc/text/text_line.h"
 #include "fonts/face_font.h"
 

@@ -11,8 +11,8 @@
 #include <memory>
 #include <vector>
 
-#include "dc/screen/glyph_pictures.h"
 #include "dc/device.h"
+#include "dc/screen/glyph_pictures.h"
 #include "platform/canvas/canvas.h"
 #include "platform/canvas/paint.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "fonts/font.h"
 #include "fonts/codes/font_codes.h"
+#include "fonts/font.h"
 #include "fonts/writers/standard_glyph_order.h"
 #include "platform/text.h"
 

@@ -6,9 +6,9 @@
 #include <optional>
 
 #include "core/text/font_names.h"
-#include "fonts/font.h"
 #include "fonts/codes/font_codes.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/font.h"
 #include "platform/text.h"
 
 namespace {

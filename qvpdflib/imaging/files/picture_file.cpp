@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "imaging/jpeg/jpeg.h"
 #include "imaging/files/png.h"
+#include "imaging/jpeg/jpeg.h"
 
 int PictureFile::Components() const {
   switch (colours) {

@@ -5,10 +5,10 @@
 
 #include "imaging/coding/bits.h"
 #include "imaging/coding/byte_reader.h"
-#include "imaging/fax/fax.h"
-#include "imaging/jpeg/jpeg.h"
 #include "imaging/coding/lzw.h"
+#include "imaging/fax/fax.h"
 #include "imaging/files/picture_file.h"
+#include "imaging/jpeg/jpeg.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <map>
 #include <utility>
 
-#include "imaging/jbig2/jbig2.h"
 #include "imaging/jbig2/halftone.h"
+#include "imaging/jbig2/jbig2.h"
 #include "imaging/jbig2/mmr.h"
 #include "imaging/jbig2/page.h"
 #include "imaging/jbig2/symbols.h"

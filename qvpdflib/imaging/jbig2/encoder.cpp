@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <numeric>
 
-#include "imaging/jbig2/jbig2.h"
 #include "imaging/jbig2/analysis.h"
 #include "imaging/jbig2/halftone.h"
+#include "imaging/jbig2/jbig2.h"
 #include "imaging/jbig2/mmr.h"
 #include "imaging/jbig2/segment.h"
 

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
-#include "imaging/jbig2/work.h"
 #include "imaging/coding/mq.h"
+#include "imaging/jbig2/work.h"
 
 // An adaptive template pixel, relative to the one that is coded.
 struct Jbig2Offset {

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "imaging/jbig2/huffman.h"
 #include "imaging/coding/mq.h"
+#include "imaging/jbig2/huffman.h"
 
 // Each kind of number learns by itself.
 enum class Jbig2Kind {

@@ -28,7 +28,7 @@ class Jbig2Page {
   std::uint32_t width_;
   std::uint64_t height_;  // of a page that doesn't say its height: as far as it has grown
   bool height_is_unknown_;
-  bool black_;                     // the pixels that nothing was drawn on
+  bool black_;  // the pixels that nothing was drawn on
   bool has_pixels_ = false;
   vgl_bitmap bitmap_;
 };

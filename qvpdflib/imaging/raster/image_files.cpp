@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "imaging/bitmap.h"
-#include "imaging/color/cmyk.h"
 #include "imaging/color/channels.h"
+#include "imaging/color/cmyk.h"
 #include "imaging/color/palette.h"
+#include "imaging/files/picture_file.h"
 #include "imaging/image_edit.h"
 #include "imaging/jbig2/jbig2.h"
 #include "imaging/jpeg/jpeg.h"
 #include "imaging/jpeg2000/jpeg2000.h"
-#include "imaging/files/picture_file.h"
 
 namespace {
 

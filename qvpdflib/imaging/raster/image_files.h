@@ -7,8 +7,8 @@
 #include <span>
 #include <vector>
 
-#include "imaging/image.h"
 #include "imaging/coding/stream.h"
+#include "imaging/image.h"
 
 img_status img_bmp_read(vgl_stream& stream, vgl_image& image);
 // Only the rows stand in the stream; the header is one of 40 bytes.

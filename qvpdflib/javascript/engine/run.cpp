@@ -2,9 +2,9 @@
 
 #include <new>
 
+#include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/parser/chunk.h"
 #include "javascript/engine/values/error.h"
-#include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/values/utf8.h"
 
 namespace {

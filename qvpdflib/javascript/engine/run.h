@@ -10,8 +10,8 @@
 #include <optional>
 #include <string>
 
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/memory/heap.h"
+#include "javascript/engine/values/error.h"
 
 struct JSScriptFailure {
   std::string text;

@@ -1,9 +1,9 @@
 #include "pdf/document/core_document.h"
 
 #include "pdf/document/catalog.h"
-#include "pdf/document/pages/core_page.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/pages/core_page.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/document/tree.h"
 

@@ -6,11 +6,11 @@
 #include "core/text/unique_names.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/core_document.h"
-#include "pdf/document/navigation/destination.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/metadata/private_data.h"
+#include "pdf/document/navigation/destination.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/document/pages/page_list.h"
-#include "pdf/document/metadata/private_data.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/reading/source.h"
 

@@ -16,8 +16,8 @@
 
 #include "core/filters/coder.h"
 #include "core/settings/page_format.h"
-#include "pdf/document/opening/open_result.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/opening/open_result.h"
 #include "pdf/document/saving/save_settings.h"
 #include "pdf/syntax/objects/owner.h"
 #include "pdf/syntax/objects/resource.h"

@@ -23,8 +23,8 @@
 #include "report/document/host/container_ref.h"
 #include "report/export/page_range.h"
 #include "report/model/records/shared_objects.h"
-#include "report/objects/pdf_object.h"
 #include "report/objects/actions/stored_action.h"
+#include "report/objects/pdf_object.h"
 
 class IqvDocumentServices;
 class IqvDocumentPrinter;

@@ -1,7 +1,7 @@
 // The document's side of the DOCX export.
 #include "core/settings/docx_settings.h"
-#include "report/document/host/document_services.h"
 #include "report/document/files/document_file.h"
+#include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 
 HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {

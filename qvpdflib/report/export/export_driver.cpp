@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
 
 std::vector<std::size_t> qvChooseExportPages(qvReportDoc& document, qvPageRange range) {
   const auto count = static_cast<std::int64_t>(document.GetPageCount());

@@ -6,11 +6,11 @@
 #include <unordered_set>
 
 #include "core/streams/stream.h"
-#include "dc/screen/canvas_png.h"
 #include "dc/export/export_services.h"
+#include "dc/screen/canvas_png.h"
 #include "dc/screen/windows_dc.h"
-#include "imaging/jpeg/jpeg_segments.h"
 #include "imaging/files/png.h"
+#include "imaging/jpeg/jpeg_segments.h"
 #include "report/objects/pictures/picture_image.h"
 
 namespace {

@@ -4,13 +4,13 @@
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
+#include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
-#include "report/fields/widgets/field_appearance.h"
-#include "report/fields/form.h"
 #include "report/fields/kinds/text_field.h"
+#include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"
 #include "report/objects/actions/action.h"
 #include "report/objects/actions/stored_action.h"

@@ -5,8 +5,8 @@
 #include <initializer_list>
 
 #include "colorspace/spaces/color_values.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/kinds/text_field.h"

@@ -4,8 +4,8 @@
 
 #include "core/text/font_names.h"
 #include "fonts/font.h"
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/actions.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"

@@ -1,7 +1,7 @@
 #include "report/layers/layer.h"
 
-#include "report/layers/document_layers.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 #include "report/model/factory.h"
 #include "report/objects/pdf_object_rows.h"
 

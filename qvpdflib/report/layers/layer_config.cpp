@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "pdf/syntax/reading/lexer.h"
-#include "report/layers/document_layers.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 #include "report/objects/pdf_object_rows.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/reading/lexer.h"
 #include "pdf/syntax/reading/source.h"
-#include "report/layers/document_layers.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 
 namespace {
 

@@ -7,18 +7,18 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/rounding.h"
-#include "report/document/host/document_services.h"
+#include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
+#include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
-#include "report/document/editing/text_editor.h"
 #include "report/model/factory.h"
 #include "report/model/records/record.h"
 #include "report/objects/actions/action.h"
+#include "report/objects/actions/stored_action.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/brushes/brush.h"
 #include "report/objects/clip_codes.h"
-#include "report/objects/actions/stored_action.h"
 
 using enum Varkel::Folvane::qvRefreshEventReasons;
 

@@ -17,8 +17,8 @@
 #include <span>
 #include <vector>
 
-#include "dc/drawing_owner.h"
 #include "dc/device.h"
+#include "dc/drawing_owner.h"
 #include "report/model/attributes/attribute_value.h"
 
 class FString;
@@ -263,7 +263,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // The characters that lie in a part of the page.
   qvString GetObjectDelimitedText(const qvRectF& rect) const;
 
-  // For the editor (text/object/editable_text.h); false when the object has no text that can be edited.
+  // For the editor (text/object/editable_text.h); false when the object has no text that can be
+  // edited.
   virtual bool GetEditableText(qvEditableText& /*text*/) { return false; }
   // The caller records the undo. False when the object refuses the text.
   virtual bool SetEditableText(const FString& /*text*/) { return false; }

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "report/document/files/document_file.h"
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
+#include "report/content/targets/shown_lines.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "report/export/export_driver.h"
 #include "report/pages/report_page.h"
-#include "report/content/targets/shown_lines.h"
-#include "report/text/object/text.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
 
 namespace {
 

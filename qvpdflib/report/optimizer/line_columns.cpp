@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/values/layout_math.h"
 #include "core/text/text_scan.h"
+#include "core/values/layout_math.h"
 #include "report/optimizer/line_joining.h"
 
 namespace {

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "core/values/layout_math.h"
 #include "core/text/text_scan.h"
+#include "core/values/layout_math.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
-#include "report/optimizer/decorations.h"
 #include "report/content/writing/glyph_cutting.h"
-#include "report/text/object/text_glyphs.h"
+#include "report/optimizer/decorations.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text_glyphs.h"
 
 namespace {
 

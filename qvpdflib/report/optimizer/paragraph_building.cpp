@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
-#include "core/values/layout_math.h"
 #include "core/text/text_scan.h"
+#include "core/values/layout_math.h"
 #include "platform/rounding.h"
-#include "report/optimizer/line_columns.h"
 #include "report/content/writing/glyph_cutting.h"
+#include "report/optimizer/line_columns.h"
 
 namespace {
 

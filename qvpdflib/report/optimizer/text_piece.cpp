@@ -6,10 +6,10 @@
 #include "fonts/font_export.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
-#include "report/optimizer/reading_order.h"
 #include "report/content/writing/glyph_cutting.h"
-#include "report/text/object/text_glyphs.h"
+#include "report/optimizer/reading_order.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text_glyphs.h"
 
 namespace {
 

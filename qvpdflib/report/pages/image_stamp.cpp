@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "pdf/document/annotations/annot.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/reading/page_content.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/objects/annotations/appearance.h"
 #include "report/objects/pictures/picture.h"
-#include "report/content/reading/content_interpreter.h"
-#include "report/content/reading/page_content.h"
 
 namespace {
 

@@ -6,18 +6,18 @@
 #include "colorspace/images/image.h"
 #include "fonts/font.h"
 #include "pdf/document/annotations/annot_ex.h"
+#include "report/content/reading/page_content.h"
+#include "report/content/writing/editable_content.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/records/record_bundle.h"
 #include "report/objects/actions/action.h"
 #include "report/objects/annotations/annotation_source.h"
+#include "report/objects/containers/group.h"
 #include "report/objects/containers/packed_resource.h"
 #include "report/pages/annotation_kinds.h"
-#include "report/content/writing/editable_content.h"
-#include "report/objects/containers/group.h"
-#include "report/content/reading/page_content.h"
-#include "report/text/object/text.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
 
 namespace object_parcel {
 namespace {

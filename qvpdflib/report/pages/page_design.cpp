@@ -9,9 +9,9 @@
 #include <unordered_set>
 
 #include "pdf/document/annotations/annot.h"
+#include "report/content/writing/editable_content.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
-#include "report/content/writing/editable_content.h"
 #include "report/text/object/text.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // A page's content becomes one picture of what it showed.
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
-#include "report/document/editing/undo_manager.h"
-#include "report/objects/pictures/picture.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
+#include "report/objects/pictures/picture.h"
 #include "report/pages/report_page.h"
 
 using enum Varkel::Folvane::IqvRasterizeColorOption;

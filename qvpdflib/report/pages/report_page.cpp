@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "report/content/reading/page_content.h"
+#include "report/content/writing/editable_content.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/undo_manager.h"
 #include "report/fields/field.h"
-#include "report/content/writing/editable_content.h"
-#include "report/content/reading/page_content.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 

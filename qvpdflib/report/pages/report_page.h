@@ -11,9 +11,9 @@
 
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/pages/page.h"
-#include "report/objects/pdf_object.h"
-#include "report/objects/actions/stored_action.h"
 #include "report/content/targets/actual_texts.h"
+#include "report/objects/actions/stored_action.h"
+#include "report/objects/pdf_object.h"
 #include "report/pages/object_list.h"
 
 class IqvExternalDocument;

@@ -1,8 +1,8 @@
 // The document's front door to printing; view/printing does the work.
-#include "report/printing/document_printer.h"
-#include "report/document/host/document_services.h"
 #include "report/document/files/document_file.h"
+#include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
+#include "report/printing/document_printer.h"
 
 // Callers hold what this answers: the host may give the document another content meanwhile.
 std::shared_ptr<IqvDocumentPrinter> qvReportDoc::EnsurePrintObject() {

@@ -2,10 +2,10 @@
 
 #include "dc/text/text_line.h"
 #include "pdf/document/catalog.h"
+#include "report/content/targets/glyph_place.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "report/objects/annotations/annotation_source.h"
-#include "report/content/targets/glyph_place.h"
 #include "report/pages/report_page.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "colorspace/load.h"
 #include "colorspace/images/sample_source.h"
+#include "colorspace/load.h"
 #include "core/filters/filters.h"
 #include "dc/drawing/pen.h"
 

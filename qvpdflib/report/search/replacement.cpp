@@ -4,13 +4,13 @@
 #include <cmath>
 #include <ranges>
 
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
-#include "report/text/object/text.h"
 #include "report/search/search_text.h"
 #include "report/text/object/editable_text.h"
+#include "report/text/object/text.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
+#include "report/document/report_doc.h"
 #include "report/search/search_text.h"
 
 namespace {

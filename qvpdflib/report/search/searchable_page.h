@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "report/objects/pdf_object.h"
 #include "report/content/targets/glyph_place.h"
+#include "report/objects/pdf_object.h"
 
 struct qvTextMatch {
   struct Character {

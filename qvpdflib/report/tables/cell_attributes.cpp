@@ -2,9 +2,9 @@
 #include "report/document/report_doc.h"
 #include "report/model/attributes/dynamic_attribute.h"
 #include "report/tables/table.h"
-#include "report/text/tagged_text.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/object/text_rows.h"
+#include "report/text/tagged_text.h"
 
 struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
   static constexpr std::uint16_t width = 111, data_type = 39, first_of_merge = 100,

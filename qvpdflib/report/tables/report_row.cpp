@@ -5,8 +5,8 @@
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
-#include "report/objects/pdf_object_rows.h"
 #include "report/objects/containers/section.h"
+#include "report/objects/pdf_object_rows.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 

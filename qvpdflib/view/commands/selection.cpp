@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "report/document/files/rights.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 #include "view/window/report_view_wnd.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/text/font_names.h"
-#include "report/document/files/rights.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/fields/widgets/widget.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/text_parts.h"

@@ -1,8 +1,8 @@
 // How the text of an editor changes: the one replacement, the commands, the clipboard.
 #include "core/text/font_names.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/document/files/rights.h"
+#include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "view/editor/text_edit.h"
 #include "view/window/report_view_wnd.h"

@@ -7,8 +7,8 @@
 #include "dc/screen/rendering_engines.h"
 #include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "view/window/report_view_wnd.h"
 

@@ -1,7 +1,7 @@
 #include "view/input/activation.h"
 
-#include "report/document/files/rights.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/widgets/widget.h"

@@ -1,8 +1,8 @@
 #include "view/input/drag.h"
 
 #include "platform/rounding.h"
-#include "report/document/files/rights.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/embedded/ole_object.h"
 #include "report/model/factory.h"
 #include "report/objects/pictures/barcode.h"

@@ -1,7 +1,7 @@
 #include "view/input/hover.h"
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/annotations/annot.h"
+#include "pdf/document/navigation/actions.h"
 #include "report/fields/widgets/widget.h"
 #include "report/objects/annotations/comment.h"
 #include "view/input/activation.h"

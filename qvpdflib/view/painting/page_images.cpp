@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 
 namespace {
 

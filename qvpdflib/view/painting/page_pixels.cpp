@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "dc/screen/windows_dc.h"
-#include "report/document/showing/rendering.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "report/document/showing/report_view.h"
 
 namespace {

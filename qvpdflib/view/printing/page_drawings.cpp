@@ -6,10 +6,10 @@
 
 #include "core/filters/ascii_hex.h"
 #include "dc/pdf/gradient.h"
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
-#include "report/objects/pictures/picture.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
+#include "report/objects/pictures/picture.h"
 #include "report/pages/report_page.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/metadata/doc_info.h"
 #include "report/document/report_doc.h"
 #include "view/printing/print_dialogs.h"
 #include "view/printing/print_job.h"

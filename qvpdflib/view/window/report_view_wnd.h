@@ -11,9 +11,9 @@
 #include <optional>
 
 #include "platform/window.h"
+#include "report/document/editing/text_editor.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
-#include "report/document/editing/text_editor.h"
 #include "view/bars/ruler_bar.h"
 #include "view/bars/scroll_bar.h"
 #include "view/commands/object_clipboard.h"

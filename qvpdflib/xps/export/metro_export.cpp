@@ -1,8 +1,8 @@
 #include "xps/export/metro_export.h"
 
 #include "core/text/font_names.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 #include "report/document/report_doc.h"

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/filters/filters.h"
 #include "core/ciphers/md5.h"
 #include "core/ciphers/sha256.h"
+#include "core/filters/filters.h"
 #include "tests/core/test_data.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "dc/drawing_owner.h"
-#include "dc/text/text_line.h"
 #include "dc/screen/windows_dc.h"
+#include "dc/text/text_line.h"
 
 namespace {
 

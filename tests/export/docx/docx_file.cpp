@@ -7,8 +7,8 @@
 #include "fonts/classes.h"
 #include "pdf/document/classes.h"
 #include "pdf/syntax/objects/class_table.h"
-#include "platform/text.h"
 #include "platform/formats/zip.h"
+#include "platform/text.h"
 
 namespace {
 

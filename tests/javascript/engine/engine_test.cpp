@@ -6,9 +6,9 @@
 #include <stdexcept>
 
 #include "javascript/engine/parser/chunk.h"
+#include "javascript/engine/run.h"
 #include "javascript/engine/values/error.h"
 #include "javascript/engine/values/function.h"
-#include "javascript/engine/run.h"
 #include "javascript/engine/values/utf8.h"
 #include "tests/javascript/engine/script_host.h"
 

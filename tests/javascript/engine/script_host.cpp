@@ -1,8 +1,8 @@
 #include "tests/javascript/engine/script_host.h"
 
-#include "javascript/engine/values/function.h"
 #include "javascript/engine/library/global_object.h"
 #include "javascript/engine/run.h"
+#include "javascript/engine/values/function.h"
 
 namespace {
 

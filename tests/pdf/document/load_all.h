@@ -4,11 +4,11 @@
 #include <unordered_set>
 #include <vector>
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/annotations/annot.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/document/structure/structure.h"
 #include "pdf/document/tree.h"

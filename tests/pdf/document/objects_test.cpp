@@ -1,11 +1,11 @@
 // The document's own dictionaries: bookmarks, names, the form, layers, attachments, metadata.
 #include <gmock/gmock.h>
 
+#include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/forms/fdf.h"
+#include "pdf/document/layers/optional_content.h"
 #include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/metadata/metadata.h"
-#include "pdf/document/layers/optional_content.h"
-#include "pdf/document/conformance/output_intent.h"
 #include "pdf/syntax/reading/source.h"
 #include "tests/pdf/document/load_all.h"
 #include "tests/pdf/document/make_pdf.h"

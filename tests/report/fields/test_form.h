@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "report/fields/widgets/widget.h"
 #include "tests/support/files.h"
 

@@ -2,9 +2,9 @@
 #include <gmock/gmock.h>
 
 #include "core/streams/stream.h"
+#include "report/fields/form_data.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
-#include "report/fields/form_data.h"
 #include "report/objects/actions/action.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "report/layers/document_layers.h"
-#include "report/model/records/record.h"
 #include "report/layers/layer_config.h"
+#include "report/model/records/record.h"
 #include "tests/report/test_document.h"
 
 namespace {

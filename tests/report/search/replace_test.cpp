@@ -1,7 +1,7 @@
 // Replacing what was found.
 #include "report/search/text_search.h"
-#include "tests/report/document/editing.h"
 #include "tests/report/content/writing/saving.h"
+#include "tests/report/document/editing.h"
 
 namespace {
 

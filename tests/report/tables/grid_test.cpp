@@ -1,8 +1,8 @@
 // What only the view and importers ask of tables, and the grid that is found in texts.
 #include <gmock/gmock.h>
 
-#include "report/text/object/text.h"
 #include "report/tables/table.h"
+#include "report/text/object/text.h"
 #include "tests/report/test_document.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "pdf/document/navigation/destination.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
 #include "platform/text.h"
-#include "report/document/showing/rendering.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "report/ocr/page_recognizer.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "report/text/object/text.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
 
 void qvLayoutManager::AddElement(const qvRef<qvPDFObject>& object) {
   const ObjectTypeConstants type = object->GetType();

@@ -5,8 +5,8 @@
 #include "export/flow/rtf_import/reading/readers.h"
 #include "export/flow/rtf_import/setting/page_setter.h"
 #include "pdf/document/saving/copy_bytes.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
 namespace {

@@ -10,10 +10,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "javascript/engine/parser/ast.h"
-#include "javascript/engine/machine/code.h"
 #include "javascript/engine/compiler/compiler.h"
 #include "javascript/engine/compiler/resolver.h"
+#include "javascript/engine/machine/code.h"
+#include "javascript/engine/parser/ast.h"
 
 class JSFunctionCompiler {
  public:

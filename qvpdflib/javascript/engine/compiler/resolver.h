@@ -8,9 +8,9 @@
 #include <string_view>
 #include <vector>
 
+#include "javascript/engine/memory/heap.h"
 #include "javascript/engine/parser/ast.h"
 #include "javascript/engine/parser/chunk.h"
-#include "javascript/engine/memory/heap.h"
 
 struct JSVariable {
   std::string_view name;

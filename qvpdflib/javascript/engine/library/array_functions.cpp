@@ -1,10 +1,10 @@
 // The Array constructor and the methods of arrays, which work on anything with a length.
 #include <algorithm>
 
-#include "javascript/engine/values/array.h"
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/array.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <limits>
 #include <string>
 
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/library/library.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 #include "platform/system/clock.h"
 

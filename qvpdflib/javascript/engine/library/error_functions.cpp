@@ -1,7 +1,7 @@
 // The Error constructors and the text of an error, which is what hosts show to people.
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The Function prototype, and the two ways to turn text into code while a script runs.
-#include "javascript/engine/library/builtins.h"
-#include "javascript/engine/parser/chunk.h"
 #include "javascript/engine/compiler/compiler.h"
-#include "javascript/engine/values/error.h"
+#include "javascript/engine/library/builtins.h"
 #include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/parser/chunk.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

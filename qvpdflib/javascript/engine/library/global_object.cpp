@@ -5,9 +5,9 @@
 #include <limits>
 
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/library/library.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 #include "javascript/engine/values/utf8.h"
 

@@ -6,8 +6,8 @@
 #include <memory>
 #include <string>
 
-#include "javascript/engine/memory/heap.h"
 #include "javascript/engine/library/library.h"
+#include "javascript/engine/memory/heap.h"
 #include "javascript/engine/regexp/regexp_program.h"
 #include "platform/system/clock.h"
 

@@ -4,8 +4,8 @@
 #include <limits>
 
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 #include "javascript/engine/values/wrappers.h"
 

@@ -1,7 +1,7 @@
 // The Object constructor and the methods that all objects have.
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

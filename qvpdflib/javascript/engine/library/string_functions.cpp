@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "javascript/engine/library/library.h"
+#include "javascript/engine/library/string_case.h"
+#include "javascript/engine/regexp/regexp.h"
 #include "javascript/engine/values/array.h"
 #include "javascript/engine/values/error.h"
-#include "javascript/engine/library/library.h"
-#include "javascript/engine/regexp/regexp.h"
-#include "javascript/engine/library/string_case.h"
 #include "javascript/engine/values/utf8.h"
 #include "javascript/engine/values/wrappers.h"
 

@@ -7,10 +7,10 @@
 #include <thread>
 
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/library/library.h"
 #include "javascript/engine/library/library_state.h"
 #include "javascript/engine/run.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/library/library.h"
 #include "javascript/engine/machine/opcodes.h"
 #include "javascript/engine/machine/property_cache.h"
 #include "javascript/engine/machine/scope.h"
+#include "javascript/engine/values/error.h"
 
 class JSCode final : public JSCell {
  public:

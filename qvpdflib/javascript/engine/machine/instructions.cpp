@@ -1,8 +1,8 @@
 // The loop over the instructions of a script.
 #include "javascript/engine/machine/arithmetic.h"
-#include "javascript/engine/values/array.h"
 #include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/names/name_list.h"
+#include "javascript/engine/values/array.h"
 
 #define REGISTER(operand) base[at->operand]
 

@@ -6,8 +6,8 @@
 #include <new>
 #include <utility>
 
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/utf8.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include <memory>
 
 #include "javascript/engine/machine/code.h"
-#include "javascript/engine/values/function.h"
 #include "javascript/engine/machine/script_function.h"
+#include "javascript/engine/values/function.h"
 
 class JSInterpreter {
  public:

@@ -3,11 +3,11 @@
 #include <string>
 
 #include "javascript/engine/machine/arithmetic.h"
-#include "javascript/engine/values/array.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/names/name_list.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/array.h"
+#include "javascript/engine/values/error.h"
 
 // ---- Calls of native code ----
 

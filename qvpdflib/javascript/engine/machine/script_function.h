@@ -1,8 +1,8 @@
 // A function written in a script: its code, and the variables around the place where it was made.
 #pragma once
 
-#include "javascript/engine/values/function.h"
 #include "javascript/engine/machine/scope.h"
+#include "javascript/engine/values/function.h"
 
 class JSStandardFunction final : public JSFunction {
  public:

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <map>
 
-#include "javascript/engine/values/array.h"
 #include "javascript/engine/library/builtins.h"
-#include "javascript/engine/parser/chunk.h"
-#include "javascript/engine/values/error.h"
-#include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/library/library.h"
+#include "javascript/engine/machine/interpreter.h"
 #include "javascript/engine/names/name_table.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/parser/chunk.h"
+#include "javascript/engine/values/array.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/shape.h"
 #include "javascript/engine/values/wrappers.h"
 

@@ -2,10 +2,10 @@
 
 #include <string>
 
-#include "javascript/engine/values/array.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/library/library_state.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/array.h"
+#include "javascript/engine/values/error.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <new>
 
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 
 namespace {

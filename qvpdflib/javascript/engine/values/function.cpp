@@ -1,8 +1,8 @@
 #include "javascript/engine/values/function.h"
 
 #include "javascript/engine/machine/code.h"
-#include "javascript/engine/values/error.h"
 #include "javascript/engine/names/names.h"
+#include "javascript/engine/values/error.h"
 
 JSFunction::JSFunction(JSHeap& heap, std::uint32_t length, JSCode* code)
     : JSObject(heap, heap.GetFunctionPrototype(), JSClass::Function), length_(length), code_(code) {

@@ -4,10 +4,10 @@
 #include <charconv>
 #include <optional>
 
+#include "javascript/engine/names/names.h"
 #include "javascript/engine/values/array.h"
 #include "javascript/engine/values/error.h"
 #include "javascript/engine/values/function.h"
-#include "javascript/engine/names/names.h"
 #include "javascript/engine/values/shape.h"
 
 namespace {

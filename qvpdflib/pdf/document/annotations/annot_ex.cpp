@@ -1,7 +1,7 @@
 #include "pdf/document/annotations/annot_ex.h"
 
-#include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/joining/key_join.h"
+#include "pdf/document/metadata/file_specification.h"
 
 std::span<const DictionaryEntries> qvPDFAppearanceMK::GetKeyTable() const {
   using enum KeyType;

@@ -1,10 +1,10 @@
 #include "pdf/document/conformance/conformance.h"
 
 #include "pdf/document/catalog.h"
-#include "pdf/document/document.h"
 #include "pdf/document/conformance/embed_fonts.h"
-#include "pdf/document/encryption/encryption.h"
 #include "pdf/document/conformance/output_intent.h"
+#include "pdf/document/document.h"
+#include "pdf/document/encryption/encryption.h"
 
 namespace {
 

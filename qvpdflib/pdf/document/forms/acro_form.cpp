@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/fdf.h"
 #include "pdf/document/joining/key_join.h"
 #include "pdf/document/long_text.h"
+#include "pdf/document/navigation/actions.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
 

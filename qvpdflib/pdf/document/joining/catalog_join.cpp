@@ -2,11 +2,11 @@
 
 #include <unordered_set>
 
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/field_renaming.h"
-#include "pdf/document/navigation/hyperlink.h"
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/hyperlink.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/structure/structure.h"
 #include "pdf/syntax/reading/source.h"

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/document.h"
+#include "pdf/document/forms/acro_form.h"
 
 class qvPDFTree;
 

@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "pdf/document/catalog.h"
-#include "pdf/document/joining/catalog_join.h"
-#include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/fdf.h"
-#include "pdf/document/metadata/metadata.h"
+#include "pdf/document/joining/catalog_join.h"
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/metadata/doc_info.h"
+#include "pdf/document/metadata/metadata.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/pages/page_overlay.h"
 #include "pdf/syntax/reading/source.h"

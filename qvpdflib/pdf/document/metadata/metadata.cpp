@@ -1,7 +1,7 @@
 #include "pdf/document/metadata/metadata.h"
 
-#include "core/text/dates.h"
 #include "core/packages/metro_string.h"
+#include "core/text/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "platform/text.h"

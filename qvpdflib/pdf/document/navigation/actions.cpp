@@ -3,9 +3,9 @@
 #include <unordered_set>
 
 #include "pdf/document/annotations/annot.h"
-#include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/joining/key_join.h"
 #include "pdf/document/long_text.h"
+#include "pdf/document/metadata/file_specification.h"
 
 // ---- What all have ---------------------------------------------------------------------
 

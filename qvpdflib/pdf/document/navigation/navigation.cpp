@@ -1,10 +1,10 @@
 #include <cmath>
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/annotations/annot.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"

@@ -4,11 +4,11 @@
 #include "core/streams/stream.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
-#include "pdf/document/pages/page_list.h"
 #include "pdf/document/metadata/private_data.h"
-#include "pdf/document/warnings.h"
 #include "pdf/document/opening/xref_reader.h"
 #include "pdf/document/opening/xref_repair.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/warnings.h"
 #include "pdf/syntax/reading/source.h"
 
 // One opening of one file, from the header to the page list.

@@ -5,8 +5,8 @@
 #include <unordered_map>
 
 #include "pdf/document/annotations/annot_ex.h"
-#include "pdf/document/pages/core_page.h"
 #include "pdf/document/document.h"
+#include "pdf/document/pages/core_page.h"
 #include "pdf/document/warnings.h"
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/document.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "platform/text.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "pdf/document/saving/copy_bytes.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/saving/copy_bytes.h"
 #include "pdf/document/saving/xref_section.h"
 
 namespace {

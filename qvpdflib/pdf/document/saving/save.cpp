@@ -2,9 +2,9 @@
 #include <cerrno>
 
 #include "core/streams/stream.h"
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/saving/saver.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/com.h"

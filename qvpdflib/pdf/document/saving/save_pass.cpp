@@ -6,8 +6,8 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
-#include "pdf/document/pages/page_list.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/xref_section.h"
 #include "pdf/syntax/reading/source.h"
 

@@ -4,9 +4,9 @@
 #include <chrono>
 
 #include "core/streams/stream.h"
-#include "pdf/document/saving/copy_bytes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/saving/copy_bytes.h"
 #include "pdf/document/saving/linearization.h"
 #include "pdf/document/saving/signature.h"
 #include "pdf/syntax/reading/source.h"

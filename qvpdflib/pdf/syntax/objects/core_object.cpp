@@ -7,8 +7,8 @@
 #include "core/text/dates.h"
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
-#include "pdf/syntax/stream_wrapper.h"
 #include "pdf/syntax/reading/value_reader.h"
+#include "pdf/syntax/stream_wrapper.h"
 
 namespace {
 

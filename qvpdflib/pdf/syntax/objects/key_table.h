@@ -26,9 +26,9 @@
 #include <string_view>
 #include <type_traits>
 
-#include "core/values/array.h"
 #include "core/filters/coder.h"
 #include "core/text/string.h"
+#include "core/values/array.h"
 #include "core/values/variant.h"
 #include "pdf/syntax/objects/link.h"
 

@@ -16,12 +16,12 @@
 #include <vector>
 
 #include "core/values/variant.h"
-#include "pdf/syntax/streams/cipher.h"
 #include "pdf/syntax/objects/core_object.h"
-#include "pdf/syntax/xref/number_table.h"
 #include "pdf/syntax/objects/owner.h"
-#include "pdf/syntax/stream_wrapper.h"
 #include "pdf/syntax/reading/value_reader.h"
+#include "pdf/syntax/stream_wrapper.h"
+#include "pdf/syntax/streams/cipher.h"
+#include "pdf/syntax/xref/number_table.h"
 #include "pdf/syntax/xref/xref.h"
 
 class qvPDFSource : public qvWeakTarget {

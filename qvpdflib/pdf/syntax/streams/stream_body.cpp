@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "core/filters/filters.h"
-#include "pdf/syntax/streams/decode_params.h"
-#include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "pdf/syntax/streams/decode_params.h"
+#include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/writing/target.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "core/filters/coder.h"
 #include "core/ciphers/sha256.h"
+#include "core/filters/coder.h"
 #include "core/values/variant.h"
 #include "platform/base.h"
 

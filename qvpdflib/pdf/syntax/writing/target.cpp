@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/filters/filters.h"
-#include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/objects/resource.h"
 #include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/xref/xref_stream.h"
 
 namespace {

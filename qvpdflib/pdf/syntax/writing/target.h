@@ -14,10 +14,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "pdf/syntax/streams/cipher.h"
 #include "pdf/syntax/objects/core_object.h"
-#include "pdf/syntax/xref/number_table.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "pdf/syntax/streams/cipher.h"
+#include "pdf/syntax/xref/number_table.h"
 #include "pdf/syntax/xref/xref.h"
 
 class qvPDFDuplicates;

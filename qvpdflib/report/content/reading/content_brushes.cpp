@@ -1,10 +1,10 @@
 #include "report/content/reading/content_brushes.h"
 
 #include "dc/drawing/counted.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/brushes/pattern_brush.h"
-#include "report/content/targets/content_drawing.h"
-#include "report/content/reading/content_interpreter.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
-#include "report/layers/document_layers.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 
 qvContentContext::qvContentContext(qvPDFPage& page) : page_(&page), document_(page.GetDocument()) {}
 

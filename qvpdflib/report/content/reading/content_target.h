@@ -8,8 +8,8 @@
 #include <span>
 
 #include "colorspace/images/image.h"
-#include "dc/drawing/graphics_state.h"
 #include "dc/device.h"
+#include "dc/drawing/graphics_state.h"
 
 // What is painted with: a plain colour, or a pattern as a brush.
 struct qvContentPaint {

@@ -2,8 +2,8 @@
 
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"
-#include "report/content/targets/content_drawing.h"
 #include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
   const qvPageFormat& format = page.GetPageFormat();

@@ -2,10 +2,10 @@
 
 #include "colorspace/images/sample_source.h"
 #include "core/filters/filters.h"
-#include "dc/text/glyph_outlines.h"
 #include "dc/screen/windows_dc.h"
-#include "report/layers/document_layers.h"
+#include "dc/text/glyph_outlines.h"
 #include "report/content/reading/content_interpreter.h"
+#include "report/layers/document_layers.h"
 
 #include <cmath>
 

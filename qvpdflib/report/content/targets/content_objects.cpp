@@ -3,8 +3,8 @@
 #include "pdf/document/layers/optional_content.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
-#include "report/objects/shapes/frame.h"
 #include "report/objects/pictures/picture.h"
+#include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/polygon.h"
 #include "report/text/object/text.h"
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "fonts/font.h"
-#include "report/document/report_doc.h"
 #include "report/content/targets/text_target.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

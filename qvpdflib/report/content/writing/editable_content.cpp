@@ -5,9 +5,9 @@
 
 #include "pdf/document/layers/optional_content.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
+#include "report/document/report_doc.h"
 #include "report/pages/strip_joiner.h"
 
 // ---- Reading ---------------------------------------------------------------------------

@@ -11,10 +11,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "report/objects/pdf_object.h"
-#include "report/content/targets/actual_texts.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
+#include "report/content/targets/actual_texts.h"
+#include "report/objects/pdf_object.h"
 
 // Marked content around an element.
 struct qvContentMark {

@@ -4,11 +4,11 @@
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
+#include "report/content/reading/page_content.h"
+#include "report/content/writing/editable_content.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
-#include "report/content/writing/editable_content.h"
-#include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
 
 static qvEditableContent::Source SourceOf(qvPDFPage& page, ByteView content) {

@@ -5,8 +5,8 @@
 
 #include "core/streams/stream.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/metadata/doc_info.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
 

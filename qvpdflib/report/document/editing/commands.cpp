@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "pdf/document/encryption/encryption.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
-#include "report/document/files/rights.h"
-#include "report/document/editing/undo_manager.h"
 #include "report/tables/table_commands.h"
 
 using Varkel::Folvane::IqvCommandTool;

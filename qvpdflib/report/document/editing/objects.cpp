@@ -1,12 +1,12 @@
 // How objects come onto pages, and leave them.
 #include <algorithm>
 
-#include "report/layers/document_layers.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
+#include "report/layers/document_layers.h"
 #include "report/model/factory.h"
 #include "report/model/records/record_bundle.h"
 #include "report/objects/default_attributes.h"

@@ -5,10 +5,10 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
+#include "report/content/reading/page_content.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/undo_manager.h"
-#include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
 
 // Runs for all pages behind one that comes or goes: a dynamic_cast would take most of the time.

@@ -2,16 +2,16 @@
 #include <algorithm>
 
 #include "core/streams/stream.h"
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/forms/fdf.h"
 #include "pdf/document/saving/save_pass.h"
-#include "report/document/files/document_file.h"
-#include "report/layers/document_layers.h"
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
+#include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
+#include "report/layers/document_layers.h"
 #include "report/pages/report_page.h"
 
 static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {

@@ -10,10 +10,10 @@
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
-#include "report/pages/report_page.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
 

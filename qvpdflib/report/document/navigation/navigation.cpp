@@ -4,13 +4,13 @@
 #include <map>
 
 #include "core/text/font_names.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
-#include "report/pages/report_page.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "report/document/navigation/page_bookmarks.h"
 
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page.h"
 
 qvPageBookmarks::qvPageBookmarks() = default;

@@ -5,13 +5,13 @@
 
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
-#include "report/document/showing/rendering.h"
-#include "report/document/report_doc.h"
-#include "report/objects/page_numbers.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
-#include "report/pages/report_page.h"
 #include "report/content/targets/text_target.h"
+#include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
+#include "report/objects/page_numbers.h"
+#include "report/pages/report_page.h"
 #include "report/search/text_search.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

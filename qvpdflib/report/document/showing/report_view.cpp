@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
+#include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/text_editor.h"
 
 using Varkel::Folvane::IqvNavigateOption;
 using Varkel::Folvane::IqvScaleType;

@@ -7,8 +7,8 @@
 #include "dc/pdf/pdf_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "report/document/report_doc.h"
-#include "report/fields/kinds/button_field.h"
 #include "report/fields/form.h"
+#include "report/fields/kinds/button_field.h"
 #include "report/fields/widgets/widget_painter.h"
 
 namespace {

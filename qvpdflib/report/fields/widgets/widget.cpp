@@ -6,11 +6,11 @@
 
 #include "pdf/document/layers/optional_content.h"
 #include "report/document/report_doc.h"
+#include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
-#include "report/fields/widgets/field_appearance.h"
-#include "report/fields/form.h"
 #include "report/fields/kinds/text_field.h"
+#include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget_painter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotations/annotation_keys.h"

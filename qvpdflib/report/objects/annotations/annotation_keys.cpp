@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "colorspace/spaces/color_values.h"
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/annotations/annot_ex.h"
+#include "pdf/document/forms/acro_form.h"
 
 namespace {
 

@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
-#include "colorspace/spaces/color_values.h"
 #include "colorspace/images/image.h"
+#include "colorspace/spaces/color_values.h"
 #include "dc/pdf/pdf_dc.h"
 #include "fonts/appearance_fonts.h"
-#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
-#include "report/content/targets/content_drawing.h"
-#include "report/content/reading/content_interpreter.h"
 
 // ---- Places ----
 

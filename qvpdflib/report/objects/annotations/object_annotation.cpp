@@ -11,8 +11,8 @@
 #include "report/model/factory.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/annotations/appearance.h"
-#include "report/objects/pdf_object_rows.h"
 #include "report/objects/annotations/standard_appearance.h"
+#include "report/objects/pdf_object_rows.h"
 
 namespace {
 

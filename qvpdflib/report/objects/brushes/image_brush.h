@@ -2,8 +2,8 @@
 #pragma once
 
 #include "report/objects/brushes/brush.h"
-#include "report/objects/pictures/picture.h"
 #include "report/objects/brushes/tiles.h"
+#include "report/objects/pictures/picture.h"
 
 class qvImageBrush : public qvBrush {
  public:

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/screen/canvas_png.h"
 #include "dc/pdf/pdf_dc.h"
+#include "dc/screen/canvas_png.h"
 #include "dc/screen/windows_dc.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/model/records/record.h"
 #include "report/objects/containers/members.h"
 #include "report/objects/containers/packed_resource.h"
-#include "report/content/targets/content_drawing.h"
-#include "report/content/reading/content_interpreter.h"
 #include "report/pages/report_page.h"
 
 namespace {

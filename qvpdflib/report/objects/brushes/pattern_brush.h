@@ -3,9 +3,9 @@
 #pragma once
 
 #include "colorspace/shadings/pattern.h"
+#include "report/content/reading/content_context.h"
 #include "report/objects/brushes/brush.h"
 #include "report/objects/brushes/tiles.h"
-#include "report/content/reading/content_context.h"
 
 class qvPatternBrush : public qvBrush {
  public:

@@ -4,12 +4,12 @@
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/containers/packed_resource.h"
 #include "report/objects/pdf_object_rows.h"
-#include "report/content/targets/content_drawing.h"
-#include "report/content/reading/content_interpreter.h"
 #include "report/pages/report_page.h"
 
 qvFormXObject::qvFormXObject(qvReportDoc* document)

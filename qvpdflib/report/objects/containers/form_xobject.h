@@ -8,8 +8,8 @@
 
 #include <memory>
 
-#include "report/objects/containers/members.h"
 #include "report/content/writing/editable_content.h"
+#include "report/objects/containers/members.h"
 
 class qvPdfContent;
 class qvPDFImage;

@@ -8,14 +8,14 @@
 #include "core/filters/filters.h"
 #include "dc/export/image_encoding.h"
 #include "platform/system/files.h"
-#include "report/document/host/document_services.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/document/engine_state.h"
+#include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
-#include "report/objects/pictures/picture_helpers.h"
 #include "report/objects/pictures/picture_files.h"
+#include "report/objects/pictures/picture_helpers.h"
 #include "report/objects/pictures/picture_image.h"
-#include "report/content/targets/content_drawing.h"
 #include "report/pages/report_page.h"
 
 namespace {

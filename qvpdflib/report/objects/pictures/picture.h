@@ -11,9 +11,9 @@
 #include <memory>
 #include <optional>
 
+#include "report/content/reading/content_context.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/pictures/picture_bitmap.h"
-#include "report/content/reading/content_context.h"
 
 struct qvPictureFromFile;
 

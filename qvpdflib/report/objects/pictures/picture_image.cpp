@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "colorspace/load.h"
 #include "colorspace/images/sample_source.h"
+#include "colorspace/load.h"
 #include "core/filters/filters.h"
 #include "imaging/image.h"
 #include "pdf/syntax/reading/source.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/optimizer/page_rewrite.h"
-#include "report/content/reading/page_content.h"
 #include "report/tables/conversion/table_conversion.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
-#include "report/text/object/text_glyphs.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/object/text_glyphs.h"
 
 namespace {
 

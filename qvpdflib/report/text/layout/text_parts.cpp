@@ -7,8 +7,8 @@
 #include "fonts/appearance_fonts.h"
 #include "fonts/similar_family.h"
 #include "platform/text.h"
-#include "report/document/report_doc.h"
 #include "report/content/reading/content_context.h"
+#include "report/document/report_doc.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
-#include "report/document/report_doc.h"
 #include "report/content/targets/content_drawing.h"
-#include "report/text/object/text_glyphs.h"
-#include "report/text/object/text_settings.h"
+#include "report/document/report_doc.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/kept_places.h"
+#include "report/text/object/text_glyphs.h"
+#include "report/text/object/text_settings.h"
 #include "report/text/text_stream.h"
 
 namespace {

@@ -10,9 +10,9 @@
 
 #include <memory>
 
-#include "report/objects/pdf_object.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
+#include "report/objects/pdf_object.h"
 
 class qvTextGlyphs;
 class qvTextStream;

@@ -5,12 +5,12 @@
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/pages/report_page.h"
-#include "report/text/object/text_glyphs.h"
-#include "report/text/object/text_settings.h"
 #include "report/text/layout/format_text.h"
-#include "report/text/object/kept_places.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/object/kept_places.h"
+#include "report/text/object/text_glyphs.h"
 #include "report/text/object/text_rows.h"
+#include "report/text/object/text_settings.h"
 
 struct qvText::Rows : qvPDFObjectRows, qvTextRows {
   template <auto Member>

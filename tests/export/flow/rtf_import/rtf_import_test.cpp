@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "report/objects/shapes/polygon.h"
-#include "report/text/object/text.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
 #include "tests/report/test_document.h"
 #include "tests/support/files.h"
 

@@ -1,12 +1,12 @@
 #include <gmock/gmock.h>
 
-#include "pdf/document/forms/acro_form.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/pages/content_search.h"
-#include "pdf/document/metadata/file_specification.h"
-#include "pdf/document/navigation/hyperlink.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/hyperlink.h"
+#include "pdf/document/pages/content_search.h"
 #include "pdf/document/pages/page_overlay.h"
 #include "pdf/document/structure/structure.h"
 #include "pdf/syntax/reading/source.h"

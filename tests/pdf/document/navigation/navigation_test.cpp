@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/annotations/annot.h"
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/conformance/conformance.h"
 #include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"

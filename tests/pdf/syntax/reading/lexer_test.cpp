@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/streams/stream.h"
-#include "pdf/syntax/stream_wrapper.h"
 #include "pdf/syntax/reading/value_reader.h"
+#include "pdf/syntax/stream_wrapper.h"
 #include "tests/support/files.h"
 
 namespace {

@@ -7,12 +7,12 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
 #include "report/model/records/record.h"
-#include "report/objects/containers/form_xobject.h"
 #include "report/objects/brushes/pattern_brush.h"
+#include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
 #include "report/pages/report_page.h"
-#include "tests/report/document/editing.h"
 #include "tests/report/content/writing/saving.h"
+#include "tests/report/document/editing.h"
 #include "tests/report/pages/test_page.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "core/streams/stream.h"
 #include "report/document/files/save_job.h"
 #include "report/pages/report_page.h"
-#include "tests/report/fields/test_form.h"
 #include "tests/report/content/writing/saving.h"
+#include "tests/report/fields/test_form.h"
 #include "tests/report/pages/test_page.h"
 
 namespace {

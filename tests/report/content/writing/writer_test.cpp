@@ -5,8 +5,8 @@
 
 #include "core/streams/stream.h"
 #include "pdf/syntax/reading/lexer.h"
-#include "report/objects/shapes/frame.h"
 #include "report/content/writing/editable_content.h"
+#include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/pages/test_page.h"

@@ -1,8 +1,8 @@
 // What is done to pages is what other readers find in the file, and can be undone.
 #include <functional>
 
-#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page_list.h"
 #include "tests/report/document/editing.h"
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "report/document/report_doc.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "tests/support/files.h"
 

@@ -3,8 +3,8 @@
 #include "colorspace/images/image.h"
 #include "pdf/document/annotations/annot_ex.h"
 #include "report/model/records/record.h"
-#include "report/objects/shapes/frame.h"
 #include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/shapes/frame.h"
 #include "tests/report/objects/colors.h"
 #include "tests/report/test_document.h"
 

@@ -3,8 +3,8 @@
 
 #include "imaging/files/png.h"
 #include "pdf/document/annotations/annot.h"
-#include "report/objects/shapes/frame.h"
 #include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/polygon.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"

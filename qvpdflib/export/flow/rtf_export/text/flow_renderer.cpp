@@ -6,8 +6,8 @@
 #include <map>
 
 #include "platform/rounding.h"
-#include "report/text/object/text.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
 
 namespace {
 

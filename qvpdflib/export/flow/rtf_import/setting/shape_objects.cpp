@@ -4,8 +4,8 @@
 
 #include "export/flow/layout/element_panel.h"
 #include "export/flow/rtf_import/setting/flow.h"
-#include "report/objects/shapes/frame.h"
 #include "report/objects/pictures/picture.h"
+#include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/polygon.h"
 
 namespace rtf_import {
