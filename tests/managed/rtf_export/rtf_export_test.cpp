@@ -48,6 +48,21 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
             "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
 }
 
+TEST(PlainTextExport, SignsBecomeOrdinaryCharacters) {
+  const auto font = [](const std::string& name, const std::string& glyphs) {
+    return "<</Type/Font/Subtype/Type1/BaseFont/" + name +
+           "/FirstChar 65/LastChar 66/Widths[900 900]/Encoding<</Differences[65" + glyphs + "]>>>>";
+  };
+  IqvDocument document =
+      SamplePage{.content = "/X Do",
+                 .resources = "/XObject<</X 10 0 R>>",
+                 .objects = {SampleForm("BT 0 80 Td /S 10 Tf (A) Tj 0 -20 Td /W 10 Tf (AB) Tj ET",
+                                        "/Resources<</Font<</S 11 0 R/W 12 0 R>>>>"),
+                             font("SymbolMT", "/uniF0B7"), font("Wingdings", "/uniF0FC/uni0099")}}
+          .Open();
+  EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText), "\xEF\xBB\xBF•\r\n✓•\r\n");
+}
+
 TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
   IqvDocument document = MakePages(1);
   document.Attribute("Title").SetValue("}{\\field x}");

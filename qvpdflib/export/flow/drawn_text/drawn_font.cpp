@@ -57,6 +57,7 @@ qvDrawnFont::qvDrawnFont(const qvPDFFont& font) : family(qvFamilyOfFont(&font)) 
 
   // Readers take the characters in a face of signs for its codes.
   const std::u16string own_name = UTF8ToWide(font.GetRoot().GetDescendant().GetBaseName());
+  signs = qvSignsOfFace(qvSkipSubsetPrefix(own_name));
   name = data.symbol
              ? u"Times New Roman"
              : WithoutStandIn(qvCommonFaceName(own_name.substr(0, own_name.find(u',')), &font));

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "export/flow/sign_fonts.h"
 #include "fonts/font.h"
 
 // As RTF and workbooks number them.
@@ -23,6 +24,7 @@ class qvDrawnFont {
 
   std::u16string name;  // comes from a document: whoever writes it escapes it
   qvFontFamily family = qvFontFamily::Unknown;
+  qvSigns signs = qvSigns::None;  // of the document's font
   bool bold = false;
   bool italic = false;
   // In em. The heights are those of the named face, the blank is that of the document's font.

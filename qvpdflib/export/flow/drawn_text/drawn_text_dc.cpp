@@ -8,6 +8,18 @@
 #include "export/flow/drawn_text/line_builder.h"
 #include "report/content/targets/text_target.h"
 
+namespace {
+
+// Signs are known by a private character, dingbats also by their bare code. Empty for other text.
+std::u16string SpellSign(std::u16string_view glyph, qvSigns signs) {
+  if (signs == qvSigns::None || glyph.size() != 1) return {};
+  const bool is_code =
+      qvIsPrivateSign(glyph[0]) || (signs == qvSigns::Dingbats && glyph[0] < 0x100);
+  return is_code ? qvTextOfSign(signs, static_cast<unsigned char>(glyph[0])) : std::u16string();
+}
+
+}  // namespace
+
 class qvDrawnTextDC::Reader : public qvTextTarget {
  public:
   explicit Reader(qvDrawnTextDC& dc) : dc_(dc) {}
@@ -69,6 +81,8 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   void Add(std::u16string_view text, const Place& drawn) override {
     if (text.empty()) return;
     has_characters_ = true;
+    const std::u16string sign = SpellSign(text, style_.font->signs);
+    if (!sign.empty()) text = sign;
     if (std::ranges::all_of(text, [](char16_t unit) { return unit <= u' ' || unit == u'\u00A0'; }))
       return line_.NoteBlank();
     const Place place = OnPaper(drawn);
