@@ -14,9 +14,9 @@ enum ConfigRow : std::uint16_t {
   On = 4,
   Off = 5,
   Order = 7,
-  Groups = 9,
+  RadioGroups = 9,
   Locked = 10,
-  Usage = 11
+  UsageApplications = 11
 };
 
 std::string ItemOf(const qvLayer& layer) {
@@ -53,9 +53,9 @@ const AttributeTable& qvLayerConfig::GetAttributeTable() const {
       {6, 0, u"ConfigIntent", text, u"View", 0, help, u"/View/Design", qvAccessMember<&Config::intent_>()},
       {Order, 0, u"ConfigOrder", text, {}, 0, help, {}, qvAccessMember<&Config::order_>()},
       {8, 0, u"ConfigList", text, {}, 0, help, u"/AllPages/VisiblePages", qvAccessMember<&Config::list_mode_>()},
-      {Groups, 0, u"ConfigRBGroups", text, {}, 0, help, {}, qvAccessMember<&Config::radio_button_groups_>()},
+      {RadioGroups, 0, u"ConfigRBGroups", text, {}, 0, help, {}, qvAccessMember<&Config::radio_button_groups_>()},
       {Locked, 0, u"ConfigLocked", text, {}, 0, help, {}, qvAccessMember<&Config::locked_>()},
-      {Usage, 0, u"ConfigAS", text, {}, 0, help, {}, qvAccessMember<&Config::usage_applications_>()},
+      {UsageApplications, 0, u"ConfigAS", text, {}, 0, help, {}, qvAccessMember<&Config::usage_applications_>()},
       Rows::ObjectTypeOf(qvObjectTypeLayer)};
   // clang-format on
   static const AttributeTable table(rows);
@@ -74,11 +74,11 @@ HRESULT qvLayerConfig::OnAttributeChanged(const Attribute& attribute) {
       return result(GetLayersOff().complete);
     case Order:
       return result(GetOrder().complete);
-    case Groups:
+    case RadioGroups:
       return result(GetRadioButtonGroups().complete);
     case Locked:
       return result(GetLockedLayers().complete);
-    case Usage:
+    case UsageApplications:
       return result(GetUsageApplications().complete);
     default:
       return qvPDFObject::OnAttributeChanged(attribute);

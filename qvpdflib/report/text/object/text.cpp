@@ -5,6 +5,7 @@
 
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
 #include "report/text/object/editable_text.h"

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/metadata/file_specification.h"
 #include "pdf/syntax/reading/source.h"
 #include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
