@@ -16,7 +16,7 @@ enum ConfigRow : std::uint16_t {
   Order = 7,
   RadioGroups = 9,
   Locked = 10,
-  UsageApplications = 11
+  AutoStates = 11
 };
 
 std::string ItemOf(const qvLayer& layer) {
@@ -55,7 +55,7 @@ const AttributeTable& qvLayerConfig::GetAttributeTable() const {
       {8, 0, u"ConfigList", text, {}, 0, help, u"/AllPages/VisiblePages", qvAccessMember<&Config::list_mode_>()},
       {RadioGroups, 0, u"ConfigRBGroups", text, {}, 0, help, {}, qvAccessMember<&Config::radio_button_groups_>()},
       {Locked, 0, u"ConfigLocked", text, {}, 0, help, {}, qvAccessMember<&Config::locked_>()},
-      {UsageApplications, 0, u"ConfigAS", text, {}, 0, help, {}, qvAccessMember<&Config::usage_applications_>()},
+      {AutoStates, 0, u"ConfigAS", text, {}, 0, help, {}, qvAccessMember<&Config::usage_applications_>()},
       Rows::ObjectTypeOf(qvObjectTypeLayer)};
   // clang-format on
   static const AttributeTable table(rows);
@@ -78,7 +78,7 @@ HRESULT qvLayerConfig::OnAttributeChanged(const Attribute& attribute) {
       return result(GetRadioButtonGroups().complete);
     case Locked:
       return result(GetLockedLayers().complete);
-    case UsageApplications:
+    case AutoStates:
       return result(GetUsageApplications().complete);
     default:
       return qvPDFObject::OnAttributeChanged(attribute);
