@@ -3,7 +3,7 @@
 
 #include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
-#include "report/document/report_error.h"
+#include "report/document/errors/report_error.h"
 #include "report/model/object_rows.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/saving/saver.h"
 #include "report/document/files/document_file.h"
-#include "report/document/files/save_job.h"
+#include "report/document/saving/save_job.h"
 #include "report/document/navigation/web_address.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
