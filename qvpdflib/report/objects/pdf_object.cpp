@@ -92,7 +92,7 @@ qvPDFObject::qvPDFObject(ObjectTypeConstants type, qvReportDoc* document)
 
 qvPDFObject::~qvPDFObject() {
   if (qvReportDoc* const document = flags_.selected ? GetDocument() : nullptr) {
-    document->SelectionChanged(*this, false);
+    document->GetSelectionState().SelectionChanged(*this, false);
   }
 }
 
@@ -655,7 +655,7 @@ void qvPDFObject::SetSelected(bool selected) {
   const qvRef<qvPDFObject> alive(this);
   flags_.selected = selected;
   qvReportDoc* const document = GetDocument();
-  if (document) document->SelectionChanged(*this, selected);
+  if (document) document->GetSelectionState().SelectionChanged(*this, selected);
   NotifyState(qvRefreshSelectedObjectChange);
   Invalidate(qvRefreshReasonUnknown);
   qvReportView* const view = GetView();
@@ -678,7 +678,7 @@ void qvPDFObject::SetActive(bool active) {
     return editor->EndEdit();
   flags_.active = active;
   OnActiveChanged();
-  if (active && GetDocument()) GetDocument()->topDocument().may_have_active_ = true;
+  if (active && GetDocument()) GetDocument()->topDocument().GetSelectionState().SetMayHaveActive(true);
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvRefreshObjectActiveStateChange);
   Invalidate(qvRefreshObjectActiveStateChange);

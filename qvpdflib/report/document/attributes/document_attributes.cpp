@@ -12,6 +12,7 @@
 #include "report/document/files/attachment.h"
 #include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
+#include "report/document/actions/document_actions.h"
 #include "report/document/report_font.h"
 #include "report/layers/document_layers.h"
 #include "report/model/factory.h"
@@ -189,7 +190,7 @@ constexpr AttributeAccess Date() {
 template <std::size_t Index>
 constexpr AttributeAccess Action() {
   return qvAccessReference<qvReportDoc>(
-      [](qvReportDoc& document, bool) { return &document.GetActionReference(Index); });
+      [](qvReportDoc& document, bool) { return &document.GetActions().GetActionReference(Index); });
 }
 
 // ---- Rows ----

@@ -7,6 +7,7 @@
 
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
@@ -217,7 +218,7 @@ struct qvUndoReplay {
         if (!are_there_) {
           document->DeleteObject(*object);
         } else if (!object->IsInDocument()) {
-          document->PlaceObject(object, *page, above.get());
+          qvEditSteps(*document).PlaceObject(object, *page, above.get());
         }
       }
     }
@@ -284,7 +285,7 @@ struct qvUndoReplay {
         const auto found = places.find(object.get());
         return found == places.end() ? places.size() : found->second;
       });
-      page_->GetDocument()->SetOrder(*page_, std::move(objects));
+      qvEditSteps(*page_->GetDocument()).SetOrder(*page_, std::move(objects));
     }
 
     bool Forget(Lost& lost) override { return page_ == lost.page; }
@@ -301,7 +302,7 @@ struct qvUndoReplay {
     void Replay() override {
       qvReportPage& page = page_->Report();
       if (!page.IsInDocument()) return;
-      page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
+      qvEditSteps(*page.GetDocument()).ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
     }
 
     bool Forget(Lost& lost) override { return &page_->Report() == lost.page; }
@@ -333,17 +334,17 @@ struct qvUndoReplay {
 
    private:
     void PutBack(qvReportDoc& document, qvReportPage& page) {
-      document.InsertPage(index_, page);
+      qvEditSteps(document).InsertPage(index_, page);
       bookmarks_.PutBack();
       document.SetCurrentPage(static_cast<std::size_t>(page.GetPage()), qvReportDoc::Tell::Nobody);
-      document.PagesChanged(Reason::qvRefreshPageAdded);
+      qvEditSteps(document).PagesChanged(Reason::qvRefreshPageAdded);
     }
 
     void TakeOut(qvReportDoc& document, qvReportPage& page) {
       index_ = static_cast<std::size_t>(page.GetPage());
       bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
-      document.RemovePage(index_);
-      document.PagesChanged(Reason::qvRefreshPageDeleted);
+      qvEditSteps(document).RemovePage(index_);
+      qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);
     }
 
     qvRef<qvReportPdfPage> page_;
