@@ -195,10 +195,6 @@ class ContentsMove : public qvUndoManager::qvStackItem {
   qvMatrix matrix_;
 };
 
-}  // namespace
-
-// The levels that need the document's own steps.
-struct qvUndoReplay {
   // Objects that were added or deleted.
   class Presence : public qvUndoManager::qvStackItem {
    public:
@@ -352,7 +348,8 @@ struct qvUndoReplay {
     bool is_there_;
     qvPageBookmarks bookmarks_;
   };
-};
+
+}  // namespace
 
 // ---- The stacks ----
 
@@ -412,7 +409,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
     item->Replay();
   }
   container_.SetAutoRefresh(refreshes);
-  if (dynamic_cast<qvUndoReplay::Presence*>(item.get())) container_.Fire_SelectedObjectChange();
+  if (dynamic_cast<Presence*>(item.get())) container_.Fire_SelectedObjectChange();
   if (qvReportDoc* const document = container_.GetReportDoc())
     document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);
   return true;
@@ -425,11 +422,11 @@ bool qvUndoManager::RecordChange(const Objects& objects) {
 }
 
 bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
-  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
+  return !objects.empty() && Record<Presence>(objects, false);
 }
 
 bool qvUndoManager::RecordAddObjects(const Objects& objects) {
-  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
+  return !objects.empty() && Record<Presence>(objects, true);
 }
 
 bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {
@@ -441,7 +438,7 @@ bool qvUndoManager::RecordResize(const Objects& objects, int handle, qvPoint by)
 }
 
 bool qvUndoManager::RecordOrder(qvReportPage& page) {
-  return Record<qvUndoReplay::Order>(page);
+  return Record<Order>(page);
 }
 
 bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& matrix) {
@@ -449,16 +446,16 @@ bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& 
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
-  return page.IsInDocument() && Record<qvUndoReplay::PageFormat>(page);
+  return page.IsInDocument() && Record<PageFormat>(page);
 }
 
 bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
   return page.IsInDocument() &&
-         Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
+         Record<PagePresence>(page, false, std::move(bookmarks));
 }
 
 bool qvUndoManager::RecordAddPage(qvReportPage& page) {
-  return page.IsInDocument() && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+  return page.IsInDocument() && Record<PagePresence>(page, true, qvPageBookmarks());
 }
 
 bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {
