@@ -6,16 +6,16 @@
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
 #include "report/document/host/document_services.h"
 #include "report/document/showing/report_view.h"
 #include "report/fields/form.h"
 #include "report/layers/document_layers.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
-#include "report/document/actions/document_actions.h"
-#include "report/optimizer/document_optimizer.h"
 
 qvReportDoc::qvReportDoc(const qvPDFClassTable& classes)
     : qvPDFObject(qvObjectTypeDocument),
@@ -161,4 +161,3 @@ void qvReportDoc::InvalidatePageCache(const qvObject& object) const {
   const bool is_on_page = drawn && drawn->GetPage() != no_page && !GetParentDocument();
   view->InvalidatePage(is_on_page ? std::optional<std::size_t>(drawn->GetPage()) : std::nullopt);
 }
-

@@ -5,8 +5,9 @@
 // Its PDF part is the document as a file knows it, made on first use: doc->Pdf() leads one way,
 // pdf->Report() the other. One thread at a time uses a top document with all that it owns.
 //
-// This class is a front door. A strand with state or helpers of its own is a class in its own folder;
-// each heading below says where the bodies stand, seen from this folder or else from report/.
+// This class is a front door. A strand with state or helpers of its own is a class in its own
+// folder; each heading below says where the bodies stand, seen from this folder or else from
+// report/.
 #pragma once
 
 #include <cstddef>
@@ -18,14 +19,14 @@
 
 #include "report/document/editing/selection_state.h"
 #include "report/document/errors/document_errors.h"
+#include "report/document/host/container_ref.h"
 #include "report/document/names/object_names.h"
 #include "report/document/report_pdf_document.h"
-#include "report/tables/document_tables.h"
-#include "report/document/host/container_ref.h"
 #include "report/export/page_range.h"
 #include "report/model/records/shared_objects.h"
 #include "report/objects/actions/stored_action.h"
 #include "report/objects/pdf_object.h"
+#include "report/tables/document_tables.h"
 
 class IqvDocumentServices;
 class qvAppearanceFonts;
@@ -61,6 +62,7 @@ struct qvPageParts;
 struct qvRendering;
 struct qvRtfRequest;
 struct qvSignatureRequest;
+enum class qvDesignReading;
 
 // What a document is there for. Numbers as files know them.
 enum class DocumentUsage : std::int32_t {
@@ -139,7 +141,7 @@ class qvReportDoc : public qvPDFObject {
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
   std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
-  qvDocumentFile& File();  // made on first use
+  qvDocumentFile& File();                     // made on first use
 
   // The PDF part's own objects, for scripts and tools (wrappers/); listed anew by each call.
   qvRef<qvPDFObjectWrapper> GetCoreDocument();
@@ -634,6 +636,7 @@ class qvReportDoc : public qvPDFObject {
                          const std::filesystem::path& path);
   void ForgetContent();
   void ForgetStrands();
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, qvDesignReading design);
   bool AppendOpened(const qvRef<qvReportDoc>& other);
   void Joined();
   qvReportDoc& GetLoadTarget();
@@ -669,7 +672,8 @@ class qvReportDoc : public qvPDFObject {
   qvDocumentErrors errors_;
   qvDocumentTables tables_{*this};
 
-  // ---- Strands that are made on first use, so that a document inside of an object stays cheap ----
+  // ---- Strands that are made on first use, so that a document inside of an object stays cheap
+  // ----
   std::unique_ptr<qvDocumentFile> file_;
   qvRef<qvReportDoc> template_document_;
   std::shared_ptr<qvDocumentFormulas> formulas_;

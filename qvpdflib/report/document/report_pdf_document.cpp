@@ -16,4 +16,3 @@ void qvReportPdfDocument::OnParseError(const qvPDFParseError& error) {
                    qvString::FromBytes(error.key_name), error.code,
                    qvString::FromBytes(error.message), error.position);
 }
-

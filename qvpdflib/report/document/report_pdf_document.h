@@ -1,5 +1,6 @@
 // The PDF part of an editable document. Its pages are of the kind that can have objects, and what
-// it finds in a file goes to the document that owns it: errors, and the design (files/design_data.h).
+// it finds in a file goes to the document that owns it: errors, and the design
+// (files/design_data.h).
 #pragma once
 
 #include <optional>
@@ -25,4 +26,3 @@ class qvReportPdfDocument : public qvPDFDocument {
  private:
   qvReportDoc& report_;  // owns this part
 };
-

@@ -13,11 +13,9 @@ void qvReportDoc::SetExportError(std::string cause) {
   topDocument().File().export_error = std::move(cause);
 }
 
-
 std::string qvReportDoc::GetVersionText() {
   return "Varkel Folvane 6.0 2.9 64-bit";
 }
-
 
 HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {
   return GetServices().ExportToDocx(*this, file, request);
@@ -32,7 +30,6 @@ zwDocxSettings& qvReportDoc::GetDocxSettings() {
   if (!settings) settings = std::make_shared<zwDocxSettings>();
   return *settings;
 }
-
 
 HRESULT qvReportDoc::ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request) {
   return GetServices().ExportToRTF(*this, file, request);

@@ -24,7 +24,8 @@ qvObject::qvObject(ObjectTypeConstants type, qvReportDoc* document)
 qvObject::~qvObject() {
   ForgetMe();
   Unregister();
-  if (qvReportDoc* const document = GetDocument()) document->GetNames().NameChanged(*this, GetName(), {});
+  if (qvReportDoc* const document = GetDocument())
+    document->GetNames().NameChanged(*this, GetName(), {});
 }
 
 void qvObject::SetDocument(qvReportDoc* document) {
@@ -48,7 +49,8 @@ const qvString& qvObject::GetName() const {
 void qvObject::SetName(const qvString& name) {
   if (name.IsEmpty() && !extras_) return;
   qvString& own = NeedExtras().name;
-  if (qvReportDoc* const document = GetDocument()) document->GetNames().NameChanged(*this, own, name);
+  if (qvReportDoc* const document = GetDocument())
+    document->GetNames().NameChanged(*this, own, name);
   own = name;
 }
 

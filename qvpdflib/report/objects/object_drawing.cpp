@@ -121,4 +121,3 @@ void qvPDFObject::DrawOutline(qvDC& dc) {
   dc.SelectBrush(qvFill::None());
   DrawTurnedRect(dc);
 }
-

@@ -110,4 +110,3 @@ qvPoint qvPDFObject::ResizeByHandle(int handle, qvPoint by) {
           : moves_bottom ? now.bottom - old.bottom
                          : 0};
 }
-

@@ -109,4 +109,3 @@ void qvPDFObject::Transform(const qvMatrix& of_page) {
   if (details_) details_->clip_codes = nullptr;
   TransformText(matrix);
 }
-

@@ -5,12 +5,12 @@
 #include "report/document/engine_state.h"
 #include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
-#include "report/objects/pdf_object_details.h"
 #include "report/document/showing/report_view.h"
 #include "report/model/factory.h"
 #include "report/model/records/record.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/clip_codes.h"
+#include "report/objects/pdf_object_details.h"
 
 namespace {
 
@@ -282,7 +282,8 @@ void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) cons
   qvReportView* const view = document->ResolveView();
   IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
   if (!container) return;
-  if (reason != qvReportDoc::Reason::qvRefreshReasonUnknown) container->SetRefreshEventReason(reason, true);
+  if (reason != qvReportDoc::Reason::qvRefreshReasonUnknown)
+    container->SetRefreshEventReason(reason, true);
   if (container->GetAutoRefresh()) {
     container->Fire_Refresh();
     container->SetRefreshEventReason(qvReportDoc::Reason::qvRefreshReasonUnknown, false);
@@ -299,7 +300,8 @@ void qvPDFObject::EnsureVisible() {
   if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
-  if (turns) document->SetRefreshEventReason(qvReportDoc::Reason::qvRefreshPageScrolledIntoView, true);
+  if (turns)
+    document->SetRefreshEventReason(qvReportDoc::Reason::qvRefreshPageScrolledIntoView, true);
   view->ScrollIntoView(qvRounded(GetCoveredRect()));
 }
 
@@ -331,7 +333,8 @@ void qvPDFObject::SetActive(bool active) {
     return editor->EndEdit();
   flags_.active = active;
   OnActiveChanged();
-  if (active && GetDocument()) GetDocument()->topDocument().GetSelectionState().SetMayHaveActive(true);
+  if (active && GetDocument())
+    GetDocument()->topDocument().GetSelectionState().SetMayHaveActive(true);
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);
   Invalidate(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);
@@ -345,4 +348,3 @@ void qvPDFObject::SetActive(bool active) {
     RunScriptEvent(event);
   }
 }
-

@@ -21,4 +21,3 @@ struct qvPDFObject::Details {
   using Actions = std::array<qvSharedReference, qvObjectEventCount>;
   std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
 };
-

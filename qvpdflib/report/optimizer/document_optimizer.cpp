@@ -89,7 +89,8 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
 }  // namespace
 
 HRESULT qvDocumentOptimizer::Optimize(int level, std::int32_t page, const qvRect* area) {
-  if (page != qvPDFObject::no_page && static_cast<std::size_t>(page) >= document_.GetPageCount()) return E_INVALIDARG;
+  if (page != qvPDFObject::no_page && static_cast<std::size_t>(page) >= document_.GetPageCount())
+    return E_INVALIDARG;
   if (level <= GetAppliedLevel(document_)) return S_OK;
   const qvRef<qvReportDoc> alive(&document_);
   document_.DisactivateAllObjects();
@@ -109,14 +110,13 @@ HRESULT qvDocumentOptimizer::Optimize(int level, std::int32_t page, const qvRect
 }
 
 std::vector<qvPDFObject*> qvDocumentOptimizer::OptimizeCopies(std::span<qvPDFObject* const> objects,
-                                                      const qvRect& area) {
+                                                              const qvRect& area) {
   copies_.clear();
   std::vector<qvPDFObject*> lines;
   const qvOptimizedDoc optimizer({.flags = flags_, .area = area});
   for (const qvTextPiece& line : optimizer.OptimizeCopies(objects)) {
     // A row that reaches into the area has cells that don't.
-    if (line.text->IntersectsRect(area))
-      lines.push_back(copies_.emplace_back(line.text).get());
+    if (line.text->IntersectsRect(area)) lines.push_back(copies_.emplace_back(line.text).get());
   }
   return lines;
 }

@@ -2,8 +2,8 @@
 
 #include <unordered_set>
 
-#include "report/document/report_doc.h"
 #include "report/document/editing/edit_steps.h"
+#include "report/document/report_doc.h"
 
 void qvPageRewrite::Add(const qvTextPiece& piece) {
   if (piece.original && piece.original != piece.text)

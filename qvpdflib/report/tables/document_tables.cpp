@@ -101,4 +101,3 @@ qvReportDoc& qvReportDoc::GetActiveDocument() {
   const auto* const table = dynamic_cast<qvTable*>(GetActiveObject());
   return table ? table->GetContentDocument() : *this;
 }
-

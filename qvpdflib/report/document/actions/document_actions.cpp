@@ -115,7 +115,8 @@ bool qvDocumentActions::FireDocumentEvent(qvDocumentEvent event) {
   const qvRef<qvAction> action = find(static_cast<std::size_t>(row - events));
   // Hosts may refuse a print whether or not the document has something to do then.
   const bool asks = scripts || action || event == qvDocumentEvent::WillPrint;
-  if (asks && !document_.GetContainer().CanContinuePDFAction(static_cast<int>(event), &document_)) return false;
+  if (asks && !document_.GetContainer().CanContinuePDFAction(static_cast<int>(event), &document_))
+    return false;
   const qvUnaskedChanges unasked(document_);
   if (scripts) scripts->Run(&document_, "Document Names JavaScript");
   if (action) action->Run(&document_, row->name, qvAction::Refresh::Yes);
@@ -159,4 +160,3 @@ std::string qvReportDoc::GetBaseAddress() {
       catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
   return std::string(uri.GetDictionary() ? (*uri.GetDictionary())["Base"].Bytes() : "");
 }
-

@@ -1,7 +1,7 @@
 // What is done to all that lies on a page at once.
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/edit_steps.h"
 #include "report/objects/containers/group.h"
 #include "report/pages/report_page.h"
 

@@ -28,7 +28,8 @@ void qvEditSteps::InsertPage(std::size_t index, qvReportPage& page) {
   if (moves_current) document_.Pdf().SetCurrentPageIndex(current + 1);
   NumberPages(std::min(index, document_.GetPageCount() - 1));
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
-    if (!object->GetName().IsEmpty() && !object->IsAnnotation()) document_.MakeUniqueObjectName(*object);
+    if (!object->GetName().IsEmpty() && !object->IsAnnotation())
+      document_.MakeUniqueObjectName(*object);
     object->OnPlaced();
   }
 }
@@ -84,4 +85,3 @@ void qvEditSteps::SetOrder(qvReportPage& page, qvReportPage::Objects objects) {
   document_.ObjectChanged(page);
   document_.RefreshContainerEx(qvReportDoc::Reason::qvRefreshObjectMoved);
 }
-

@@ -1,9 +1,9 @@
 // How objects come onto pages, and leave them.
 #include <algorithm>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/edit_steps.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
@@ -63,8 +63,7 @@ qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* li
 
 // Only what the host has changed there: each class has a look of its own to begin with.
 void qvReportDoc::ApplyDefaultAttributes(qvObject& object) {
-  qvObject* const defaults =
-      names_.FindByName(std::u16string(qvDefaultAttributes::name));
+  qvObject* const defaults = names_.FindByName(std::u16string(qvDefaultAttributes::name));
   if (!defaults) return;
   const auto untouched = qvMakeRef<qvDefaultAttributes>();
   for (const Attribute& row : defaults->GetAttributeTable().Rows()) {

@@ -6,11 +6,11 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/actions/document_actions.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/edit_steps.h"
-#include "report/document/actions/document_actions.h"
 #include "report/pages/report_page.h"
 
 std::size_t qvReportDoc::GetPageCount() const {

@@ -1,13 +1,13 @@
 // Which objects stand at a place, which are selected, and what can be done with those.
 #include <algorithm>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
-#include "report/document/editing/edit_steps.h"
-#include "report/optimizer/document_optimizer.h"
 #include "report/document/showing/report_view.h"
 #include "report/ocr/page_recognizer.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 

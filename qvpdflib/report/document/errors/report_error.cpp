@@ -40,4 +40,3 @@ const AttributeTable& qvReportError::GetAttributeTable() const {
   static const AttributeTable table(error_rows);
   return table;
 }
-

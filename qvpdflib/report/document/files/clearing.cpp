@@ -65,4 +65,3 @@ void qvReportDoc::ClearAllButErrors() {
   errors_.Exchange(std::move(errors));
   Pdf().SetPageCount(1);
 }
-

@@ -51,30 +51,27 @@ PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream) {
 
 }  // namespace
 
-PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream, std::string_view password,
-                                qvDesignReading design) {
+PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream,
+                         std::string_view password, qvDesignReading design) {
   document.ClearContent();
-  document.File().reads_design =
-      design == qvDesignReading::Wanted || !document.GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
+  document.File().reads_design = design == qvDesignReading::Wanted ||
+                                 !document.GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
   if (!stream) {
     document.Pdf().SetPageCount(1);
     return PDFOpenResult::CannotRead;
   }
   const bool converts = document.GetSetting(u"OpenOtherThanPDF").ToInteger() != 0;
-  if (converts && qvIsPictureFile(*stream))
-    return OpenImageFileAsDocument(document, *stream);
-  if (converts && BeginsWith(*stream, "{\\rtf"))
-    return ReadRtfFile(document, *stream);
-  if (const auto package = qvIsPackage(*stream) ? document.GetServices().CreateXpsPackage(document) : nullptr)
+  if (converts && qvIsPictureFile(*stream)) return OpenImageFileAsDocument(document, *stream);
+  if (converts && BeginsWith(*stream, "{\\rtf")) return ReadRtfFile(document, *stream);
+  if (const auto package =
+          qvIsPackage(*stream) ? document.GetServices().CreateXpsPackage(document) : nullptr)
     return qvOpenExternalDocument(document, package, *stream);
   const PDFOpenResult result = document.Pdf().Open(stream, password);
   // PostScript has no sure sign, so it is asked for last.
-  if (converts && MayBePostScript(result, *stream))
-    return ReadPostScript(document, *stream);
+  if (converts && MayBePostScript(result, *stream)) return ReadPostScript(document, *stream);
   if (document.GetSetting(u"IgnoreStructElements").ToInteger()) {
     document.Pdf().GetCatalog().StructTreeRoot.Clear();
     document.Pdf().GetCatalog().MarkInfo = {};
   }
   return result;
 }
-

@@ -4,12 +4,12 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/forms/fdf.h"
-#include "report/document/editing/undo_manager.h"
-#include "report/document/files/document_file.h"
-#include "report/document/report_doc.h"
-#include "report/document/files/file_kinds.h"
-#include "report/document/files/design_data.h"
 #include "report/document/editing/edit_steps.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/files/design_data.h"
+#include "report/document/files/document_file.h"
+#include "report/document/files/file_kinds.h"
+#include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
@@ -67,10 +67,13 @@ class RenamedFields {
   std::vector<std::pair<qvRef<qvObject>, qvString>> before_;
 };
 
+}  // namespace
+
 // Null when the stream holds no document.
-qvRef<qvReportDoc> OpenBeside(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream, qvDesignReading design) {
-  auto other = qvMakeRef<qvReportDoc>(document.GetClasses());
-  other->SetServices(document.GetServices());
+qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream,
+                                           qvDesignReading design) {
+  auto other = qvMakeRef<qvReportDoc>(classes_);
+  other->SetServices(GetServices());
   if (qvReadFile(*other, std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
   if (other->Pdf().AreAttachmentsLocked()) return nullptr;
   // A picture came as objects.
@@ -80,8 +83,6 @@ qvRef<qvReportDoc> OpenBeside(qvReportDoc& document, std::shared_ptr<qvIOBasic> 
   }
   return other;
 }
-
-}  // namespace
 
 void qvReportDoc::Joined() {
   // Pages that were made for the other document become this one's.
@@ -107,11 +108,12 @@ bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
 }
 
 bool qvReportDoc::Append(qvReportDoc& other) {
-  return other.GetPageCount() > 0 && AppendOpened(OpenBeside(*this, qvDocumentSaver(other).WriteCopy(), qvDesignReading::Wanted));
+  return other.GetPageCount() > 0 &&
+         AppendOpened(OpenBeside(qvDocumentSaver(other).WriteCopy(), qvDesignReading::Wanted));
 }
 
 bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
-  return AppendOpened(OpenBeside(*this, std::move(stream), qvDesignReading::AsSet));
+  return AppendOpened(OpenBeside(std::move(stream), qvDesignReading::AsSet));
 }
 
 bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
@@ -119,7 +121,7 @@ bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
 }
 
 bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
-  const qvRef<qvReportDoc> other = OpenBeside(*this, std::move(stream), qvDesignReading::AsSet);
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), qvDesignReading::AsSet);
   if (!other) return false;
   if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
     ImportFormData(*data);

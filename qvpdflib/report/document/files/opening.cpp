@@ -4,13 +4,13 @@
 #include "core/streams/stream.h"
 #include "core/text/unique_names.h"
 #include "pdf/document/saving/copy_bytes.h"
+#include "report/document/actions/document_actions.h"
+#include "report/document/editing/edit_steps.h"
+#include "report/document/files/design_data.h"
 #include "report/document/files/document_file.h"
+#include "report/document/files/file_kinds.h"
 #include "report/document/navigation/web_address.h"
 #include "report/document/report_doc.h"
-#include "report/document/files/file_kinds.h"
-#include "report/document/files/design_data.h"
-#include "report/document/editing/edit_steps.h"
-#include "report/document/actions/document_actions.h"
 
 namespace {
 
@@ -98,7 +98,8 @@ PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::stri
                                     const std::filesystem::path& path) {
   const qvRef<qvReportDoc> alive(this);
   qvReportDoc& target = GetLoadTarget();
-  const PDFOpenResult result = qvReadFile(target, std::move(stream), password, qvDesignReading::AsSet);
+  const PDFOpenResult result =
+      qvReadFile(target, std::move(stream), password, qvDesignReading::AsSet);
   qvReadDesign(target, std::exchange(target.File().design, {}), 0);
   if (result == PDFOpenResult::Opened) {
     target.File().path = path;
@@ -155,4 +156,3 @@ void qvReportDoc::CancelLoading() {
   file.is_cancelled = true;
   file.is_loading = false;
 }
-

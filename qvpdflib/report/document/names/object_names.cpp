@@ -12,7 +12,7 @@ void qvObjectNames::NameChanged(qvObject& object, const qvString& before, const 
 }
 
 qvObject* qvObjectNames::FindByName(const std::u16string& name, std::int32_t page,
-                                  const qvObject* but) const {
+                                    const qvObject* but) const {
   constexpr std::int32_t no_page = qvPDFObject::no_page;
   qvPDFObject* first = nullptr;
   for (auto entry = names_.lower_bound({name, nullptr});

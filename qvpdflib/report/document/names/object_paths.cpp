@@ -86,8 +86,9 @@ qvObject* FindInForm(qvForm& form, const std::u16string& name, qvForm::Search se
 
 // Reads those pages one after the other, no further than it has to.
 qvObject* ReadUntilFound(qvReportDoc& document, const std::u16string& name, std::size_t first,
-                                      std::size_t end) {
-  const std::int32_t only = end == first + 1 ? static_cast<std::int32_t>(first) : qvPDFObject::no_page;
+                         std::size_t end) {
+  const std::int32_t only =
+      end == first + 1 ? static_cast<std::int32_t>(first) : qvPDFObject::no_page;
   for (std::size_t index = first; index < std::min(end, document.GetPageCount()); ++index) {
     qvReportPage& page = *document.GetPage(index);
     if (LooksGenerated(name)) {

@@ -45,7 +45,8 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
   qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
   std::string log;
   bool is_done = true;
-  const auto option = Varkel::Folvane::IqvFileSaveOption{document_.GetSetting(u"FileSaveOption").ToInteger()};
+  const auto option =
+      Varkel::Folvane::IqvFileSaveOption{document_.GetSetting(u"FileSaveOption").ToInteger()};
   document_.File().saves_design = option == qvFileSaveAll || option == qvFileSaveDesign;
   switch (option) {
     case qvFileSavePDFA:
@@ -85,7 +86,8 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
   }
   std::vector<std::uint32_t> chosen;
   for (std::size_t done = 0; done < wanted.size(); ++done) {
-    if (!document_.GetContainer()->Fire_ProcessingProgress(nullptr, std::ssize(wanted), std::int64_t(done) + 1))
+    if (!document_.GetContainer()->Fire_ProcessingProgress(nullptr, std::ssize(wanted),
+                                                           std::int64_t(done) + 1))
       return {PDFSaveError::Cancelled};
     const std::int32_t number = wanted[done];
     if (number < 1 || static_cast<std::size_t>(number) > document_.GetPageCount()) continue;
@@ -108,7 +110,8 @@ qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write)
   if (result && !document_.GetSignatures().BeginSave(document_.Pdf().GetSaveSettings()))
     result = {PDFSaveError::NotSigned};
   if (result && !document_.Pdf().GetSaveSettings().finished_file)
-    result = document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
+    result =
+        document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
   if (result) result = write();
   document_.GetSignatures().EndSave(document_.Pdf().GetSaveSettings(), bool(result));
   document_.Pdf().GetSaveSettings() = {};
@@ -130,4 +133,3 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();
   return error == PDFSaveError::None ? copy : nullptr;
 }
-

@@ -82,4 +82,3 @@ qvPDFSaveResult qvReportDoc::SaveToStream(std::shared_ptr<qvIOBasic> stream) {
 std::unique_ptr<qvSaveJob> qvReportDoc::StartSave(std::shared_ptr<qvIOBasic> stream) {
   return stream ? std::make_unique<qvSaveJob>(*this, std::move(stream)) : nullptr;
 }
-
