@@ -9,224 +9,10 @@
 #include "report/document/report_doc.h"
 #include "report/model/attributes/dynamic_attribute.h"
 #include "report/model/factory.h"
+#include "report/model/records/record_marks.h"
 #include "report/model/ref_id.h"
 
-namespace {
-
-// What stands before a text and says of what it is made.
-constexpr std::uint16_t wide_marker = 16;
-constexpr std::uint16_t narrow_marker = 8199;
 constexpr int first_sized_version = 10;
-
-bool IsMarkedText(AttributeType type) {
-  return type == AttributeType::String || type == AttributeType::Format ||
-         type == AttributeType::Font || type == AttributeType::File || type == AttributeType::Field;
-}
-
-}  // namespace
-
-// ---- Writing ----
-
-void qvRecordWriter::WriteWide(std::u16string_view text) {
-  Write(static_cast<std::uint32_t>(text.size()));
-  bytes_.append(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t));
-}
-
-void qvRecordWriter::WriteNarrow(std::string_view text) {
-  Write(static_cast<std::uint32_t>(text.size()));
-  bytes_.append(text);
-}
-
-void qvRecordWriter::WriteText(const qvString& text) {
-  const std::size_t prefix = text.IsUnicode() ? 4 : 2;
-  Write(static_cast<std::uint32_t>(prefix + static_cast<std::size_t>(text.GetByteLength())));
-  if (!text.IsUnicode()) {
-    bytes_.append("a:").append(text.Bytes());
-    return;
-  }
-  bytes_.append("u\0:\0", 4);
-  bytes_.append(reinterpret_cast<const char*>(text.Wide().data()),
-                static_cast<std::size_t>(text.GetByteLength()));
-}
-
-std::size_t qvRecordWriter::BeginSize() {
-  Write(std::uint32_t{0});
-  return bytes_.size() - sizeof(std::uint32_t);
-}
-
-void qvRecordWriter::EndSize(std::size_t place, std::size_t counted_from) {
-  const auto size = static_cast<std::uint32_t>(bytes_.size() - counted_from);
-  std::memcpy(bytes_.data() + place, &size, sizeof size);
-}
-
-void qvRecordWriter::WriteAttributes(qvObject& object) {
-  const bool everything = std::exchange(what_, What::Changes) == What::Everything;
-  Write(std::uint16_t{qvObject::current_version});
-  Write(static_cast<std::int32_t>(object.GetType()));
-  const std::size_t size = BeginSize();
-  for (std::uint32_t index = 0;; ++index) {
-    const Attribute* const row = object.GetAttributePtr(index);
-    if (!row) break;
-    if (!row->Is(AttributeIsNotSaved | AttributeIsOutsideRecords)) {
-      WriteValue(object, *row, everything);
-    }
-  }
-  Write(std::uint16_t{0});
-  EndSize(size, size);
-}
-
-void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool everything) {
-  const std::size_t begin = bytes_.size();
-  if (row.IsReference()) {
-    const qvSharedReference* const reference = row.Access.reference(object, false);
-    const bool is_empty = !reference || (!reference->object && reference->name.empty());
-    if (is_empty && !everything) return;
-    Write(row.Id);
-    Write(row.Type);
-    const bool is_shared = reference && reference->object && reference->object->isShared();
-    if (is_shared) shared_names.push_back(reference->object->GetSharedName());
-    WriteNarrow(is_shared    ? reference->object->GetSharedName()
-                : !reference ? std::string_view()
-                             : reference->name);
-    return;
-  }
-  if (row.Access.text) {
-    const FString& text = *row.Access.text(object);
-    if (everything || !text.IsEmpty()) WriteRichText(text, row);
-    return;
-  }
-  AttributeValue value = row.Access.get(object, row);
-  if (!value.FitTo(row.Type)) return;
-  if (row.Id == AttributeId::FillBrushRefID) shared_names.push_back(value.ToString().ToUTF8());
-  if (row.IsDynamic()) {
-    WriteDescription(row);
-  } else if (!everything) {
-    // A new object of the row's default is never the same object.
-    const bool is_object = row.Type == AttributeType::Object;
-    AttributeValue usual = is_object ? AttributeValue() : qvDefaultValue(row);
-    usual.FitTo(row.Type);
-    if (value == usual) return;
-  }
-  Write(row.Id);
-  Write(row.Type);
-  if (!WritePayload(row, std::move(value))) bytes_.resize(begin);
-}
-
-void qvRecordWriter::WriteDescription(const Attribute& row) {
-  const auto write_text = [&](std::u16string_view text) {
-    Write(wide_marker);
-    WriteWide(text);
-  };
-  Write(row.Id);
-  Write(row.Category);
-  write_text(row.Name);
-  Write(row.Type);
-  write_text(row.HelpString);
-  Write(row.Options);
-  write_text(row.Values);
-}
-
-// A shared object stays where it is: its name stands for it.
-void qvRecordWriter::WriteObject(qvObject& object) {
-  if (object.isShared()) {
-    shared_names.push_back(object.GetSharedName());
-    qvMakeRef<qvRefID>(nullptr, object.GetSharedName())->Save(*this);
-  } else {
-    object.Save(*this);
-  }
-}
-
-void qvRecordWriter::WriteRichText(const FString& text, const Attribute& row) {
-  Write(row.Id);
-  Write(row.Type);
-  qvBasicStream stream;
-  text.Save(stream, text_names);
-  const auto data = stream.Data();
-  WriteBytes({reinterpret_cast<const char*>(data.data()), data.size()});
-}
-
-bool qvRecordWriter::WritePayload(const Attribute& row, AttributeValue value) {
-  const auto write_list = [&](const auto& list) {
-    Write(static_cast<std::uint32_t>(list.size()));
-    for (const auto& item : list)
-      Write(item);
-  };
-  switch (row.Type) {
-    case AttributeType::Int16:
-      Write(static_cast<std::int16_t>(value.ToInteger()));
-      return true;
-    case AttributeType::Int32:
-    case AttributeType::Boolean:
-    case AttributeType::Enum:
-    case AttributeType::Color:
-      Write(value.ToInteger());
-      return true;
-    case AttributeType::Single:
-    case AttributeType::EnumSingle:
-      Write(value.ToFloat());
-      return true;
-    case AttributeType::PlainString:
-      WriteWide(value.ToString().ToWide());
-      return true;
-    case AttributeType::NarrowString: {
-      qvString text = value.ToString();
-      text.ToMultiByte();
-      WriteNarrow(text.Bytes());
-      return true;
-    }
-    case AttributeType::QVString:
-    case AttributeType::QVText:
-      WriteText(value.ToString());
-      return true;
-    case AttributeType::StringArray: {
-      const auto& texts = *value.As<AttributeValue::Strings>();
-      Write(static_cast<std::uint32_t>(texts.size()));
-      for (const qvString& text : texts)
-        WriteText(text);
-      return true;
-    }
-    case AttributeType::Array:
-      write_list(*value.As<AttributeValue::Integers>());
-      return true;
-    case AttributeType::FloatArray:
-      write_list(*value.As<AttributeValue::Floats>());
-      return true;
-    case AttributeType::Points:
-      write_list(*value.As<AttributeValue::Points>());
-      return true;
-    case AttributeType::Data: {
-      const auto& data = *value.As<AttributeValue::Data>();
-      WriteNarrow({reinterpret_cast<const char*>(data.data()), data.size()});
-      return true;
-    }
-    case AttributeType::CLSID:
-      Write(*value.As<GUID>());
-      return true;
-    case AttributeType::Object: {
-      const std::size_t size = BeginSize();
-      const auto& object = *value.As<qvRef<qvObject>>();
-      if (object) WriteObject(*object);
-      EndSize(size, size + sizeof(std::uint32_t));
-      return true;
-    }
-    case AttributeType::ObjArray: {
-      const auto& objects = *value.As<AttributeValue::Objects>();
-      Write(static_cast<std::uint32_t>(
-          std::count_if(objects.begin(), objects.end(), [](auto& object) { return !!object; })));
-      for (const qvRef<qvObject>& object : objects) {
-        if (object) WriteObject(*object);
-      }
-      return true;
-    }
-    default:
-      if (!IsMarkedText(row.Type)) return false;
-      Write(wide_marker);
-      WriteWide(value.ToString().ToWide());
-      return true;
-  }
-}
-
-// ---- Reading ----
 
 bool qvRecordReader::ReadBytes(std::size_t count, std::string_view& bytes) {
   if (BytesLeft() < count) return false;
@@ -277,12 +63,12 @@ bool qvRecordReader::ReadOldText(qvString& text) {
 }
 
 bool qvRecordReader::ReadMarkedText(int version, AttributeType stored, std::u16string& text) {
-  std::uint16_t marker = narrow_marker;
+  std::uint16_t marker = qvRecordMarks::narrow_marker;
   const bool has_marker = version >= first_sized_version && stored != AttributeType::NarrowString;
   if (has_marker && !Read(marker)) return false;
-  if (marker == wide_marker) return ReadWide(text);
+  if (marker == qvRecordMarks::wide_marker) return ReadWide(text);
   std::string_view bytes;
-  if (marker != narrow_marker || !ReadNarrow(bytes)) return false;
+  if (marker != qvRecordMarks::narrow_marker || !ReadNarrow(bytes)) return false;
   text = Windows1252ToWide(bytes);
   return true;
 }
@@ -540,7 +326,8 @@ bool qvRecordReader::ReadPayload(qvObject& object, const Attribute& row, int ver
     }
     default: {
       std::u16string text;
-      if (!IsMarkedText(row.Type) || !ReadMarkedText(version, stored, text)) return false;
+      if (!qvRecordMarks::IsMarkedText(row.Type) || !ReadMarkedText(version, stored, text))
+        return false;
       value = qvString::FromWide(text);
       return true;
     }
