@@ -1,11 +1,28 @@
-// Pages of lines, rectangles and triangles.
+// Large documents for the benchmarks of the host API.
 #pragma once
 
 #include <random>
 #include <sstream>
 
 #include "managed/folvane.h"
+#include "tests/support/make_pdf.h"
 
+inline Varkel::Folvane::IqvDocument OpenEqualPages(std::string_view content, std::string_view keys,
+                                                   int pages = 1) {
+  std::istringstream file(MakeEqualPages(content, keys, pages));
+  Varkel::Folvane::IqvDocument document;
+  if (!document.Open(file)) throw std::runtime_error(document.OpenErrorText());
+  return document;
+}
+
+// 200 inches wide and long, with Courier as /F.
+inline Varkel::Folvane::IqvDocument OpenHugePage(std::string_view content) {
+  return OpenEqualPages(content,
+                        "/MediaBox[0 0 14400 14400]"
+                        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+}
+
+// Pages of lines, rectangles and triangles.
 inline Varkel::Folvane::IqvDocument OpenMap(std::int64_t paths, int pages = 1) {
   std::mt19937 random;
   std::ostringstream content;
@@ -17,17 +34,5 @@ inline Varkel::Folvane::IqvDocument OpenMap(std::int64_t paths, int pages = 1) {
     if (i % 3 == 2) content << ' ' << x << ' ' << y + 5 << " l h";
     content << (i % 3 == 0 ? " 9 7 re S\n" : " S\n");
   }
-  std::stringstream file;
-  file << "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-       << "2 0 obj <</Type/Pages/MediaBox[0 0 612 792]/Count " << pages << "/Kids[";
-  for (int page = 0; page < pages; ++page)
-    file << 4 + page << " 0 R ";
-  file << "]>> endobj\n3 0 obj <</Length " << content.view().size() << ">> stream\n"
-       << content.view() << "\nendstream endobj\n";
-  for (int page = 0; page < pages; ++page)
-    file << 4 + page << " 0 obj <</Type/Page/Parent 2 0 R/Contents 3 0 R>> endobj\n";
-  file << "trailer <</Root 1 0 R>>\n";
-  Varkel::Folvane::IqvDocument document;
-  if (!document.Open(file)) throw std::runtime_error(document.OpenErrorText());
-  return document;
+  return OpenEqualPages(content.view(), "/MediaBox[0 0 612 792]", pages);
 }

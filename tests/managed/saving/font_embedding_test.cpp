@@ -17,10 +17,9 @@ IqvDocument OpenWithCompositeFont(const std::string& characters) {
                   "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/W[1[722 556]]"
                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
                   "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
-                  SampleStream("",
-                               "1 begincodespacerange <0000> <FFFF> endcodespacerange "
-                               "1 beginbfrange <0001> <0002> [" +
-                                   characters + "] endbfrange"),
+                  MakeStream("1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                             "1 beginbfrange <0001> <0002> [" +
+                             characters + "] endbfrange"),
                   SampleForm("BT /T 60 Tf 10 20 Td <00010002> Tj ET",
                              "/Resources<</Font<</T 10 0 R>>>>")}}
       .Open();
