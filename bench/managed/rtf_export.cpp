@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "bench/managed/map.h"
+#include "bench/managed/documents.h"
 #include "managed/folvane.h"
 
 using namespace Varkel::Folvane;

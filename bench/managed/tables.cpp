@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <sstream>
 
-#include "bench/managed/map.h"
+#include "bench/managed/documents.h"
 #include "managed/folvane.h"
 
 using namespace Varkel::Folvane;

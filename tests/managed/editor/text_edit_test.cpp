@@ -1,7 +1,7 @@
 // The editor, as a user works with it.
 #include <random>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 
 namespace {

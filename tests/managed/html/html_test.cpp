@@ -2,7 +2,7 @@
 #include <set>
 
 #include "tests/managed/html/browser.h"
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

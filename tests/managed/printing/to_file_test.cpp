@@ -2,7 +2,7 @@
 #include <sstream>
 
 #include "tests/managed/printing/printed_file.h"
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Pages as RTF and as plain text, and what a word processor makes of them.
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

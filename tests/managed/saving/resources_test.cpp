@@ -1,7 +1,7 @@
 // When resources go into a saved file, and how often.
 #include <algorithm>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 #include "tests/support/noisy_bitmap.h"
 
 namespace {

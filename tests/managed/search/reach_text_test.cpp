@@ -1,7 +1,7 @@
 // Finding text.
 #include <thread>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

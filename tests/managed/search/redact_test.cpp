@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

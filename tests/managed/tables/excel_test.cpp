@@ -1,7 +1,7 @@
 // Workbooks as other programs read them.
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Loose words joined into lines and paragraphs, and made a table.
 #include "tests/managed/reopen.h"
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 std::string SampleForm(const std::string& content, const std::string& keys) {
   return MakeStream(content, "/Subtype/Form/BBox[0 0 200 100]" + keys);
