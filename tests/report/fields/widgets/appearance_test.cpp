@@ -5,7 +5,6 @@
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
 #include "tests/support/compare_pdf.h"
-#include "tests/support/matches.h"
 #include "tests/support/readers.h"
 
 namespace {
@@ -16,11 +15,11 @@ using testing::IsEmpty;
 using testing::IsSupersetOf;
 
 // The words of a saved page with their boxes in points, as another reader finds them.
-std::map<std::string, PlacedWord> FindWords(const std::filesystem::path& path) {
-  std::map<std::string, PlacedWord> words;
+std::map<std::string, qvRectF> FindWords(const std::filesystem::path& path) {
+  std::map<std::string, qvRectF> words;
   for (const PageOfWords& page : ReadPlacedWords(path)) {
     for (const PlacedWord& word : page.words)
-      words[word.text] = word;
+      words[word.text] = {float(word.left), float(word.top), float(word.right), float(word.bottom)};
   }
   return words;
 }
@@ -106,7 +105,7 @@ TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
   const std::filesystem::path path = form->folder / "saved.pdf";
   EXPECT_LT(DifferenceTo(DrawWith(Reader::Mu, path), *form), 0.003);
 
-  std::map<std::string, PlacedWord> words = FindWords(path);
+  std::map<std::string, qvRectF> words = FindWords(path);
   EXPECT_NEAR(words["Left"].left, 23, 0.5);
   EXPECT_NEAR((words["Left"].top + words["Left"].bottom) / 2, 30, 1.5);
   EXPECT_NEAR(words["Centre"].left + words["Centre"].right, 200, 0.5);
@@ -148,7 +147,7 @@ TEST(FieldAppearance, FormsOfOthersAreShownKeptAndFilled) {
                 IsSupersetOf({one.text + std::string("=Жé 1@1"),
                               one.button + ("=/" + std::string(one.state)) + "@1"}));
     const std::filesystem::path saved = form->folder / "saved.pdf";
-    const std::map<std::string, PlacedWord> words = FindWords(saved);
+    const std::map<std::string, qvRectF> words = FindWords(saved);
     EXPECT_TRUE(words.contains("Жé") && words.contains(one.shown));
   }
 }
