@@ -276,8 +276,9 @@ TEST_F(Html, AStreamGetsThePagesAloneInEitherEncoding) {
   EXPECT_THAT(without_folder, HasSubstr("src=\"data:image/png;base64, "));
   EXPECT_THAT(without_folder, Not(HasSubstr("Page_2")));
   EXPECT_THAT(write(8, ""), testing::StartsWith(std::string("\xFF\xFE<\0d\0", 6)));
-  EXPECT_THAT(write(4, "n|" + folder.Path().string() + "|https://a.example/b"),
-              HasSubstr("src=\"https://a.example/b/" + *Files().begin() + "\""));
+  const std::string with_folder = write(4, "n|" + folder.Path().string() + "|https://a.example/b");
+  ASSERT_FALSE(Files().empty());
+  EXPECT_THAT(with_folder, HasSubstr("src=\"https://a.example/b/" + *Files().begin() + "\""));
 }
 
 TEST_F(Html, AFileThatCannotBeWrittenFailsTheExportAndLeavesNothing) {
