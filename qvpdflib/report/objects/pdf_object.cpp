@@ -29,10 +29,6 @@ constexpr std::int32_t edge_reach = 40;     // around the object itself
 constexpr std::int32_t handle_size = 100;   // at 100 percent
 constexpr COLORREF mark_color = qvRGB(160, 160, 160);
 
-qvRect Rounded(const qvRectF& rect) {
-  return {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)};
-}
-
 qvPoint Turned(qvPoint point, const qvMatrix& turn) {
   const qvPointF turned = turn.Apply({static_cast<float>(point.x), static_cast<float>(point.y)});
   return {qvRounded(turned.x), qvRounded(turned.y)};
@@ -131,7 +127,7 @@ void qvPDFObject::Init() {
 // ---- Members ----
 
 qvRect qvPDFObject::GetIntegerRect() const {
-  return Rounded(rect_);
+  return qvRounded(rect_);
 }
 
 void qvPDFObject::SetBoundRect(const qvRect& rect) {
@@ -458,13 +454,13 @@ int qvPDFObject::HitTestHandle(qvPoint point) const {
 }
 
 bool qvPDFObject::IsInsideRect(const qvRect& rect) const {
-  const qvRect own = Rounded(GetCoveredRect());
+  const qvRect own = qvRounded(GetCoveredRect());
   return own.left >= rect.left && own.right <= rect.right && own.top >= rect.top &&
          own.bottom <= rect.bottom;
 }
 
 bool qvPDFObject::IntersectsRect(const qvRect& rect) const {
-  qvRect own = Rounded(GetCoveredRect());
+  qvRect own = qvRounded(GetCoveredRect());
   own.right = std::max(own.right, own.left + 1);
   own.bottom = std::max(own.bottom, own.top + 1);
   return !own.Intersected(rect).IsEmpty();
@@ -647,7 +643,7 @@ void qvPDFObject::EnsureVisible() {
   qvReportView* const view = document->ResolveView();
   if (!view) return;
   if (turns) document->SetRefreshEventReason(qvRefreshPageScrolledIntoView, true);
-  view->ScrollIntoView(Rounded(GetCoveredRect()));
+  view->ScrollIntoView(qvRounded(GetCoveredRect()));
 }
 
 void qvPDFObject::SetSelected(bool selected) {

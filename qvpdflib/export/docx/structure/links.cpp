@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/text/text_scan.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -20,7 +19,7 @@ std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
   if (FindIgnoringCase(text, "document.") == 0) text.remove_prefix(text.find('.') + 1);
   if (FindIgnoringCase(text, start) != 0) return std::nullopt;
   const std::string_view digits = text.substr(start.size(), text.find(']') - start.size());
-  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, qvIsAsciiDigit))
+  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, IsASCIIDigit))
     return std::nullopt;
   return static_cast<std::size_t>(ReadInteger(digits)) - 1;
 }
@@ -28,29 +27,27 @@ std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
 // The colon of "www.example.com:80" begins a port.
 bool HasScheme(std::string_view text) {
   const std::string_view scheme = text.substr(0, text.find(':'));
-  return scheme.size() < text.size() && !scheme.empty() && qvIsAsciiLetter(scheme.front()) &&
+  return scheme.size() < text.size() && !scheme.empty() && IsASCIILetter(scheme.front()) &&
          std::ranges::all_of(scheme, [](char c) {
-           return qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || c == '+' || c == '-';
+           return IsASCIILetter(c) || IsASCIIDigit(c) || c == '+' || c == '-';
          });
 }
 
 std::string MakeUri(std::string_view text) {
   constexpr std::string_view allowed = "-._~:/?@!$&'()*+,;=";
-  constexpr std::string_view digits = "0123456789ABCDEF";
   const auto is_hex = [&](std::size_t at) {
-    return at < text.size() &&
-           std::string_view("0123456789ABCDEFabcdef").find(text[at]) != text.npos;
+    return at < text.size() && HexDigitValue(text[at]) >= 0;
   };
   std::string uri;
   if (!HasScheme(text) && zwDocxHyperlinkWriter::IsWebAddress(text))
     uri = text.starts_with("//") ? "http:" : "http://";
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || allowed.find(c) != allowed.npos ||
+    if (IsASCIILetter(c) || IsASCIIDigit(c) || allowed.find(c) != allowed.npos ||
         (c == '#' && text.find('#') == i) || (c == '%' && is_hex(i + 1) && is_hex(i + 2))) {
       uri += c;
     } else {
-      uri += {'%', digits[c >> 4 & 15], digits[c & 15]};
+      AppendHex(uri += '%', static_cast<std::uint8_t>(c), 2);
     }
   }
   return uri;

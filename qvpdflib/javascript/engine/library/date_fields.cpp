@@ -85,17 +85,12 @@ void AppendTimeOfDay(std::string& text, const qvDateTime& date) {
   AppendNumber(text, date.second, 2);
 }
 
-bool IsLetter(char character) {
-  const char lower = character | 0x20;
-  return lower >= 'a' && lower <= 'z';
-}
-
 // "Thu Jan 01 1970 01:00:00", and whatever follows.
 double ReadWordForm(std::string_view text) {
   constexpr std::string_view form = "aaa aaa 00 0000 00:00:00";
   if (text.size() < form.size()) return js_not_a_number;
   for (std::size_t i = 0; i < form.size(); ++i) {
-    const bool fits = form[i] == 'a'   ? IsLetter(text[i])
+    const bool fits = form[i] == 'a'   ? IsASCIILetter(text[i])
                       : form[i] == '0' ? IsASCIIDigit(text[i])
                                        : text[i] == form[i];
     if (!fits) return js_not_a_number;

@@ -107,22 +107,11 @@ constexpr Punctuator punctuators[] = {
     {"^=", TK_ASSGN_XOR},
 };
 
-int HexDigit(char character) {
-  if (IsASCIIDigit(character)) return character - '0';
-  const char lower = static_cast<char>(character | 0x20);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
-bool IsAsciiLetter(char character) {
-  const char lower = static_cast<char>(character | 0x20);
-  return (lower >= 'a' && lower <= 'z') || character == '_' || character == '$';
-}
-
 // Bytes of the name character that stands here; 0 when there is none.
 std::size_t NameCharacter(std::string_view source, std::size_t position, bool first) {
   if (position >= source.size()) return 0;
   const char byte = source[position];
-  if (IsAsciiLetter(byte) || (!first && IsASCIIDigit(byte))) return 1;
+  if (IsASCIILetter(byte) || byte == '_' || byte == '$' || (!first && IsASCIIDigit(byte))) return 1;
   if (static_cast<unsigned char>(byte) < 0x80 ||
       !JSIsLeadingByte(static_cast<unsigned char>(byte))) {
     return 0;
@@ -236,11 +225,11 @@ bool JSScanner::SkipBlockComment() {
 }
 
 int JSScanner::ScanNumber(JS_STYPE& value) {
-  if (Peek() == '0' && (Peek(1) | 0x20) == 'x' && HexDigit(Peek(2)) >= 0) {
+  if (Peek() == '0' && (Peek(1) | 0x20) == 'x' && HexDigitValue(Peek(2)) >= 0) {
     position_ += 2;
     value.number = 0;
-    for (; HexDigit(Peek()) >= 0; ++position_)
-      value.number = value.number * 16 + HexDigit(Peek());
+    for (; HexDigitValue(Peek()) >= 0; ++position_)
+      value.number = value.number * 16 + HexDigitValue(Peek());
     return TK_INT_LIT;
   }
   const std::size_t start = position_;
@@ -296,7 +285,7 @@ int JSScanner::ScanString(JS_STYPE& value, char quote) {
   const auto hexadecimal = [this](std::size_t digits) {
     int code = 0;
     for (std::size_t i = 0; i < digits; ++i) {
-      const int digit = HexDigit(Peek(i));
+      const int digit = HexDigitValue(Peek(i));
       if (digit < 0) return -1;
       code = code * 16 + digit;
     }

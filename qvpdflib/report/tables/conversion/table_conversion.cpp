@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <map>
 
-#include "core/text/text_scan.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/optimizer/reading_order.h"
 
 namespace {
@@ -21,7 +21,7 @@ CellAlignment AlignmentInCell(const qvRect& text, const qvRect& cell) {
 }
 
 CellAlignment NumericAlignment(const qvString& text) {
-  const auto is_of_number = [](char16_t c) { return qvIsAsciiDigit(c) || c == u',' || c == u'.'; };
+  const auto is_of_number = [](char16_t c) { return IsASCIIDigit(c) || c == u',' || c == u'.'; };
   return std::ranges::all_of(text.ToWide(), is_of_number) ? AtRight : AtLeft;
 }
 
