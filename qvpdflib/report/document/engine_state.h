@@ -36,7 +36,7 @@ struct EngineState {
   float line_spacing = 5;                       // percent of a line's height, added to it
   float fit_step = 80;                          // percent by which a text gets smaller at a time
   qvSharedSetting<float> minimum_fit_size = 6;  // points
-  std::uint32_t selection_color = 0;            // COLORREF
+  qvSharedSetting<std::uint32_t> selection_color = 0;  // COLORREF
 
   // Attributes of documents that count for all of them, by id; their accessors hold a lock.
   std::map<std::uint16_t, AttributeValue> document_settings;

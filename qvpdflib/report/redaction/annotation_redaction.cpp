@@ -61,7 +61,9 @@ void EmptyAnnotation(qvPDFAnnot& annotation, qvRedactionLosses& losses) {
   using enum PDFAppearance;
   for (const PDFAppearance kind : {Normal, Rollover, Down}) {
     for (const qvPDFAnnot::Appearance& appearance : annotation.GetAppearances(kind)) {
-      if (appearance.form) losses.resources.push_back(appearance.form);
+      if (!appearance.form) continue;
+      losses.resources.push_back(appearance.form);
+      losses.appearances.push_back(appearance.form);
     }
   }
   losses.objects.emplace_back(qvRef<qvPDFCoreObject>(&annotation), nullptr);

@@ -81,6 +81,7 @@ class qvPageRedaction {
     if (qvPDFStructTreeRoot* const structure = file.GetCatalog().StructTreeRoot.Get())
       qvRedactStructure(*structure, *pdf_, losses_);
     qvForgetResources(file, losses_.resources);
+    qvEmptyUnshownForms(file, losses_.appearances);
     if (qvUndoManager* const undo = document_.GetContainer()->GetUndoManager()) undo->Clear();
   }
 

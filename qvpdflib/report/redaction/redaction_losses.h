@@ -15,4 +15,6 @@ struct qvRedactionLosses {
   std::vector<std::pair<qvRef<qvPDFCoreObject>, qvRef<qvPDFCoreObject>>> objects;
   // All that a list of resources may still name.
   qvResourceList resources;
+  // Those among them that annotations were drawn with.
+  qvResourceList appearances;
 };

@@ -5,15 +5,12 @@
 #include <set>
 #include <unordered_set>
 
-#include "colorspace/ext_gstate.h"
-#include "colorspace/load.h"
-#include "fonts/font.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
+#include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/lexer.h"
-#include "pdf/syntax/reading/source.h"
 
 namespace {
 
@@ -33,32 +30,6 @@ std::optional<ResourceType> TypeCalledBy(std::string_view word) {
   return std::nullopt;
 }
 
-// The resource whose own resources count when this one is used; null for those without a content.
-qvPDFResource* FindContentOwner(qvPDFResource* resource) {
-  if (const auto* const state = dynamic_cast<qvPDFExtGState*>(resource))
-    return state->GetSoftMask() ? state->GetSoftMask()->G.Get() : nullptr;
-  if (const auto* const font = dynamic_cast<qvPDFFont*>(resource))
-    return font->GetKind() == FontKind::Type3 ? resource : nullptr;
-  return resource && resource->HasResources() ? resource : nullptr;
-}
-
-// Of a font all its glyphs. Nothing when a stream can't be decoded.
-std::optional<Bytes> ReadOwnContent(qvPDFResource& owner) {
-  const auto* const font = dynamic_cast<qvPDFFont*>(&owner);
-  if (!font) return owner.FindBody() ? owner.FindBody()->GetData() : Bytes();
-  Bytes all;
-  const qvDictionary* const glyphs =
-      font->CharProcs ? font->CharProcs->GetContent().GetDictionary() : nullptr;
-  if (!glyphs) return all;
-  for (const auto& [name, link] : *glyphs) {
-    const auto glyph = qvLoadPart<qvPDFCoreObject>(link, font->GetSource(), "PDFCoreObject");
-    const auto data = glyph && glyph->FindBody() ? glyph->FindBody()->GetData() : std::nullopt;
-    if (data) all.insert(all.end(), data->begin(), data->end());
-    all.push_back('\n');
-  }
-  return all;
-}
-
 // Finds what a content calls of its resources: itself, or through forms that lack them in their
 // own.
 class ResourceCalls {
@@ -72,7 +43,7 @@ class ResourceCalls {
     while (!names_.contains(key) && !open_.empty()) {
       qvPDFResource* const owner = open_.back();
       open_.pop_back();
-      if (const std::optional<Bytes> inner = ReadOwnContent(*owner))
+      if (const std::optional<Bytes> inner = qvReadOwnContent(*owner))
         Read(*inner, &owner->GetResources());
     }
     return names_.contains(key);
@@ -89,7 +60,7 @@ class ResourceCalls {
         const bool is_own = own && own->Knows(name, *type);
         if (is_own || names_.insert({*type, name}).second) {
           qvPDFResource* const owner =
-              FindContentOwner((is_own ? *own : resources_).Lookup(name, *type));
+              qvFindContentOwner((is_own ? *own : resources_).Lookup(name, *type));
           if (owner && known_.insert(owner).second) open_.push_back(owner);
         }
       }
@@ -118,6 +89,7 @@ class ResourceSweep {
       page.DropPreparedContent();
     }
     Queue(resources);
+    if (page.GetPreparedResources()) Queue(*page.GetPreparedResources());
     for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
       if (const qvPDFAnnot* const annotation = page.GetAnnot(i)) Queue(*annotation);
     }
@@ -133,6 +105,8 @@ class ResourceSweep {
     Finish();
   }
 
+  bool HasMet(const qvPDFResource& resource) const { return known_.contains(&resource); }
+
  private:
   bool IsUnwanted(const qvResourceMap::Key& key, const qvPDFLink<qvPDFResource>& link) const {
     return MayHoldContent(key.type) && unwanted_.contains(link.Get());
@@ -143,7 +117,7 @@ class ResourceSweep {
   }
 
   void Queue(qvPDFResource* resource) {
-    qvPDFResource* const owner = FindContentOwner(resource);
+    qvPDFResource* const owner = qvFindContentOwner(resource);
     if (owner && known_.insert(owner).second) open_.emplace_back(owner);
   }
   void Queue(const qvResourceMap& resources) {
@@ -163,7 +137,7 @@ class ResourceSweep {
     for (; done_ < open_.size(); ++done_) {
       qvPDFResource& owner = *open_[done_];
       const auto content =
-          ListsUnwanted(owner.GetResources()) ? ReadOwnContent(owner) : std::nullopt;
+          ListsUnwanted(owner.GetResources()) ? qvReadOwnContent(owner) : std::nullopt;
       if (content) qvRemoveUnusedResources(*content, owner.GetResources());
       Queue(owner.GetResources());
     }
@@ -201,4 +175,20 @@ void qvForgetResources(qvPDFDocument& document, const qvResourceList& resources)
   }
   if (qvPDFAcroFormDictionary* const form = document.GetCatalog().AcroForm.Get())
     sweep.Strike(form->DR);
+}
+
+void qvEmptyUnshownForms(qvPDFDocument& document, const qvResourceList& forms) {
+  if (forms.empty()) return;
+  ResourceSweep sweep({});
+  for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+    if (qvPDFPage* const page = document.GetPagePtr(i)) {
+      page->PrepareContent();  // a copy that was not saved yet may show one
+      sweep.Visit(*page);
+    }
+  }
+  for (const qvRef<qvPDFResource>& form : forms) {
+    if (sweep.HasMet(*form)) continue;
+    form->GetBody().SetData({});
+    form->GetResources().RemoveAll();
+  }
 }

@@ -17,3 +17,6 @@ void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources,
                              qvResourceList* removed = nullptr);
 // The same for each page, form, pattern and appearance of the document that lists one of these.
 void qvForgetResources(qvPDFDocument& document, const qvResourceList& resources);
+// Keys that nobody here knows may refer to a form, too. So those that no page shows lose their
+// content.
+void qvEmptyUnshownForms(qvPDFDocument& document, const qvResourceList& forms);

@@ -94,23 +94,33 @@ TEST(FontEmbedding, ASubsetKeepsTheGlyphsOfEveryContent) {
       {"/Masked gs 0 0 200 100 re f",
        SampleForm(with_font, resources + "/Group<</S/Transparency>>")},
       {"BT /Twin 60 Tf 100 20 Td <002B> Tj ET", SampleForm("")},
+      {"/X Do", SampleForm("BT /OfPage 60 Tf 100 20 Td <002B> Tj ET", resources)},
+      {"BT /Drawn 1 Tf (a) Tj ET", SampleStream("", "200 0 d0 " + with_font)},
   };
   for (const auto& [content, object] : cases) {
-    IqvDocument document = SamplePage{
-        .content = "/Y Do",
-        .resources = "/XObject<</Y 13 0 R>>",
-        .objects = {font,
-                    "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/DW 722"
-                    "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
-                    "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
-                    object,
-                    SampleForm("BT /T 60 Tf 10 20 Td <0048> Tj ET " + content,
-                               "/Resources<</Font<</T 10 0 R/Twin 14 0 R>>/XObject<</X 12 0 R>>"
-                               "/ExtGState<</Masked<</SMask<</S/Alpha/G 12 0 R>>>>>>>>"),
-                    font}}.Open();
+    IqvDocument document =
+        SamplePage{
+            .content = "/Y Do",
+            .resources = "/XObject<</Y 13 0 R>>",
+            .objects = {font,
+                        "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/DW 722"
+                        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                        "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
+                        object,
+                        SampleForm("BT /T 60 Tf 10 20 Td <0048> Tj ET " + content,
+                                   "/Resources<</Font<</T 10 0 R/Twin 14 0 R/Drawn 15 0 R>>"
+                                   "/XObject<</X 12 0 R>>"
+                                   "/ExtGState<</Masked<</SMask<</S/Alpha/G 12 0 R>>>>>>>>"),
+                        font,
+                        "<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 200 100]"
+                        "/FirstChar 97/LastChar 97/Widths[200]/Encoding<</Differences[97/a]>>"
+                        "/CharProcs<</a 12 0 R>>" +
+                            resources + ">>"},
+            .fonts = "/OfPage 10 0 R"}
+            .Open();
     ASSERT_TRUE(document.EmbedFont("ArialMT", IqvEmbedFontOption::qvEmbedFontOptionPartial))
         << object;
-    const Picture picture = SavedFile(document).Show(Reader::Mu);
+    const Picture picture = SavedFile(document).Show(Reader::Poppler);
     EXPECT_EQ(picture.ColorAt(2150, 900), 0) << object;         // a stem
     EXPECT_EQ(picture.ColorAt(2430, 900), 0xFFFFFF) << object;  // between the stems
   }

@@ -98,6 +98,11 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
         "<</Subtype/Text/IRT 10 0 R/Rect[0 0 9 9]/Contents(what secret?)>>"}},
       {SampleText(10, 80, "(keep) Tj"),
        "",
+       "/Annots[10 0 R]",
+       "/Private<</Copy 11 0 R>>",
+       {"<</Subtype/Stamp" + shows_word + ">>", SampleForm(word)}},
+      {SampleText(10, 80, "(keep) Tj"),
+       "",
        "/Annots[10 0 R 13 0 R]/AA<</C<</S/ResetForm/Fields[12 0 R]>>>>",
        "/AcroForm<</Fields[12 0 R]/XFA 14 0 R>>",
        {"<</Subtype/Widget/Parent 12 0 R" + shows_word + ">>", SampleForm(word),
@@ -122,6 +127,23 @@ TEST(Redact, LeavesAFormToOtherPlaces) {
                              .Open();
   ASSERT_TRUE(document.Redact(420, 800, 1000, 1100));
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("a a word", "a word"));
+}
+
+TEST(Redact, LeavesAnAppearanceToOtherPages) {
+  for (const bool is_copied : {false, true}) {
+    IqvDocument document =
+        SamplePage{.content = "",
+                   .resources = "/XObject<</Fm 10 0 R>>",
+                   .page_keys = "/Annots[<</Subtype/Stamp/F 4/Rect[0 0 200 100]/AP<</N 10 0 R>>>>]",
+                   .objects = {SampleForm(SampleText(10, 50, "(word) Tj"))},
+                   .second_content = is_copied ? "q Q" : "/Fm Do"}
+            .Open();
+    if (is_copied) {
+      ASSERT_TRUE(document.GetPage(2).CreateObjectCopy(document.GetPage(1).Objects().at(0)));
+    }
+    ASSERT_TRUE(document.Redact(0, 0, 4000, 2000));
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("", "word")) << is_copied;
+  }
 }
 
 TEST(Redact, IsForGoodWithEverySaveOption) {

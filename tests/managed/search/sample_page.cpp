@@ -24,7 +24,7 @@ std::string SamplePage::Bytes() const {
                              : "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]>>",
       page + (page_keys.starts_with("/Contents") ? "" : "/Contents 4 0 R") + page_keys + ">>",
       SampleStream("", content),
-      "<</Font<</F 6 0 R>>" + resources + ">>",
+      "<</Font<</F 6 0 R" + fonts + ">>" + resources + ">>",
       "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</BaseEncoding/WinAnsiEncoding"
       "/Differences[1/uniFB01]>>>>",
       page + "/Contents 8 0 R>>",

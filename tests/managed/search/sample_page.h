@@ -11,6 +11,7 @@ struct SamplePage {
   std::string catalog_keys = {};
   std::vector<std::string> objects = {};
   std::string second_content = {};  // of a second page, which shares the resources
+  std::string fonts = {};           // beside /F
 
   std::string Bytes() const;
   IqvDocument Open() const;

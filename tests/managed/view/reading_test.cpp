@@ -153,6 +153,16 @@ TEST(Annotations, HearWhenTheirPageComesIntoView) {
   EXPECT_THAT(links, ElementsAre("a:gone", "a:back"));
 }
 
+TEST(FindDialog, MarksItsMatchInTheColourThatTheHostChose) {
+  ShownDocument shown(MakePages(1));
+  const IqvAttribute color = shown.document.Attribute("EditBackColor2");
+  color.SetValue(IqvColor(255, 0, 0));
+  shown.SendFind({IqvFindRequest::Kind::FindNext, "page"});
+  const auto box = shown.document.LastMatch().rectangles.at(0);
+  EXPECT_EQ(shown.ColorAt(shown.At({box.right - 30, box.top + 20})), IqvColor(255, 170, 170));
+  color.SetValue(0);
+}
+
 TEST(FindDialog, FindsAndReplaces) {
   using enum IqvFindRequest::Kind;
   ShownDocument shown(MakePages(3));

@@ -8,6 +8,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
+#include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/lexer.h"
 #include "platform/text.h"
@@ -19,8 +20,17 @@ qvRef<qvPDFFont> FontSetBy(const qvPDFExtGState& state) {
   return qvLoadPart<qvPDFFont>(state.Font[0], state.GetSource(), "Font");
 }
 
-qvPDFResource* MaskSetBy(const qvPDFExtGState& state) {
-  return state.GetSoftMask() ? state.GetSoftMask()->G.Get() : nullptr;
+std::vector<qvRef<qvPDFResource>> AppearancesOn(qvPDFPage& page) {
+  std::vector<qvRef<qvPDFResource>> forms;
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = page.GetAnnot(i);
+    if (!annotation) continue;
+    for (const auto kind : {PDFAppearance::Normal, PDFAppearance::Rollover, PDFAppearance::Down}) {
+      for (const auto& appearance : annotation->GetAppearances(kind))
+        forms.push_back(appearance.form);
+    }
+  }
+  return forms;
 }
 
 // The fonts, and all that may draw with them.
@@ -37,21 +47,14 @@ std::vector<qvRef<qvPDFResource>> CollectFontsAndForms(qvPDFDocument& document) 
       if (auto* const state =
               key.type == ExtGState ? dynamic_cast<qvPDFExtGState*>(link.Get()) : nullptr) {
         add(FontSetBy(*state).get());
-        add(MaskSetBy(*state));
+        add(qvFindContentOwner(state));
       }
     }
   };
   for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
     add_map(page->GetResourceMap());
-    for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
-      const qvPDFAnnot* const annotation = page->GetAnnot(i);
-      if (!annotation) continue;
-      for (const auto kind :
-           {PDFAppearance::Normal, PDFAppearance::Rollover, PDFAppearance::Down}) {
-        for (const auto& appearance : annotation->GetAppearances(kind))
-          add(appearance.form.get());
-      }
-    }
+    for (const qvRef<qvPDFResource>& form : AppearancesOn(*page))
+      add(form.get());
   }
   if (const qvPDFAcroFormDictionary* const form = document.GetCatalog().AcroForm.Get())
     add_map(form->DR);
@@ -78,32 +81,57 @@ const qvPDFFont::ShownCodes& qvShownCodes::Of(const qvPDFFont& font) {
 
 void qvShownCodes::ReadAll() {
   resources_ = CollectFontsAndForms(document_);
-  for (std::size_t index = 0; qvPDFPage* const page = document_.GetPagePtr(index); ++index) {
-    Read(page->GetContent(), page->GetResourceMap(), nullptr);
-    if (page->GetPreparedResources())
-      Read(page->GetPreparedContent(), *page->GetPreparedResources(), nullptr);
-  }
   for (const qvRef<qvPDFResource>& form : resources_) {
-    if (!form->GetResources().IsEmpty()) NoteCall(form.get(), form->GetResources(), nullptr);
+    if (!form->GetResources().IsEmpty()) NoteCall(form.get(), {}, nullptr);
   }
-  while (!unread_.empty()) {
-    const auto [form, resources, font] = unread_.back();
-    unread_.pop_back();
-    if (const std::optional<Bytes> content = form->GetBody().GetData())
-      Read(*content, *resources, font);
+  for (std::size_t index = 0; qvPDFPage* const page = document_.GetPagePtr(index); ++index)
+    ReadPage(*page, false);
+  ReadCalls();
+  // Only then is it worth reading a form again for each page that shows it.
+  if (!misses_names_) return;
+  for (std::size_t index = 0; qvPDFPage* const page = document_.GetPagePtr(index); ++index)
+    ReadPage(*page, true);
+  ReadCalls();
+}
+
+void qvShownCodes::ReadPage(qvPDFPage& page, bool lends_names) {
+  const auto scope_of = [&](const qvResourceMap& resources) {
+    return Scope{&resources, lends_names ? &resources : nullptr};
+  };
+  Read(page.GetContent(), scope_of(page.GetResourceMap()), nullptr);
+  if (page.GetPreparedResources())
+    Read(page.GetPreparedContent(), scope_of(*page.GetPreparedResources()), nullptr);
+  for (const qvRef<qvPDFResource>& form : AppearancesOn(page)) {
+    resources_.push_back(form);
+    NoteCall(form.get(), scope_of(page.GetResourceMap()), nullptr);
   }
 }
 
 // A form begins with the font of its caller, and uses the caller's resources when it has none.
-void qvShownCodes::NoteCall(qvPDFResource* form, const qvResourceMap& outer,
-                            const qvPDFFont* font) {
-  if (!form || !form->IsStream() || !form->HasResources()) return;
-  const Call call{form, form->GetResources().IsEmpty() ? &outer : &form->GetResources(),
+void qvShownCodes::NoteCall(qvPDFResource* resource, Scope outer, const qvPDFFont* font) {
+  qvPDFResource* const owner = qvFindContentOwner(resource);
+  if (!owner) return;
+  const qvResourceMap& own = owner->GetResources();
+  const Call call{owner, Scope{own.IsEmpty() && outer.own ? outer.own : &own, outer.page},
                   font && font->GetKind() == FontKind::Type0 ? font : nullptr};
   if (calls_.insert(call).second) unread_.push_back(call);
 }
 
-void qvShownCodes::Read(ByteView content, const qvResourceMap& resources, const qvPDFFont* font) {
+void qvShownCodes::ReadCalls() {
+  while (!unread_.empty()) {
+    const auto [owner, scope, font] = unread_.back();
+    unread_.pop_back();
+    if (const std::optional<Bytes> content = qvReadOwnContent(*owner)) Read(*content, scope, font);
+  }
+}
+
+qvPDFResource* qvShownCodes::Find(Scope scope, std::string_view name, ResourceType type) {
+  if (qvPDFResource* const resource = scope.own->Lookup(name, type)) return resource;
+  misses_names_ = true;
+  return scope.page ? scope.page->Lookup(name, type) : nullptr;
+}
+
+void qvShownCodes::Read(ByteView content, Scope scope, const qvPDFFont* font) {
   qvPDFLexer lexer(content);
   std::vector<const qvPDFFont*> saved;
   std::string name;
@@ -115,18 +143,21 @@ void qvShownCodes::Read(ByteView content, const qvResourceMap& resources, const 
       font->ReadCodes(text, operands);
     if (token != PDFToken::Keyword) continue;
     if (text == "Tf") {
-      font = dynamic_cast<qvPDFFont*>(resources.Lookup(name, ResourceType::Font));
+      qvPDFResource* const named = Find(scope, name, ResourceType::Font);
+      font = dynamic_cast<qvPDFFont*>(named);
+      NoteCall(named, scope, nullptr);
     } else if (text == "Do") {
-      NoteCall(resources.Lookup(name, ResourceType::XObject), resources, font);
+      NoteCall(Find(scope, name, ResourceType::XObject), scope, font);
+    } else if ((text == "scn" || text == "SCN") && !name.empty()) {
+      NoteCall(Find(scope, name, ResourceType::Pattern), scope, nullptr);
     } else if (text == "gs") {
-      if (auto* const state =
-              dynamic_cast<qvPDFExtGState*>(resources.Lookup(name, ResourceType::ExtGState))) {
-        if (const qvRef<qvPDFFont> other = FontSetBy(*state)) {
-          resources_.emplace_back(other);
-          font = other.get();
-        }
-        NoteCall(MaskSetBy(*state), resources, nullptr);
+      auto* const state = dynamic_cast<qvPDFExtGState*>(Find(scope, name, ResourceType::ExtGState));
+      if (const qvRef<qvPDFFont> other = state ? FontSetBy(*state) : nullptr) {
+        resources_.emplace_back(other);
+        font = other.get();
+        NoteCall(other.get(), scope, nullptr);
       }
+      NoteCall(state, scope, nullptr);
     } else if (text == "q") {
       saved.push_back(font);
     } else if (text == "Q" && !saved.empty()) {
@@ -137,6 +168,7 @@ void qvShownCodes::Read(ByteView content, const qvResourceMap& resources, const 
         codes_[font].insert(code.code);
     }
     operands.clear();
+    name.clear();
   }
 }
 

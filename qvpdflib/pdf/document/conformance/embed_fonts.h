@@ -9,6 +9,7 @@
 #include "fonts/font.h"
 
 class qvPDFDocument;
+class qvPDFPage;
 
 // Those of pages, of the forms that are drawn there, of annotations and of form fields; each once.
 std::vector<qvRef<qvPDFFont>> qvCollectFonts(qvPDFDocument& document);
@@ -20,15 +21,25 @@ class qvShownCodes {
   const qvPDFFont::ShownCodes& Of(const qvPDFFont& font);
 
  private:
-  // A form, with the resources and the font that it is drawn with.
-  using Call = std::tuple<qvPDFResource*, const qvResourceMap*, const qvPDFFont*>;
+  // Where a content looks for names.
+  struct Scope {
+    const qvResourceMap* own;
+    const qvResourceMap* page;  // for those that it lacks; may be null
+    friend auto operator<=>(const Scope&, const Scope&) = default;
+  };
+  // What has a content, with the resources and the font that it is drawn with.
+  using Call = std::tuple<qvPDFResource*, Scope, const qvPDFFont*>;
 
   void ReadAll();
-  void NoteCall(qvPDFResource* form, const qvResourceMap& outer, const qvPDFFont* font);
-  void Read(ByteView content, const qvResourceMap& resources, const qvPDFFont* font);
+  void ReadPage(qvPDFPage& page, bool lends_names);
+  void NoteCall(qvPDFResource* resource, Scope outer, const qvPDFFont* font);
+  void ReadCalls();
+  void Read(ByteView content, Scope scope, const qvPDFFont* font);
+  qvPDFResource* Find(Scope scope, std::string_view name, ResourceType type);
 
   qvPDFDocument& document_;
   bool is_read_ = false;
+  bool misses_names_ = false;
   std::vector<qvRef<qvPDFResource>> resources_;  // keeps alive what the pointers below lead to
   std::set<Call> calls_;
   std::vector<Call> unread_;

@@ -145,6 +145,15 @@ constexpr AttributeAccess Engine() {
       });
 }
 
+// Of selected text, and of what a search has found.
+constexpr AttributeAccess selection_color{
+    stored.get,
+    [](qvObject& object, const Attribute& row, AttributeValue&& value) {
+      qvEngineState().selection_color = static_cast<std::uint32_t>(value.ToInteger());
+      stored.set(object, row, std::move(value));
+    },
+    nullptr};
+
 // Kept by the document, but the last one that was set counts for all texts.
 constexpr AttributeAccess minimum_fit_size{
     stored.get,
@@ -225,7 +234,7 @@ constexpr Attribute rows[] = {
     Row{23, '*', u"DefaultFont", Type::Font, u"Times New Roman,12,400,0,0,0,0", 0},
     Row{24, '*', u"DefaultTitleFont", Type::Font, u"Times New Roman,9,700,0,0,0,0", 0x1},
     Row{4, '*', u"EditBackColor", Type::Color, -1, 0x8c},
-    Row{5, '*', u"EditBackColor2", Type::Color, 0, 0x8d},
+    At(selection_color, {5, '*', u"EditBackColor2", Type::Color, 0, 0x8d}),
     Row{6, 0, u"ReadOnly", Type::Boolean, 0, 0},
     Row{7, 0, u"ToolTips", Type::Boolean, 1, 0x1},
     Row{8, 0, u"CellWidth", Type::Int32, 1000, 0x1},
