@@ -44,10 +44,10 @@ std::u16string Reversed(std::u16string_view text);
 char16_t ToUpper(char16_t character);
 char16_t ToLower(char16_t character);
 bool IsSpace(char16_t character);
-constexpr bool IsASCIIDigit(char32_t character) {
+constexpr bool qvIsAsciiDigit(char32_t character) {
   return character >= '0' && character <= '9';
 }
-constexpr bool IsASCIILetter(char32_t character) {
+constexpr bool qvIsAsciiLetter(char32_t character) {
   return (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
 }
 
@@ -81,9 +81,9 @@ std::int32_t ReadInteger(std::u16string_view text, std::size_t* used = nullptr);
 
 // Letters of either case are the digits from 10 to 35. -1 for what is none in that radix.
 constexpr int DigitValue(char32_t character, int radix) {
-  const int value = IsASCIIDigit(character)    ? static_cast<int>(character - '0')
-                    : IsASCIILetter(character) ? static_cast<int>((character | 0x20) - 'a') + 10
-                                               : -1;
+  const int value = qvIsAsciiDigit(character)    ? static_cast<int>(character - '0')
+                    : qvIsAsciiLetter(character) ? static_cast<int>((character | 0x20) - 'a') + 10
+                                                 : -1;
   return value < radix ? value : -1;
 }
 constexpr int HexDigitValue(char32_t character) {

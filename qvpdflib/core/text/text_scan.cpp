@@ -17,7 +17,7 @@ int qvCountWords(const qvString& text, bool digits_split) {
   int count = 1;
   for (int i = 0; i + 1 < text.GetLength(); ++i) {
     const char16_t next = text.GetAt(i + 1);
-    if (text.GetAt(i) == 32 && next >= 32 && (digits_split || !IsASCIIDigit(next))) ++count;
+    if (text.GetAt(i) == 32 && next >= 32 && (digits_split || !qvIsAsciiDigit(next))) ++count;
   }
   return count;
 }

@@ -344,7 +344,7 @@ std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& text
 
 static std::string ReadMapFile(std::string_view name) {
   // The name comes from a document: it must not lead out of the folder.
-  const auto is_plain = [](char c) { return IsASCIIDigit(c) || IsASCIILetter(c) || c == '-'; };
+  const auto is_plain = [](char c) { return qvIsAsciiDigit(c) || qvIsAsciiLetter(c) || c == '-'; };
   if (name.empty() || !std::ranges::all_of(name, is_plain)) return {};
   const std::filesystem::path folder =
       qvGetSetting("Fonts", "CMapFolder").value_or("/usr/share/poppler/cMap");

@@ -238,7 +238,7 @@ bool qvIsListMarker(const qvTextPiece& piece) {
   const qvString& text = *piece.text->GetText();
   if (text.IsEmpty() || text.GetLength() > 2) return false;
   const char16_t first = text.GetAt(0), mark = text.GetAt(text.GetLength() - 1);
-  if (text.GetLength() == 2 && !IsASCIIDigit(first) && !IsASCIILetter(first)) return false;
+  if (text.GetLength() == 2 && !qvIsAsciiDigit(first) && !qvIsAsciiLetter(first)) return false;
   if (std::u16string_view(u".)-\u00AD*").find(mark) != std::u16string_view::npos) return true;
   // The bullet of that font has the code of the middle dot.
   if (std::u16string_view(u"\u00B7\u00B0\u2022").find(mark) == std::u16string_view::npos)

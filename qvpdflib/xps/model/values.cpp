@@ -26,10 +26,10 @@ std::int32_t ST_TableSpan(std::int32_t value) {
 }
 
 MetroString ST_Name(std::string_view text) {
-  MetroString name = !text.empty() && IsASCIIDigit(text.front()) ? "_" : "";
+  MetroString name = !text.empty() && qvIsAsciiDigit(text.front()) ? "_" : "";
   for (const char c : text) {
     const bool continues_character = (c & 0xC0) == 0x80;
-    if (IsASCIIDigit(c) || IsASCIILetter(c)) {
+    if (qvIsAsciiDigit(c) || qvIsAsciiLetter(c)) {
       name += c;
     } else if (!continues_character) {
       name += c == '[' ? "_lb_" : c == ']' ? "_rb_" : c == '.' ? "_d_" : "_";

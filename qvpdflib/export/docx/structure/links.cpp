@@ -19,7 +19,7 @@ std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
   if (FindIgnoringCase(text, "document.") == 0) text.remove_prefix(text.find('.') + 1);
   if (FindIgnoringCase(text, start) != 0) return std::nullopt;
   const std::string_view digits = text.substr(start.size(), text.find(']') - start.size());
-  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, IsASCIIDigit))
+  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, qvIsAsciiDigit))
     return std::nullopt;
   return static_cast<std::size_t>(ReadInteger(digits)) - 1;
 }
@@ -27,9 +27,9 @@ std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
 // The colon of "www.example.com:80" begins a port.
 bool HasScheme(std::string_view text) {
   const std::string_view scheme = text.substr(0, text.find(':'));
-  return scheme.size() < text.size() && !scheme.empty() && IsASCIILetter(scheme.front()) &&
+  return scheme.size() < text.size() && !scheme.empty() && qvIsAsciiLetter(scheme.front()) &&
          std::ranges::all_of(scheme, [](char c) {
-           return IsASCIILetter(c) || IsASCIIDigit(c) || c == '+' || c == '-';
+           return qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || c == '+' || c == '-';
          });
 }
 
@@ -43,7 +43,7 @@ std::string MakeUri(std::string_view text) {
     uri = text.starts_with("//") ? "http:" : "http://";
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (IsASCIILetter(c) || IsASCIIDigit(c) || allowed.find(c) != allowed.npos ||
+    if (qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || allowed.find(c) != allowed.npos ||
         (c == '#' && text.find('#') == i) || (c == '%' && is_hex(i + 1) && is_hex(i + 2))) {
       uri += c;
     } else {

@@ -45,7 +45,7 @@ bool zwDocxEndsSentence(std::u16string_view text) {
 bool zwDocxIsNumeric(std::u16string_view text) {
   if (text.starts_with(u'$')) text.remove_prefix(1);
   if (text.ends_with(u'%')) text.remove_suffix(1);
-  return std::ranges::any_of(text, IsASCIIDigit) &&
+  return std::ranges::any_of(text, qvIsAsciiDigit) &&
          text.find_first_not_of(u"0123456789,.- ") == text.npos;
 }
 

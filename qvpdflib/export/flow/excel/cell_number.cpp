@@ -10,7 +10,7 @@ constexpr std::size_t group_length = 3;
 
 // Nothing when it is no whole number.
 std::optional<std::u16string> DigitsOf(std::u16string_view whole, char16_t separator) {
-  const auto first = std::ranges::find_if_not(whole, IsASCIIDigit);
+  const auto first = std::ranges::find_if_not(whole, qvIsAsciiDigit);
   if (first == whole.end()) return std::u16string(whole);
   const auto start = static_cast<std::size_t>(first - whole.begin());
   if (*first != u' ' && *first != (separator == u'.' ? u',' : u'.')) return std::nullopt;
@@ -20,7 +20,7 @@ std::optional<std::u16string> DigitsOf(std::u16string_view whole, char16_t separ
   std::u16string digits(whole.substr(0, start));
   for (std::size_t at = start; at < whole.size(); at += group_length + 1) {
     const std::u16string_view group = whole.substr(at + 1, group_length);
-    if (whole[at] != *first || std::ranges::count_if(group, IsASCIIDigit) != group_length)
+    if (whole[at] != *first || std::ranges::count_if(group, qvIsAsciiDigit) != group_length)
       return std::nullopt;
     digits += group;
   }
@@ -33,11 +33,11 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
   constexpr std::size_t longest = 30, most_significant = 15, most_shown_in_general = 11;
   const bool is_negative = text.starts_with(u'-');
   text.remove_prefix(is_negative);
-  if (text.empty() || text.size() > longest || !IsASCIIDigit(text.back())) return std::nullopt;
+  if (text.empty() || text.size() > longest || !qvIsAsciiDigit(text.back())) return std::nullopt;
   const std::u16string_view whole = text.substr(0, text.find(separator));
   const std::u16string decimals(text.substr(std::min(whole.size() + 1, text.size())));
   const std::optional<std::u16string> digits = DigitsOf(whole, separator);
-  if (!digits || !std::ranges::all_of(decimals, IsASCIIDigit)) return std::nullopt;
+  if (!digits || !std::ranges::all_of(decimals, qvIsAsciiDigit)) return std::nullopt;
   const std::u16string all = *digits + decimals;
   if (all.size() - std::min(all.find_first_not_of(u'0'), all.size()) > most_significant)
     return std::nullopt;

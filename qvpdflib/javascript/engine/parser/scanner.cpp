@@ -111,7 +111,8 @@ constexpr Punctuator punctuators[] = {
 std::size_t NameCharacter(std::string_view source, std::size_t position, bool first) {
   if (position >= source.size()) return 0;
   const char byte = source[position];
-  if (IsASCIILetter(byte) || byte == '_' || byte == '$' || (!first && IsASCIIDigit(byte))) return 1;
+  if (qvIsAsciiLetter(byte) || byte == '_' || byte == '$' || (!first && qvIsAsciiDigit(byte)))
+    return 1;
   if (static_cast<unsigned char>(byte) < 0x80 ||
       !JSIsLeadingByte(static_cast<unsigned char>(byte))) {
     return 0;
@@ -181,7 +182,7 @@ int JSScanner::Scan(JS_STYPE& value, JSSourceLocation& location) {
         ++position_;
     } else if (first == '/' && Peek(1) == '*') {
       if (SkipBlockComment()) return TK_BREAKING_LINECHANGE;
-    } else if (IsASCIIDigit(first) || (first == '.' && IsASCIIDigit(Peek(1)))) {
+    } else if (qvIsAsciiDigit(first) || (first == '.' && qvIsAsciiDigit(Peek(1)))) {
       return ScanNumber(value);
     } else if (first == '"' || first == '\'') {
       return ScanString(value, first);
@@ -234,7 +235,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
   }
   const std::size_t start = position_;
   const auto skip_digits = [this] {
-    while (IsASCIIDigit(Peek()))
+    while (qvIsAsciiDigit(Peek()))
       ++position_;
   };
   skip_digits();
@@ -246,7 +247,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
     // Only what has a point can have an exponent.
     if ((Peek() | 0x20) == 'e') {
       const std::size_t sign = Peek(1) == '+' || Peek(1) == '-' ? 1 : 0;
-      if (IsASCIIDigit(Peek(1 + sign))) {
+      if (qvIsAsciiDigit(Peek(1 + sign))) {
         position_ += 1 + sign;
         skip_digits();
       }

@@ -94,7 +94,7 @@ bool qvCanLayOutAgain(const qvContentText& text, qvLigatures ligatures) {
     if (end == characters.size()) return font.FindShownCode(character) == glyph.code;
     return ligatures == qvLigatures::MayDissolve &&
            std::ranges::all_of(characters, [&](char16_t letter) {
-             return IsASCIILetter(letter) && font.FindShownCode(letter);
+             return qvIsAsciiLetter(letter) && font.FindShownCode(letter);
            });
   });
 }

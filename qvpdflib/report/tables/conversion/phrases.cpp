@@ -83,7 +83,7 @@ bool HasBlankBetween(const qvTextPiece& a, const qvTextPiece& b) {
   const qvString &first = *a.text->GetText(), &second = *b.text->GetText();
   const char16_t last = first.GetAt(first.GetLength() - 1), next = second.GetAt(0);
   // The mark of a footnote must not become one more digit of a number.
-  const bool are_numbers = IsASCIIDigit(last) && IsASCIIDigit(next);
+  const bool are_numbers = qvIsAsciiDigit(last) && qvIsAsciiDigit(next);
   if (are_numbers && static_cast<float>(std::abs(a.baseline - b.baseline)) > 0.1f * a.em)
     return true;
   return qvIsBlankGap(static_cast<float>(b.box.left - a.box.right), std::max(a.em, b.em),

@@ -21,7 +21,7 @@ CellAlignment AlignmentInCell(const qvRect& text, const qvRect& cell) {
 }
 
 CellAlignment NumericAlignment(const qvString& text) {
-  const auto is_of_number = [](char16_t c) { return IsASCIIDigit(c) || c == u',' || c == u'.'; };
+  const auto is_of_number = [](char16_t c) { return qvIsAsciiDigit(c) || c == u',' || c == u'.'; };
   return std::ranges::all_of(text.ToWide(), is_of_number) ? AtRight : AtLeft;
 }
 

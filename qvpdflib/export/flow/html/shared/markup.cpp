@@ -11,7 +11,7 @@ namespace html {
 namespace {
 
 bool IsLetterOrDigit(char c) {
-  return IsASCIIDigit(c) || IsASCIILetter(c);
+  return qvIsAsciiDigit(c) || qvIsAsciiLetter(c);
 }
 
 std::string ToUTF16Bytes(std::string_view text) {

@@ -36,7 +36,7 @@ RtfToken RtfScanner::ReadControl() {
   using enum RtfToken::Kind;
   Take(1);
   if (rest_.empty()) return {End};
-  if (IsASCIILetter(rest_[0])) return ReadWord();
+  if (qvIsAsciiLetter(rest_[0])) return ReadWord();
   const std::string_view sign = Take(1);
   if (sign == "'") return ReadEscapedByte();
   if (sign == "\r" || sign == "\n") return {Word, "par"};
@@ -44,7 +44,7 @@ RtfToken RtfScanner::ReadControl() {
 }
 
 RtfToken RtfScanner::ReadWord() {
-  const auto letters = std::ranges::find_if_not(rest_, IsASCIILetter) - rest_.begin();
+  const auto letters = std::ranges::find_if_not(rest_, qvIsAsciiLetter) - rest_.begin();
   RtfToken word{RtfToken::Kind::Word, Take(static_cast<std::size_t>(letters))};
   const std::size_t first_digit = rest_.starts_with('-') ? 1 : 0;
   const std::size_t end =
