@@ -242,7 +242,6 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool ExportSelectionToJPeg(const std::filesystem::path& file, unsigned resolution,
                              unsigned level);
 
-  // -- DOCX
   // Prose becomes paragraphs that flow, the rest stays at its place. Settings go by their keys, and
   // flags are "t" and "f": {{"Special:UseLineBreaks", "f"}}. An unknown key is a failure.
   using DocxSettings = std::vector<std::pair<std::string, std::string>>;
@@ -251,18 +250,15 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool ExportToDOCX(IqvStream& stream, int first_page = 1, int last_page = to_the_end,
                     const DocxSettings& settings = {});
 
-  // -- XPS
   bool ExportToXPS(const std::filesystem::path& file,
                    IqvXPSExportOptions options = IqvXPSExportOptions::qvXPSExportOptionsNone,
                    int first_page = 1, int last_page = to_the_end);
 
-  // -- Excel
   // The texts of each page as a table, in which numbers are numbers. Options may be added up. False
   // also for a table of more than 256 columns, and for a cell of more than 32767 characters.
   bool ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options = {},
                      int first_page = 1, int last_page = to_the_end);
 
-  // -- RTF, text and HTML
   // Advanced RTF keeps each line at its place, full RTF lets the text flow, RTF text is that
   // without drawings, and text is UTF-8. `use_tabs` parts the pieces of a line of text by tabs, not
   // blanks.

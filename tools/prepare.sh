@@ -5,22 +5,21 @@
 build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
   zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
-  libxml2-dev libzip-dev libpcre2-dev
+  libxml2-dev libzip-dev libpcre2-dev libcups2-dev
   libtesseract-dev libleptonica-dev tesseract-ocr-eng
   poppler-data fonts-urw-base35 fonts-liberation fonts-dejavu-core
   fonts-wqy-microhei"
-build_packages="$build_packages libcups2-dev"
 
-# Frameworks of the tests, and the independent programs that read what we write.
-check_packages="mold imagemagick libjpeg-turbo-progs tesseract-ocr-deu
-  libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils mupdf-tools
-  libtiff-tools libopenjp2-tools jbig2dec libxml2-utils unzip zip openssl zxing-cpp-tools"
-check_packages="$check_packages python3-xlrd libreoffice-calc"
-check_packages="$check_packages ghostscript"
-check_packages="$check_packages libgxps-utils chromium"
-check_packages="$check_packages cups-daemon cups-client cups-ipp-utils dbus-daemon"
-check_packages="$check_packages libreoffice-writer"
-check_packages="$check_packages qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
+# Frameworks of the tests; the independent programs that read what we write (pictures, PDF, other
+# formats); a print server; and a desktop for the viewer.
+check_packages="mold libgtest-dev libgmock-dev libbenchmark-dev
+  imagemagick libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
+  zxing-cpp-tools tesseract-ocr-deu
+  qpdf poppler-utils mupdf-tools ghostscript openssl
+  libreoffice-writer libreoffice-calc python3-xlrd libgxps-utils chromium
+  libxml2-utils unzip zip
+  cups-daemon cups-client cups-ipp-utils dbus-daemon
+  qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 
 # install_packages NAME...: asks the package manager only for what is not here.
 install_packages() {

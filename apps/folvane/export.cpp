@@ -29,30 +29,21 @@ bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
 
 // clang-format off
 const ExportKind export_kinds[] = {
-    // DOCX
     {"docx", {".docx"}, 0, [](IqvDocument& document, const ExportRequest& request) {
        IqvDocument::DocxSettings settings;
        for (const Arguments::Setting& setting : request.docx_settings)
          settings.emplace_back(setting.name, setting.value);
        return document.ExportToDOCX(request.target, 1, IqvDocument::to_the_end, settings);
      }},
-
-    // XPS
     {"xps", {".xps"}, 0, [](IqvDocument& document, const ExportRequest& request) {
        return document.ExportToXPS(request.target);
      }},
-
-    // Excel
     {"xls", {".xls"}, 0, [](IqvDocument& document, const ExportRequest& request) {
        document.Attribute("UndoRedoEnabled").SetValue(false);
        return document.OptimizeDocument(1) && document.ExportToExcel(request.target, IqvExcelExportOption{request.option});
      }},
-
-    // RTF and text
     {"rtf", {".rtf"}, 0, ExportRtfOrText},
     {"text", {".txt"}, 3, ExportRtfOrText},
-
-    // HTML
     {"html5", {".html"}, 7, [](IqvDocument& document, const ExportRequest& request) {
        return document.ExportToHTML5(request.target, IqvHtml5ExportOptions{request.option});
      }},

@@ -8,7 +8,7 @@
 #include "managed/inside/host_stream.h"
 #include "managed/inside/link.h"
 #include "platform/system/files.h"
-#include "report/document/files/save_job.h"
+#include "report/document/saving/save_job.h"
 #include "report/signing/document_signatures.h"
 #include "report/tables/table_grid.h"
 

@@ -16,7 +16,7 @@ namespace {
 
 class Services final : public IqvDocumentServices {
  public:
-  // ---- DOCX ----
+  // ---- Out ----
   HRESULT ExportToDocx(qvReportDoc& document, const std::filesystem::path& file,
                        const qvDocxRequest& request) const override {
     return zwDocxExport(document, file, request);
@@ -25,10 +25,29 @@ class Services final : public IqvDocumentServices {
                        const qvDocxRequest& request) const override {
     return zwDocxExport(document, stream, request);
   }
-
-  // ---- XPS ----
-  std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc& document) const override {
-    return xps::CreatePackageForImport(document);
+  HRESULT ExportToRTF(qvReportDoc& document, const std::filesystem::path& file,
+                      const qvRtfRequest& request) const override {
+    return qvExportToRtf(document, file, request);
+  }
+  HRESULT ExportToRTF(qvReportDoc& document, qvIOBasic& stream,
+                      const qvRtfRequest& request) const override {
+    return qvExportToRtf(document, stream, request);
+  }
+  HRESULT ExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvHtmlRequest& request) const override {
+    return qvExportToHtml(document, file, request);
+  }
+  HRESULT ExportToHTML5(qvReportDoc& document, const std::filesystem::path& file,
+                        const qvHtml5Request& request) const override {
+    return qvExportToHtml5(document, file, request);
+  }
+  HRESULT ExportToHTML5(qvReportDoc& document, qvIOBasic& stream,
+                        const qvHtml5Request& request) const override {
+    return qvExportToHtml5(document, stream, request);
+  }
+  HRESULT ExportToExcel(qvReportDoc& document, const std::filesystem::path& file,
+                        IqvExcelExportOption options, qvPageRange range) const override {
+    return qvExportToExcel(document, file, options, range);
   }
   HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& file,
                         qvPageRange range) const override {
@@ -42,46 +61,20 @@ class Services final : public IqvDocumentServices {
     markup = xps::RenderToXpsMarkup(document, object);
     return S_OK;
   }
-
-  // ---- Excel ----
-  HRESULT ExportToExcel(qvReportDoc& document, const std::filesystem::path& file,
-                        IqvExcelExportOption options, qvPageRange range) const override {
-    return qvExportToExcel(document, file, options, range);
+  std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc& document) const override {
+    return std::make_shared<zwReportDocPrint>(document);
   }
 
-  // ---- RTF and text, out ----
-  HRESULT ExportToRTF(qvReportDoc& document, const std::filesystem::path& file,
-                      const qvRtfRequest& request) const override {
-    return qvExportToRtf(document, file, request);
+  // ---- In ----
+  std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc& document) const override {
+    return xps::CreatePackageForImport(document);
   }
-  HRESULT ExportToRTF(qvReportDoc& document, qvIOBasic& stream,
-                      const qvRtfRequest& request) const override {
-    return qvExportToRtf(document, stream, request);
-  }
-
-  // ---- HTML ----
-  HRESULT ExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
-                       const qvHtmlRequest& request) const override {
-    return qvExportToHtml(document, file, request);
-  }
-  HRESULT ExportToHTML5(qvReportDoc& document, const std::filesystem::path& file,
-                        const qvHtml5Request& request) const override {
-    return qvExportToHtml5(document, file, request);
-  }
-  HRESULT ExportToHTML5(qvReportDoc& document, qvIOBasic& stream,
-                        const qvHtml5Request& request) const override {
-    return qvExportToHtml5(document, stream, request);
-  }
-
-  // ---- RTF and text, in ----
   HRESULT ImportFromRtf(qvReportDoc& document, const std::filesystem::path& file) const override {
     return qvRtfImport::Import(document, file);
   }
   PDFOpenResult OpenRtf(qvReportDoc& document, ByteView file, std::string& failure) const override {
     return qvRtfImport::Open(document, file, failure);
   }
-
-  // ---- PostScript ----
   PDFOpenResult OpenPostScript(qvReportDoc& document, ByteView file,
                                std::string& failure) const override {
     if (!qvPSToFolvane::IsPostScript(file)) return PDFOpenResult::NotPDF;
@@ -94,11 +87,6 @@ class Services final : public IqvDocumentServices {
                             qvRef<qvPDFImage>& form) const override {
     if (qvPSToFolvane::IsPostScript(file)) form = qvPSToFolvane(document, file).ConvertToForm();
     return form ? S_OK : E_FAIL;
-  }
-
-  // ---- Printing ----
-  std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc& document) const override {
-    return std::make_shared<zwReportDocPrint>(document);
   }
 };
 

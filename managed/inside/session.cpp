@@ -6,7 +6,7 @@
 #include "managed/library.h"
 #include "pdf/document/encryption/encryption.h"
 #include "report/document/engine_state.h"
-#include "report/document/files/save_job.h"
+#include "report/document/saving/save_job.h"
 #include "report/document/showing/report_view.h"
 
 namespace Varkel::Folvane::Inside {

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
-#include <set>
 #include <utility>
 
 #include "platform/text.h"
@@ -106,18 +105,16 @@ int NumberOf(FcPattern* pattern, const char* property, int otherwise) {
              : otherwise;
 }
 
-// What the machine has, read once and again when private fonts come or go.
+// What the machine has, read once.
 class Catalogue {
  public:
-  Catalogue() : config_(FcInitLoadConfigAndFonts()) { Read(); }
+  Catalogue() : config_(FcInitLoadConfigAndFonts()) {
+    if (config_) ReadSet(FcConfigGetFonts(config_, FcSetSystem));
+  }
 
   qvFontMatch Find(const qvFontRequest& request);
-  std::vector<std::string> Families() const { return {family_names_.begin(), family_names_.end()}; }
-  bool AddPrivate(const std::filesystem::path& file);
-  void RemovePrivate(const std::filesystem::path& file);
 
  private:
-  void Read();
   void ReadSet(FcFontSet* set);
   const Installed* Choose(std::string_view family, const qvFontRequest& request) const;
   const Installed* ChooseOf(std::span<const std::string_view> families,
@@ -128,21 +125,9 @@ class Catalogue {
   FcConfig* config_;
   std::multimap<std::string, Installed, std::less<>> by_family_;
   std::map<std::string, Installed, std::less<>> by_full_name_;  // and by PostScript name
-  std::set<std::string> family_names_;
-  std::vector<std::filesystem::path> private_;
   FcCharSet* characters_ = nullptr;  // of all fonts together, once somebody asks
   Installed found_;
 };
-
-void Catalogue::Read() {
-  by_family_.clear();
-  by_full_name_.clear();
-  family_names_.clear();
-  if (characters_) FcCharSetDestroy(std::exchange(characters_, nullptr));
-  if (!config_) return;
-  ReadSet(FcConfigGetFonts(config_, FcSetApplication));
-  ReadSet(FcConfigGetFonts(config_, FcSetSystem));
-}
 
 Installed Describe(FcPattern* pattern) {
   Installed font;
@@ -169,7 +154,6 @@ void Catalogue::ReadSet(FcFontSet* set) {
     FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);
     if (!outline || variable) continue;
     const Installed font = Describe(pattern);
-    family_names_.insert(font.family);
     for (int n = 0;; ++n) {
       const std::string family = TextOf(pattern, FC_FAMILY, n);
       if (family.empty()) break;
@@ -323,25 +307,6 @@ qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
   return {};
 }
 
-bool Catalogue::AddPrivate(const std::filesystem::path& file) {
-  if (!config_ ||
-      !FcConfigAppFontAddFile(config_, reinterpret_cast<const FcChar8*>(file.c_str()))) {
-    return false;
-  }
-  private_.push_back(file);
-  Read();
-  return true;
-}
-
-void Catalogue::RemovePrivate(const std::filesystem::path& file) {
-  if (std::erase(private_, file) == 0) return;
-  FcConfigAppFontClear(config_);
-  for (const auto& other : private_) {
-    FcConfigAppFontAddFile(config_, reinterpret_cast<const FcChar8*>(other.c_str()));
-  }
-  Read();
-}
-
 std::mutex& CatalogueLock() {
   static std::mutex mutex;
   return mutex;
@@ -358,19 +323,4 @@ Catalogue& TheCatalogue() {
 qvFontMatch qvFindFont(const qvFontRequest& request) {
   const std::lock_guard lock(CatalogueLock());
   return TheCatalogue().Find(request);
-}
-
-std::vector<std::string> qvInstalledFonts() {
-  const std::lock_guard lock(CatalogueLock());
-  return TheCatalogue().Families();
-}
-
-bool qvAddPrivateFont(const std::filesystem::path& file) {
-  const std::lock_guard lock(CatalogueLock());
-  return TheCatalogue().AddPrivate(file);
-}
-
-void qvRemovePrivateFont(const std::filesystem::path& file) {
-  const std::lock_guard lock(CatalogueLock());
-  TheCatalogue().RemovePrivate(file);
 }

@@ -34,10 +34,3 @@ struct qvFontMatch {
 // Finds something for every name as long as any font is installed. The file is empty when none is,
 // or when none has the character.
 qvFontMatch qvFindFont(const qvFontRequest& request);
-
-// Families of the machine, sorted.
-std::vector<std::string> qvInstalledFonts();
-
-// Makes a font file known to this process only, and forgets it again.
-bool qvAddPrivateFont(const std::filesystem::path& file);
-void qvRemovePrivateFont(const std::filesystem::path& file);

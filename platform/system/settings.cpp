@@ -144,11 +144,10 @@ Store& TheStore() {
   return store;
 }
 
-// ---- Paper and units -----------------------------------------------------------
+// ---- Paper ---------------------------------------------------------------------
 
 constexpr std::array<std::string_view, 14> kLetterCountries = {
     "BZ", "CA", "CL", "CO", "CR", "GT", "MX", "NI", "PA", "PH", "PR", "SV", "US", "VE"};
-constexpr std::array<std::string_view, 3> kInchCountries = {"LR", "MM", "US"};
 
 // Whether the locale's country ("de_AT.UTF-8": AT) is one of these, or unknown. The name alone
 // is asked, because small machines name locales that they haven't installed.
@@ -164,7 +163,6 @@ bool IsCountryIn(const char* category, std::span<const std::string_view> countri
 
 std::mutex choice_mutex;
 std::optional<qvPaper> chosen_paper;
-std::optional<qvUnits> chosen_units;
 
 }  // namespace
 
@@ -201,18 +199,7 @@ qvPaper qvGetDefaultPaper() {
   return IsCountryIn("LC_PAPER", kLetterCountries) ? qvPaper::Letter : qvPaper::A4;
 }
 
-qvUnits qvGetDefaultUnits() {
-  const std::lock_guard lock(choice_mutex);
-  if (chosen_units) return *chosen_units;
-  return IsCountryIn("LC_MEASUREMENT", kInchCountries) ? qvUnits::Inches : qvUnits::Millimetres;
-}
-
 void qvSetDefaultPaper(std::optional<qvPaper> paper) {
   const std::lock_guard lock(choice_mutex);
   chosen_paper = paper;
-}
-
-void qvSetDefaultUnits(std::optional<qvUnits> units) {
-  const std::lock_guard lock(choice_mutex);
-  chosen_units = units;
 }

@@ -25,14 +25,11 @@ void qvUseSettingsFile(const std::filesystem::path& file);
 // The one in which that file stands.
 std::filesystem::path qvGetSettingsFolder();
 
-// ---- Paper and units -----------------------------------------------------------
+// ---- Paper ---------------------------------------------------------------------
 
 enum class qvPaper { Letter, A4 };
-enum class qvUnits { Inches, Millimetres };
 
-// As the user's locale has them; Letter and inches when there is none.
+// As the user's locale has it; Letter when there is none.
 qvPaper qvGetDefaultPaper();
-qvUnits qvGetDefaultUnits();
 // Hosts (and tests) may decide for themselves; nothing means the locale again.
 void qvSetDefaultPaper(std::optional<qvPaper> paper);
-void qvSetDefaultUnits(std::optional<qvUnits> units);

@@ -69,7 +69,6 @@ class psMemory {
   explicit psMemory(const Limits::Settings& settings);
   ~psMemory();
   Limits& GetLimits() { return account_->limits; }
-  std::uint64_t BytesHeld() const { return account_->held; }
 
   // ---- Making objects, all literal. Negative lengths are a rangecheck, huge ones a limitcheck.
   psObject Name(std::string_view text);

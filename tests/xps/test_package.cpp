@@ -11,7 +11,7 @@
 #include "platform/canvas/canvas.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/system/settings.h"
-#include "report/document/report_error.h"
+#include "report/document/errors/report_error.h"
 #include "report/document/showing/rendering.h"
 #include "xps/package/xps_package.h"
 

@@ -212,36 +212,3 @@ std::uint32_t qvPDFShading::GetAverageColor() const {
   return count ? static_cast<std::uint32_t>(red / count | green / count << 8 | blue / count << 16)
                : gray;
 }
-
-std::vector<qvPDFShading::Stop> qvPDFShading::GetStops() const {
-  std::vector<Stop> stops;
-  if (!Prepare() || !ramp_) return stops;
-  const std::span<const std::uint32_t> pixels = ramp_->Pixels();
-  const auto last = pixels.size() - 1;
-  const auto add = [&](std::size_t at) {
-    stops.push_back(
-        {static_cast<float>(at) / static_cast<float>(last), qvSwapRedAndBlue(pixels[at])});
-  };
-  // Is everything between the two places as a straight mixture shows it?
-  const auto is_straight = [&](std::size_t from, std::size_t to) {
-    constexpr double allowed = 2;
-    for (std::size_t at = from + 1; at < to; at += std::max<std::size_t>(1, (to - from) / 16)) {
-      const double part = static_cast<double>(at - from) / static_cast<double>(to - from);
-      for (int shift = 0; shift < 24; shift += 8) {
-        const auto channel = [&](std::size_t i) { return double(pixels[i] >> shift & 255); };
-        const double mixed = channel(from) + (channel(to) - channel(from)) * part;
-        if (std::abs(mixed - channel(at)) > allowed) return false;
-      }
-    }
-    return true;
-  };
-  add(0);
-  for (std::size_t from = 0; from < last;) {
-    std::size_t length = last - from;
-    while (length > 1 && !is_straight(from, from + length))
-      length /= 2;
-    from += length;
-    add(from);
-  }
-  return stops;
-}

@@ -46,18 +46,11 @@ class qvPDFShading : public qvPDFResource {
   const qvShadingRef& Prepare() const;
   void Reset() { is_prepared_ = false; }
 
-  int GetShadingType() const { return ShadingType; }
   qvRef<qvPDFColorSpace> GetColorSpace() const;
   // 0x00BBGGRR at a point of the shading's space; no_color where it paints nothing.
   std::uint32_t GetColorAt(qvPointF point) const;
   // One colour in place of all; gray without a function.
   std::uint32_t GetAverageColor() const;
-  // The colours along an axial or radial shading, as few as show it well; ascending from 0 to 1.
-  struct Stop {
-    float offset = 0;
-    std::uint32_t color = 0;  // 0x00BBGGRR
-  };
-  std::vector<Stop> GetStops() const;
   bool ExtendsStart() const { return Extend.GetCount() > 0 && Extend[0].ToBoolean(); }
   bool ExtendsEnd() const { return Extend.GetCount() > 1 && Extend[1].ToBoolean(); }
 

@@ -178,13 +178,6 @@ void qvPDFColorSpace::SetCalibrated(Family family, const qvCalibration& calibrat
       {qvVariant::Name(NameOf(family)), qvVariant::Dictionary(std::move(dictionary))}));
 }
 
-void qvPDFColorSpace::SetProfile(Bytes profile, int component_count) {
-  auto stream = qvMakeRef<qvPDFCoreObject>();
-  stream->Set("N", qvVariant::Integer(component_count));
-  stream->GetBody().SetData(std::move(profile));
-  ReadValue(qvVariant::Array({qvVariant::Name("ICCBased"), qvVariant::Object(std::move(stream))}));
-}
-
 void qvPDFColorSpace::SetPattern(qvRef<qvPDFColorSpace> base) {
   ReadValue(qvVariant::Array({qvVariant::Name("Pattern"), base->AsValue()}));
 }
@@ -330,10 +323,6 @@ void qvPDFColorSpace::ReadInks(const CVariantArray& array, Details& details) con
 }
 
 // ---- Colours -----------------------------------------------------------------------
-
-std::string_view qvPDFColorSpace::GetFamilyName() const {
-  return NameOf(GetFamily());
-}
 
 int qvPDFColorSpace::GetNumComponents() const {
   return GetConverter() ? static_cast<int>(GetConverter()->GetCount()) : -1;

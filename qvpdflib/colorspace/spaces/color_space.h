@@ -50,7 +50,6 @@ class qvPDFColorSpace : public qvPDFResource {
   void SetInks(std::span<const std::string> names, qvRef<qvPDFColorSpace> base,
                qvRef<qvPDFFunction> tints);
   void SetCalibrated(Family family, const qvCalibration& calibration);
-  void SetProfile(Bytes profile, int component_count);
   // Of uncoloured patterns.
   void SetPattern(qvRef<qvPDFColorSpace> base);
 
@@ -61,7 +60,6 @@ class qvPDFColorSpace : public qvPDFResource {
   qvVariant AsValue();
 
   Family GetFamily() const { return Get().family; }
-  std::string_view GetFamilyName() const;
   bool IsDevice() const { return GetFamily() <= Family::DeviceGray; }
   // Of a colour; -1 for Pattern, and for what can't be used.
   int GetNumComponents() const;

@@ -91,11 +91,9 @@ struct GraphicsState {
   qvTransparency transparency;
 
   // For content streams and what is made of them; devices draw twips as they come.
-  qvMatrix ctm;            // from user space to points below the page's top left corner
-  qvMatrix base_matrix;    // the CTM at the page's start
-  qvMatrix object_matrix;  // of the frame or polygon that is being drawn
-  qvMatrix text_matrix;
-  qvRect page;  // twips
+  qvMatrix ctm;          // from user space to points below the page's top left corner
+  qvMatrix base_matrix;  // the CTM at the page's start
+  qvRect page;           // twips
   float default_width = 0;
 
   // The state at a page's beginning.

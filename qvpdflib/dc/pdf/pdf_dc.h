@@ -70,8 +70,6 @@ class qvPdfDC : public qvDC {
   // devices share these fonts share them in the document.
   void ShareFaceFonts(const qvPdfDC& other) { face_fonts_ = other.face_fonts_; }
   void ApplyTextClip() override;
-  // Only the font and the colour of texts, as fields keep them to make their appearance later.
-  void WriteDefaultAppearance();
 
   // Opens what the mode stands for and closes what was open. Drawing does so by itself; who
   // writes into the stream between two drawings asks for None before.

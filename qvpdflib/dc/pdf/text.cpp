@@ -147,12 +147,6 @@ void qvPdfDC::ApplyTextClip() {
   SetClipPath(qvClip::Path(State().clip, text_clip_.Finish(), FillRule::Winding));
 }
 
-void qvPdfDC::WriteDefaultAppearance() {
-  if (State().font) PrepareFont(*State().font, State().font->GetSize());
-  PreparePaint({qvFill::Solid(State().text_color), nullptr}, false);
-  content_->Flush();
-}
-
 // ---- Operators -----------------------------------------------------------------
 
 void qvPdfDC::PrepareFont(qvPDFFont& font, double size) {

@@ -59,7 +59,6 @@ class CompositeCodes : public qvFontCodes {
   float default_width_ = 1000;
   std::vector<float> widths_;  // by CID; negative: the default
   Upright default_upright_;
-  bool has_default_x_ = false;
   bool has_standard_order_ = false;  // of the program that the document lacks
   std::vector<Upright> uprights_;
   // CIDToGIDMap: two bytes for each CID. Without one, the numbers are the same.

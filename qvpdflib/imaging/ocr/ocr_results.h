@@ -45,7 +45,6 @@ class COCRResults {
   // The older form has only one level, Line, and its elements are words; those within a line begin
   // with a blank.
   static COCRResults BuildLegacyResults(const COCR& engine);
-  bool IsLegacy() const { return is_legacy_; }
   OCRLevel GetWordLevel() const { return is_legacy_ ? OCRLevel::Line : OCRLevel::Word; }
 
   // To the first element; false when there is none.

@@ -6,12 +6,14 @@
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
 #include "report/document/host/document_services.h"
 #include "report/document/showing/report_view.h"
 #include "report/fields/form.h"
 #include "report/layers/document_layers.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 
@@ -37,14 +39,6 @@ qvReportPdfDocument& qvReportDoc::Pdf() const {
     pdf_ = std::make_unique<qvReportPdfDocument>(classes_, const_cast<qvReportDoc&>(*this));
   }
   return *pdf_;
-}
-
-qvRef<qvPDFPage> qvReportPdfDocument::CreatePage() {
-  return qvMakeRef<qvReportPdfPage>(*this);
-}
-
-bool qvReportPdfDocument::LimitPageSizeToDOCXMax() const {
-  return report_.GetSetting(u"LimitPageSizeToDOCXMax").ToInteger() != 0;
 }
 
 qvPDFDocument* qvReportDoc::GetPdfDocument() const {
@@ -138,7 +132,7 @@ void qvReportDoc::ObjectChanged(qvObject& object) {
   ++changes_;
   if (!GetParentDocument()) InvalidatePageCache(object);
   SetModified(true);
-  if (grid_ && !grid_->IsInDocument()) return;
+  if (const qvTableGrid* const grid = tables_.GetOwnGrid(); grid && !grid->IsInDocument()) return;
   // What lies in a form or a pattern changes the page on which that stands.
   if (qvReportDoc* const parent = GetParentDocument()) parent->ObjectChanged(*this);
 }
@@ -146,8 +140,8 @@ void qvReportDoc::ObjectChanged(qvObject& object) {
 void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   qvReportView* const view = ResolveView();
   if (!view) return;
-  if (grid_) {
-    if (grid_->IsInDocument()) GetParentDocument()->InvalidateArea(area, page);
+  if (const qvTableGrid* const grid = tables_.GetOwnGrid()) {
+    if (grid->IsInDocument()) GetParentDocument()->InvalidateArea(area, page);
     return;
   }
   // Only the top document counts pages and places as the view does.
@@ -166,13 +160,4 @@ void qvReportDoc::InvalidatePageCache(const qvObject& object) const {
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
   const bool is_on_page = drawn && drawn->GetPage() != no_page && !GetParentDocument();
   view->InvalidatePage(is_on_page ? std::optional<std::size_t>(drawn->GetPage()) : std::nullopt);
-}
-
-void qvReportDoc::SelectionChanged(qvPDFObject& object, bool selected) {
-  selected_count_ += selected ? 1 : -1;
-  if (selected) {
-    primary_ = &object;
-  } else if (primary_ == &object) {
-    primary_ = nullptr;
-  }
 }

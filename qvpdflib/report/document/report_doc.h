@@ -5,40 +5,40 @@
 // Its PDF part is the document as a file knows it, made on first use: doc->Pdf() leads one way,
 // pdf->Report() the other. One thread at a time uses a top document with all that it owns.
 //
-// The bodies of the longer strands stand in files of their own.
+// This class is a front door. A strand with state or helpers of its own is a class in its own
+// folder; each heading below says where the bodies stand, seen from this folder or else from
+// report/.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <map>
 #include <memory>
-#include <set>
-
 #include <span>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
-#include "pdf/document/document.h"
+#include "report/document/editing/selection_state.h"
+#include "report/document/errors/document_errors.h"
 #include "report/document/host/container_ref.h"
+#include "report/document/names/object_names.h"
+#include "report/document/report_pdf_document.h"
 #include "report/export/page_range.h"
 #include "report/model/records/shared_objects.h"
 #include "report/objects/actions/stored_action.h"
 #include "report/objects/pdf_object.h"
+#include "report/tables/document_tables.h"
 
 class IqvDocumentServices;
-class IqvDocumentPrinter;
 class qvAppearanceFonts;
 class qvCanvas;
+class qvDocumentActions;
 class qvDocumentFormulas;
 class qvDocumentLayers;
+class qvDocumentOptimizer;
 class qvDocumentSignatures;
-struct qvSignatureRequest;
 class qvFDFDocument;
 class qvFieldEx;
 class qvForm;
-struct qvFieldChoice;
-struct qvFieldEvent;
 class qvPageNumbers;
 class qvPageRecognizer;
 class qvPDFAction;
@@ -46,22 +46,23 @@ class qvPDFBookmark;
 class qvPDFClassTable;
 class qvPDFObjectWrapper;
 class qvPDFProperties;
-class qvReportDoc;
 class qvReportFont;
 class qvReportPage;
 class qvSaveJob;
-class qvTableGrid;
 class qvTextSearch;
 class qvUndoManager;
 class zwDocxSettings;
 struct qvDocumentFile;
 struct qvDocxRequest;
+struct qvFieldChoice;
+struct qvFieldEvent;
 struct qvHtml5Request;
 struct qvHtmlRequest;
-struct qvRtfRequest;
-
 struct qvPageParts;
 struct qvRendering;
+struct qvRtfRequest;
+struct qvSignatureRequest;
+enum class qvDesignReading;
 
 // What a document is there for. Numbers as files know them.
 enum class DocumentUsage : std::int32_t {
@@ -72,23 +73,6 @@ enum class DocumentUsage : std::int32_t {
   PatternCell = 4,
   TableCell = 5,
   PostScript = 8,
-};
-
-class qvReportPdfDocument : public qvPDFDocument {
- public:
-  qvReportPdfDocument(const qvPDFClassTable& classes, qvReportDoc& report)
-      : qvPDFDocument(classes), report_(report) {}
-
-  qvReportDoc& Report() const { return report_; }
-  qvRef<qvPDFPage> CreatePage() override;
-  bool LimitPageSizeToDOCXMax() const override;
-  void OnParseError(const qvPDFParseError& error) override;
-  bool WantsPrivateData() const override;
-  bool ReadPrivateData(const qvPDFPrivateData& data) override;
-  std::optional<qvPDFPrivateData> MakePrivateData() override;
-
- private:
-  qvReportDoc& report_;  // owns this part
 };
 
 // What a host asks CreateObject for.
@@ -132,7 +116,7 @@ class qvReportDoc : public qvPDFObject {
   void SetServices(const IqvDocumentServices& services) { services_ = &services; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
 
-  // ---- Opening (files.cpp) ----
+  // ---- Opening (files/opening.cpp, files/clearing.cpp) ----
   // Why the last file's conversion ended early, with the pages made by then; else empty.
   const std::string& GetOpenFailure();
   // Takes the place of what the document held; it has one empty page when that fails. Pages are
@@ -157,11 +141,12 @@ class qvReportDoc : public qvPDFObject {
   // 8-4-4-4-12 digits, made on first use.
   const std::string& GetDocumentId();
   std::filesystem::path GetFilePath() const;  // empty unless it was opened from a file
+  qvDocumentFile& File();                     // made on first use
 
-  // The PDF part's own objects, for scripts and tools (report/wrappers); listed anew by each call.
+  // The PDF part's own objects, for scripts and tools (wrappers/); listed anew by each call.
   qvRef<qvPDFObjectWrapper> GetCoreDocument();
 
-  // ---- Joining (joining.cpp) ----
+  // ---- Joining (files/joining.cpp) ----
   // The other document stays as it is. False when it can't be read.
   bool Append(qvReportDoc& other);
   bool Append(std::shared_ptr<qvIOBasic> stream);
@@ -169,11 +154,11 @@ class qvReportDoc : public qvPDFObject {
   bool Merge(qvReportDoc& other, std::uint32_t options);
   bool Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options);
 
-  // ---- Saving (saving.cpp) ----
+  // ---- Saving (saving/) ----
   // In the form that the document's attributes ask for.
   qvPDFSaveResult SaveFile(const std::filesystem::path& path);
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
-  // Page by page; several jobs can go on side by side (save_job.h).
+  // Page by page; several jobs can go on side by side (saving/save_job.h).
   std::unique_ptr<qvSaveJob> StartSave(std::shared_ptr<qvIOBasic> stream);
   // For the next saves, as EncryptInit of the PDF part says. False as well for who opened an
   // encrypted document without its owner's password.
@@ -182,8 +167,10 @@ class qvReportDoc : public qvPDFObject {
   bool HasOwnerAccess() const;
   int GetCopies() const;
   void SetCopies(int copies);
+  // What the strands hold goes into the PDF part. False when the picture of a widget can't be made.
+  bool PrepareSave();
 
-  // ---- Signatures (report/signing) ----
+  // ---- Signatures (signing/) ----
   // Adds the field "Signature", which the next save signs. Page 0 is the first, -1 the last; an
   // empty place shows nothing. "Log" says why it failed.
   HRESULT DigitalSignature(const qvSignatureRequest& request, int page_number, const qvRect& place);
@@ -196,7 +183,7 @@ class qvReportDoc : public qvPDFObject {
     has_changes_ |= modified;
   }
 
-  // ---- Exports (report/export) ----
+  // ---- Exports (export/) ----
   // Why the last one failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
@@ -221,13 +208,13 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ExportSelectionToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
                                 std::uint32_t level);
 
-  // ---- Recognition of text (report/ocr) ----
+  // ---- Recognition of text (ocr/) ----
   // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
   // as an export does.
   HRESULT OCRSelectedPage(std::size_t page, bool visible_text);
   qvPageRecognizer& GetRecognizer();
 
-  // ---- Printing (printing.cpp), as IqvDocumentPrinter says ----
+  // ---- Printing (printing/), as IqvDocumentPrinter says ----
   // E_FAIL for a document inside of another.
   HRESULT Print(const qvString& printer, bool prompt);
   HRESULT PrintRange(const qvString& printer, bool prompt, std::int32_t first, std::int32_t last,
@@ -239,7 +226,7 @@ class qvReportDoc : public qvPDFObject {
   int GetPrintCopies() const;
   std::string GetPrintError() const;
 
-  // ---- The template (files.cpp) ----
+  // ---- The template (template.cpp) ----
   // A second document whose pages lie beneath those of this one, like a printed form. It is shown
   // and printed with them, but never saved with them.
   struct Template {
@@ -253,30 +240,33 @@ class qvReportDoc : public qvPDFObject {
   // The one beneath that page; null when there is none.
   qvReportPage* GetTemplatePage(std::size_t index);
 
-  // ---- What went wrong (errors.cpp) ----
-  AttributeValue::Objects GetErrors() const;
+  // ---- What went wrong (errors/) ----
+  AttributeValue::Objects GetErrors() const { return errors_.GetAll(); }
+  qvDocumentErrors& GetErrorList() { return errors_; }
   // Joins the attribute "Errors", and sets bits of the warning level.
   void AddError(std::int32_t object_id, const qvString& object_name, const qvString& attribute_name,
                 std::int32_t code, const qvString& information, std::int64_t position);
   // While it lives, errors are those of that page.
   class PageReading {
    public:
-    PageReading(qvReportDoc& document, std::int32_t page);
-    ~PageReading() { document_.page_being_read_ = before_; }
+    PageReading(qvReportDoc& document, std::int32_t page)
+        : errors_(document.errors_), before_(errors_.ExchangePage(page)) {}
+    ~PageReading() { errors_.ExchangePage(before_); }
     PageReading(const PageReading&) = delete;
     PageReading& operator=(const PageReading&) = delete;
 
    private:
-    qvReportDoc& document_;
+    qvDocumentErrors& errors_;
     std::int32_t before_;
   };
 
-  // ---- Pages (pages.cpp) ----
+  // ---- Pages (editing/pages.cpp) ----
   // Pages count from 0; null beyond the last one. What changes pages can be undone.
   std::size_t GetPageCount() const;
   qvReportPage* GetPage(std::size_t index);
   // Those that somebody has asked for, in their order; no other page has objects yet.
   std::vector<qvRef<qvReportPage>> GetKnownPages() const;
+  qvReportPage* PeekPage(std::size_t index) const;  // null unless it is one of these
   qvReportPage* GetCurrentPage();
   std::size_t GetCurrentPageIndex() const { return pdf_ ? pdf_->GetCurrentPageIndex() : 0; }
   // Whether others hear of a change: the host, and the actions of the pages.
@@ -316,11 +306,7 @@ class qvReportDoc : public qvPDFObject {
   HRESULT SetPageWidth(std::int32_t width);
   HRESULT SetPageLength(std::int32_t length);
 
-  // ---- Objects (objects.cpp) ----
-  // "Document", "Pages[2]", "Attachments[1]", the name of an object or of a field, "Pages[2].name",
-  // "Document.Pages[2].Objects[1]", "table.Cells[1,3]", "table.Rows[2]", and in a table document
-  // "Cells[1,3]"; numbers count from 1. Null when there is none.
-  qvObject* FindObject(const qvString& name);
+  // ---- Objects (editing/objects.cpp) ----
   // The object joins the top of the page, and gets a name when it has none.
   void AddObject(qvRef<qvPDFObject> object, std::size_t page);
   // Gives the object to the caller; null when it doesn't lie on a page.
@@ -344,7 +330,7 @@ class qvReportDoc : public qvPDFObject {
   std::string WriteObject(qvPDFObject& object);
   qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
-  // ---- What the user points at (selection.cpp) ----
+  // ---- What the user points at (editing/selection.cpp) ----
   // The topmost object that can be taken there, the template's first; `handle` says by what.
   qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
   // The place of the topmost one in the page's list, locked or not; no_object when there is none.
@@ -368,19 +354,24 @@ class qvReportDoc : public qvPDFObject {
   void SendSelectionToBack();
   qvPDFObject* GetActiveObject();
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
+  // Whose frame the view marks as the first of several selected ones.
+  qvPDFObject* GetPrimarySelectedObject() const { return selection_.GetPrimary(); }
+  int GetSelectedObjectCount() const { return selection_.GetCount(); }
+  qvSelectionState& GetSelectionState() { return selection_; }
 
-  // ---- Tables (tables/document_tables.cpp) ----
+  // ---- Tables (tables/) ----
   // In place of what the document held: one page, long enough for so many rows of empty cells.
   HRESULT InitTable(std::size_t rows, std::size_t columns);
   // The rows, with all that is done to them, of the document inside of a table and of a table
   // document's current page. Null for others.
-  qvTableGrid* GetGrid();
+  qvTableGrid* GetGrid() { return tables_.GetGrid(); }
   // The one inside of the table that is being edited, or else this one.
   qvReportDoc& GetActiveDocument();
   // Of whichever table has any; null when none has.
-  qvTableGrid* FindSelectedCells();
+  qvTableGrid* FindSelectedCells() { return tables_.FindSelectedCells(); }
   // Selects its own, or deselects those of all tables.
-  void SelectAllCells(bool select);
+  void SelectAllCells(bool select) { tables_.SelectAllCells(select); }
+  qvDocumentTables& GetTables() { return tables_; }
   // The texts and rules of the page, or the selected ones, become a table, in one step of undo
   // (tables/conversion). S_FALSE when there is nothing to make one of.
   enum class TableScope { Page, Selection, Report };
@@ -394,21 +385,19 @@ class qvReportDoc : public qvPDFObject {
   qvString EvaluateExpressionText(qvPDFObject& context, const qvString& text,
                                   const qvString& format, int data_type);
 
-  // ---- Joining texts (optimizer/document_optimizing.cpp) ----
+  // ---- Joining texts (optimizer/) ----
   // Into lines, and from level 2 on into paragraphs, in one step of undo; no_page stands for all
   // pages. Nothing happens up to the level that the whole document has reached before.
   HRESULT OptimizeDocument(int level, std::int32_t page = no_page, const qvRect* area = nullptr);
+  qvDocumentOptimizer& GetOptimizer();
 
-  // ---- Commands (commands.cpp) ----
+  // ---- Commands (editing/commands.cpp) ----
   // The view's come first. Without a view those answer E_NOTIMPL and are disabled.
   virtual HRESULT DoCommandTool(Varkel::Folvane::IqvCommandTool command);
   virtual Varkel::Folvane::IqvCommandToolStatus GetCommandStatus(
       Varkel::Folvane::IqvCommandTool command);
 
-  // From a page's user space, in points, to the twips in which its objects stand.
-  qvMatrix GetPageMatrix(std::int32_t page) const;
-
-  // ---- Contents of pages (contents.cpp) ----
+  // ---- Contents of pages (editing/contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
   // Into one picture in full colour (pages/rasterize.cpp).
@@ -418,7 +407,7 @@ class qvReportDoc : public qvPDFObject {
   // would look different without it.
   void RemoveGroupObjects(std::int32_t page);
 
-  // ---- Form fields (document_form.cpp) ----
+  // ---- Form fields (fields/document_form.cpp) ----
   // "order.address.street"; null when there is none.
   qvFieldEx* FindFieldByFullName(const qvString& name);
   // Also "colour.1", a field's second widget.
@@ -459,7 +448,7 @@ class qvReportDoc : public qvPDFObject {
   // From the destructor of a field or a widget, whose address is all that may still be used.
   virtual void OnFormObjectDestroyed(qvPDFObject& /*object*/) {}
 
-  // ---- Layers (document_layers.cpp) ----
+  // ---- Layers (layers/) ----
   // Answers the id of the new layer.
   qvString AddLayer(const qvString& name);
   // Answers its place in "LayerConfigs"; the first one is the default.
@@ -475,7 +464,7 @@ class qvReportDoc : public qvPDFObject {
   // On a screen, on paper or in an export, as the device says.
   bool IsLayerShown(const qvString& id, const qvDC& dc);
 
-  // ---- Bookmarks (navigation.cpp) ----
+  // ---- Bookmarks (navigation/navigation.cpp) ----
   // One that is in no list yet. Without a target it leads to what was selected last, or to the
   // current page; without a title it has the target's text.
   qvRef<qvPDFBookmark> MakeBookmark(const qvString& title, const qvString& target);
@@ -492,13 +481,13 @@ class qvReportDoc : public qvPDFObject {
   // semicolons, one for each level; without any, the sizes above that of the body are the levels.
   HRESULT AutoBookmarks(int levels, const qvString& fonts, int first_page);
 
-  // ---- Links (hyperlinks.cpp) ----
+  // ---- Links (navigation/hyperlinks.cpp) ----
   // Words that begin with one of the prefixes, which stand between semicolons, become links.
   HRESULT AutoHyperlinks(const qvString& prefixes, bool clear_existing);
   // Those that lead to addresses, whether pages or objects have them.
   void DeleteAllHyperlinks();
 
-  // ---- Drawing (drawing.cpp) ----
+  // ---- Drawing (showing/drawing.cpp) ----
   // From below: the template's page, the content, what was added, the annotations, the page's
   // number, the marks of the selection. What lies outside of the device's visible area is passed
   // over, and content that nobody has asked for stays without objects.
@@ -557,10 +546,15 @@ class qvReportDoc : public qvPDFObject {
   // What draws the number of that page, until the next call; null when the page has none.
   qvRef<qvPDFObject> GetPageNumber(std::size_t page);
 
-  // ---- Names ----
+  // ---- Names (names/) ----
+  // "Document", "Pages[2]", "Attachments[1]", the name of an object or of a field, "Pages[2].name",
+  // "Document.Pages[2].Objects[1]", "table.Cells[1,3]", "table.Rows[2]", and in a table document
+  // "Cells[1,3]"; numbers count from 1. Null when there is none.
+  qvObject* FindObject(const qvString& name);
   // The name stays when no other object has it. Otherwise, and without one, the first free number
   // makes it unique: "qvLine3". Objects that were read get theirs when somebody asks for it.
-  void MakeUniqueObjectName(qvObject& object);
+  void MakeUniqueObjectName(qvObject& object) { names_.MakeUnique(object); }
+  qvObjectNames& GetNames() { return names_; }
 
   // ---- State ----
   ReportState GetReportState() const { return state_; }
@@ -586,6 +580,8 @@ class qvReportDoc : public qvPDFObject {
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
   // The same for all of the object's page; for all pages when it lies on none.
   void InvalidatePageCache(const qvObject& object) const;
+  // From a page's user space, in points, to the twips in which its objects stand.
+  qvMatrix GetPageMatrix(std::int32_t page) const;
   // Counts the changes; whoever keeps a picture of a page keeps this number with it.
   std::uint32_t GetChangeCount() const { return changes_; }
   // Whether hosts want to hear of every attribute that changes.
@@ -596,14 +592,11 @@ class qvReportDoc : public qvPDFObject {
   void ShowFieldsOnVirtualPage(bool show) { shows_fields_on_virtual_page_ = show; }
   bool ShowsFieldsOnVirtualPage() const { return shows_fields_on_virtual_page_; }
 
-  // Whose frame the view marks as the first of several selected ones.
-  qvPDFObject* GetPrimarySelectedObject() const { return primary_.get(); }
-  int GetSelectedObjectCount() const { return selected_count_; }
-
-  // ---- Actions (actions.cpp) ----
+  // ---- Actions (actions/) ----
   using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
   ActionCategories GetAllowedActions() const { return allowed_actions_; }
   void SetAllowedActions(ActionCategories allowed) { allowed_actions_ = allowed; }
+  qvDocumentActions& GetActions();
   // Runs what the document does then. False when the host doesn't want it to go on.
   bool FireDocumentEvent(qvDocumentEvent event);
   // Where relative addresses begin; empty when the file doesn't say.
@@ -616,7 +609,7 @@ class qvReportDoc : public qvPDFObject {
     return false;
   }
 
-  // ---- Attributes (document_attributes.cpp) ----
+  // ---- Attributes (attributes/) ----
   const AttributeTable& GetAttributeTable() const override;
   // The value of an attribute of the top document.
   AttributeValue GetSetting(const AttributeKey& key);
@@ -627,19 +620,6 @@ class qvReportDoc : public qvPDFObject {
   void KeepSetting(std::u16string_view name, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
-  // What the document does: before it closes; before and after it is saved, and printed; when it
-  // opens; and the scripts that are there from the start.
-  enum ActionIndex {
-    WillClose,
-    WillSave,
-    DidSave,
-    WillPrint,
-    DidPrint,
-    DidOpen,
-    NamedScripts,
-    ActionCount
-  };
-  qvSharedReference& GetActionReference(std::size_t index);
 
   qvPDFDocument* GetPdfDocument() const override;
   int GetPageHeight() const override;
@@ -652,118 +632,56 @@ class qvReportDoc : public qvPDFObject {
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
  private:
-  friend class qvObject;
-  friend class qvPDFObject;
-  friend class qvReportPage;
-  friend class qvReportPdfDocument;
-  friend class qvSaveJob;
-  friend class qvTable;
-  friend class qvPageRewrite;
-  friend struct qvUndoReplay;
-  void NameChanged(qvObject& object, const qvString& before, const qvString& now);
-  void SelectionChanged(qvPDFObject& object, bool selected);
+  PDFOpenResult OpenFrom(std::shared_ptr<qvIOBasic> stream, std::string_view password,
+                         const std::filesystem::path& path);
+  void ForgetContent();
+  void ForgetStrands();
+  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, qvDesignReading design);
+  bool AppendOpened(const qvRef<qvReportDoc>& other);
+  void Joined();
+  qvReportDoc& GetLoadTarget();
+  void FollowTemplate();
+  qvDocumentFormulas& GetFormulas();
 
+  // ---- What it is, and what stands around it ----
   const qvPDFClassTable& classes_;
   qvRef<qvDocumentLink> own_link_;
   mutable std::unique_ptr<qvReportPdfDocument> pdf_;
   DocumentUsage usage_ = DocumentUsage::Top;
-  ReportState state_ = ReportState::qvReportStateRun;
   qvReportView* view_ = nullptr;  // outlives the document
   qvContainerRef container_;
   const IqvDocumentServices* services_ = nullptr;
-  qvSharedObjectsManager shared_objects_;
-  // Who has which name, and where the search for a free number goes on.
-  std::set<std::pair<std::u16string, qvObject*>> names_;
-  std::unordered_map<std::u16string, int> next_number_;
-  qvWeak<qvPDFObject> primary_;
-  int selected_count_ = 0;
-  bool may_have_active_ = false;  // of the top document; saves looking through all objects
+
+  // ---- State ----
+  ReportState state_ = ReportState::qvReportStateRun;
+  Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
+  ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
+  Template template_;
   std::uint32_t changes_ = 0;
+  int page_locks_ = 0;
   bool has_changes_ = false;
-  std::map<std::uint16_t, AttributeValue> settings_;
+  bool has_bookmark_targets_ = false;  // otherwise a save need not read any
   bool raises_attribute_events_ = false;
   bool shows_fields_on_virtual_page_ = false;
+  std::map<std::uint16_t, AttributeValue> settings_;
 
-  // ---- Files and errors ----
-  qvDocumentFile& File();
-  std::shared_ptr<IqvDocumentPrinter> EnsurePrintObject();
-  qvReportDoc& GetLoadTarget();
-  void FollowTemplate();
-  enum class Design { AsSet, Wanted };
-  PDFOpenResult OpenFrom(std::shared_ptr<qvIOBasic> stream, std::string_view password,
-                         const std::filesystem::path& path);
-  PDFOpenResult Read(std::shared_ptr<qvIOBasic> stream, std::string_view password, Design design);
-  void ReadDesign(std::string_view bytes, std::size_t first_page);
-  void OfferPages();
-  void ForgetContent();
-  void ForgetStrands();
-  bool PrepareSave();
-  void PreparePages();
-  qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design);
-  bool AppendOpened(const qvRef<qvReportDoc>& other);
-  std::shared_ptr<qvIOBasic> WriteCopy();
-  void Joined();
-  qvPDFSaveResult ApplySaveOptions();
-  qvPDFSaveResult ChoosePages();
-  template <class Choose, class Write>
-  qvPDFSaveResult SaveWith(const Choose& choose, const Write& write);
-  std::unique_ptr<qvDocumentFile> file_;  // made on first use
-  Template template_;
+  // ---- Strands that every document has; they allocate nothing while they are empty ----
+  qvSharedObjectsManager shared_objects_;
+  qvObjectNames names_;
+  qvSelectionState selection_;
+  qvDocumentErrors errors_;
+  qvDocumentTables tables_{*this};
+
+  // ---- Strands that are made on first use, so that a document inside of an object stays cheap
+  // ----
+  std::unique_ptr<qvDocumentFile> file_;
   qvRef<qvReportDoc> template_document_;
-  std::int32_t page_being_read_ = no_page;
-
-  // ---- Pages and objects ----
-  void InsertPage(std::size_t index, qvReportPage& page);
-  void RemovePage(std::size_t index);
-  void ChangePageFormat(qvReportPage& page, const qvPageFormat& format);
-  void NumberPages(std::size_t first);
-  void PagesChanged(Reason reason);
-  void PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);
-  void SetOrder(qvReportPage& page, std::vector<qvRef<qvPDFObject>> objects);
-  void PartitionSelection(bool selected_first);
-  qvObject* FindByName(const std::u16string& name, std::int32_t page, const qvObject* but);
-  qvObject* ReadUntilFound(const std::u16string& name, std::size_t first, std::size_t end);
-  qvObject* FindOnPage(std::size_t page, std::u16string_view path);
-  std::vector<qvRef<qvObject>> loose_objects_;  // made by the host, for no page
-  Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
-  int page_locks_ = 0;
-
-  // ---- Formulas ----
-  qvDocumentFormulas& GetFormulas();
-  std::shared_ptr<qvDocumentFormulas> formulas_;  // made on first use
-
-  // ---- Tables and joined texts ----
-  void DeactivateCells(const qvPDFObject* but);
-  // Lines made of copies of the texts. They live until the next call.
-  std::vector<qvPDFObject*> OptimizeCopies(std::span<qvPDFObject* const> objects,
-                                           const qvRect& area);
-  std::unique_ptr<qvTableGrid> grid_;  // of the document inside of a table
-  bool may_have_sheet_ = false;        // saves looking through all objects
-  int optimization_flags_ = 0;         // all levels that were ever asked for
-  std::vector<qvRef<qvPDFObject>> optimized_copies_;
-
-  // ---- Form fields ----
-  std::unique_ptr<qvForm> form_;  // made on first use
-
-  // ---- Layers ----
-  std::unique_ptr<qvDocumentLayers> layers_;  // read on first use
-
-  // ---- Actions ----
-  void FirePageEvent(qvPageEvent event);  // of the current page
-  void FireOpenEvents();
-  void PrepareActions();  // those that hosts have set go into the catalog
-  std::unique_ptr<std::array<qvStoredAction, ActionCount>> actions_;  // made on first use
-  int action_depth_ = 0;
-  int actions_performed_ = 0;  // since the outermost one began
-  ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
-
-  // ---- Bookmarks ----
-  bool has_bookmark_targets_ = false;  // otherwise a save need not read any
-
-  // ---- Search ----
-  std::shared_ptr<qvTextSearch> search_;  // made on first use
-
-  // ---- Fonts ----
-  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document; made on first use
-  qvRef<qvObject> page_numbers_;              // a qvPageNumbers; made on first use
+  std::shared_ptr<qvDocumentFormulas> formulas_;
+  std::unique_ptr<qvDocumentOptimizer> optimizer_;
+  std::unique_ptr<qvForm> form_;
+  std::unique_ptr<qvDocumentLayers> layers_;
+  std::unique_ptr<qvDocumentActions> actions_;
+  std::shared_ptr<qvTextSearch> search_;
+  std::unique_ptr<qvAppearanceFonts> fonts_;  // of the top document
+  qvRef<qvObject> page_numbers_;              // a qvPageNumbers
 };

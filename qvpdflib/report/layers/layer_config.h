@@ -21,7 +21,6 @@ class qvLayerConfig : public qvPDFObject {
 
   const AttributeTable& GetAttributeTable() const override;
 
-  const qvString& GetConfigName() const { return config_name_; }
   void SetConfigName(const qvString& name) { config_name_ = name; }
 
   // ---- For the default configuration, which follows the document's layers ----

@@ -24,15 +24,16 @@ qvObject::qvObject(ObjectTypeConstants type, qvReportDoc* document)
 qvObject::~qvObject() {
   ForgetMe();
   Unregister();
-  if (qvReportDoc* const document = GetDocument()) document->NameChanged(*this, GetName(), {});
+  if (qvReportDoc* const document = GetDocument())
+    document->GetNames().NameChanged(*this, GetName(), {});
 }
 
 void qvObject::SetDocument(qvReportDoc* document) {
   qvReportDoc* const before = GetDocument();
   if (before == document) return;
-  if (before) before->NameChanged(*this, GetName(), {});
+  if (before) before->GetNames().NameChanged(*this, GetName(), {});
   link_ = document ? document->GetLink() : nullptr;
-  if (document) document->NameChanged(*this, {}, GetName());
+  if (document) document->GetNames().NameChanged(*this, {}, GetName());
 }
 
 qvObject::Extras& qvObject::NeedExtras() {
@@ -48,7 +49,8 @@ const qvString& qvObject::GetName() const {
 void qvObject::SetName(const qvString& name) {
   if (name.IsEmpty() && !extras_) return;
   qvString& own = NeedExtras().name;
-  if (qvReportDoc* const document = GetDocument()) document->NameChanged(*this, own, name);
+  if (qvReportDoc* const document = GetDocument())
+    document->GetNames().NameChanged(*this, own, name);
   own = name;
 }
 

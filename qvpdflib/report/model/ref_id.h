@@ -10,8 +10,6 @@ class qvRefID : public qvObject {
   // Carries the object as well.
   qvRefID(qvReportDoc* document, qvRef<qvObject> target);
 
-  const std::string& GetReferenceName() const { return name_; }
-
   // The shared object for which a loaded one stands; any other object, and a name that nobody
   // knows yet, as it is.
   static qvRef<qvObject> Replace(qvRef<qvObject> loaded, qvReportDoc* document);

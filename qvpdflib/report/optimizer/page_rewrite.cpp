@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 
 void qvPageRewrite::Add(const qvTextPiece& piece) {
@@ -41,7 +42,7 @@ void qvPageRewrite::Replay() {
   for (auto& [text, other] : looks_)
     text->TakeLook(*std::exchange(other, text->MakeCopy()));
   present_.swap(other_);
-  page_->GetDocument()->SetOrder(*page_, std::move(objects));
+  qvEditSteps(*page_->GetDocument()).SetOrder(*page_, std::move(objects));
 }
 
 bool qvPageRewrite::Forget(qvUndoManager::Lost& lost) {

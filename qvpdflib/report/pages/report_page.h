@@ -128,6 +128,7 @@ class qvReportPage : public qvPDFObject {
  private:
   friend class qvReportPdfPage;
   friend class qvReportDoc;
+  friend class qvEditSteps;
   friend class qvPageDesign;
   friend class qvPageRedaction;
   void Interpret();

@@ -153,7 +153,7 @@ HRESULT qvReportDoc::DigitalSignature(const qvSignatureRequest& request, int pag
   if (page_number < 1 || page_number > count)
     return refuse(E_INVALIDARG, "There is no such page\n");
   if (!GetSignatures().HasRoomFor(nullptr)) return E_FAIL;
-  if (FindByName(name.ToWide(), no_page, nullptr) || FindFieldByFullName(name))
+  if (names_.FindByName(name.ToWide()) || FindFieldByFullName(name))
     return refuse(E_FAIL, "An object has the name 'Signature' already\n");
   std::optional<qvPreparedSignature> prepared = qvPreparedSignature::Make(*this, request);
   if (!prepared) return E_FAIL;

@@ -1,5 +1,4 @@
-// How a document finds its tables, and becomes one.
-#include <algorithm>
+#include "report/tables/document_tables.h"
 
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -34,6 +33,46 @@ std::vector<qvRef<qvTable>> AllTablesOf(qvReportDoc& document) {
 
 }  // namespace
 
+qvDocumentTables::qvDocumentTables(qvReportDoc& document) : document_(document) {}
+
+qvDocumentTables::~qvDocumentTables() = default;
+
+void qvDocumentTables::MakeOwnGrid(qvTable& table) {
+  own_grid_ = std::make_unique<qvTableGrid>(document_, table);
+}
+
+qvTableGrid* qvDocumentTables::GetGrid() const {
+  if (own_grid_ || !may_have_sheet_) return own_grid_.get();
+  for (const qvRef<qvTable>& table : TablesOf(document_.GetCurrentPage())) {
+    if (table->IsSheet()) return &table->GetGrid();
+  }
+  return nullptr;
+}
+
+qvTableGrid* qvDocumentTables::FindSelectedCells() const {
+  qvTableGrid* const own = document_.GetActiveDocument().GetGrid();
+  if (own && own->HasSelectedCells()) return own;
+  for (const qvRef<qvTable>& table : AllTablesOf(document_)) {
+    if (table->GetGrid().HasSelectedCells()) return &table->GetGrid();
+  }
+  return nullptr;
+}
+
+void qvDocumentTables::SelectAllCells(bool select) {
+  if (qvTableGrid* const own = GetGrid()) own->SelectAllCells(select);
+  if (select) return;
+  for (const qvRef<qvTable>& table : AllTablesOf(document_))
+    table->GetGrid().SelectAllCells(false);
+}
+
+void qvDocumentTables::DeactivateCells(const qvPDFObject* but) {
+  for (const qvRef<qvTable>& table : AllTablesOf(document_)) {
+    if (table->GetGrid().GetActiveCell() != but) table->GetGrid().DeactivateCells();
+  }
+}
+
+// ---- The document's side ----
+
 HRESULT qvReportDoc::InitTable(std::size_t rows, std::size_t columns) {
   if (rows == 0 || columns == 0) return E_INVALIDARG;
   qvReportDoc& target = GetLoadTarget();
@@ -58,37 +97,7 @@ HRESULT qvReportDoc::InitTable(std::size_t rows, std::size_t columns) {
   return S_OK;
 }
 
-qvTableGrid* qvReportDoc::GetGrid() {
-  if (grid_ || !may_have_sheet_) return grid_.get();
-  for (const qvRef<qvTable>& table : TablesOf(GetCurrentPage())) {
-    if (table->IsSheet()) return &table->GetGrid();
-  }
-  return nullptr;
-}
-
 qvReportDoc& qvReportDoc::GetActiveDocument() {
   const auto* const table = dynamic_cast<qvTable*>(GetActiveObject());
   return table ? table->GetContentDocument() : *this;
-}
-
-qvTableGrid* qvReportDoc::FindSelectedCells() {
-  qvTableGrid* const own = GetActiveDocument().GetGrid();
-  if (own && own->HasSelectedCells()) return own;
-  for (const qvRef<qvTable>& table : AllTablesOf(*this)) {
-    if (table->GetGrid().HasSelectedCells()) return &table->GetGrid();
-  }
-  return nullptr;
-}
-
-void qvReportDoc::SelectAllCells(bool select) {
-  if (qvTableGrid* const own = GetGrid()) own->SelectAllCells(select);
-  if (select) return;
-  for (const qvRef<qvTable>& table : AllTablesOf(*this))
-    table->GetGrid().SelectAllCells(false);
-}
-
-void qvReportDoc::DeactivateCells(const qvPDFObject* but) {
-  for (const qvRef<qvTable>& table : AllTablesOf(*this)) {
-    if (table->GetGrid().GetActiveCell() != but) table->GetGrid().DeactivateCells();
-  }
 }

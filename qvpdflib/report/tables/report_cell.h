@@ -39,8 +39,7 @@ class qvReportCell : public qvPDFObject {
   // Both are null once they are gone.
   qvReportRow* GetRow() const;
   qvTableGrid* GetGrid() const;
-  // Twips, from the table's left edge; of its own column also when it is merged.
-  std::int32_t GetX() const { return x_; }
+  // Twips; of its own column also when it is merged.
   std::int32_t GetWidth() const { return width_; }
   const qvCellMerge& GetMerge() const { return merge_; }
 

@@ -16,7 +16,7 @@ constexpr std::uint16_t column_count_id = 24, row_count_id = 25;
 qvTable::qvTable(qvReportDoc& document)
     : qvPDFObject(qvObjectTypeTable, &document),
       content_(qvMakeRef<qvReportDoc>(document, DocumentUsage::TableCell)) {
-  content_->grid_ = std::make_unique<qvTableGrid>(*content_, *this);
+  content_->GetTables().MakeOwnGrid(*this);
   SetBorder({.color = 0});
 }
 
@@ -28,7 +28,7 @@ qvTableGrid& qvTable::GetGrid() const {
 
 void qvTable::SetSheet(bool is_sheet) {
   is_sheet_ = is_sheet;
-  if (is_sheet && GetDocument()) GetDocument()->may_have_sheet_ = true;
+  if (is_sheet && GetDocument()) GetDocument()->GetTables().NoteSheet();
 }
 
 void qvTable::SetDocument(qvReportDoc* document) {

@@ -103,10 +103,6 @@ TEST(Shading, KnowsItsColors) {
   EXPECT_EQ(cone->GetColorAt({0, 0}), 0x0000FFu);
   EXPECT_EQ(cone->GetColorAt({50, 10}), qvPDFShading::no_color);
   EXPECT_EQ(cone->GetAverageColor(), 0x7F007Fu);
-  const std::vector<qvPDFShading::Stop> stops = cone->GetStops();
-  ASSERT_EQ(stops.size(), 2u);
-  EXPECT_EQ(stops[0].color, 0x0000FFu);
-  EXPECT_EQ(stops[1].color, 0xFF0000u);
   EXPECT_EQ(MakeShading("<</ShadingType 4>>")->GetAverageColor(), 0xA0A0A0u);
 }
 

@@ -26,27 +26,24 @@ TEST(Settings, AreKeptForTheUser) {
   qvUseSettingsFile({});
 }
 
-TEST(Settings, PaperAndUnitsFollowTheLocale) {
+TEST(Settings, PaperFollowsTheLocale) {
   const struct {
     const char* all;
     const char* category;
     const char* lang;
     qvPaper paper;
-    qvUnits units;
   } cases[] = {
-      {"", "", "", qvPaper::Letter, qvUnits::Inches},
-      {"", "", "C.UTF-8", qvPaper::Letter, qvUnits::Inches},
-      {"", "", "fr_CA.UTF-8", qvPaper::Letter, qvUnits::Millimetres},
-      {"", "de_AT@euro", "en_US.UTF-8", qvPaper::A4, qvUnits::Millimetres},
-      {"en_US", "de_AT", "de_AT", qvPaper::Letter, qvUnits::Inches},
+      {"", "", "", qvPaper::Letter},
+      {"", "", "C.UTF-8", qvPaper::Letter},
+      {"", "", "fr_CA.UTF-8", qvPaper::Letter},
+      {"", "de_AT@euro", "en_US.UTF-8", qvPaper::A4},
+      {"en_US", "de_AT", "de_AT", qvPaper::Letter},
   };
   for (const auto& row : cases) {
     setenv("LC_ALL", row.all, 1);
     setenv("LC_PAPER", row.category, 1);
-    setenv("LC_MEASUREMENT", row.category, 1);
     setenv("LANG", row.lang, 1);
     EXPECT_EQ(qvGetDefaultPaper(), row.paper) << row.lang;
-    EXPECT_EQ(qvGetDefaultUnits(), row.units) << row.lang;
   }
   qvSetDefaultPaper(qvPaper::A4);
   EXPECT_EQ(qvGetDefaultPaper(), qvPaper::A4);

@@ -37,7 +37,6 @@ struct qvDrawnRun {
   std::vector<float> places = {};
   bool has_right_to_left = false;
 
-  float GetStart() const { return places.front(); }
   float GetWidth() const { return places.back() - places.front(); }
   // How long these units are in the font's named face, stretched, without any spacing.
   float MeasureNaturally(std::size_t first = 0, std::size_t end = std::u16string::npos) const;

@@ -55,7 +55,6 @@ void qvLayoutRenderer::RenderObject(qvPDFObject& object) {
 }
 
 void qvLayoutRenderer::RenderLine(const LineLayout& line) {
-  place_.line = &line;
   StartLine(line);
   for (const LineLayout::Piece& piece : line.GetPieces()) {
     if (auto* const text = dynamic_cast<qvText*>(piece.object.get())) {
@@ -65,7 +64,6 @@ void qvLayoutRenderer::RenderLine(const LineLayout& line) {
     }
   }
   EndLine(line);
-  place_.line = nullptr;
   place_.position = line.GetTop() + line.GetHeight();
 }
 

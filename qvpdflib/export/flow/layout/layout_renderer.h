@@ -54,19 +54,15 @@ class qvLayoutRenderer {
   // These two are null for a floating element.
   const ColumnLayout* GetColumn() const { return place_.column; }
   const ColumnLayout::Entry* GetEntry() const { return place_.entry; }
-  const LineLayout* GetLine() const { return place_.line; }
   bool IsLastColumn() const;
-  // How far down the page the output has come: at first the top margin, after StartSection the
-  // section's top, after EndLine the line's bottom.
-  std::int32_t GetPosition() const { return place_.position; }
-  void SetPosition(std::int32_t y) { place_.position = y; }
 
  private:
   struct Place {
     const SectionLayout* section = nullptr;
     const ColumnLayout* column = nullptr;
     const ColumnLayout::Entry* entry = nullptr;
-    const LineLayout* line = nullptr;
+    // How far down the page the output has come: at first the top margin, then the top of a
+    // section or the bottom of a line.
     std::int32_t position = 0;
   };
 

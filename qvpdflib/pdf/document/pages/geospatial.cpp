@@ -101,10 +101,3 @@ std::span<const DictionaryEntries> qvPDFTerraGoLGIDict::GetKeyTable() const {
   };
   return keys;
 }
-
-qvRef<qvPDFTerraGoEllipsoid> qvPDFTerraGoDatum::GetEllipsoid() const {
-  qvPDFLink<qvPDFTerraGoEllipsoid> link;
-  link.SetOrigin(GetSource(), "Ellipsoid");
-  link.SetValue(Ellipsoid);
-  return qvRef<qvPDFTerraGoEllipsoid>(Ellipsoid.IsString() ? nullptr : link.Get());
-}

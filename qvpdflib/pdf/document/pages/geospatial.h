@@ -38,9 +38,6 @@ class qvPDFTerraGoDatum : public qvPDFCoreObject {
   qvString Description;
   qvVariant Ellipsoid;  // its code, or a dictionary
   qvPDFLink<qvPDFTerraGoShifDefinition> ToWGS84;
-
-  // Null when the ellipsoid is only a code.
-  qvRef<qvPDFTerraGoEllipsoid> GetEllipsoid() const;
 };
 
 class qvPDFTerraGoProjection : public qvPDFCoreObject {

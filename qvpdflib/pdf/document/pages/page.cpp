@@ -65,7 +65,6 @@ bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t p
 void qvPDFPage::CopyFrom(qvPDFPage& other) {
   source_ = other.source_;
   source_number_ = 0;
-  content_is_new_ = other.content_is_new_;
   has_resources_ = other.has_resources_;
   fit_scale_ = other.fit_scale_;
   format_ = other.format_;
@@ -310,7 +309,6 @@ qvVariant qvPDFPage::MakeStream(Bytes data) const {
 
 void qvPDFPage::SetContent(Bytes content) {
   keys_.Set("Contents", MakeStream(std::move(content)));
-  content_is_new_ = true;
 }
 
 qvVariant qvPDFPage::ContentWith(Bytes before, Bytes after) const {
@@ -322,7 +320,6 @@ qvVariant qvPDFPage::ContentWith(Bytes before, Bytes after) const {
 
 void qvPDFPage::AddContent(Bytes before, Bytes after) {
   keys_.Set("Contents", ContentWith(std::move(before), std::move(after)));
-  content_is_new_ = true;
 }
 
 void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
@@ -354,7 +351,6 @@ void qvPDFPage::TakePreparedContent(const qvPDFPage& page) {
   if (!prepared) return;
   keys_.Set("Contents", prepared->contents);
   GetResourceMap() = prepared->resources;
-  content_is_new_ = true;
   prepared_ = nullptr;
 }
 

@@ -76,8 +76,6 @@ class qvPDFPage : public qvPDFObjBase {
   void SetContent(Bytes content);
   // New streams before and after those that are there, which stay as they are.
   void AddContent(Bytes before, Bytes after);
-  // Has the program changed the content since the page was read?
-  bool IsContentNew() const { return content_is_new_; }
 
   // ---- Resources ----
   // Those that the content calls by name, each read when it is first looked up. Changes are the
@@ -139,7 +137,6 @@ class qvPDFPage : public qvPDFObjBase {
   qvWeak<qvPDFDocument> document_;
   qvWeak<qvPDFSource> source_;
   std::uint32_t source_number_ = 0;
-  bool content_is_new_ = false;
   bool has_resources_ = false;  // they moved from the keys to the map
   float fit_scale_ = 1;
   qvPageFormat format_;

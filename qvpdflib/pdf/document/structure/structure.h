@@ -36,7 +36,6 @@ class qvPDFStructTreeNode : public qvPDFCoreObject {
   }
   void AddKid(qvRef<qvPDFStructTreeElement> kid);
   void RemoveKid(std::size_t index) { kids_.RemoveAt(index); }
-  void RemoveKids() { kids_.RemoveAll(); }
 
   void Clear() override;
 

@@ -33,8 +33,6 @@ class zwExternalDataResource : public zwExternalResource {
   using zwExternalResource::zwExternalResource;
 
   ByteView GetData() const { return data_ ? ByteView(*data_) : ByteView(); }
-  // The bytes themselves, for who keeps them longer than the resource.
-  const std::shared_ptr<const Bytes>& ShareData() const { return data_; }
   void SetData(Bytes data) { data_ = std::make_shared<const Bytes>(std::move(data)); }
   // The whole content of a stream, whose position stays. False, and no data, when it can't be
   // read.

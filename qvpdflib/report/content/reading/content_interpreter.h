@@ -88,7 +88,6 @@ class qvContentInterpreter {
   void Restore();
   void SetDashes();
   void ApplyExtendedState(const qvPDFExtGState& extended);
-  void SetSoftMask(qvPDFMask* mask);
 
   // ---- Colours ----
   void SetDeviceColor(qvContentPaint& paint, qvPDFColorSpace::Family family, std::size_t count);

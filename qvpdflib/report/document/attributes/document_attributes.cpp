@@ -7,6 +7,7 @@
 #include "core/text/dates.h"
 #include "pdf/document/metadata/doc_info.h"
 #include "platform/system/settings.h"
+#include "report/document/actions/document_actions.h"
 #include "report/document/attributes/file_attributes.h"
 #include "report/document/engine_state.h"
 #include "report/document/files/attachment.h"
@@ -198,7 +199,7 @@ constexpr AttributeAccess Date() {
 template <std::size_t Index>
 constexpr AttributeAccess Action() {
   return qvAccessReference<qvReportDoc>(
-      [](qvReportDoc& document, bool) { return &document.GetActionReference(Index); });
+      [](qvReportDoc& document, bool) { return &document.GetActions().GetActionReference(Index); });
 }
 
 // ---- Rows ----

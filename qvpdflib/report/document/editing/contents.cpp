@@ -1,4 +1,5 @@
 // What is done to all that lies on a page at once.
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/group.h"
@@ -43,7 +44,7 @@ void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
       auto* const group = dynamic_cast<qvGroup*>(object.get());
       if (!group || group->ChangesLook()) continue;
       for (const qvRef<qvPDFObject>& member : group->Dissolve()) {
-        PlaceObject(member, *page, group);
+        qvEditSteps(*this).PlaceObject(member, *page, group);
         left.push_back(member);
       }
       DeleteObject(*group);

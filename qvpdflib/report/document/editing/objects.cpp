@@ -1,6 +1,7 @@
 // How objects come onto pages, and leave them.
 #include <algorithm>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
@@ -46,20 +47,9 @@ void SortTexts(qvReportPage::Objects& objects, bool in_rows) {
 
 // ---- Onto a page ----
 
-void qvReportDoc::PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page,
-                              const qvPDFObject* above) {
-  object->SetDocument(this);
-  object->SetPage(page.GetPage());
-  page.objects_.Insert(object, above);
-  object->OnPlaced();
-  MakeUniqueObjectName(*object);
-  ObjectChanged(*object);
-  InvalidateArea(object->GetBoundRect(), page.GetPage());
-}
-
 void qvReportDoc::AddObject(qvRef<qvPDFObject> object, std::size_t page) {
   qvReportPage* const to = GetPage(page);
-  if (to && object) PlaceObject(std::move(object), *to, nullptr);
+  if (to && object) qvEditSteps(*this).PlaceObject(std::move(object), *to, nullptr);
 }
 
 qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* like) {
@@ -73,8 +63,7 @@ qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* li
 
 // Only what the host has changed there: each class has a look of its own to begin with.
 void qvReportDoc::ApplyDefaultAttributes(qvObject& object) {
-  qvObject* const defaults =
-      FindByName(std::u16string(qvDefaultAttributes::name), no_page, nullptr);
+  qvObject* const defaults = names_.FindByName(std::u16string(qvDefaultAttributes::name));
   if (!defaults) return;
   const auto untouched = qvMakeRef<qvDefaultAttributes>();
   for (const Attribute& row : defaults->GetAttributeTable().Rows()) {
@@ -102,7 +91,7 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
                                      : GetPage(static_cast<std::size_t>(request.page_number) - 1));
   if (!page && request.page_number != request.on_no_page) return E_INVALIDARG;
   if (page) page->GetKnownObjects();  // their names count
-  const bool name_is_taken = FindByName(request.name.ToWide(), no_page, nullptr);
+  const bool name_is_taken = names_.FindByName(request.name.ToWide());
   if (name_is_taken && !GetSetting(u"ForceNewNameWhenConflicting").ToInteger()) return E_INVALIDARG;
 
   const qvRef<qvObject> made =
@@ -126,12 +115,12 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
   if (!page || !drawable) {
     if (auto* const layer = dynamic_cast<qvLayer*>(made.get()))
       GetLayers().Add(qvRef<qvLayer>(layer));
-    loose_objects_.push_back(made);
+    names_.AddLoose(made);
     MakeUniqueObjectName(*made);
     object = made;
     return S_OK;
   }
-  PlaceObject(drawable, *page, nullptr);
+  qvEditSteps(*this).PlaceObject(drawable, *page, nullptr);
   if (!topDocument().container_->Fire_NewObject(drawable.get())) {
     DeleteObject(*drawable);
     return E_ABORT;
@@ -148,7 +137,7 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   qvReportDoc* const own = object.GetDocument();
   if (own && own == template_document_.get()) return own->DeleteObject(object, undoable);
   const qvRef<qvPDFObject> deleted(const_cast<qvPDFObject*>(&object));
-  if (std::erase(loose_objects_, &object)) return deleted;
+  if (names_.RemoveLoose(object)) return deleted;
   if (own != this) return nullptr;
   if (auto* const field = dynamic_cast<qvFieldEx*>(deleted.get()))
     return DeleteField(*field, undoable) ? deleted : nullptr;
@@ -200,18 +189,12 @@ void qvReportDoc::LockAllObjects(bool locked) {
   }
 }
 
-void qvReportDoc::SetOrder(qvReportPage& page, qvReportPage::Objects objects) {
-  page.objects_.All() = std::move(objects);
-  ObjectChanged(page);
-  RefreshContainerEx(Reason::qvRefreshObjectMoved);
-}
-
 void qvReportDoc::SortObjects(std::size_t index, SortOrder order) {
   qvReportPage* const page = GetPage(index);
   if (!page) return;
   qvReportPage::Objects objects = page->GetObjects();
   SortTexts(objects, order == SortOrder::Rows);
-  if (objects != page->GetObjects()) SetOrder(*page, std::move(objects));
+  if (objects != page->GetObjects()) qvEditSteps(*this).SetOrder(*page, std::move(objects));
 }
 
 // ---- Records ----
@@ -237,6 +220,6 @@ qvRef<qvPDFObject> qvReportDoc::AddObjectFromStream(std::string_view bytes) {
   qvReportPage* const page = GetPage(index);
   if (!page) return nullptr;
   object->MakeIndependent();
-  PlaceObject(object, *page, nullptr);
+  qvEditSteps(*this).PlaceObject(object, *page, nullptr);
   return object;
 }

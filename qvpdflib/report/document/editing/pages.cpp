@@ -6,18 +6,12 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/actions/document_actions.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
-
-// Runs for all pages behind one that comes or goes: a dynamic_cast would take most of the time.
-static qvReportPage* PeekPage(qvPDFPageList& pages, std::size_t index) {
-  qvPDFPage* const page = pages.Peek(index);
-  if (!page || typeid(*page) != typeid(qvReportPdfPage)) return nullptr;
-  auto& own = static_cast<qvReportPdfPage&>(*page);
-  return own.HasReport() ? &own.Report() : nullptr;
-}
 
 std::size_t qvReportDoc::GetPageCount() const {
   return pdf_ ? pdf_->GetPageCount() : 0;
@@ -30,10 +24,18 @@ qvReportPage* qvReportDoc::GetPage(std::size_t index) {
   return page ? &page->Report() : nullptr;
 }
 
+// Runs for all pages behind one that comes or goes: a dynamic_cast would take most of the time.
+qvReportPage* qvReportDoc::PeekPage(std::size_t index) const {
+  qvPDFPage* const page = index < GetPageCount() ? pdf_->GetPageList().Peek(index) : nullptr;
+  if (!page || typeid(*page) != typeid(qvReportPdfPage)) return nullptr;
+  auto& own = static_cast<qvReportPdfPage&>(*page);
+  return own.HasReport() ? &own.Report() : nullptr;
+}
+
 std::vector<qvRef<qvReportPage>> qvReportDoc::GetKnownPages() const {
   std::vector<qvRef<qvReportPage>> pages;
   for (std::size_t index = 0; index < GetPageCount(); ++index) {
-    if (qvReportPage* const page = PeekPage(pdf_->GetPageList(), index)) pages.emplace_back(page);
+    if (qvReportPage* const page = PeekPage(index)) pages.emplace_back(page);
   }
   return pages;
 }
@@ -47,13 +49,13 @@ void qvReportDoc::SetCurrentPage(std::size_t index, Tell tell) {
   const qvRef<qvReportDoc> alive(this);
   if (tell == Tell::All) {
     DisactivateAllObjects();
-    FirePageEvent(qvPageEvent::Close);
+    GetActions().FirePageEvent(qvPageEvent::Close);
   }
   pdf_->SetCurrentPageIndex(index);
   if (template_document_) template_document_->SetCurrentPage(index, Tell::Nobody);
   if (tell == Tell::Nobody) return;
   RefreshContainerEx(Reason::qvRefreshCurrentPageChanged);
-  FirePageEvent(qvPageEvent::Open);
+  GetActions().FirePageEvent(qvPageEvent::Open);
 }
 
 qvReportDoc::PageLock::PageLock(qvReportDoc& document) : document_(&document.topDocument()) {
@@ -62,67 +64,6 @@ qvReportDoc::PageLock::PageLock(qvReportDoc& document) : document_(&document.top
 
 qvReportDoc::PageLock::~PageLock() {
   if (document_) --document_->page_locks_;
-}
-
-// ---- What all changes of the list are made of ----
-
-void qvReportDoc::NumberPages(std::size_t first) {
-  qvPDFPageList& pages = Pdf().GetPageList();
-  for (std::size_t index = first; index < pages.GetCount(); ++index) {
-    if (qvReportPage* const page = PeekPage(pages, index))
-      page->SetNumber(static_cast<std::int32_t>(index));
-  }
-}
-
-void qvReportDoc::PagesChanged(Reason reason) {
-  ObjectChanged(*this);
-  RefreshContainerEx(reason);
-}
-
-// The current page stays the same one.
-void qvReportDoc::InsertPage(std::size_t index, qvReportPage& page) {
-  const std::size_t current = GetCurrentPageIndex();
-  const bool moves_current = index <= current && GetPageCount() > 0;
-  Pdf().InsertPage(index, qvRef<qvPDFPage>(page.Pdf()));
-  if (moves_current) pdf_->SetCurrentPageIndex(current + 1);
-  NumberPages(std::min(index, GetPageCount() - 1));
-  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
-    if (!object->GetName().IsEmpty() && !object->IsAnnotation()) MakeUniqueObjectName(*object);
-    object->OnPlaced();
-  }
-}
-
-void qvReportDoc::RemovePage(std::size_t index) {
-  // Its widgets have to leave the form, also when nobody has looked at it.
-  const bool has_form = !pdf_->GetCatalog().AcroForm.IsEmpty();
-  if (const qvRef<qvReportPage> page{has_form ? GetPage(index)
-                                              : PeekPage(pdf_->GetPageList(), index)}) {
-    for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
-      object->SetSelected(false);
-      object->OnRemoved();
-    }
-    page->SetNumber(no_page);
-  }
-  const std::size_t current = GetCurrentPageIndex();
-  pdf_->RemovePage(index);
-  if (current > 0 && (index < current || current >= GetPageCount()))
-    pdf_->SetCurrentPageIndex(current - 1);
-  NumberPages(index);
-}
-
-void qvReportDoc::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {
-  page.ConvertExternalSource();
-  const qvMatrix to_paper = qvPageToTwips(*page.Pdf()).Inverse().value_or(qvMatrix());
-  page.Pdf()->GetPageFormat() = format;
-  const qvMatrix change = to_paper.Then(qvPageToTwips(*page.Pdf()));
-  // Whole quarters and whole twips: what the division by 20 left over would only add up.
-  const qvMatrix exact{std::round(change.a), std::round(change.b), std::round(change.c),
-                       std::round(change.d), std::round(change.e), std::round(change.f)};
-  if (!exact.IsIdentity()) {
-    for (const qvRef<qvPDFObject>& object : page.PeekObjects())
-      object->Transform(exact);
-  }
-  PagesChanged(Reason::qvRefreshPageRotated);
 }
 
 // ---- Adding, deleting, moving ----
@@ -134,10 +75,10 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
     page->GetPageFormat() = current->GetPageFormat();
   if (const qvReportPage* const below = GetTemplatePage(index))
     page->GetPageFormat() = below->Pdf()->GetPageFormat();
-  InsertPage(index, page->Report());
+  qvEditSteps(*this).InsertPage(index, page->Report());
   qvUndoManager* const undo = GetPageCount() > 1 ? GetUndoManager() : nullptr;
   if (undo) undo->RecordAddPage(page->Report());
-  PagesChanged(Reason::qvRefreshPageAdded);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return index;
 }
 
@@ -146,13 +87,13 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   if (!original) return E_INVALIDARG;
   const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
   qvReportPage& page = copy->Report();
-  InsertPage(index + 1, page);
+  qvEditSteps(*this).InsertPage(index + 1, page);
   if (!page.CopyFrom(*original)) {
-    RemovePage(index + 1);
+    qvEditSteps(*this).RemovePage(index + 1);
     return E_FAIL;
   }
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddPage(page);
-  PagesChanged(Reason::qvRefreshPageAdded);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return S_OK;
 }
 
@@ -164,10 +105,10 @@ bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
-  RemovePage(index);
+  qvEditSteps(*this).RemovePage(index);
   // The file holds on to its pages.
   if (!undo) page->ForgetObjects();
-  PagesChanged(Reason::qvRefreshPageDeleted);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageDeleted);
   return true;
 }
 
@@ -190,10 +131,10 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
     pdf_->MovePage(first + offset, destination + offset);
   }
   pdf_->SetCurrentPage(current);
-  NumberPages(std::min(first, destination));
+  qvEditSteps(*this).NumberPages(std::min(first, destination));
   if (qvUndoManager* const undo = GetUndoManager())
     undo->RecordMovePages(first, count, destination);
-  PagesChanged(Reason::qvRefreshPagesMoved);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPagesMoved);
   return S_OK;
 }
 
@@ -203,7 +144,7 @@ HRESULT qvReportDoc::SetPageFormat(std::size_t index, const qvPageFormat& format
   qvReportPage* const page = GetPage(index);
   if (!page || !qvReportPage::IsPossibleSize(format.Width, format.Length)) return E_INVALIDARG;
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordPageFormat(*page);
-  ChangePageFormat(*page, format);
+  qvEditSteps(*this).ChangePageFormat(*page, format);
   return S_OK;
 }
 

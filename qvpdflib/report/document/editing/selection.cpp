@@ -1,11 +1,13 @@
 // Which objects stand at a place, which are selected, and what can be done with those.
 #include <algorithm>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/ocr/page_recognizer.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
@@ -37,6 +39,20 @@ qvUndoManager::Objects ToPointers(const qvReportPage::Objects& objects) {
   for (const qvRef<qvPDFObject>& object : objects)
     pointers.push_back(object.get());
   return pointers;
+}
+
+void PartitionSelection(qvReportDoc& document, bool selected_first) {
+  const std::size_t index = document.GetCurrentPageIndex();
+  for (qvReportPage* const page : {document.GetTemplatePage(index), document.GetPage(index)}) {
+    if (!page || page->GetDocument()->GetSelectedObjectCount() == 0) continue;
+    qvReportPage::Objects objects = page->GetObjects();
+    std::stable_partition(objects.begin(), objects.end(), [&](const auto& object) {
+      return object->GetSelected() == selected_first;
+    });
+    if (objects == page->GetObjects()) continue;
+    if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordOrder(*page);
+    qvEditSteps(*page->GetDocument()).SetOrder(*page, std::move(objects));
+  }
 }
 
 }  // namespace
@@ -106,14 +122,14 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
     for (const qvRef<qvPDFObject>& word : GetRecognizer().Look(index, part))
       found.push_back(word.get());
   }
-  return has(qvGetRectObjectsOptimize) ? OptimizeCopies(found, area) : found;
+  return has(qvGetRectObjectsOptimize) ? GetOptimizer().OptimizeCopies(found, area) : found;
 }
 
 // ---- Selecting ----
 
 std::vector<qvPDFObject*> qvReportDoc::GetSelectedObjects() {
   std::vector<qvPDFObject*> selected = ToPointers(FindSelected(*this));
-  const auto last = std::ranges::find(selected, primary_.get());
+  const auto last = std::ranges::find(selected, selection_.GetPrimary());
   if (last != selected.end()) std::rotate(last, last + 1, selected.end());
   return selected;
 }
@@ -143,20 +159,20 @@ void qvReportDoc::SelectAllObjects(bool select) {
 }
 
 qvPDFObject* qvReportDoc::GetActiveObject() {
-  if (!topDocument().may_have_active_) return nullptr;
+  if (!topDocument().selection_.MayHaveActive()) return nullptr;
   const auto active = FindKnown(*this, [](const auto& object) { return object->IsActive(); });
   return active.empty() ? nullptr : active.front().get();
 }
 
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
-  if (!topDocument().may_have_active_) return;
+  if (!topDocument().selection_.MayHaveActive()) return;
   IqvTextEditor* const editor = view_ ? view_->GetTextEditor() : nullptr;
   if (editor && editor->GetEditedObject() != but) editor->EndEdit();
-  if (!but && !GetParentDocument()) may_have_active_ = false;
-  DeactivateCells(but);
+  if (!but && !GetParentDocument()) selection_.SetMayHaveActive(false);
+  tables_.DeactivateCells(but);
   // A table stays active while one of its cells is edited.
   const qvTableGrid* const grid =
-      but && but->GetDocument() ? but->GetDocument()->grid_.get() : nullptr;
+      but && but->GetDocument() ? but->GetDocument()->tables_.GetOwnGrid() : nullptr;
   const qvPDFObject* const around = grid ? grid->GetTable() : nullptr;
   const auto is_wanted = [&](const auto& object) {
     return object->IsActive() && object != but && object != around;
@@ -196,24 +212,10 @@ bool qvReportDoc::DeleteSelectedObjects() {
   return true;
 }
 
-void qvReportDoc::PartitionSelection(bool selected_first) {
-  const std::size_t index = GetCurrentPageIndex();
-  for (qvReportPage* const page : {GetTemplatePage(index), GetPage(index)}) {
-    if (!page || page->GetDocument()->GetSelectedObjectCount() == 0) continue;
-    qvReportPage::Objects objects = page->GetObjects();
-    std::stable_partition(objects.begin(), objects.end(), [&](const auto& object) {
-      return object->GetSelected() == selected_first;
-    });
-    if (objects == page->GetObjects()) continue;
-    if (qvUndoManager* const undo = GetUndoManager()) undo->RecordOrder(*page);
-    page->GetDocument()->SetOrder(*page, std::move(objects));
-  }
-}
-
 void qvReportDoc::BringSelectionToFront() {
-  PartitionSelection(false);
+  PartitionSelection(*this, false);
 }
 
 void qvReportDoc::SendSelectionToBack() {
-  PartitionSelection(true);
+  PartitionSelection(*this, true);
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "report/document/editing/edit_steps.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
@@ -194,164 +195,162 @@ class ContentsMove : public qvUndoManager::qvStackItem {
   qvMatrix matrix_;
 };
 
-}  // namespace
+// Objects that were added or deleted.
+class Presence : public qvUndoManager::qvStackItem {
+ public:
+  Presence(const Objects& objects, bool are_there) : are_there_(are_there) {
+    for (qvPDFObject* const object : objects)
+      entries_.push_back({.object = qvRef<qvPDFObject>(object)});
+    if (!are_there) NotePlaces();
+  }
 
-// The levels that need the document's own steps.
-struct qvUndoReplay {
-  // Objects that were added or deleted.
-  class Presence : public qvUndoManager::qvStackItem {
-   public:
-    Presence(const Objects& objects, bool are_there) : are_there_(are_there) {
-      for (qvPDFObject* const object : objects)
-        entries_.push_back({.object = qvRef<qvPDFObject>(object)});
-      if (!are_there) NotePlaces();
-    }
-
-    void Replay() override {
-      are_there_ = !are_there_;
-      if (!are_there_) NotePlaces();
-      // From the top down: the one above is in its place before it is looked for.
-      for (const auto& [object, page, above] : entries_) {
-        qvReportDoc* const document = object->GetDocument();
-        if (!document || !page || !page->IsInDocument()) continue;
-        if (!are_there_) {
-          document->DeleteObject(*object);
-        } else if (!object->IsInDocument()) {
-          document->PlaceObject(object, *page, above.get());
-        }
+  void Replay() override {
+    are_there_ = !are_there_;
+    if (!are_there_) NotePlaces();
+    // From the top down: the one above is in its place before it is looked for.
+    for (const auto& [object, page, above] : entries_) {
+      qvReportDoc* const document = object->GetDocument();
+      if (!document || !page || !page->IsInDocument()) continue;
+      if (!are_there_) {
+        document->DeleteObject(*object);
+      } else if (!object->IsInDocument()) {
+        qvEditSteps(*document).PlaceObject(object, *page, above.get());
       }
     }
+  }
 
-    bool Forget(Lost& lost) override {
-      std::erase_if(entries_, [&](const Entry& entry) {
-        if (!are_there_ && entry.page && entry.page == lost.page)
-          lost.objects.insert(entry.object.get());
-        return lost.objects.contains(entry.object.get());
-      });
-      return entries_.empty();
+  bool Forget(Lost& lost) override {
+    std::erase_if(entries_, [&](const Entry& entry) {
+      if (!are_there_ && entry.page && entry.page == lost.page)
+        lost.objects.insert(entry.object.get());
+      return lost.objects.contains(entry.object.get());
+    });
+    return entries_.empty();
+  }
+
+ private:
+  struct Entry {
+    qvRef<qvPDFObject> object;
+    qvRef<qvReportPage> page = {};
+    qvWeak<qvPDFObject> above = {};
+  };
+
+  // Leaves the entries of each page in the order from the top down.
+  void NotePlaces() {
+    // Most levels have one, whose place is found without going through the page.
+    if (qvReportPage* const page =
+            entries_.size() == 1 ? GetPageOf(*entries_[0].object) : nullptr) {
+      entries_[0].page = qvRef<qvReportPage>(page);
+      entries_[0].above = page->FindObjectAbove(*entries_[0].object);
+      return;
     }
-
-   private:
-    struct Entry {
-      qvRef<qvPDFObject> object;
-      qvRef<qvReportPage> page = {};
-      qvWeak<qvPDFObject> above = {};
-    };
-
-    // Leaves the entries of each page in the order from the top down.
-    void NotePlaces() {
-      // Most levels have one, whose place is found without going through the page.
-      if (qvReportPage* const page =
-              entries_.size() == 1 ? GetPageOf(*entries_[0].object) : nullptr) {
-        entries_[0].page = qvRef<qvReportPage>(page);
-        entries_[0].above = page->FindObjectAbove(*entries_[0].object);
-        return;
+    std::unordered_map<qvReportPage*, std::unordered_set<const qvPDFObject*>> wanted;
+    const std::vector<Entry> before = std::exchange(entries_, {});
+    for (const Entry& entry : before) {
+      if (qvReportPage* const page = GetPageOf(*entry.object))
+        wanted[page].insert(entry.object.get());
+    }
+    for (auto& [page, left] : wanted) {
+      const qvReportPage::Objects& objects = page->PeekObjects();
+      qvPDFObject* above = nullptr;
+      for (auto object = objects.rbegin(); object != objects.rend() && !left.empty(); ++object) {
+        if (left.erase(object->get()))
+          entries_.push_back({*object, qvRef<qvReportPage>(page), qvWeak<qvPDFObject>(above)});
+        above = object->get();
       }
-      std::unordered_map<qvReportPage*, std::unordered_set<const qvPDFObject*>> wanted;
-      const std::vector<Entry> before = std::exchange(entries_, {});
-      for (const Entry& entry : before) {
-        if (qvReportPage* const page = GetPageOf(*entry.object))
-          wanted[page].insert(entry.object.get());
-      }
-      for (auto& [page, left] : wanted) {
-        const qvReportPage::Objects& objects = page->PeekObjects();
-        qvPDFObject* above = nullptr;
-        for (auto object = objects.rbegin(); object != objects.rend() && !left.empty(); ++object) {
-          if (left.erase(object->get()))
-            entries_.push_back({*object, qvRef<qvReportPage>(page), qvWeak<qvPDFObject>(above)});
-          above = object->get();
-        }
-      }
     }
+  }
 
-    std::vector<Entry> entries_;
-    bool are_there_;
-  };
-
-  class Order : public qvUndoManager::qvStackItem {
-   public:
-    explicit Order(qvReportPage& page) : page_(&page), other_(page.GetObjects()) {}
-
-    void Replay() override {
-      if (!page_->IsInDocument()) return;
-      std::unordered_map<const qvPDFObject*, std::size_t> places;
-      for (const qvRef<qvPDFObject>& object : other_)
-        places.emplace(object.get(), places.size());
-      other_ = page_->GetObjects();
-      qvReportPage::Objects objects = other_;
-      // Those that came since stay on top.
-      std::ranges::stable_sort(objects, {}, [&](const qvRef<qvPDFObject>& object) {
-        const auto found = places.find(object.get());
-        return found == places.end() ? places.size() : found->second;
-      });
-      page_->GetDocument()->SetOrder(*page_, std::move(objects));
-    }
-
-    bool Forget(Lost& lost) override { return page_ == lost.page; }
-
-   private:
-    qvRef<qvReportPage> page_;
-    qvReportPage::Objects other_;
-  };
-
-  class PageFormat : public qvUndoManager::qvStackItem {
-   public:
-    explicit PageFormat(qvReportPage& page) : page_(page.Pdf()), other_(page_->GetPageFormat()) {}
-
-    void Replay() override {
-      qvReportPage& page = page_->Report();
-      if (!page.IsInDocument()) return;
-      page.GetDocument()->ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
-    }
-
-    bool Forget(Lost& lost) override { return &page_->Report() == lost.page; }
-
-   private:
-    qvRef<qvReportPdfPage> page_;
-    qvPageFormat other_;
-  };
-
-  // A page that was added or deleted.
-  class PagePresence : public qvUndoManager::qvStackItem {
-   public:
-    PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
-        : page_(page.Pdf()),
-          index_(static_cast<std::size_t>(page.GetPage())),
-          is_there_(is_there),
-          bookmarks_(std::move(bookmarks)) {}
-
-    void Replay() override {
-      qvReportPage& page = page_->Report();
-      qvReportDoc* const document = page.GetDocument();
-      if (!document || page.IsInDocument() != is_there_) return;
-      if (is_there_ && document->GetPageCount() == 1) return;
-      is_there_ = !is_there_;
-      is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
-    }
-
-    bool Forget(Lost&) override { return false; }
-
-   private:
-    void PutBack(qvReportDoc& document, qvReportPage& page) {
-      document.InsertPage(index_, page);
-      bookmarks_.PutBack();
-      document.SetCurrentPage(static_cast<std::size_t>(page.GetPage()), qvReportDoc::Tell::Nobody);
-      document.PagesChanged(Reason::qvRefreshPageAdded);
-    }
-
-    void TakeOut(qvReportDoc& document, qvReportPage& page) {
-      index_ = static_cast<std::size_t>(page.GetPage());
-      bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
-      document.RemovePage(index_);
-      document.PagesChanged(Reason::qvRefreshPageDeleted);
-    }
-
-    qvRef<qvReportPdfPage> page_;
-    std::size_t index_;
-    bool is_there_;
-    qvPageBookmarks bookmarks_;
-  };
+  std::vector<Entry> entries_;
+  bool are_there_;
 };
+
+class Order : public qvUndoManager::qvStackItem {
+ public:
+  explicit Order(qvReportPage& page) : page_(&page), other_(page.GetObjects()) {}
+
+  void Replay() override {
+    if (!page_->IsInDocument()) return;
+    std::unordered_map<const qvPDFObject*, std::size_t> places;
+    for (const qvRef<qvPDFObject>& object : other_)
+      places.emplace(object.get(), places.size());
+    other_ = page_->GetObjects();
+    qvReportPage::Objects objects = other_;
+    // Those that came since stay on top.
+    std::ranges::stable_sort(objects, {}, [&](const qvRef<qvPDFObject>& object) {
+      const auto found = places.find(object.get());
+      return found == places.end() ? places.size() : found->second;
+    });
+    qvEditSteps(*page_->GetDocument()).SetOrder(*page_, std::move(objects));
+  }
+
+  bool Forget(Lost& lost) override { return page_ == lost.page; }
+
+ private:
+  qvRef<qvReportPage> page_;
+  qvReportPage::Objects other_;
+};
+
+class PageFormat : public qvUndoManager::qvStackItem {
+ public:
+  explicit PageFormat(qvReportPage& page) : page_(page.Pdf()), other_(page_->GetPageFormat()) {}
+
+  void Replay() override {
+    qvReportPage& page = page_->Report();
+    if (!page.IsInDocument()) return;
+    qvEditSteps(*page.GetDocument())
+        .ChangePageFormat(page, std::exchange(other_, page_->GetPageFormat()));
+  }
+
+  bool Forget(Lost& lost) override { return &page_->Report() == lost.page; }
+
+ private:
+  qvRef<qvReportPdfPage> page_;
+  qvPageFormat other_;
+};
+
+// A page that was added or deleted.
+class PagePresence : public qvUndoManager::qvStackItem {
+ public:
+  PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
+      : page_(page.Pdf()),
+        index_(static_cast<std::size_t>(page.GetPage())),
+        is_there_(is_there),
+        bookmarks_(std::move(bookmarks)) {}
+
+  void Replay() override {
+    qvReportPage& page = page_->Report();
+    qvReportDoc* const document = page.GetDocument();
+    if (!document || page.IsInDocument() != is_there_) return;
+    if (is_there_ && document->GetPageCount() == 1) return;
+    is_there_ = !is_there_;
+    is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
+  }
+
+  bool Forget(Lost&) override { return false; }
+
+ private:
+  void PutBack(qvReportDoc& document, qvReportPage& page) {
+    qvEditSteps(document).InsertPage(index_, page);
+    bookmarks_.PutBack();
+    document.SetCurrentPage(static_cast<std::size_t>(page.GetPage()), qvReportDoc::Tell::Nobody);
+    qvEditSteps(document).PagesChanged(Reason::qvRefreshPageAdded);
+  }
+
+  void TakeOut(qvReportDoc& document, qvReportPage& page) {
+    index_ = static_cast<std::size_t>(page.GetPage());
+    bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
+    qvEditSteps(document).RemovePage(index_);
+    qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);
+  }
+
+  qvRef<qvReportPdfPage> page_;
+  std::size_t index_;
+  bool is_there_;
+  qvPageBookmarks bookmarks_;
+};
+
+}  // namespace
 
 // ---- The stacks ----
 
@@ -411,7 +410,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
     item->Replay();
   }
   container_.SetAutoRefresh(refreshes);
-  if (dynamic_cast<qvUndoReplay::Presence*>(item.get())) container_.Fire_SelectedObjectChange();
+  if (dynamic_cast<Presence*>(item.get())) container_.Fire_SelectedObjectChange();
   if (qvReportDoc* const document = container_.GetReportDoc())
     document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);
   return true;
@@ -424,11 +423,11 @@ bool qvUndoManager::RecordChange(const Objects& objects) {
 }
 
 bool qvUndoManager::DeleteObjectsAction(const Objects& objects) {
-  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, false);
+  return !objects.empty() && Record<Presence>(objects, false);
 }
 
 bool qvUndoManager::RecordAddObjects(const Objects& objects) {
-  return !objects.empty() && Record<qvUndoReplay::Presence>(objects, true);
+  return !objects.empty() && Record<Presence>(objects, true);
 }
 
 bool qvUndoManager::RecordMove(const Objects& objects, qvPoint by) {
@@ -440,7 +439,7 @@ bool qvUndoManager::RecordResize(const Objects& objects, int handle, qvPoint by)
 }
 
 bool qvUndoManager::RecordOrder(qvReportPage& page) {
-  return Record<qvUndoReplay::Order>(page);
+  return Record<Order>(page);
 }
 
 bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& matrix) {
@@ -448,16 +447,15 @@ bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& 
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {
-  return page.IsInDocument() && Record<qvUndoReplay::PageFormat>(page);
+  return page.IsInDocument() && Record<PageFormat>(page);
 }
 
 bool qvUndoManager::RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks) {
-  return page.IsInDocument() &&
-         Record<qvUndoReplay::PagePresence>(page, false, std::move(bookmarks));
+  return page.IsInDocument() && Record<PagePresence>(page, false, std::move(bookmarks));
 }
 
 bool qvUndoManager::RecordAddPage(qvReportPage& page) {
-  return page.IsInDocument() && Record<qvUndoReplay::PagePresence>(page, true, qvPageBookmarks());
+  return page.IsInDocument() && Record<PagePresence>(page, true, qvPageBookmarks());
 }
 
 bool qvUndoManager::RecordMovePages(std::size_t first, std::size_t count, std::size_t destination) {

@@ -1,6 +1,5 @@
-// The document's private data in a file: the settings of its design, and for each page that has
-// any what pages/page_design.h keeps. Files are saved with it when "FileSaveOption" asks for the
-// design, and it is read back unless "IgnoreDesignInformationOnOpen" says no.
+#include "report/document/files/design_data.h"
+
 #include "pdf/document/warnings.h"
 #include "report/document/files/document_file.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -86,25 +85,24 @@ bool qvReportPdfDocument::ReadPrivateData(const qvPDFPrivateData& data) {
   return true;
 }
 
-// The pages of the file stand here from `first_page` on; behind others they bring no settings.
-void qvReportDoc::ReadDesign(std::string_view bytes, std::size_t first_page) {
+void qvReadDesign(qvReportDoc& document, std::string_view bytes, std::size_t first_page) {
   if (bytes.empty()) return;
-  qvRecordBundle bundle(bytes, *this);
+  qvRecordBundle bundle(bytes, document);
   qvRecordReader* const reader = bundle.GetRecords();
-  const auto settings = qvMakeRef<qvReportDoc>(classes_);
+  const auto settings = qvMakeRef<qvReportDoc>(document.GetClasses());
   bool is_sound = reader && settings->Load(*reader);
-  if (is_sound && first_page == 0) CopySettings(*settings, *this);
+  if (is_sound && first_page == 0) CopySettings(*settings, document);
 
   for (Section section{};
        is_sound && (is_sound = reader->Read(section)) && section != Section::End;) {
     std::uint32_t index = 0;
-    qvReportPage* const page = reader->Read(index) ? GetPage(first_page + index) : nullptr;
+    qvReportPage* const page = reader->Read(index) ? document.GetPage(first_page + index) : nullptr;
     is_sound = page && (section == Section::Content ? qvPageDesign(*page).ReadContent(*reader)
                                                     : qvPageDesign(*page).ReadAnnotations(*reader));
   }
-  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
     if (static_cast<std::size_t>(page->GetPage()) >= first_page)
       qvRemoveLinks(page->PeekObjects(), *page->Pdf());
   }
-  if (!is_sound) Pdf().SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
+  if (!is_sound) document.Pdf().SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
 }

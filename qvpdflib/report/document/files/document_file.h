@@ -1,4 +1,5 @@
-// What a document knows about the file that it came from. Documents inside of objects have none.
+// What a document knows about the file that it came from, and the helpers that it has made for that
+// content. All of it goes when the content does. Documents inside of objects have none.
 #pragma once
 
 #include <atomic>
@@ -16,22 +17,28 @@ class zwDocxSettings;
 struct qvWrappedDocument;
 
 struct qvDocumentFile {
-  AttributeValue::Objects errors;
-  std::string export_error;
-  std::shared_ptr<qvPageRecognizer> recognizer;      // made on first use
-  std::shared_ptr<zwDocxSettings> docx_settings;     // made on first use
-  std::shared_ptr<qvDocumentSignatures> signatures;  // the same
-  std::shared_ptr<IqvDocumentPrinter> printer;       // made on first use
-  std::shared_ptr<qvWrappedDocument> wrapped;        // the same
-  qvRef<qvObject> found_attachment;                  // by its path, until the next one is
   std::string id;
-  // Why a conversion ended early; what it had made by then stays.
-  std::string failure;
   std::filesystem::path path;  // empty for streams
-  bool reads_design = false;
-  bool saves_design = false;
-  std::string design;  // as it was read, until its objects are made
+
+  // ---- Loading ----
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;
+  std::string failure;  // why a conversion ended early; what it had made by then stays
+
+  // ---- The design (design_data.h) ----
+  bool reads_design = false;
+  bool saves_design = false;
+  std::string design;  // as it was read, until its objects are made
+
+  // ---- What the last call has left ----
+  std::string export_error;
+  qvRef<qvObject> found_attachment;  // by its path
+
+  // ---- Helpers, each made on first use ----
+  std::shared_ptr<qvPageRecognizer> recognizer;
+  std::shared_ptr<zwDocxSettings> docx_settings;
+  std::shared_ptr<qvDocumentSignatures> signatures;
+  std::shared_ptr<IqvDocumentPrinter> printer;
+  std::shared_ptr<qvWrappedDocument> wrapped;
 };

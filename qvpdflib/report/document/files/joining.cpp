@@ -1,14 +1,16 @@
 // Two documents become one. The PDF parts do that; what was made of objects goes into them first.
 #include <algorithm>
 
-#include "core/streams/stream.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/forms/fdf.h"
-#include "pdf/document/saving/save_pass.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/design_data.h"
 #include "report/document/files/document_file.h"
+#include "report/document/files/file_kinds.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
 #include "report/layers/document_layers.h"
@@ -67,21 +69,12 @@ class RenamedFields {
 
 }  // namespace
 
-// The document as it is now, without asking anybody and without a cipher. Null when that fails.
-std::shared_ptr<qvIOBasic> qvReportDoc::WriteCopy() {
-  if (Pdf().AreAttachmentsLocked() || !PrepareSave()) return nullptr;
-  File().saves_design = true;
-  auto copy = std::make_shared<qvBasicStream>();
-  StreamWrapper stream(copy);
-  const PDFSaveError error = qvPDFSavePass(Pdf(), stream, XrefMode::Table, nullptr).Run();
-  return error == PDFSaveError::None ? copy : nullptr;
-}
-
 // Null when the stream holds no document.
-qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream, Design design) {
+qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream,
+                                           qvDesignReading design) {
   auto other = qvMakeRef<qvReportDoc>(classes_);
   other->SetServices(GetServices());
-  if (other->Read(std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
+  if (qvReadFile(*other, std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
   if (other->Pdf().AreAttachmentsLocked()) return nullptr;
   // A picture came as objects.
   for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
@@ -95,7 +88,7 @@ void qvReportDoc::Joined() {
   // Pages that were made for the other document become this one's.
   for (const qvRef<qvReportPage>& page : GetKnownPages())
     page->SetDocument(this);
-  NumberPages(0);
+  qvEditSteps(*this).NumberPages(0);
   ForgetStrands();
   if (layers_) layers_->Read();
 }
@@ -103,31 +96,32 @@ void qvReportDoc::Joined() {
 bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   if (!other || other->Pdf().GetCatalog().FDF.Get()) return false;
   if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
-  PreparePages();
+  qvDocumentSaver(*this).PreparePages();
   const std::size_t first = GetPageCount();
   const RenamedFields renamed(*this);
   if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
   Joined();
   renamed.ForgetLevels();
-  ReadDesign(other->File().design, first);
-  PagesChanged(Reason::qvRefreshPageAdded);
+  qvReadDesign(*this, other->File().design, first);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return true;
 }
 
 bool qvReportDoc::Append(qvReportDoc& other) {
-  return other.GetPageCount() > 0 && AppendOpened(OpenBeside(other.WriteCopy(), Design::Wanted));
+  return other.GetPageCount() > 0 &&
+         AppendOpened(OpenBeside(qvDocumentSaver(other).WriteCopy(), qvDesignReading::Wanted));
 }
 
 bool qvReportDoc::Append(std::shared_ptr<qvIOBasic> stream) {
-  return AppendOpened(OpenBeside(std::move(stream), Design::AsSet));
+  return AppendOpened(OpenBeside(std::move(stream), qvDesignReading::AsSet));
 }
 
 bool qvReportDoc::Merge(qvReportDoc& other, std::uint32_t options) {
-  return other.GetPageCount() > 0 && Merge(other.WriteCopy(), options);
+  return other.GetPageCount() > 0 && Merge(qvDocumentSaver(other).WriteCopy(), options);
 }
 
 bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options) {
-  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), Design::AsSet);
+  const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), qvDesignReading::AsSet);
   if (!other) return false;
   if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
     ImportFormData(*data);
@@ -135,9 +129,9 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   }
   // Those that have no page to be drawn on go, and take their fields along.
   while (GetPageCount() > std::max<std::size_t>(other->GetPageCount(), 1))
-    RemovePage(GetPageCount() - 1);
+    qvEditSteps(*this).RemovePage(GetPageCount() - 1);
   if (!PrepareSave() || !SettleAppearances(*this, *other)) return false;
-  PreparePages();
+  qvDocumentSaver(*this).PreparePages();
   // The pages of the other document take the place of these.
   const std::vector<qvRef<qvReportPage>> pages = GetKnownPages();
   if (!std::ranges::all_of(pages, &qvReportPage::CommitContent)) return false;
@@ -148,6 +142,6 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
   Joined();
-  PagesChanged(Reason::qvRefreshPageAdded);
+  qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return true;
 }

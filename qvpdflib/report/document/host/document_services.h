@@ -29,7 +29,7 @@ class IqvDocumentServices {
  public:
   virtual ~IqvDocumentServices() = default;
 
-  // ---- DOCX ----
+  // ---- Out ----
   virtual HRESULT ExportToDocx(qvReportDoc&, const std::filesystem::path&,
                                const qvDocxRequest&) const {
     return E_NOTIMPL;
@@ -37,27 +37,6 @@ class IqvDocumentServices {
   virtual HRESULT ExportToDocx(qvReportDoc&, qvIOBasic&, const qvDocxRequest&) const {
     return E_NOTIMPL;
   }
-
-  // ---- XPS ----
-  // Not yet opened; null in the base.
-  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
-  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
-    return E_NOTIMPL;
-  }
-  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
-    return E_NOTIMPL;
-  }
-  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
-    return E_NOTIMPL;
-  }
-
-  // ---- Excel ----
-  virtual HRESULT ExportToExcel(qvReportDoc&, const std::filesystem::path&,
-                                Varkel::Folvane::IqvExcelExportOption, qvPageRange) const {
-    return E_NOTIMPL;
-  }
-
-  // ---- RTF, text and HTML ----
   virtual HRESULT ExportToRTF(qvReportDoc&, const std::filesystem::path&,
                               const qvRtfRequest&) const {
     return E_NOTIMPL;
@@ -76,6 +55,25 @@ class IqvDocumentServices {
   virtual HRESULT ExportToHTML5(qvReportDoc&, qvIOBasic&, const qvHtml5Request&) const {
     return E_NOTIMPL;
   }
+  virtual HRESULT ExportToExcel(qvReportDoc&, const std::filesystem::path&,
+                                Varkel::Folvane::IqvExcelExportOption, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToMetro(qvReportDoc&, const std::filesystem::path&, qvPageRange) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT ExportToXaml(qvReportDoc&, std::vector<std::uint8_t>& /*package*/) const {
+    return E_NOTIMPL;
+  }
+  virtual HRESULT RenderToXpsMarkup(qvReportDoc&, qvPDFObject&, std::string& /*markup*/) const {
+    return E_NOTIMPL;
+  }
+  // Null in the base.
+  virtual std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc&) const { return {}; }
+
+  // ---- In ----
+  // Not yet opened; null in the base.
+  virtual std::shared_ptr<IqvExternalDocument> CreateXpsPackage(qvReportDoc&) const { return {}; }
   // RTF or plain text.
   virtual HRESULT ImportFromRtf(qvReportDoc&, const std::filesystem::path&) const {
     return E_NOTIMPL;
@@ -84,8 +82,6 @@ class IqvDocumentServices {
   virtual PDFOpenResult OpenRtf(qvReportDoc&, ByteView /*file*/, std::string& /*failure*/) const {
     return PDFOpenResult::NotPDF;
   }
-
-  // ---- PostScript ----
   // Fills a document without pages. After an error of the job, which `failure` then tells, the
   // pages that were made before stay.
   virtual PDFOpenResult OpenPostScript(qvReportDoc&, ByteView /*file*/,
@@ -97,8 +93,4 @@ class IqvDocumentServices {
                                     qvRef<qvPDFImage>& /*form*/) const {
     return E_NOTIMPL;
   }
-
-  // ---- Printing ----
-  // Null in the base.
-  virtual std::shared_ptr<IqvDocumentPrinter> CreatePrinter(qvReportDoc&) const { return {}; }
 };

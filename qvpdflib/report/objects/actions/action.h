@@ -20,7 +20,6 @@ class qvAction : public qvObject {
   qvAction(qvReportDoc* document, qvRef<qvPDFAction> action);
 
   const qvRef<qvPDFAction>& CreatePDFAction() const { return action_; }
-  bool IsJavaScript() const { return action_->S == "JavaScript"; }
 
   // Not while the document is designed, and only what the document allows.
   bool CanRun() const { return CanRun(*action_); }

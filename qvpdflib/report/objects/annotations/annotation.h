@@ -20,7 +20,6 @@ class qvAnnotation : public qvPDFObject {
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
 
   // Which of its pictures is shown, when it has several; in any case.
-  const qvString& GetAppearanceState() const { return state_; }
   void SetAppearanceState(const qvString& state) { state_ = state; }
 
   void Transform(const qvMatrix& matrix) override;

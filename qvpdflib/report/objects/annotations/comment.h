@@ -13,7 +13,6 @@ class qvComment : public qvPDFObject {
   const qvString* GetText() const override { return &text_; }
   bool GetEditableText(qvEditableText& text) override;
   bool SetEditableText(const FString& text) override;
-  const qvString& GetAuthor() const { return author_; }
   bool IsOpen() const { return open_; }
   void SetOpen(bool open);
   const qvRect& GetMarkRect() const { return mark_; }

@@ -24,8 +24,6 @@ class qvBrush : public qvObject, public IqvFill {
   bool SetKind(FillStyle style);
   COLORREF GetColor() const override { return color_; }
   void SetColor(COLORREF color) { color_ = color; }
-  HatchStyle GetHatch() const { return hatch_; }
-  void SetHatch(HatchStyle hatch) { hatch_ = hatch; }
   float GetOpacity() const override { return opacity_; }
   void SetOpacity(float opacity) { opacity_ = opacity; }
 

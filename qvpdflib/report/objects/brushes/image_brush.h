@@ -14,7 +14,6 @@ class qvImageBrush : public qvBrush {
   // tile; the matrix leads from there to the page.
   void SetPicture(qvRef<qvPicture> picture, const qvRectF& area, qvTileMode mode,
                   const qvMatrix& matrix);
-  const qvPicture* GetPicture() const { return picture_.get(); }
   qvTileMode GetTileMode() const { return mode_; }
 
   const qvTiling* GetTiling() const override { return &tiling_; }

@@ -21,7 +21,6 @@ class qvPatternBrush : public qvBrush {
   // tile; the matrix leads from there to the page that is filled.
   qvReportDoc& CreateCellDocument(qvReportDoc& parent, const qvRectF& area, qvTileMode mode,
                                   const qvMatrix& matrix);
-  qvReportDoc* GetCellDocument() const { return cell_.get(); }
 
   // One repeat as a PNG file, a pixel for each point of the cell and clear where nothing is
   // painted, for those who can only tile pictures. Empty when there is no cell.

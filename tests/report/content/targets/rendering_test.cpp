@@ -9,7 +9,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/engine_state.h"
-#include "report/document/report_error.h"
+#include "report/document/errors/report_error.h"
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "core/streams/stream.h"
-#include "report/document/files/save_job.h"
+#include "report/document/saving/save_job.h"
 #include "report/pages/report_page.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/fields/test_form.h"

@@ -5,8 +5,8 @@
 #include "core/streams/stream.h"
 #include "pdf/document/warnings.h"
 #include "report/document/engine_state.h"
-#include "report/document/files/save_job.h"
-#include "report/document/report_error.h"
+#include "report/document/errors/report_error.h"
+#include "report/document/saving/save_job.h"
 #include "tests/report/document/editing.h"
 #include "tests/support/http_server.h"
 

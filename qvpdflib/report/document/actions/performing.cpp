@@ -1,148 +1,17 @@
-// The document's own events, and what it does for actions. Whatever would leave the document (an
+// What a document does for actions. Whatever would leave the document (an
 // address) goes to the host; no program is started and nothing is sent from here.
 #include <algorithm>
 #include <cmath>
 
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
-#include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
-#include "report/document/editing/undo_manager.h"
+#include "report/document/actions/document_actions.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/layers/document_layers.h"
 #include "report/objects/actions/action.h"
 #include "report/pages/report_page.h"
-#include "report/signing/unasked_changes.h"
-
-// ---- Events ----
-
-namespace {
-
-struct Event {
-  qvDocumentEvent event;
-  std::string_view key;  // among the catalog's additional actions
-  const char* name;      // for scripts
-};
-// In the order of qvReportDoc::ActionIndex.
-constexpr Event events[] = {
-    {qvDocumentEvent::WillClose, "WC", "Document Will Close"},
-    {qvDocumentEvent::WillSave, "WS", "Document Will Save"},
-    {qvDocumentEvent::DidSave, "DS", "Document Did Save"},
-    {qvDocumentEvent::WillPrint, "WP", "Document Will Print"},
-    {qvDocumentEvent::DidPrint, "DP", "Document Did Print"},
-    {qvDocumentEvent::Open, {}, "Document Open"},
-};
-
-// A bare destination is the action that goes there.
-qvRef<qvPDFAction> ReadOpenAction(qvPDFDocument& document) {
-  const auto all = document.CollectOpenActions();
-  if (all.empty()) return nullptr;
-  if (auto* const action = dynamic_cast<qvPDFAction*>(all.front().get())) {
-    return qvRef<qvPDFAction>(action);
-  }
-  auto go = qvMakeRef<qvPDFActionGoTo>();
-  go->D.SetValue(qvVariant::Object(all.front()));
-  return go;
-}
-
-// Several follow an empty one.
-qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
-  qvPDFNamesDict* const names = catalog.Names.Get();
-  if (!names || !names->JavaScript.Get()) return nullptr;
-  qvPDFTree& scripts = names->GetJavaScript();
-  std::vector<qvPDFTree::Key> keys;  // loading a script changes its entry
-  for (const auto& [key, value] : scripts.GetEntries())
-    keys.push_back(key);
-  const auto all = qvMakeRef<qvPDFActionJavascript>();
-  all->JS = qvVariant::ByteString("");
-  for (const qvPDFTree::Key& key : keys) {
-    const qvRef<qvPDFCoreObject> script = scripts.Load(key);
-    if (dynamic_cast<qvPDFAction*>(script.get())) all->Next.AddValue(qvVariant::Object(script));
-  }
-  if (all->Next.GetCount() > 1) return all;
-  return qvRef<qvPDFAction>(all->Next.IsEmpty() ? nullptr : all->Next.Get(0));
-}
-
-// Most pages don't, and need no objects just because they are turned to.
-bool ActsOnPageEvents(qvPDFPage& page) {
-  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
-    const qvPDFAnnot* const annotation = page.GetAnnot(i);
-    const qvPDFAdditionalActions* const actions = annotation ? annotation->AA.Get() : nullptr;
-    if (actions && !(actions->Get("PO").IsEmpty() && actions->Get("PC").IsEmpty())) return true;
-  }
-  return !page.Get("AA").IsEmpty();
-}
-
-void WriteNamedScripts(qvPDFCatalog& catalog, qvRef<qvPDFAction> action) {
-  if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
-  catalog.Names->JavaScript.Clear();
-  if (action) catalog.Names->GetJavaScript().Set("Document", qvVariant::Object(std::move(action)));
-}
-
-}  // namespace
-
-qvSharedReference& qvReportDoc::GetActionReference(std::size_t index) {
-  if (!actions_) actions_ = std::make_unique<std::array<qvStoredAction, ActionCount>>();
-  return (*actions_)[index].Read(this, [&]() -> qvRef<qvPDFAction> {
-    if (!pdf_) return nullptr;
-    if (index == DidOpen) return ReadOpenAction(*pdf_);
-    if (index == NamedScripts) return ReadNamedScripts(pdf_->GetCatalog());
-    qvPDFAdditionalActions* const more = pdf_->GetCatalog().AA.Get();
-    return qvRef<qvPDFAction>(more ? more->GetAction(events[index].key) : nullptr);
-  });
-}
-
-void qvReportDoc::PrepareActions() {
-  for (std::size_t index = 0; actions_ && index < ActionCount; ++index) {
-    (*actions_)[index].Write(*this, [&](qvRef<qvPDFAction> action) {
-      qvPDFCatalog& catalog = Pdf().GetCatalog();
-      if (index == NamedScripts) return WriteNamedScripts(catalog, std::move(action));
-      if (index == DidOpen) {
-        catalog.OpenAction = action ? qvVariant::Object(std::move(action)) : qvVariant();
-        return;
-      }
-      if (!catalog.AA.Get()) catalog.AA.Set(qvCopyAdditionalActions(nullptr));
-      catalog.AA->SetAction(events[index].key, std::move(action));
-    });
-  }
-}
-
-bool qvReportDoc::FireDocumentEvent(qvDocumentEvent event) {
-  const bool opens = event == qvDocumentEvent::Open;
-  if (GetParentDocument() || (opens && state_ != ReportState::qvReportStateRun)) return true;
-  const qvRef<qvReportDoc> alive(this);
-  const auto find = [&](std::size_t index) {
-    return qvRef<qvAction>(qvFindAction(*this, GetActionReference(index)));
-  };
-  const Event* const row = std::ranges::find(events, event, &Event::event);
-  const qvRef<qvAction> scripts = opens ? find(NamedScripts) : nullptr;
-  const qvRef<qvAction> action = find(static_cast<std::size_t>(row - events));
-  // Hosts may refuse a print whether or not the document has something to do then.
-  const bool asks = scripts || action || event == qvDocumentEvent::WillPrint;
-  if (asks && !container_.CanContinuePDFAction(static_cast<int>(event), this)) return false;
-  const qvUnaskedChanges unasked(*this);
-  if (scripts) scripts->Run(this, "Document Names JavaScript");
-  if (action) action->Run(this, row->name, qvAction::Refresh::Yes);
-  return true;
-}
-
-void qvReportDoc::FirePageEvent(qvPageEvent event) {
-  auto* const page = dynamic_cast<qvReportPdfPage*>(Pdf().GetCurrentPage());
-  if (!page || !(page->HasReport() || ActsOnPageEvents(*page))) return;
-  const qvUnaskedChanges unasked(*this);
-  page->Report().FireEvent(event);
-}
-
-// The document may go to another page at once, which opens by that.
-void qvReportDoc::FireOpenEvents() {
-  const qvUndoManager::Pause part_of_opening(GetUndoManager());
-  const std::size_t first = GetCurrentPageIndex();
-  const bool goes_on = FireDocumentEvent(qvDocumentEvent::Open);
-  if (goes_on && GetCurrentPageIndex() == first) FirePageEvent(qvPageEvent::Open);
-}
-
-// ---- Actions ----
 
 namespace {
 
@@ -291,21 +160,14 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
 
 }  // namespace
 
-std::string qvReportDoc::GetBaseAddress() {
-  const qvPDFCatalog& catalog = Pdf().GetCatalog();
-  const qvVariant uri =
-      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.URI) : catalog.URI;
-  return std::string(uri.GetDictionary() ? (*uri.GetDictionary())["Base"].Bytes() : "");
-}
-
 // Pages that open each other would never come to an end.
-bool qvReportDoc::PerformAction(qvPDFAction& action, qvObject* target) {
+bool qvDocumentActions::PerformAction(qvPDFAction& action, qvObject* target) {
   constexpr int deepest = 32;
   constexpr int most = 1000;
-  if (action_depth_ == 0) actions_performed_ = 0;
-  if (action_depth_ >= deepest || ++actions_performed_ > most) return false;
-  ++action_depth_;
-  const bool done = Perform(*this, action, target);
-  --action_depth_;
+  if (depth_ == 0) performed_ = 0;
+  if (depth_ >= deepest || ++performed_ > most) return false;
+  ++depth_;
+  const bool done = Perform(document_, action, target);
+  --depth_;
   return done;
 }

@@ -1,4 +1,4 @@
-// The names of objects, and the paths by which hosts, bookmarks and scripts find them.
+// The paths by which hosts, bookmarks and scripts find objects.
 #include <algorithm>
 #include <optional>
 
@@ -8,7 +8,6 @@
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
-#include "report/model/factory.h"
 #include "report/objects/default_attributes.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
@@ -85,82 +84,37 @@ qvObject* FindInForm(qvForm& form, const std::u16string& name, qvForm::Search se
   return only ? only : found;
 }
 
-}  // namespace
-
-void qvReportDoc::NameChanged(qvObject& object, const qvString& before, const qvString& now) {
-  if (!before.IsEmpty()) names_.erase({before.ToWide(), &object});
-  if (!now.IsEmpty()) names_.emplace(now.ToWide(), &object);
-}
-
-// Among the objects that are in the document; deleted ones may still be held, for an undo or by a
-// host. Of several, one on the first page.
-qvObject* qvReportDoc::FindByName(const std::u16string& name, std::int32_t page,
-                                  const qvObject* but) {
-  qvPDFObject* first = nullptr;
-  for (auto entry = names_.lower_bound({name, nullptr});
-       entry != names_.end() && entry->first == name; ++entry) {
-    qvObject* const named = entry->second;
-    if (named == but) continue;
-    auto* const object = qvReportPage::CanHold(named) ? static_cast<qvPDFObject*>(named) : nullptr;
-    if (object && object->GetPage() != no_page) {
-      const bool is_better = !first || object->GetPage() < first->GetPage();
-      if (page == no_page ? is_better : page == object->GetPage()) first = object;
-    } else if (page == no_page && std::count(loose_objects_.begin(), loose_objects_.end(), named)) {
-      return named;
-    }
-  }
-  return first;
-}
-
-void qvReportDoc::MakeUniqueObjectName(qvObject& object) {
-  // A widget has the name of its field, which the form keeps unique.
-  if (dynamic_cast<qvFieldWidget*>(&object) && !object.GetName().IsEmpty()) return;
-  const std::u16string given = object.GetName().ToWide();
-  if (!given.empty() && !FindByName(given, no_page, &object)) return;
-  const std::u16string_view prefix =
-      given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
-  // The search goes on where the last one ended; numbers that became free since stay so.
-  int& number = next_number_[std::u16string(prefix)];
-  const auto is_taken = [&](const std::u16string& name) {
-    const auto entry = names_.lower_bound({name, nullptr});
-    return entry != names_.end() && entry->first == name;
-  };
-  std::u16string name;
-  do {
-    const std::string digits = std::to_string(++number);
-    name.assign(prefix).append(digits.begin(), digits.end());
-  } while (is_taken(name));
-  object.SetName(qvString::FromWide(name));
-}
-
 // Reads those pages one after the other, no further than it has to.
-qvObject* qvReportDoc::ReadUntilFound(const std::u16string& name, std::size_t first,
-                                      std::size_t end) {
-  const std::int32_t only = end == first + 1 ? static_cast<std::int32_t>(first) : no_page;
-  for (std::size_t index = first; index < std::min(end, GetPageCount()); ++index) {
-    qvReportPage& page = *GetPage(index);
+qvObject* ReadUntilFound(qvReportDoc& document, const std::u16string& name, std::size_t first,
+                         std::size_t end) {
+  const std::int32_t only =
+      end == first + 1 ? static_cast<std::int32_t>(first) : qvPDFObject::no_page;
+  for (std::size_t index = first; index < std::min(end, document.GetPageCount()); ++index) {
+    qvReportPage& page = *document.GetPage(index);
     if (LooksGenerated(name)) {
       for (const qvRef<qvPDFObject>& object : page.GetObjects())
         object->NeedName();
     } else {
       page.GetKnownObjects();
     }
-    if (qvObject* const found = FindByName(name, only, nullptr)) return found;
+    if (qvObject* const found = document.GetNames().FindByName(name, only)) return found;
   }
   return nullptr;
 }
 
-qvObject* qvReportDoc::FindOnPage(std::size_t index, std::u16string_view path) {
-  qvReportPage* const page = GetPage(index);
+qvObject* FindOnPage(qvReportDoc& document, std::size_t index, std::u16string_view path) {
+  qvReportPage* const page = document.GetPage(index);
   if (!page || path.empty()) return page;
   if (const auto place = TakeIndex(path, u"Objects")) {
     const qvReportPage::Objects& objects = page->GetObjects();
     return path.empty() && *place < objects.size() ? objects[*place].get() : nullptr;
   }
   const std::u16string name(path);
-  qvObject* const known = FindByName(name, page->GetPage(), nullptr);
-  return known ? known : ReadUntilFound(name, index, index + 1);
+  qvObject* const known = document.GetNames().FindByName(name, page->GetPage());
+  return known ? known : ReadUntilFound(document, name, index, index + 1);
 }
+
+}  // namespace
 
 qvObject* qvReportDoc::FindObject(const qvString& name) {
   const std::u16string whole = name.ToWide();
@@ -172,7 +126,7 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   if (std::ranges::count(path, u'.') < most_steps) {
     if (qvObject* const part = FindInTable(*this, path)) return part;
   }
-  if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*page, path);
+  if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*this, *page, path);
   if (const auto index = TakeIndex(path, u"Attachments")) {
     const AttributeValue::Objects all = qvReportAttachment::List(*this);
     if (!path.empty() || *index >= all.size()) return nullptr;
@@ -180,12 +134,12 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   }
 
   const std::u16string plain(path);
-  if (qvObject* const known = FindByName(plain, no_page, nullptr)) return known;
+  if (qvObject* const known = names_.FindByName(plain)) return known;
   if (plain == qvDefaultAttributes::name) {
-    return loose_objects_.emplace_back(qvMakeRef<qvDefaultAttributes>(this)).get();
+    return &names_.AddLoose(qvMakeRef<qvDefaultAttributes>(this));
   }
   if (qvObject* const found = FindInForm(GetForm(), plain, qvForm::Search::Tree)) return found;
-  if (qvObject* const found = ReadUntilFound(plain, 0, GetPageCount())) return found;
+  if (qvObject* const found = ReadUntilFound(*this, plain, 0, GetPageCount())) return found;
   if (qvObject* const found = FindInForm(GetForm(), plain, qvForm::Search::Pages)) return found;
   return template_document_ ? template_document_->FindObject(name) : nullptr;
 }

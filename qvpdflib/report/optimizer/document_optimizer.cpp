@@ -1,6 +1,8 @@
-// How a document has its pages optimised.
+#include "report/optimizer/document_optimizer.h"
+
 #include <algorithm>
 #include <numeric>
+#include <set>
 
 #include "report/document/report_doc.h"
 #include "report/optimizer/optimized_doc.h"
@@ -86,35 +88,51 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
 
 }  // namespace
 
-HRESULT qvReportDoc::OptimizeDocument(int level, std::int32_t page, const qvRect* area) {
-  if (page != no_page && static_cast<std::size_t>(page) >= GetPageCount()) return E_INVALIDARG;
-  if (level <= GetAppliedLevel(*this)) return S_OK;
-  const qvRef<qvReportDoc> alive(this);
-  DisactivateAllObjects();
-  SelectAllObjects(false);
-  optimization_flags_ |= level;
-  const qvOptimizedDoc::Options options{.flags = optimization_flags_,
+HRESULT qvDocumentOptimizer::Optimize(int level, std::int32_t page, const qvRect* area) {
+  if (page != qvPDFObject::no_page && static_cast<std::size_t>(page) >= document_.GetPageCount())
+    return E_INVALIDARG;
+  if (level <= GetAppliedLevel(document_)) return S_OK;
+  const qvRef<qvReportDoc> alive(&document_);
+  document_.DisactivateAllObjects();
+  document_.SelectAllObjects(false);
+  flags_ |= level;
+  const qvOptimizedDoc::Options options{.flags = flags_,
                                         .area = area ? std::optional(*area) : std::nullopt};
 
   OptimizerRun run;
-  if (const qvRef<qvReportDoc> below = template_document_)
+  if (const qvRef<qvReportDoc> below{document_.GetTemplateDocument()})
     OptimizePages(*below, level, page, options, run);
-  OptimizePages(*this, level, page, options, run);
-  qvUndoManager* const undo = GetUndoManager();
+  OptimizePages(document_, level, page, options, run);
+  qvUndoManager* const undo = document_.GetUndoManager();
   if (undo && run.HasChangedPages()) undo->Record<OptimizerRun>(std::move(run));
-  RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  document_.RefreshContainerEx(qvReportDoc::Reason::qvRefreshReasonUnknown);
   return S_OK;
 }
 
-std::vector<qvPDFObject*> qvReportDoc::OptimizeCopies(std::span<qvPDFObject* const> objects,
-                                                      const qvRect& area) {
-  optimized_copies_.clear();
+std::vector<qvPDFObject*> qvDocumentOptimizer::OptimizeCopies(std::span<qvPDFObject* const> objects,
+                                                              const qvRect& area) {
+  copies_.clear();
   std::vector<qvPDFObject*> lines;
-  const qvOptimizedDoc optimizer({.flags = optimization_flags_, .area = area});
+  const qvOptimizedDoc optimizer({.flags = flags_, .area = area});
   for (const qvTextPiece& line : optimizer.OptimizeCopies(objects)) {
     // A row that reaches into the area has cells that don't.
-    if (line.text->IntersectsRect(area))
-      lines.push_back(optimized_copies_.emplace_back(line.text).get());
+    if (line.text->IntersectsRect(area)) lines.push_back(copies_.emplace_back(line.text).get());
   }
   return lines;
+}
+
+void qvDocumentOptimizer::Forget() {
+  copies_.clear();
+  flags_ = 0;
+}
+
+// ---- The document's side ----
+
+qvDocumentOptimizer& qvReportDoc::GetOptimizer() {
+  if (!optimizer_) optimizer_ = std::make_unique<qvDocumentOptimizer>(*this);
+  return *optimizer_;
+}
+
+HRESULT qvReportDoc::OptimizeDocument(int level, std::int32_t page, const qvRect* area) {
+  return GetOptimizer().Optimize(level, page, area);
 }

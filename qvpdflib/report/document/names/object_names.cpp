@@ -1,0 +1,66 @@
+#include "report/document/names/object_names.h"
+
+#include <algorithm>
+
+#include "report/fields/widgets/widget.h"
+#include "report/model/factory.h"
+#include "report/pages/report_page.h"
+
+void qvObjectNames::NameChanged(qvObject& object, const qvString& before, const qvString& now) {
+  if (!before.IsEmpty()) names_.erase({before.ToWide(), &object});
+  if (!now.IsEmpty()) names_.emplace(now.ToWide(), &object);
+}
+
+qvObject* qvObjectNames::FindByName(const std::u16string& name, std::int32_t page,
+                                    const qvObject* but) const {
+  constexpr std::int32_t no_page = qvPDFObject::no_page;
+  qvPDFObject* first = nullptr;
+  for (auto entry = names_.lower_bound({name, nullptr});
+       entry != names_.end() && entry->first == name; ++entry) {
+    qvObject* const named = entry->second;
+    if (named == but) continue;
+    auto* const object = qvReportPage::CanHold(named) ? static_cast<qvPDFObject*>(named) : nullptr;
+    if (object && object->GetPage() != no_page) {
+      const bool is_better = !first || object->GetPage() < first->GetPage();
+      if (page == no_page ? is_better : page == object->GetPage()) first = object;
+    } else if (page == no_page && std::count(loose_objects_.begin(), loose_objects_.end(), named)) {
+      return named;
+    }
+  }
+  return first;
+}
+
+bool qvObjectNames::IsTaken(const std::u16string& name) const {
+  const auto entry = names_.lower_bound({name, nullptr});
+  return entry != names_.end() && entry->first == name;
+}
+
+void qvObjectNames::MakeUnique(qvObject& object) {
+  // A widget has the name of its field, which the form keeps unique.
+  if (dynamic_cast<qvFieldWidget*>(&object) && !object.GetName().IsEmpty()) return;
+  const std::u16string given = object.GetName().ToWide();
+  if (!given.empty() && !FindByName(given, qvPDFObject::no_page, &object)) return;
+  const std::u16string_view prefix =
+      given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
+  // The search goes on where the last one ended; numbers that became free since stay so.
+  int& number = next_number_[std::u16string(prefix)];
+  std::u16string name;
+  do {
+    const std::string digits = std::to_string(++number);
+    name.assign(prefix).append(digits.begin(), digits.end());
+  } while (IsTaken(name));
+  object.SetName(qvString::FromWide(name));
+}
+
+qvObject& qvObjectNames::AddLoose(qvRef<qvObject> object) {
+  return *loose_objects_.emplace_back(std::move(object));
+}
+
+bool qvObjectNames::RemoveLoose(const qvObject& object) {
+  return std::erase(loose_objects_, &object) != 0;
+}
+
+void qvObjectNames::Forget() {
+  loose_objects_.clear();
+  next_number_.clear();
+}

@@ -1,0 +1,135 @@
+#include "report/document/saving/document_saver.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "core/streams/stream.h"
+#include "pdf/document/conformance/conformance.h"
+#include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/saving/save_pass.h"
+#include "report/document/files/document_file.h"
+#include "report/pages/report_page.h"
+#include "report/signing/document_signatures.h"
+
+qvPDFSaveSettings qvDocumentSaver::MakeSettings() {
+  const auto number = [&](std::u16string_view name) {
+    return document_.GetSetting(name).ToInteger();
+  };
+  qvPDFSaveSettings settings;
+  settings.xref = static_cast<XrefMode>(std::clamp(number(u"SaveCompressedPDF"), 0, 2));
+  // Who asks for an old version has a reader that knows no streams of objects.
+  if (document_.FindSetting(u"PdfVersion") && document_.Pdf().GetVersion() < "1.5")
+    settings.xref = XrefMode::Table;
+  settings.linearized = number(u"Linearized") != 0;
+  settings.shares_equal_resources = number(u"SaveDuplicateResources") == 0;
+  settings.compresses_content = number(u"PageContentCompression") != 0;
+  settings.extra_metadata = document_.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
+  if (document_.FindSetting(u"Metadata")) {
+    settings.conformance = static_cast<PDFConformance>(std::clamp(number(u"Metadata"), 0, 6));
+  } else if (!settings.extra_metadata.empty()) {
+    settings.conformance = PDFConformance::XMP;
+  }
+  settings.claim.part = number(u"PDFALevel");
+  if (const int letter = number(u"PDFAConformance"))
+    settings.claim.level.assign(1, static_cast<char>(letter));
+  return settings;
+}
+
+void qvDocumentSaver::PreparePages() {
+  for (const qvRef<qvReportPage>& page : document_.GetKnownPages())
+    page->Pdf()->PrepareContent();
+}
+
+qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
+  using enum Varkel::Folvane::IqvFileSaveOption;
+  qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
+  std::string log;
+  bool is_done = true;
+  const auto option =
+      Varkel::Folvane::IqvFileSaveOption{document_.GetSetting(u"FileSaveOption").ToInteger()};
+  document_.File().saves_design = option == qvFileSaveAll || option == qvFileSaveDesign;
+  switch (option) {
+    case qvFileSavePDFA:
+    case qvFileSavePDFA_7: {
+      PreparePages();  // for their fonts
+      for (const qvRef<qvPDFFont>& font : document_.CollectFonts()) {
+        if (font->TakesText()) font->EmbedSubstitute();
+      }
+      const std::uint32_t options = (document_.HasOwnerAccess() ? ConvertAnyway : 0u) |
+                                    (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
+      // Fonts that were embedded before count as an error there, and are all right here.
+      is_done = (document_.Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
+                std::ranges::all_of(qvCollectFonts(document_.Pdf()),
+                                    [](const auto& font) { return font->IsEmbedded(); });
+      break;
+    }
+    case qvFileSavePDF14:
+      document_.Pdf().ConvertToPdf14(log);
+      break;
+    case qvFileSavePDFUA:
+      settings.conformance = PDFConformance::PDFUA;
+      break;
+    default:
+      break;
+  }
+  if (!log.empty()) document_.KeepSetting(u"Log", qvString::FromUTF8(log));
+  return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
+}
+
+// The host hears of each page before a byte is written, and may leave it out or end there.
+qvPDFSaveResult qvDocumentSaver::ChoosePages() {
+  auto wanted = document_.GetSetting(u"PageSequence").Take<AttributeValue::Integers>();
+  const bool wants_all = wanted.empty();
+  if (wants_all) {
+    wanted.resize(document_.GetPageCount());
+    std::iota(wanted.begin(), wanted.end(), 1);
+  }
+  std::vector<std::uint32_t> chosen;
+  for (std::size_t done = 0; done < wanted.size(); ++done) {
+    if (!document_.GetContainer()->Fire_ProcessingProgress(nullptr, std::ssize(wanted),
+                                                           std::int64_t(done) + 1))
+      return {PDFSaveError::Cancelled};
+    const std::int32_t number = wanted[done];
+    if (number < 1 || static_cast<std::size_t>(number) > document_.GetPageCount()) continue;
+    const int answer = document_.GetContainer()->Fire_SavePage(number);
+    if (answer < 0) break;
+    if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
+  }
+  const bool goes_on = document_.GetContainer()->Fire_ProcessingProgress(nullptr, -1, 0);
+  if (!goes_on || chosen.empty()) return {PDFSaveError::Cancelled};
+  if (!wants_all || chosen.size() < wanted.size()) document_.Pdf().GetSaveSettings().pages = chosen;
+  return {};
+}
+
+qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write) {
+  const qvRef<qvReportDoc> alive(&document_);
+  document_.DisactivateAllObjects();
+  document_.FireDocumentEvent(qvDocumentEvent::WillSave);
+  document_.Pdf().GetSaveSettings() = MakeSettings();
+  qvPDFSaveResult result = choose();
+  if (result && !document_.GetSignatures().BeginSave(document_.Pdf().GetSaveSettings()))
+    result = {PDFSaveError::NotSigned};
+  if (result && !document_.Pdf().GetSaveSettings().finished_file)
+    result =
+        document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
+  if (result) result = write();
+  document_.GetSignatures().EndSave(document_.Pdf().GetSaveSettings(), bool(result));
+  document_.Pdf().GetSaveSettings() = {};
+  if (!result) return result;
+  document_.SetModified(false);
+  document_.FireDocumentEvent(qvDocumentEvent::DidSave);
+  return result;
+}
+
+qvPDFSaveResult qvDocumentSaver::Save(const Step& write) {
+  return SaveWith([this] { return ChoosePages(); }, write);
+}
+
+std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
+  if (document_.Pdf().AreAttachmentsLocked() || !document_.PrepareSave()) return nullptr;
+  document_.File().saves_design = true;
+  auto copy = std::make_shared<qvBasicStream>();
+  StreamWrapper stream(copy);
+  const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();
+  return error == PDFSaveError::None ? copy : nullptr;
+}

@@ -1,0 +1,35 @@
+// The steps of a save: the document's attributes become the settings of the PDF part, which writes
+// it. Scripts, the host and the signatures have their say on the way. It has no state, and is made
+// where it is needed.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "pdf/document/saving/save_settings.h"
+#include "report/document/report_doc.h"
+
+class qvDocumentSaver {
+ public:
+  explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}
+
+  using Step = std::function<qvPDFSaveResult()>;
+  // The whole of it: `choose` puts the pages into the settings, `write` makes the file.
+  qvPDFSaveResult SaveWith(const Step& choose, const Step& write);
+  // Of the pages that "PageSequence" and the host want.
+  qvPDFSaveResult Save(const Step& write);
+  // The document as it is now, without asking anybody and without a cipher. Null when that fails.
+  std::shared_ptr<qvIOBasic> WriteCopy();
+
+  // ---- Single steps ----
+  qvPDFSaveSettings MakeSettings();
+  // The content of the known pages is brought up to date.
+  void PreparePages();
+  // What "FileSaveOption" asks for: the design, or a standard.
+  qvPDFSaveResult ApplySaveOptions();
+
+ private:
+  qvPDFSaveResult ChoosePages();
+
+  qvReportDoc& document_;
+};

@@ -1,0 +1,85 @@
+#include "report/document/saving/save_job.h"
+
+#include <utility>
+
+#include "pdf/document/saving/saver.h"
+#include "report/document/saving/document_saver.h"
+#include "report/pages/report_page.h"
+#include "report/signing/document_signatures.h"
+
+qvSaveJob::qvSaveJob(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream)
+    : document_(&document),
+      document_id_(document.GetDocumentId()),
+      stream_(std::move(stream)),
+      lock_(document) {}
+
+qvSaveJob::~qvSaveJob() = default;
+
+// What a standard asks of the whole file is settled before its first byte.
+qvPDFSaveResult qvSaveJob::Begin(qvReportDoc& document) {
+  qvPDFSaveResult result = qvDocumentSaver(document).ApplySaveOptions();
+  if (!result) return result;
+  saver_ = std::make_unique<qvPDFSaver>(document.Pdf(), stream_);
+  return saver_->Begin(document.GetSignatures().TakePartInSave());
+}
+
+bool qvSaveJob::SavePage(int number) {
+  const qvRef<qvReportDoc> document(document_.get());
+  if (!document || !stream_ || !result_ || number < 1 || document->GetDocumentId() != document_id_)
+    return false;
+  if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
+  const qvRef<qvReportPage> page(document->GetPage(static_cast<std::size_t>(number) - 1));
+  if (!page || !document->PrepareSave()) return false;
+  document->Pdf().GetSaveSettings() = qvDocumentSaver(*document).MakeSettings();
+  if (!saver_) result_ = Begin(*document);
+  const qvRef<qvPDFPage> copy = result_ ? page->MakeSnapshot() : nullptr;
+  if (copy) result_ = Write(*document, *page->Pdf(), *copy);
+  document->Pdf().GetSaveSettings() = {};
+  return copy && result_;
+}
+
+qvPDFSaveResult qvSaveJob::Write(qvReportDoc& document, qvPDFPage& original, qvPDFPage& copy) {
+  Page& page = pages_.emplace_back(Page{{}, nullptr, document.GetChangeCount()});
+  // A page that is gone may have had the same address.
+  std::size_t& first = first_copies_.try_emplace(&original, pages_.size() - 1).first->second;
+  if (!pages_[first].original) {
+    first = pages_.size() - 1;
+    page.original = qvWeak<qvPDFPage>(&original);
+    if (const std::int32_t key = original.GetInteger("StructParents"); key >= 0)
+      copy.Set("StructParents", qvVariant::Integer(key));
+  }
+  if (copy.GetAnnotCount() > 0 || original.GetAnnotCount() > 0) {
+    page.annotated = qvMakeRef<qvPDFPage>(document.Pdf());
+    page.annotated->Set("Annots", copy.Get("Annots"));
+  }
+  return saver_->AddPage(copy, page.annotated != nullptr);
+}
+
+// Where nothing has changed since, a page gets its own annotations: its fields can still be filled.
+std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
+  std::vector<qvPDFSaveSettings::Copy> copies;
+  for (Page& page : std::exchange(pages_, {})) {
+    qvPDFPage* const original = page.original.get();
+    qvReportPage* const unchanged = original && page.changes == document.GetChangeCount()
+                                        ? document.GetPage(document.Pdf().GetPageIndex(original))
+                                        : nullptr;
+    if (unchanged && page.annotated) page.annotated = unchanged->MakeTwin();
+    copies.push_back({qvRef<qvPDFPage>(original), std::move(page.annotated), unchanged != nullptr});
+  }
+  return copies;
+}
+
+qvPDFSaveResult qvSaveJob::EndSave() {
+  const std::unique_ptr<qvPDFSaver> saver = std::move(saver_);
+  qvReportDoc* const document = document_.get();
+  if (!std::exchange(stream_, nullptr)) return {PDFSaveError::Cancelled};
+  if (!result_) return result_;
+  if (pages_.empty()) return {PDFSaveError::Cancelled};
+  const auto choose = [&]() -> qvPDFSaveResult {
+    if (document->GetDocumentId() != document_id_) return {PDFSaveError::CannotRead};
+    document->Pdf().GetSaveSettings().copies = TakePages(*document);
+    return {};
+  };
+  if (!document) return {PDFSaveError::CannotRead};
+  return qvDocumentSaver(*document).SaveWith(choose, [&] { return saver->End(); });
+}
