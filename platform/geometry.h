@@ -3,6 +3,7 @@
 // qvPathRef; who needs another one builds it with a qvPathBuilder.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <memory>
@@ -44,6 +45,11 @@ struct qvBasicRect {
     return r;
   }
   bool Contains(T x, T y) const { return x >= left && x < right && y >= top && y < bottom; }
+  // The most by which an edge differs from that of the other.
+  T DistanceOfEdges(const qvBasicRect& o) const {
+    return std::max({std::abs(left - o.left), std::abs(top - o.top), std::abs(right - o.right),
+                     std::abs(bottom - o.bottom)});
+  }
   // Empty (all 0) when they share nothing.
   qvBasicRect Intersected(const qvBasicRect& o) const {
     const qvBasicRect r{left > o.left ? left : o.left, top > o.top ? top : o.top,
@@ -86,6 +92,7 @@ struct qvMatrix {
   qvPointF ApplyVector(qvPointF p) const {
     return {static_cast<float>(a * p.x + c * p.y), static_cast<float>(b * p.x + d * p.y)};
   }
+  qvMatrix WithoutTranslation() const { return {a, b, c, d, 0, 0}; }
   // The bounds of the turned rectangle.
   qvRectF BoundsOf(const qvRectF& rect) const;
   double Determinant() const { return a * d - b * c; }

@@ -44,8 +44,11 @@ std::u16string Reversed(std::u16string_view text);
 char16_t ToUpper(char16_t character);
 char16_t ToLower(char16_t character);
 bool IsSpace(char16_t character);
-constexpr bool IsASCIIDigit(char32_t character) {
+constexpr bool qvIsAsciiDigit(char32_t character) {
   return character >= '0' && character <= '9';
+}
+constexpr bool qvIsAsciiLetter(char32_t character) {
+  return (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
 }
 
 // 8-bit text counts as Windows-1252.
@@ -75,6 +78,26 @@ double ReadNumber(std::u16string_view text, std::size_t* used = nullptr);
 // The same for whole numbers; stops at a point, and at the limits of the type.
 std::int32_t ReadInteger(std::string_view text, std::size_t* used = nullptr);
 std::int32_t ReadInteger(std::u16string_view text, std::size_t* used = nullptr);
+
+// Letters of either case are the digits from 10 to 35. -1 for what is none in that radix.
+constexpr int DigitValue(char32_t character, int radix) {
+  const int value = qvIsAsciiDigit(character)    ? static_cast<int>(character - '0')
+                    : qvIsAsciiLetter(character) ? static_cast<int>((character | 0x20) - 'a') + 10
+                                                 : -1;
+  return value < radix ? value : -1;
+}
+constexpr int HexDigitValue(char32_t character) {
+  return DigitValue(character, 16);
+}
+
+// The lowest hex digits of the value, at most 8, behind a text or a vector of bytes.
+enum class HexCase { Upper, Lower };
+template <class Text>
+void AppendHex(Text& text, std::uint32_t value, int digits, HexCase letters = HexCase::Upper) {
+  const char* const names = letters == HexCase::Upper ? "0123456789ABCDEF" : "0123456789abcdef";
+  for (int shift = 4 * digits - 4; shift >= 0; shift -= 4)
+    text.push_back(static_cast<typename Text::value_type>(names[value >> shift & 15]));
+}
 
 // How WriteNumber writes. Every form is rounded to the nearest, as printf does it.
 class NumberFormat {

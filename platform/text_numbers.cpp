@@ -68,7 +68,7 @@ double Read(std::basic_string_view<C> text, std::size_t* used) {
   bool point = false;
   for (; at < text.size(); ++at) {
     const C character = text[at];
-    if (IsASCIIDigit(character)) {
+    if (qvIsAsciiDigit(character)) {
       ++count;
       if (number.digits < 1'000'000'000'000'000'000u) {
         number.digits = number.digits * 10 + static_cast<unsigned>(character - '0');
@@ -89,9 +89,9 @@ double Read(std::basic_string_view<C> text, std::size_t* used) {
     std::size_t digit = at + 1;
     const bool negative = digit < text.size() && text[digit] == '-';
     if (digit < text.size() && (text[digit] == '-' || text[digit] == '+')) ++digit;
-    if (digit < text.size() && IsASCIIDigit(text[digit])) {
+    if (digit < text.size() && qvIsAsciiDigit(text[digit])) {
       int exponent = 0;
-      for (; digit < text.size() && IsASCIIDigit(text[digit]); ++digit) {
+      for (; digit < text.size() && qvIsAsciiDigit(text[digit]); ++digit) {
         exponent = std::min(exponent * 10 + static_cast<int>(text[digit] - '0'), 100'000);
       }
       number.exponent += negative ? -exponent : exponent;
@@ -112,7 +112,7 @@ std::int32_t ReadWhole(std::basic_string_view<C> text, std::size_t* used) {
   if (at < text.size() && (text[at] == '-' || text[at] == '+')) ++at;
   const std::size_t first = at;
   std::int64_t value = 0;
-  for (; at < text.size() && IsASCIIDigit(text[at]); ++at) {
+  for (; at < text.size() && qvIsAsciiDigit(text[at]); ++at) {
     value = std::min<std::int64_t>(value * 10 + (text[at] - '0'), std::int64_t{1} << 40);
   }
   if (at == first) return 0;

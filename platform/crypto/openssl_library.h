@@ -29,16 +29,9 @@ class OpenSSL {
   }
 
  private:
-  template <class Function>
-  Function* Get(const char* name) {
-    Function* function = nullptr;
-    library_.Find(function, name);
-    return function;
-  }
   qvSharedLibrary library_{"libcrypto.so.3"};
 
  public:
-#define FOLVANE_FUNCTION(name) decltype(&::name) name = Get<decltype(::name)>(#name)
   FOLVANE_FUNCTION(BIO_new);
   FOLVANE_FUNCTION(BIO_s_mem);
   FOLVANE_FUNCTION(BIO_new_mem_buf);
@@ -90,5 +83,4 @@ class OpenSSL {
   FOLVANE_FUNCTION(d2i_CMS_bio);
   FOLVANE_FUNCTION(CMS_verify);
   FOLVANE_FUNCTION(CMS_ContentInfo_free);
-#undef FOLVANE_FUNCTION
 };

@@ -18,6 +18,12 @@ class qvSharedLibrary {
   void FindOptional(Function*& function, const char* name) const {
     function = reinterpret_cast<Function*>(Address(name));
   }
+  template <class Function>
+  Function* Find(const char* name) {
+    Function* function = nullptr;
+    Find(function, name);
+    return function;
+  }
   bool IsComplete() const { return is_complete_; }
 
  private:
@@ -26,6 +32,10 @@ class qvSharedLibrary {
   void* handle_;
   bool is_complete_ = true;
 };
+
+// Declares a member with the name and type of a function of the member `library_`, which must stand
+// before it.
+#define FOLVANE_FUNCTION(name) decltype(&::name) name = library_.Find<decltype(::name)>(#name)
 
 // That of the file which holds the engine.
 std::filesystem::path qvEngineFolder();

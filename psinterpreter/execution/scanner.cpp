@@ -42,11 +42,8 @@ std::optional<psObject> ParseRadixNumber(int radix, std::string_view digits) {
   if (radix < 2 || radix > 36 || digits.empty()) return std::nullopt;
   std::uint32_t value = 0;
   for (const char character : digits) {
-    const int letter = character | 0x20;
-    const int digit = character >= '0' && character <= '9' ? character - '0'
-                      : letter >= 'a' && letter <= 'z'     ? letter - 'a' + 10
-                                                           : radix;
-    if (digit >= radix) return std::nullopt;
+    const int digit = DigitValue(character, radix);
+    if (digit < 0) return std::nullopt;
     value = value * static_cast<std::uint32_t>(radix) + static_cast<std::uint32_t>(digit);
   }
   return psObject::Integer(static_cast<std::int32_t>(value));

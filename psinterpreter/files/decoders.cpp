@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/filters/ascii_hex.h"
+#include "platform/text.h"
 
 // ---- eexec ---------------------------------------------------------------------
 
@@ -17,7 +17,7 @@ std::size_t psEexecDecoder::Decode(ByteView data, Bytes& out, std::size_t room) 
       if (head_.empty() && is_space) continue;
       head_.push_back(character);
       if (head_.size() == 4) Begin(out);
-    } else if (is_hexadecimal_ && qvHexDigit(character) < 0) {
+    } else if (is_hexadecimal_ && HexDigitValue(character) < 0) {
       ended_ = !qvIsBlank(character);
       if (ended_) break;
     } else {
@@ -29,7 +29,7 @@ std::size_t psEexecDecoder::Decode(ByteView data, Bytes& out, std::size_t room) 
 
 void psEexecDecoder::Begin(Bytes& out) {
   is_hexadecimal_ =
-      std::ranges::all_of(head_, [](int character) { return qvHexDigit(character) >= 0; });
+      std::ranges::all_of(head_, [](int character) { return HexDigitValue(character) >= 0; });
   for (const std::uint8_t character : head_)
     Take(character, out);
 }
@@ -38,10 +38,10 @@ void psEexecDecoder::Take(std::uint8_t character, Bytes& out) {
   unsigned cipher = character;
   if (is_hexadecimal_) {
     if (high_digit_ < 0) {
-      high_digit_ = qvHexDigit(character);
+      high_digit_ = HexDigitValue(character);
       return;
     }
-    cipher = static_cast<unsigned>(std::exchange(high_digit_, -1) << 4 | qvHexDigit(character));
+    cipher = static_cast<unsigned>(std::exchange(high_digit_, -1) << 4 | HexDigitValue(character));
   }
   const auto plain = static_cast<std::uint8_t>(cipher ^ key_ >> 8);
   key_ = static_cast<std::uint16_t>((cipher + key_) * 52845 + 22719);

@@ -8,6 +8,7 @@
 #include "core/filters/run_length.h"
 #include "imaging/fax/fax.h"
 #include "imaging/jpeg/jpeg.h"
+#include "platform/text.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/decoders.h"
 #include "psinterpreter/files/sources.h"
@@ -112,7 +113,7 @@ class HexFilter final : public DecodingFilter<ASCIIHexDecoder> {
     constexpr std::size_t beyond_piece = 256;
     data = data.first(std::min(data.size(), piece + beyond_piece));
     const auto other = std::ranges::find_if(
-        data, [](std::uint8_t byte) { return qvHexDigit(byte) < 0 && !qvIsBlank(byte); });
+        data, [](std::uint8_t byte) { return HexDigitValue(byte) < 0 && !qvIsBlank(byte); });
     return other != data.end() && *other != '>';
   }
 };

@@ -7,10 +7,6 @@
 
 namespace {
 
-qvMatrix WithoutTranslation(const qvMatrix& m) {
-  return {m.a, m.b, m.c, m.d, 0, 0};
-}
-
 void DrawBitmapGlyph(psInterpreter& ps, const psDict& font, std::uint32_t cid,
                      psDrawnGlyph& glyph) {
   const psObject key = psObject::Integer(static_cast<std::int32_t>(cid));
@@ -96,7 +92,7 @@ class GlyphPlacer {
     Emit(record, nullptr);
   }
   void operator()(psGlyphRecord record) {
-    record.em_to_page = record.em_to_page.Then(WithoutTranslation(matrix_));
+    record.em_to_page = record.em_to_page.Then(matrix_.WithoutTranslation());
     for (psGlyphRecord::Shown& shown : record.glyphs)
       shown.origin = matrix_.Apply(shown.origin);
     Emit(record, &record.color);
@@ -165,7 +161,7 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
   if (type == psFontType::CIDBitmaps || !build) return glyph;
 
   // Its width is wanted even where it has no size.
-  if (matrix.Inverse()) glyph->drawn_by = WithoutTranslation(matrix);
+  if (matrix.Inverse()) glyph->drawn_by = matrix.WithoutTranslation();
   const std::size_t operands = ps.Count();
   if (procedure.IsNull()) ps.Push(font);
   ps.Push(selector.name ? psObject::Name(selector.name)

@@ -52,7 +52,7 @@ psPoint psTypesetter::SetOutline(const psLoadedGlyph& loaded, std::uint32_t code
             std::fabs(m.f) <
         1e30))
     psThrow(psErrorCode::LimitCheck);
-  const qvMatrix em_to_page{m.a, m.b, m.c, m.d, 0, 0};
+  const qvMatrix em_to_page = m.WithoutTranslation();
   if (loaded.program != run_.program || em_to_page != run_.em_to_page ||
       run_.glyphs.size() == longest_run) {
     Deliver();

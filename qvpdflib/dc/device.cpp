@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "dc/drawing_owner.h"
+#include "dc/text/shown_line.h"
 #include "pdf/syntax/objects/core_object.h"
 
 // ---- Shapes --------------------------------------------------------------------
@@ -70,6 +72,36 @@ void qvDC::ResetState(const qvRect& page, float pen_width) {
   states_.Reset(GraphicsState::ForPage(page, pen_width));
 }
 
+// ---- Text ----------------------------------------------------------------------
+
 void qvDC::DrawCodes(const qvContentText& text) {
   text.font.LayoutGlyphRun(*this, text.em_to_page, text.codes, text.places);
+}
+
+float qvDC::TakeRun(const qvTextRun& run) {
+  const qvPDFFont* const font = State().font.get();
+  if (!font) return run.x;
+  const qvShownLine line(*font, run, reverse_text);
+  TakeText(line.AsContentText());
+  return run.x + line.Width();
+}
+
+void qvDC::DrawOutlinesOfText(const qvPathRef& outlines) {
+  const GraphicsState kept = State();
+  const TextRenderMode mode = kept.text_render_mode;
+  State().fill = qvFillsText(mode) ? qvFill::Solid(kept.text_color) : qvFill::None();
+  if (!qvStrokesText(mode)) State().pen = qvPen::None();
+  DrawPath(outlines, FillRule::Winding);
+  State() = kept;
+}
+
+void qvDC::RunGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                             const qvMatrix& glyph_to_page) {
+  const GraphicsState kept = State();
+  // Glyphs without colours of their own take those of the text.
+  SelectBrush(qvFill::Solid(kept.text_color));
+  SelectPen(qvPen(20, kept.text_color));
+  SetColors(nullptr, nullptr);
+  GetOwner()->InterpretContent(*this, content, resources, glyph_to_page);
+  State() = kept;
 }

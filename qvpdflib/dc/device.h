@@ -195,6 +195,15 @@ class qvDC : public IqvGlyphTarget {
   qvRectF visible;  // what has to be drawn; empty = all
 
  protected:
+  // The DrawText of a device that wants characters: the run goes to TakeText.
+  float TakeRun(const qvTextRun& run);
+  // Fills and strokes the outlines of glyphs as the text rendering mode says.
+  void DrawOutlinesOfText(const qvPathRef& outlines);
+  // The owner, which there must be, draws a glyph of a Type 3 font on this device. Callers limit
+  // how deep such glyphs nest.
+  void RunGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                         const qvMatrix& glyph_to_page);
+
   GraphicsStates states_;
   ContentMode content_mode_ = ContentMode::None;
   qvPoint origin_;

@@ -28,13 +28,15 @@ bool IsWordStart(char16_t character) {
 }
 
 std::size_t WordLength(std::u16string_view text) {
-  const auto belongs = [](char16_t one) { return IsWordStart(one) || IsASCIIDigit(one); };
+  const auto belongs = [](char16_t one) { return IsWordStart(one) || qvIsAsciiDigit(one); };
   return static_cast<std::size_t>(std::ranges::find_if_not(text, belongs) - text.begin());
 }
 
 // Each point has a digit behind it.
 std::size_t NumberLength(std::u16string_view text) {
-  const auto is_digit = [&](std::size_t at) { return at < text.size() && IsASCIIDigit(text[at]); };
+  const auto is_digit = [&](std::size_t at) {
+    return at < text.size() && qvIsAsciiDigit(text[at]);
+  };
   std::size_t end = 0;
   while (is_digit(end) || (is_digit(end + 1) && text[end] == u'.'))
     ++end;
@@ -51,7 +53,7 @@ std::size_t StringLength(std::u16string_view text) {
 
 // An empty spelling where no token begins.
 Spelling ReadToken(std::u16string_view text) {
-  if (IsASCIIDigit(text[0])) return {text.substr(0, NumberLength(text)), QVF_NUMBER};
+  if (qvIsAsciiDigit(text[0])) return {text.substr(0, NumberLength(text)), QVF_NUMBER};
   if (text[0] == u'"') return {text.substr(0, StringLength(text)), QVF_STRING};
   if (IsWordStart(text[0])) {
     const std::u16string_view word = text.substr(0, WordLength(text));

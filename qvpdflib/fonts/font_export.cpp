@@ -37,18 +37,6 @@ qvFontFace::Data qvLoadSymbolFontProgram() {
 
 // ---- Disguise ------------------------------------------------------------------
 
-std::string qvMakeGuidName() {
-  std::array<std::uint8_t, 16> bytes;
-  qvRandomBytes(bytes);
-  std::string name;
-  for (std::size_t i = 0; i < bytes.size(); ++i) {
-    if (i == 4 || i == 6 || i == 8 || i == 10) name += '-';
-    name += "0123456789ABCDEF"[bytes[i] >> 4];
-    name += "0123456789ABCDEF"[bytes[i] & 15];
-  }
-  return name;
-}
-
 bool qvObfuscateFont(std::span<std::uint8_t> program, std::string_view guid_name) {
   std::string digits;
   for (const char c : guid_name) {
@@ -103,8 +91,7 @@ zwFontSubstitutionData::zwFontSubstitutionData(const qvPDFFont& font)
   may_be_edited = (rights & editable) && !(rights & restricted);
   if (metrics.size() >= panose_at + 10 && metrics[panose_at] >= 2) {
     for (std::size_t i = panose_at; i < panose_at + 10; ++i) {
-      panose += "0123456789ABCDEF"[metrics[i] >> 4];
-      panose += "0123456789ABCDEF"[metrics[i] & 15];
+      AppendHex(panose, metrics[i], 2);
     }
     // The second number says how the strokes end: 2 to 10 with serifs, from 11 on without.
     if (!descriptor && metrics[panose_at] == 2) {

@@ -22,10 +22,8 @@ bool qvDecodeFontText(qvString& text, const qvPDFFont* font);
 // The font of signs that the engine draws with, to be embedded; null when the machine has none.
 qvFontFace::Data qvLoadSymbolFontProgram();
 
-// A new random name, "0A1B2C3D-...", by which packages call and disguise a font program.
-std::string qvMakeGuidName();
-// Disguises the first 32 bytes of a program with the digits of its name, or undoes it. False, and
-// nothing changes, when the name isn't of that form.
+// Disguises the first 32 bytes of a program with the digits of its name, a GUID, or undoes it.
+// False, and nothing changes, when the name isn't of that form.
 bool qvObfuscateFont(std::span<std::uint8_t> program, std::string_view guid_name);
 
 // Clears the styles that the program itself has, so that nobody imitates them once more.

@@ -6,6 +6,9 @@
 // look (qvPDFFont::GetApparentEm). All lengths have the same unit, whichever that is.
 #pragma once
 
+#include <algorithm>
+#include <vector>
+
 // Does it part two words? Kerning and letter spacing don't. Where the content shows a blank of its
 // own in the gap, little room is enough.
 constexpr bool qvIsBlankGap(float gap, float em, bool holds_blank = false) {
@@ -17,4 +20,13 @@ constexpr bool qvIsBlankGap(float gap, float em, bool holds_blank = false) {
 // Without the width of the font's blank, a quarter of an em counts.
 constexpr bool qvIsWideGap(float gap, float em, float blank_width = 0) {
   return gap > (blank_width > 0 ? blank_width : em / 4) / 2 + 0.52f * em;
+}
+
+// The room that nearly all letters have between them, from the gaps between the letters of a line.
+// It doesn't part words. 0 when there are too few to tell, or when they stand apart like words.
+inline float qvLetterSpacingOf(std::vector<float> gaps, float em) {
+  if (gaps.size() < 3) return 0;
+  const auto narrow = gaps.begin() + std::ssize(gaps) / 4;
+  std::ranges::nth_element(gaps, narrow);
+  return *narrow < 0.4f * em ? *narrow : 0;
 }

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/text/unique_names.h"
 #include "fonts/appearance_fonts.h"
 #include "fonts/font_export.h"
 #include "fonts/writers/font_writer.h"
@@ -150,7 +151,7 @@ TEST(FontExport, DisguisesProgramsAndBack) {
   EXPECT_EQ(program[31], 0x00);
   EXPECT_EQ(program[16], 0xFF);
   EXPECT_EQ(program[32], 0x00);
-  const std::string name = qvMakeGuidName();
+  const std::string name = qvNewGuidString();
   const auto before = program;
   EXPECT_TRUE(qvObfuscateFont(program, name));
   EXPECT_NE(program, before);

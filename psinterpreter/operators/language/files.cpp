@@ -1,6 +1,6 @@
 // Reading, writing and running files, and printing to the standard output.
-#include "core/filters/ascii_hex.h"
 #include "platform/system/plain_folder.h"
+#include "platform/text.h"
 #include "psinterpreter/files/filters.h"
 #include "psinterpreter/files/named_files.h"
 #include "psinterpreter/files/sources.h"
@@ -132,7 +132,7 @@ Filled FillFromDigits(psFile& file, std::span<std::uint8_t> room) {
   for (std::size_t count = 0; count < room.size();) {
     const int character = file.Read();
     if (character == psFile::end_of_file) return {count, true};
-    const int digit = qvHexDigit(character);
+    const int digit = HexDigitValue(character);
     if (digit < 0) continue;
     if (high < 0) {
       high = digit;

@@ -90,13 +90,6 @@ class ConstantColorSpace : public qvPDFColorSpace {
   int Release() override { return 1; }
 };
 
-qvVariant Numbers(std::span<const double> numbers) {
-  CVariantArray array;
-  for (const double number : numbers)
-    array.Add(qvVariant::Double(number));
-  return qvVariant::Array(std::move(array));
-}
-
 void ReadNumbers(const qvVariant& value, std::span<double> numbers) {
   const CVariantArray* array = value.GetArray();
   if (!array && value.IsNumber()) numbers[0] = value.ToDouble();
@@ -174,12 +167,12 @@ void qvPDFColorSpace::SetInks(std::span<const std::string> names, qvRef<qvPDFCol
 }
 
 void qvPDFColorSpace::SetCalibrated(Family family, const qvCalibration& calibration) {
-  qvDictionary dictionary{{"WhitePoint", Numbers(calibration.white)}};
+  qvDictionary dictionary{{"WhitePoint", qvVariant::ArrayOfDoubles(calibration.white)}};
   if (family == Family::CalGray) {
     dictionary.Set("Gamma", qvVariant::Double(calibration.gamma[0]));
   } else if (family == Family::CalRGB) {
-    dictionary.Set("Gamma", Numbers(calibration.gamma));
-    dictionary.Set("Matrix", Numbers(calibration.matrix));
+    dictionary.Set("Gamma", qvVariant::ArrayOfDoubles(calibration.gamma));
+    dictionary.Set("Matrix", qvVariant::ArrayOfDoubles(calibration.matrix));
   }
   ReadValue(qvVariant::Array(
       {qvVariant::Name(NameOf(family)), qvVariant::Dictionary(std::move(dictionary))}));

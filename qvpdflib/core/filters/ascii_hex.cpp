@@ -1,29 +1,17 @@
 #include "core/filters/ascii_hex.h"
 
 #include "core/filters/filters.h"
+#include "platform/text.h"
 
 namespace {
 constexpr int longest_hex_line = 250;
 }  // namespace
 
-int qvHexDigit(int character) {
-  if (character >= '0' && character <= '9') return character - '0';
-  if (character >= 'a' && character <= 'f') return character - 'a' + 10;
-  if (character >= 'A' && character <= 'F') return character - 'A' + 10;
-  return -1;
-}
-
-void qvAppendHex(std::uint8_t byte, Bytes& text) {
-  constexpr char digits[] = "0123456789ABCDEF";
-  text.push_back(static_cast<std::uint8_t>(digits[byte >> 4]));
-  text.push_back(static_cast<std::uint8_t>(digits[byte & 15]));
-}
-
 bool ASCIIHexEncoder::Encode(ByteView data, ByteSink& next) {
   Bytes text;
   text.reserve(data.size() * 2 + data.size() / 100 + 1);
   for (const std::uint8_t byte : data) {
-    qvAppendHex(byte, text);
+    AppendHex(text, byte, 2);
     line_length_ += 2;
     if (line_length_ >= longest_hex_line) {
       text.push_back('\n');
@@ -41,7 +29,7 @@ bool ASCIIHexEncoder::Finish(ByteSink&) {
 std::size_t ASCIIHexDecoder::Decode(ByteView data, Bytes& out, std::size_t) {
   out.reserve(out.size() + data.size() / 2 + 1);
   for (std::size_t i = 0; i < data.size(); ++i) {
-    const int digit = qvHexDigit(data[i]);
+    const int digit = HexDigitValue(data[i]);
     if (digit < 0) {
       if (qvIsBlank(data[i])) continue;
       Finish(out);

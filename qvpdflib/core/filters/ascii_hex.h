@@ -3,9 +3,6 @@
 
 #include "core/filters/coder.h"
 
-int qvHexDigit(int character);  // its value, or -1
-void qvAppendHex(std::uint8_t byte, Bytes& text);
-
 class ASCIIHexEncoder : public Encoder {
  public:
   bool Encode(ByteView data, ByteSink& next) override;

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <limits>
 
-#include "core/filters/ascii_hex.h"
 #include "core/filters/filter_chain.h"
+#include "platform/text.h"
 
 static_assert(std::endian::native == std::endian::little, "stored records are little-endian");
 
@@ -207,7 +207,7 @@ std::size_t qvIOBasic::ReadHex(std::vector<std::uint8_t>& bytes) {
   bool half = false;
   for (int byte = PeekByte(); byte >= 0 && byte != '>'; byte = PeekByte()) {
     NextByte();
-    const int digit = qvHexDigit(byte);
+    const int digit = HexDigitValue(byte);
     if (digit < 0) continue;
     if (half)
       bytes.back() = static_cast<std::uint8_t>(bytes.back() | digit);
@@ -222,7 +222,7 @@ std::size_t qvIOBasic::WriteHex(std::span<const std::uint8_t> bytes) {
   Bytes text;
   text.reserve(bytes.size() * 2);
   for (const std::uint8_t byte : bytes)
-    qvAppendHex(byte, text);
+    AppendHex(text, byte, 2);
   return Write(text.data(), text.size());
 }
 

@@ -9,12 +9,6 @@
 
 #include "core/text/string.h"
 
-constexpr bool qvIsAsciiLetter(char16_t character) {
-  return (character >= 'A' && character <= 'Z') || (character >= 'a' && character <= 'z');
-}
-constexpr bool qvIsAsciiDigit(char16_t character) {
-  return character >= '0' && character <= '9';
-}
 // A blank or a no-break space.
 constexpr bool qvIsBlankChar(char16_t character) {
   return character == 32 || character == 160;

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "platform/base.h"
+#include "platform/text.h"
 
 std::string qvNewGuidString() {
   const GUID guid = qvNewGuid();
@@ -12,8 +13,7 @@ std::string qvNewGuidString() {
   std::string text;
   for (int i = 0; i < 16; ++i) {
     if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
-    text += "0123456789ABCDEF"[bytes[i] >> 4];
-    text += "0123456789ABCDEF"[bytes[i] & 15];
+    AppendHex(text, bytes[i], 2);
   }
   return text;
 }

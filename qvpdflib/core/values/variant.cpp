@@ -138,6 +138,13 @@ qvVariant qvVariant::Array(CVariantArray array) {
   return result;
 }
 
+qvVariant qvVariant::ArrayOfDoubles(std::span<const double> numbers) {
+  CVariantArray array;
+  for (const double number : numbers)
+    array.Add(Double(number));
+  return Array(std::move(array));
+}
+
 qvVariant qvVariant::Dictionary(qvDictionary dictionary) {
   qvVariant result(Tag::Dictionary, 0);
   result.data_.dictionary = new qvDictionary(std::move(dictionary));

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -64,6 +65,7 @@ class qvVariant {
   // Wide when the text is, else its bytes.
   static qvVariant Text(const qvString& text);
   static qvVariant Array(CVariantArray array);
+  static qvVariant ArrayOfDoubles(std::span<const double> numbers);
   static qvVariant Dictionary(qvDictionary dictionary);
   static qvVariant Object(qvRef<qvPDFObjBase> object);
   static qvVariant Reference(std::uint32_t number, std::uint16_t generation = 0);

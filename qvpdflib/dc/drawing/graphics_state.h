@@ -63,6 +63,12 @@ constexpr bool qvFillsText(TextRenderMode mode) {
 constexpr bool qvStrokesText(TextRenderMode mode) {
   return (static_cast<int>(mode) & 3) == 1 || (static_cast<int>(mode) & 3) == 2;
 }
+constexpr bool qvPaintsText(TextRenderMode mode) {
+  return qvFillsText(mode) || qvStrokesText(mode);
+}
+constexpr TextRenderMode qvWithoutClipping(TextRenderMode mode) {
+  return static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
+}
 constexpr bool qvClipsToText(TextRenderMode mode) {
   return static_cast<int>(mode) >= 4;
 }

@@ -164,7 +164,6 @@ class qvPdfDC : public qvDC {
   void PrepareFont(qvPDFFont& font, double size);
   void BeginTextLine(const qvMatrix& matrix);
   void WriteTextLine(const GlyphRun& run, std::size_t first, std::span<const int> gaps);
-  void DrawOutlines(const qvPathRef& path);
   void DrawRules(const qvTextLine& line);
 
   int page_height_;

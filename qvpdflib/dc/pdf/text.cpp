@@ -41,7 +41,7 @@ float qvPdfDC::DrawText(const qvTextRun& run) {
     line.Draw(outlines);
     const qvPathRef path = outlines.TakePath();
     if (qvClipsToText(State().text_render_mode)) text_clip_.Append(*path);
-    if (color_suspended_) DrawOutlines(path);
+    if (color_suspended_) DrawOutlinesOfText(path);
   }
   if (!color_suspended_) {
     const bool upright = font->IsUpright();
@@ -70,7 +70,7 @@ float qvPdfDC::DrawText(const qvTextRun& run) {
 void qvPdfDC::DrawRules(const qvTextLine& line) {
   const TextRenderMode mode = State().text_render_mode;
   const auto rules = line.Rules();
-  if (rules.empty() || (!qvFillsText(mode) && !qvStrokesText(mode))) return;
+  if (rules.empty() || !qvPaintsText(mode)) return;
   const GraphicsState kept = State();
   State().pen = qvPen::None();
   State().fill = qvFill::Solid(kept.text_color);
@@ -115,7 +115,7 @@ void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qv
     outlines.DrawGlyphs(face, em_to_page, glyphs);
     const qvPathRef path = outlines.TakePath();
     if (qvClipsToText(State().text_render_mode)) text_clip_.Append(*path);
-    if (color_suspended_) return DrawOutlines(path);
+    if (color_suspended_) return DrawOutlinesOfText(path);
   }
   qvRef<qvPDFFont>& font = (*face_fonts_)[face];
   if (!font) {
@@ -134,27 +134,12 @@ void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qv
               .places = places});
 }
 
-void qvPdfDC::DrawOutlines(const qvPathRef& path) {
-  const TextRenderMode mode = State().text_render_mode;
-  const GraphicsState kept = State();
-  State().fill = qvFillsText(mode) ? qvFill::Solid(kept.text_color) : qvFill::None();
-  if (!qvStrokesText(mode)) State().pen = qvPen::None();
-  DrawPath(path, FillRule::Winding);
-  State() = kept;
-}
-
 void qvPdfDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
                                  const qvMatrix& glyph_to_page) {
   if (!GetOwner() || nesting_ >= deepest_nesting) return;
-  const GraphicsState kept = State();
   ++nesting_;
-  // Glyphs without colours of their own take those of the text.
-  SelectBrush(qvFill::Solid(kept.text_color));
-  SelectPen(qvPen(20, kept.text_color));
-  SetColors(nullptr, nullptr);
-  GetOwner()->InterpretContent(*this, content, resources, glyph_to_page);
+  RunGlyphProcedure(content, resources, glyph_to_page);
   --nesting_;
-  State() = kept;
 }
 
 void qvPdfDC::ApplyTextClip() {
@@ -239,8 +224,7 @@ void qvPdfDC::ShowGlyphs(const GlyphRun& all) {
   const bool has_bytes = run.font.GetRoot().GetKind() <= FontKind::Type3;
   if (upright) run.character_spacing = 0;
   if (upright || !has_bytes) run.word_spacing = 0;
-  qvMatrix to_content = run.text_to_page.Then(GetPageMatrix());
-  to_content.e = to_content.f = 0;
+  qvMatrix to_content = run.text_to_page.Then(GetPageMatrix()).WithoutTranslation();
   const auto to_text = to_content.Inverse();
   if (run.size <= 0 || !to_text) return;
   PrepareText(run);

@@ -5,29 +5,10 @@
 #include <map>
 
 #include "dc/export/export_file.h"
+#include "imaging/coding/little_endian.h"
+#include "imaging/files/tiff_tags.h"
 
 namespace {
-
-enum class TiffTag : std::uint16_t {
-  NewSubfileType = 254,
-  ImageWidth = 256,
-  ImageLength = 257,
-  BitsPerSample = 258,
-  Compression = 259,
-  PhotometricInterpretation = 262,
-  FillOrder = 266,
-  StripOffsets = 273,
-  SamplesPerPixel = 277,
-  RowsPerStrip = 278,
-  StripByteCounts = 279,
-  XResolution = 282,
-  YResolution = 283,
-  PlanarConfiguration = 284,
-  T6Options = 293,
-  Software = 305,
-  Predictor = 317,
-  ColorMap = 320,
-};
 
 struct TiffEntry {
   enum Type : std::uint16_t { Ascii = 2, Short = 3, Long = 4, Rational = 5 } type;
@@ -42,11 +23,6 @@ struct TiffCodingFacts {
 // In the order of qvTiffWriter::Coding.
 constexpr TiffCodingFacts tiff_codings[] = {
     {1, 2, 3, 8}, {5, 3, 1, 8}, {5, 3, 1, 8}, {7, 6, 3, 8}, {4, 0, 1, 1}};
-
-void AppendLittleEndian(std::string& bytes, std::uint32_t value, int size) {
-  for (int i = 0; i < size; ++i)
-    bytes += static_cast<char>(value >> 8 * i);
-}
 
 // The entries of one picture, with the values that don't fit into them.
 struct TiffDirectory {
@@ -65,8 +41,8 @@ struct TiffDirectory {
                {RowsPerStrip, {TiffEntry::Long, 1, picture.rows_per_strip}}};
     for (const TiffTag tag : {XResolution, YResolution}) {
       entries[tag] = Next(TiffEntry::Rational, 1);
-      AppendLittleEndian(values, picture.resolution, 4);
-      AppendLittleEndian(values, 1, 4);
+      qvAppendLittleEndian(values, picture.resolution, 4);
+      qvAppendLittleEndian(values, 1, 4);
     }
     AddText(Software, software);
     if (picture.coding == Fax) {
@@ -76,7 +52,7 @@ struct TiffDirectory {
       entries[PlanarConfiguration] = {TiffEntry::Short, 1, 1};
       if (facts.samples == 3) entries[BitsPerSample] = Next(TiffEntry::Short, 3);
       for (int sample = 0; sample < 3; ++sample)
-        AppendLittleEndian(values, facts.bits, 2);
+        qvAppendLittleEndian(values, facts.bits, 2);
     }
     const std::uint32_t strips = (picture.height - 1) / picture.rows_per_strip + 1;
     for (const TiffTag tag : {StripOffsets, StripByteCounts}) {
@@ -122,18 +98,18 @@ void qvTiffWriter::WriteDirectory(const Picture& picture) {
   const auto count = static_cast<std::uint32_t>(directory.entries.size());
   link_ = start + 2 + 12 * count;
   std::string bytes;
-  AppendLittleEndian(bytes, count, 2);
+  qvAppendLittleEndian(bytes, count, 2);
   for (const auto& [tag, entry] : directory.entries) {
-    AppendLittleEndian(bytes, static_cast<std::uint16_t>(tag), 2);
-    AppendLittleEndian(bytes, entry.type, 2);
-    AppendLittleEndian(bytes, entry.count, 4);
+    qvAppendLittleEndian(bytes, static_cast<std::uint16_t>(tag), 2);
+    qvAppendLittleEndian(bytes, entry.type, 2);
+    qvAppendLittleEndian(bytes, entry.count, 4);
     const std::uint32_t place =
         entry.is_offset ? link_ + 4 + entry.value : start + std::uint32_t(bytes.size());
     if (tag == TiffTag::StripOffsets) strip_offset_ = place;
     if (tag == TiffTag::StripByteCounts) strip_size_ = place;
-    AppendLittleEndian(bytes, entry.is_offset ? place : entry.value, 4);
+    qvAppendLittleEndian(bytes, entry.is_offset ? place : entry.value, 4);
   }
-  AppendLittleEndian(bytes, 0, 4);
+  qvAppendLittleEndian(bytes, 0, 4);
   stream_.Write(bytes + directory.values);
 }
 

@@ -142,7 +142,7 @@ float qvWindowsDC::DrawText(const qvTextRun& run) {
   if (line.Codes().empty()) return run.x;
   line.Draw(*this);
   const TextRenderMode mode = State().text_render_mode;
-  if (!qvFillsText(mode) && !qvStrokesText(mode)) return run.x + line.Width();
+  if (!qvPaintsText(mode)) return run.x + line.Width();
   const qvInk ink = Ink(State().text_color, State().transparency.fill_alpha);
   for (const qvTextLine::Rule& rule : line.Rules()) {
     qvPathBuilder path;
@@ -188,8 +188,7 @@ void qvWindowsDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* 
   const qvMatrix to_pixels = glyph_to_page.Then(canvas_.GetMatrix());
   qvGlyphPicture& picture = glyph_pictures_.Find(content, to_pixels, color);
   if (!picture.IsMade() && nesting_ < deepest_nesting) {
-    const qvMatrix at_origin{
-        glyph_to_page.a, glyph_to_page.b, glyph_to_page.c, glyph_to_page.d, 0, 0};
+    const qvMatrix at_origin = glyph_to_page.WithoutTranslation();
     const auto draw = [&](qvDC& dc) { run(dc, at_origin); };
     picture.Make(canvas_.GetMatrix(), draw, [&](qvCanvas& canvas) { DrawNested(canvas, draw); });
   }

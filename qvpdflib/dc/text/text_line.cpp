@@ -35,8 +35,8 @@ qvTextLine::qvTextLine(const IqvLineFont& font, const qvTextRun& run, bool rever
     std::ranges::reverse(codes_);
     std::ranges::reverse(advances_);
   }
-  const qvMatrix shape{run.shape.a, run.shape.b, run.shape.c, run.shape.d, 0, 0};
-  to_page_ = shape.Then(qvMatrix::Rotation(-run.angle / 10))
+  to_page_ = run.shape.WithoutTranslation()
+                 .Then(qvMatrix::Rotation(-run.angle / 10))
                  .Then(qvMatrix::Translation(run.x, run.y + qvLineAscent(font)));
 }
 
@@ -52,9 +52,7 @@ std::vector<qvPointF> qvTextLine::Places() const {
 
 qvMatrix qvTextLine::EmToPage() const {
   const float em = EmOf(font_);
-  qvMatrix em_to_page = qvMatrix::Scale(em * horizontal_scale_, -em).Then(to_page_);
-  em_to_page.e = em_to_page.f = 0;
-  return em_to_page;
+  return qvMatrix::Scale(em * horizontal_scale_, -em).Then(to_page_).WithoutTranslation();
 }
 
 void qvTextLine::Draw(IqvGlyphTarget& target) const {

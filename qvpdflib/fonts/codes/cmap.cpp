@@ -311,12 +311,6 @@ qvCMap::Ref qvCMap::Identity(bool vertical) {
 
 // ---- Writing -------------------------------------------------------------------
 
-static void AppendHex(std::string& text, std::uint32_t value, int digits) {
-  for (int shift = digits * 4 - 4; shift >= 0; shift -= 4) {
-    text += "0123456789ABCDEF"[value >> shift & 15];
-  }
-}
-
 std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& texts,
                              int code_length) {
   constexpr std::size_t section = 100;  // the format allows no more lines in one
@@ -350,9 +344,7 @@ std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& text
 
 static std::string ReadMapFile(std::string_view name) {
   // The name comes from a document: it must not lead out of the folder.
-  const auto is_plain = [](char c) {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '-';
-  };
+  const auto is_plain = [](char c) { return qvIsAsciiDigit(c) || qvIsAsciiLetter(c) || c == '-'; };
   if (name.empty() || !std::ranges::all_of(name, is_plain)) return {};
   const std::filesystem::path folder =
       qvGetSetting("Fonts", "CMapFolder").value_or("/usr/share/poppler/cMap");

@@ -248,14 +248,8 @@ std::string qvNameOfCharacter(char32_t character) {
   if (const auto found = by_character.find(character); found != by_character.end()) {
     return std::string(found->second);
   }
-  constexpr char digits[] = "0123456789ABCDEF";
   std::string name = character > 0xFFFF ? "u" : "uni";
-  for (int shift = character > 0xFFFFF  ? 20
-                   : character > 0xFFFF ? 16
-                                        : 12;
-       shift >= 0; shift -= 4) {
-    name += digits[character >> shift & 15];
-  }
+  AppendHex(name, character, character > 0xFFFFF ? 6 : character > 0xFFFF ? 5 : 4);
   return name;
 }
 

@@ -73,10 +73,9 @@ template <class C>
 std::int32_t ReadColour(std::basic_string_view<C> text) {
   std::uint32_t colour = 0;
   for (const C character : text) {
-    const auto digit =
-        std::string_view("0123456789abcdefABCDEF").find(static_cast<char>(character));
-    if (character > 'f' || digit == std::string_view::npos) break;
-    colour = colour << 4 | static_cast<std::uint32_t>(digit < 16 ? digit : digit - 6);
+    const int digit = HexDigitValue(character);
+    if (digit < 0) break;
+    colour = colour << 4 | static_cast<std::uint32_t>(digit);
   }
   return static_cast<std::int32_t>(colour);
 }

@@ -42,7 +42,7 @@ bool IsText(std::uint8_t c) {
 }
 
 std::size_t DigitsFrom(std::span<const std::uint8_t> text, std::size_t start) {
-  return std::find_if_not(text.begin() + start, text.end(), IsASCIIDigit) - text.begin() - start;
+  return std::find_if_not(text.begin() + start, text.end(), qvIsAsciiDigit) - text.begin() - start;
 }
 
 void AddSegment(std::vector<Segment>& segments, Segment next) {

@@ -8,36 +8,11 @@
 #include "imaging/coding/lzw.h"
 #include "imaging/fax/fax.h"
 #include "imaging/files/picture_file.h"
+#include "imaging/files/tiff_tags.h"
 #include "imaging/jpeg/jpeg.h"
 
 namespace {
 
-enum Tag : std::uint16_t {
-  ImageWidth = 256,
-  ImageLength = 257,
-  BitsPerSample = 258,
-  Compression = 259,
-  PhotometricInterpretation = 262,
-  FillOrder = 266,
-  StripOffsets = 273,
-  SamplesPerPixel = 277,
-  RowsPerStrip = 278,
-  StripByteCounts = 279,
-  XResolution = 282,
-  YResolution = 283,
-  PlanarConfiguration = 284,
-  Group3Options = 292,
-  ResolutionUnit = 296,
-  Predictor = 317,
-  ColorMap = 320,
-  TileWidth = 322,
-  TileLength = 323,
-  TileOffsets = 324,
-  TileByteCounts = 325,
-  ExtraSamples = 338,
-  SampleFormat = 339,
-  JpegTables = 347,
-};
 enum TiffPacking : std::uint32_t {
   Plain = 1,
   Group3 = 3,
@@ -181,8 +156,9 @@ bool TiffReader::ReadDirectory(NumberReader& reader) {
 }
 
 bool TiffReader::ReadEntry(const Entry& entry) {
+  using enum TiffTag;
   Directory& d = directory_;
-  switch (entry.tag) {
+  switch (static_cast<TiffTag>(entry.tag)) {
     case ImageWidth:
       return ReadNumber(entry, d.width);
     case ImageLength:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imaging/bitmap.h"
+#include "imaging/coding/little_endian.h"
 #include "imaging/color/channels.h"
 #include "imaging/color/cmyk.h"
 #include "imaging/color/palette.h"
@@ -37,11 +38,6 @@ img_status WriteWhole(vgl_stream& stream, const FileBytes& bytes) {
   const img_status written = stream.Write(bytes);
   const img_status closed = stream.Close();
   return written ? written : closed;
-}
-
-void AppendNumber(FileBytes& bytes, std::uint64_t number, std::size_t size = 4) {
-  for (std::size_t i = 0; i < size; ++i)
-    bytes.push_back(static_cast<std::uint8_t>(number >> 8 * i));
 }
 
 std::uint32_t PixelOfFile(const PictureFile& picture, const std::uint8_t* row, std::size_t x) {
@@ -94,9 +90,9 @@ FileBytes MakeBmpHeaders(int width, int height, int bits, std::size_t row_bytes,
       size, 0, offset, bmp_info_header_size, width, height, 1 | bits << 16, 0, 0, 1, 1, colors, 0};
   FileBytes bytes = {'B', 'M'};
   for (const std::int64_t field : fields)
-    AppendNumber(bytes, static_cast<std::uint64_t>(field));
+    qvAppendLittleEndian(bytes, static_cast<std::uint64_t>(field), 4);
   for (const std::uint32_t color : palette)
-    AppendNumber(bytes, color);
+    qvAppendLittleEndian(bytes, color, 4);
   return bytes;
 }
 
@@ -135,12 +131,12 @@ img_status img_bmp_read_pixels(vgl_stream& stream, std::span<const std::uint8_t>
                                vgl_image& image, std::span<const std::uint32_t> palette) {
   if (header.size() < bmp_info_header_size) return IMG_INVALID_ARGUMENT;
   FileBytes packed;
-  AppendNumber(packed, bmp_info_header_size);
+  qvAppendLittleEndian(packed, bmp_info_header_size, 4);
   constexpr std::size_t place_of_color_count = 32;
   packed.insert(packed.end(), &header[4], &header[place_of_color_count]);
-  AppendNumber(packed, palette.size(), 8);
+  qvAppendLittleEndian(packed, palette.size(), 8);
   for (const std::uint32_t color : palette)
-    AppendNumber(packed, color);
+    qvAppendLittleEndian(packed, color, 4);
   const auto decode = [](const FileBytes& bytes, PictureFile& picture) {
     return img_read_bmp(bytes, true, picture, Limits());
   };
@@ -211,8 +207,8 @@ img_status img_bmp_write_truecolor(const vgl_image& image, vgl_stream& stream, i
   for (int y = 0; y < image.height; ++y) {
     const std::uint32_t* const row = image.Row(layout.is_top_down ? y : image.height - 1 - y);
     for (int x = 0; x < image.width; ++x)
-      AppendNumber(file, row[x], pixel_bytes);
-    AppendNumber(file, 0, padding);
+      qvAppendLittleEndian(file, row[x], pixel_bytes);
+    qvAppendLittleEndian(file, 0, padding);
   }
   return WriteWhole(stream, file);
 }
@@ -229,7 +225,7 @@ img_status img_bmp_write_indexed(const vgl_image& image, vgl_stream& stream, int
                                   indexed.palette);
   for (int y = 0; y < image.height; ++y) {
     std::ranges::copy(indexed.Row(y), std::back_inserter(file));
-    AppendNumber(file, 0, padding);
+    qvAppendLittleEndian(file, 0, padding);
   }
   return WriteWhole(stream, file);
 }

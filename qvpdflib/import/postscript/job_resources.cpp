@@ -42,14 +42,8 @@ qvCalibration CalibrationOf(const psColorSpace& space) {
 }
 
 qvVariant DescribeLabSpace(const psColorSpace& space) {
-  const auto numbers = [](std::span<const double> values) {
-    CVariantArray array;
-    for (const double value : values)
-      array.Add(qvVariant::Double(value));
-    return qvVariant::Array(std::move(array));
-  };
-  qvDictionary keys{{"WhitePoint", numbers(CalibrationOf(space).white)},
-                    {"Range", numbers(std::span(*space.lab_range).subspan(2))}};
+  qvDictionary keys{{"WhitePoint", qvVariant::ArrayOfDoubles(CalibrationOf(space).white)},
+                    {"Range", qvVariant::ArrayOfDoubles(std::span(*space.lab_range).subspan(2))}};
   return qvVariant::Array({qvVariant::Name("Lab"), qvVariant::Dictionary(std::move(keys))});
 }
 

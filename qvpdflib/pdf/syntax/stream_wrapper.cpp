@@ -10,14 +10,6 @@
 
 namespace {
 
-constexpr std::string_view hex_digits = "0123456789ABCDEF";
-
-void AppendHexByte(std::string& out, char c) {
-  const auto byte = static_cast<std::uint8_t>(c);
-  out += hex_digits[byte >> 4];
-  out += hex_digits[byte & 15];
-}
-
 void AppendInteger(std::string& out, std::int64_t value) {
   char buffer[24];
   out.append(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr);
@@ -63,7 +55,7 @@ void AppendName(std::string& out, std::string_view name) {
     const auto byte = static_cast<std::uint8_t>(c);
     if (byte <= 32 || byte == '#' || qvPDFLexer::IsDelimiter(byte)) {
       out += '#';
-      AppendHexByte(out, c);
+      AppendHex(out, static_cast<std::uint8_t>(c), 2);
     } else {
       out += c;
     }
@@ -73,7 +65,7 @@ void AppendName(std::string& out, std::string_view name) {
 void AppendHexString(std::string& out, std::string_view bytes) {
   out += '<';
   for (const char c : bytes)
-    AppendHexByte(out, c);
+    AppendHex(out, static_cast<std::uint8_t>(c), 2);
   out += '>';
 }
 

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/screen/canvas_png.h"
-#include "dc/screen/windows_dc.h"
+#include "report/export/picture_files.h"
 
 void qvDrawingSurroundings::ApplyTo(qvDC& dc) const {
   const bool has_moved = dc.SetViewportOrigin(origin) != origin;
@@ -184,21 +183,9 @@ std::optional<qvRenderedDrawings> qvRenderDrawings(
   const std::unique_ptr<qvCanvas> canvas =
       area.IsEmpty() ? nullptr : MakeCanvasFor(area, dots_per_inch);
   if (!canvas) return std::nullopt;
-  {
-    qvGdiplusDC dc(*canvas);
-    dc.mixing = source.mixing;
-    dc.output = source.output;
-    dc.exporting = source.exporting;
-    dc.SetOwner(source.GetOwner());
-    dc.LimitWork();
+  qvDrawOnCanvas(source, *canvas, [&](qvDC& dc) {
     for (const auto& drawing : drawings)
       drawing->Replay(dc);
-  }
-  Bytes png;
-  const auto append = [&](std::span<const std::uint8_t> bytes) {
-    png.insert(png.end(), bytes.begin(), bytes.end());
-    return true;
-  };
-  if (!qvWritePng(*canvas, append)) return std::nullopt;
-  return qvRenderedDrawings{std::move(png), {canvas->Width(), canvas->Height()}};
+  });
+  return qvRenderedDrawings{qvMakeImageFile(*canvas).bytes, {canvas->Width(), canvas->Height()}};
 }

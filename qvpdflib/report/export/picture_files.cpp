@@ -185,6 +185,11 @@ qvDrawnImage qvWithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units) {
   return image;
 }
 
+COLORREF qvWithCurves(COLORREF color, const qvColorCurves& curves) {
+  const auto rgb = static_cast<int>(curves.Apply(qvToARGB(color)) & 0xFFFFFF);
+  return (color & 0xFF000000) | qvRGB(rgb >> 16, rgb >> 8, rgb);
+}
+
 qvDrawnImage qvWithCurves(qvDrawnImage image, const qvColorCurves& curves) {
   image.rows = std::make_shared<CurvedRows>(image.rows, curves);
   image.encoded = {};
@@ -207,19 +212,23 @@ std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink, Fil
   return WriteColors(image, ink, type);
 }
 
+void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<void(qvDC&)>& draw) {
+  qvGdiplusDC dc(canvas);
+  dc.mixing = device.mixing;
+  dc.output = device.output;
+  dc.exporting = device.exporting;
+  dc.SetOwner(device.GetOwner());
+  dc.LimitWork();
+  draw(dc);
+}
+
 std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,
                                      const std::function<void(qvDC&)>& draw) {
   auto canvas = std::make_unique<qvCanvas>(pixels.x, pixels.y);
   const qvMatrix from_square{area.Width(), 0, 0, area.Height(), area.left, area.top};
   if (const auto to_square = from_square.Inverse()) {
     canvas->SetMatrix(to_square->Then(qvMatrix::Scale(pixels.x, pixels.y)));
-    qvGdiplusDC dc(*canvas);
-    dc.mixing = device.mixing;
-    dc.output = device.output;
-    dc.exporting = device.exporting;
-    dc.SetOwner(device.GetOwner());
-    dc.LimitWork();
-    draw(dc);
+    qvDrawOnCanvas(device, *canvas, draw);
   }
   return canvas;
 }

@@ -25,11 +25,14 @@ struct qvImageFile {
 qvDrawnImage qvWithEnoughPixels(qvDrawnImage image, const qvMatrix& to_units);
 // In the colours that transfer functions make of its own. Not for stencils.
 qvDrawnImage qvWithCurves(qvDrawnImage image, const qvColorCurves& curves);
+COLORREF qvWithCurves(COLORREF color, const qvColorCurves& curves);
 // Stencils are painted in the ink. Nothing when the rows can't be read.
 std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink,
                                            qvImageFile::Type type = qvImageFile::Type::Fitting);
 
-// The area (twips) of a drawing on a clear canvas of that size, drawn as the device would want it.
+// As the device would want it drawn.
+void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<void(qvDC&)>& draw);
+// The area (twips) of such a drawing, on a clear canvas of that size.
 std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,
                                      const std::function<void(qvDC&)>& draw);
 qvImageFile qvMakeImageFile(const qvCanvas& canvas);

@@ -6,6 +6,7 @@
 #include "fonts/font_export.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/reading_order.h"
 #include "report/text/layout/format_text.h"

@@ -86,8 +86,7 @@ qvRectF PlaceOnPage(const qvPDFAnnot& annotation, const qvPDFPage& page) {
 }
 
 bool IsSamePlace(const qvRectF& own, const qvRectF& rect) {
-  return std::max({std::fabs(own.left - rect.left), std::fabs(own.top - rect.top),
-                   std::fabs(own.right - rect.right), std::fabs(own.bottom - rect.bottom)}) < 0.1f;
+  return own.DistanceOfEdges(rect) < 0.1f;
 }
 
 std::unordered_set<const qvPDFObject*> SetOf(const qvReportPage::Objects& objects) {

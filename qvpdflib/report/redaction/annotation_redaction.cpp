@@ -1,6 +1,5 @@
 #include "report/redaction/annotation_redaction.h"
 
-#include "dc/text/text_line.h"
 #include "pdf/document/catalog.h"
 #include "report/content/targets/glyph_place.h"
 #include "report/document/report_doc.h"
@@ -22,12 +21,7 @@ class AreaProbe : public qvDC {
       has_text_there |= area_.Holds(places_.Of(text, i).GetMiddle());
     return true;
   }
-  float DrawText(const qvTextRun& run) override {
-    if (!State().font) return run.x;
-    const qvTextLine line(*State().font, run, reverse_text);
-    TakeText({*State().font, line.Codes(), line.Places(), {}, line.EmToPage()});
-    return run.x + line.Width();
-  }
+  float DrawText(const qvTextRun& run) override { return TakeRun(run); }
   bool NeedsImage(const qvRectF& box) override {
     has_picture_there |= area_.Touches(box);
     return false;

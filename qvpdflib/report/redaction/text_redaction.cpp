@@ -18,11 +18,8 @@ class ShownArray {
   void AddCode(std::string_view bytes) {
     WriteDistance();
     if (!std::exchange(is_in_string_, true)) text_ += '<';
-    for (const char byte : bytes) {
-      constexpr std::string_view digits = "0123456789ABCDEF";
-      text_ += digits[static_cast<std::uint8_t>(byte) >> 4];
-      text_ += digits[byte & 15];
-    }
+    for (const char byte : bytes)
+      AppendHex(text_, static_cast<std::uint8_t>(byte), 2);
   }
   std::string Finish() {
     WriteDistance();

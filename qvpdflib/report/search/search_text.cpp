@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fonts/codes/glyph_names.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -25,15 +26,12 @@ char16_t ComposeAccented(char16_t letter, char16_t mark) {
 }
 
 void AppendSearchUnit(std::u16string& text, char16_t unit) {
-  constexpr char16_t first_ligature = 0xFB00;
-  constexpr std::u16string_view ligatures[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
   if (unit > u' ' && unit < 0x7F) {
     text += unit;
   } else if (IsSpace(unit) || unit == u'\u00A0') {
     if (!text.ends_with(u' ')) text += u' ';
-  } else if (const auto index = static_cast<std::size_t>(unit - first_ligature);
-             index < std::size(ligatures)) {
-    text += ligatures[index];
+  } else if (const auto letters = qvSpellLigature({&unit, 1}); letters.size() > 1) {
+    text += letters;
   } else if (const char16_t accented = text.empty() ? 0 : ComposeAccented(text.back(), unit)) {
     text.back() = accented;
   } else {

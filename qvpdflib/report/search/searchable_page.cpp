@@ -41,9 +41,7 @@ float FindLetterSpacing(const qvContentText& text, qvGlyphPlaces& places) {
 bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
   const qvRectF &one = a.rects.front(), &other = b.rects.front();
   const float little = 0.15f * std::min(one.Width(), one.Height());
-  return a.rects.size() == 1 && b.rects.size() == 1 && std::fabs(one.left - other.left) <= little &&
-         std::fabs(one.right - other.right) <= little && std::fabs(one.top - other.top) <= little &&
-         std::fabs(one.bottom - other.bottom) <= little;
+  return a.rects.size() == 1 && b.rects.size() == 1 && one.DistanceOfEdges(other) <= little;
 }
 
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {

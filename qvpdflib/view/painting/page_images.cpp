@@ -1,43 +1,18 @@
 #include "view/painting/page_images.h"
 
 #include <algorithm>
-#include <cstring>
 
+#include "platform/canvas/canvas_rows.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
-
-namespace {
-
-class OpaqueCanvasRows : public qvPictureRows {
- public:
-  explicit OpaqueCanvasRows(const qvCanvas& canvas) : canvas_(canvas) {}
-  int Width() const override { return canvas_.Width(); }
-  int Height() const override { return canvas_.Height(); }
-  Format GetFormat() const override { return Format::BGRA; }
-  bool Rewind() override {
-    next_ = 0;
-    return true;
-  }
-  bool ReadRow(std::span<std::uint8_t> row) override {
-    if (next_ == Height()) return false;
-    std::memcpy(row.data(), canvas_.Row(next_++).data(), RowBytes());
-    return true;
-  }
-
- private:
-  const qvCanvas& canvas_;
-  int next_ = 0;
-};
-
-}  // namespace
 
 bool qvImageResourceQueue::DrawPageImage(qvCanvas& canvas, std::size_t page, int zoom) {
   constexpr int near_zoom = 30;
   const auto image = std::ranges::find(images_, page, &PageImage::page);
   if (image == images_.end() || std::abs(image->zoom - zoom) > near_zoom) return false;
   images_.splice(images_.begin(), images_, image);
-  OpaqueCanvasRows rows(*image->pixels);
+  qvOpaqueCanvasRows rows(*image->pixels);
   const double twips = 2000.0 / image->zoom;
   return canvas.DrawPicture(
       {.rows = &rows, .placement = qvMatrix::Scale(rows.Width() * twips, rows.Height() * twips)},

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstring>
 
-#include "core/filters/ascii_hex.h"
 #include "dc/pdf/gradient.h"
+#include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
@@ -141,8 +141,7 @@ class PaperDC : public qvPdfDC {
   void BeginActualText(std::u16string_view text) override {
     Bytes digits;
     for (const char16_t unit : text) {
-      qvAppendHex(static_cast<std::uint8_t>(unit >> 8), digits);
-      qvAppendHex(static_cast<std::uint8_t>(unit), digits);
+      AppendHex(digits, unit, 4);
     }
     BeginMarkedContent("Span",
                        "<</ActualText<FEFF" + std::string(digits.begin(), digits.end()) + ">>>");

@@ -303,8 +303,7 @@ void qvMetroDC::DrawImage(const qvDrawnImage& drawn) {
   if (mixing == Mixing::None) image.mask = nullptr;
   COLORREF ink = fill.brush ? fill.brush->GetColor() & 0xFFFFFF : fill.color;
   if (const auto curves = GetCurves()) {
-    const auto rgb = static_cast<int>(curves->Apply(qvToARGB(ink)) & 0xFFFFFF);
-    ink = (ink & 0xFF000000) | qvRGB(rgb >> 16, rgb >> 8, rgb);
+    ink = qvWithCurves(ink, *curves);
     if (!image.stencil) image = qvWithCurves(image, *curves);
   }
   const std::optional<PackageOutput::Picture> picture = output_.AddImage(image, ToUnits(), ink);

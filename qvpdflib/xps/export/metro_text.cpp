@@ -1,7 +1,8 @@
 // Text as runs of glyphs, or as outlines with hidden glyphs above them.
 #include "dc/text/glyph_outlines.h"
-#include "dc/text/text_line.h"
+#include "dc/text/shown_line.h"
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "report/objects/pdf_object.h"
 #include "xps/export/metro_dc.h"
@@ -23,11 +24,6 @@ struct GlyphFinder : IqvGlyphTarget {
   qvMatrix em_to_page;
   qvPlacedGlyph placed;
 };
-
-qvMatrix WithoutTranslation(qvMatrix matrix) {
-  matrix.e = matrix.f = 0;
-  return matrix;
-}
 
 // What markup can't hold must not shift the characters after it against their glyphs.
 std::u16string AsMarkupHoldsIt(std::u16string_view text) {
@@ -51,10 +47,9 @@ void qvMetroDC::SetCurrentObject(std::string_view link) {
 float qvMetroDC::DrawText(const qvTextRun& run) {
   const qvRef<qvPDFFont> font = State().font;
   if (!font) return run.x;
-  const qvTextLine line(*font, run, reverse_text);
+  const qvShownLine line(*font, run, reverse_text);
   const TextRenderMode mode = State().text_render_mode;
-  if (const auto rules = line.Rules();
-      !rules.empty() && line.Width() != 0 && (qvFillsText(mode) || qvStrokesText(mode))) {
+  if (const auto rules = line.Rules(); !rules.empty() && line.Width() != 0 && qvPaintsText(mode)) {
     const qvTextLine::Rule& rule = rules.front();
     SaveState();
     SelectPen(qvPen(rule.width, State().text_color));
@@ -62,8 +57,7 @@ float qvMetroDC::DrawText(const qvTextRun& run) {
     DrawLine(rule.from.x, rule.from.y, rule.to.x, rule.to.y);
     RestoreState();
   }
-  DrawCodes({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
-             line.EmToPage()});
+  DrawCodes(line.AsContentText());
   return run.x + line.Width();
 }
 
@@ -73,7 +67,7 @@ void qvMetroDC::DrawCodes(const qvContentText& text) {
   const bool is_plain = qvFillsText(mode) && !qvStrokesText(mode);
   if (is_plain && text.font.CanWriteAsGlyphs())
     return AddShownGlyphs(text, ColorOf(State().text_color, State().transparency.fill_alpha));
-  if (qvFillsText(mode) || qvStrokesText(mode)) DrawOutlines(text);
+  if (qvPaintsText(mode)) DrawOutlines(text);
   for (std::size_t i = 0; i < text.codes.size(); ++i)
     AddHiddenText(text, i, TakeTextOf(text.font, text.codes[i].code));
 }
@@ -84,25 +78,15 @@ void qvMetroDC::DrawOutlines(const qvContentText& text) {
   if (!text.font.GetFace()) return qvDC::DrawCodes(text);
   qvGlyphOutlines outlines;
   text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
-  const TextRenderMode mode = State().text_render_mode;
-  SaveState();
-  SelectBrush(qvFillsText(mode) ? qvFill::Solid(State().text_color) : qvFill::None());
-  if (!qvStrokesText(mode)) SelectPen(qvPen::None());
-  DrawPath(outlines.TakePath(), FillRule::Winding);
-  RestoreState();
+  DrawOutlinesOfText(outlines.TakePath());
 }
 
 void qvMetroDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
                                    const qvMatrix& glyph_to_page) {
   if (!GetOwner() || glyph_depth_ >= deepest_nesting) return;
-  const GraphicsState kept = State();
   ++glyph_depth_;
-  // Glyphs without colours of their own take those of the text.
-  SelectBrush(qvFill::Solid(kept.text_color));
-  SelectPen(qvPen(20, kept.text_color));
-  GetOwner()->InterpretContent(*this, content, resources, glyph_to_page);
-  State() = kept;
-  Enter(kept.transparency);
+  RunGlyphProcedure(content, resources, glyph_to_page);
+  Enter(State().transparency);
   --glyph_depth_;
 }
 
@@ -110,12 +94,7 @@ void qvMetroDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* re
 
 std::u16string qvMetroDC::TakeTextOf(const qvPDFFont& font, std::uint32_t code) {
   if (actual_text_) return AsMarkupHoldsIt(std::exchange(*actual_text_, {}));
-  std::u16string text;
-  font.AppendText(code, text);
-  // A font that doesn't say what its codes mean may have taken them from Unicode.
-  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode"))
-    text = static_cast<char16_t>(code);
-  return AsMarkupHoldsIt(text);
+  return AsMarkupHoldsIt(qvTextOfCode(font, code));
 }
 
 void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) {
@@ -147,7 +126,7 @@ void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) 
       found.em_to_page = text.em_to_page;
       narrowing = 1;
     }
-    AddGlyph({font, WithoutTranslation(found.em_to_page.Then(to_units)), color}, glyph, characters,
+    AddGlyph({font, found.em_to_page.Then(to_units).WithoutTranslation(), color}, glyph, characters,
              {found.placed.x, found.placed.y}, text.codes[i].advance / narrowing);
   }
 }
@@ -160,7 +139,7 @@ void qvMetroDC::AddHiddenText(const qvContentText& text, std::size_t index,
   if (!font || !(size > 0)) return;
   qvMatrix em_to_page = qvMatrix::Scale(size, size).Then(text.em_to_page);
   if (text.font.IsUpright()) em_to_page = qvMatrix{0, -1, 1, 0, 0, 0}.Then(em_to_page);
-  const GlyphRun::Style style{font, WithoutTranslation(em_to_page.Then(ToUnits())), std::nullopt};
+  const GlyphRun::Style style{font, em_to_page.Then(ToUnits()).WithoutTranslation(), std::nullopt};
   const float advance = text.codes[index].advance / size;
   const float share = advance / static_cast<float>(std::max<std::size_t>(characters.size(), 1));
   if (characters.empty())

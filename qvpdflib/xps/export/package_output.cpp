@@ -1,5 +1,6 @@
 #include "xps/export/package_output.h"
 
+#include "core/text/unique_names.h"
 #include "fonts/font_export.h"
 #include "report/export/picture_files.h"
 #include "report/objects/pdf_object.h"
@@ -78,10 +79,11 @@ FontPart& PackageOutput::NeedFont(std::shared_ptr<FontPart>& part,
                                   const std::shared_ptr<const qvFontFace>& face) {
   if (!part) {
     const bool obfuscated = options_.obfuscate_fonts;
-    part = std::make_shared<FontPart>(
-        face,
-        obfuscated ? FixedDocument::ObfuscatedFontName(qvMakeGuidName()) : document_.NextFontName(),
-        obfuscated);
+    part =
+        std::make_shared<FontPart>(face,
+                                   obfuscated ? FixedDocument::ObfuscatedFontName(qvNewGuidString())
+                                              : document_.NextFontName(),
+                                   obfuscated);
     package_.AddPart(part);
   }
   Require(part->GetName());

@@ -120,9 +120,9 @@ void PageConversion::ConvertGlyphs(const Glyphs& glyphs, const Scope& scope) {
   // Glyphs are to lean by 20 degrees, of which a slanted font brings 12.
   const bool leans = !system_font && SimulatesItalic(glyphs.StyleSimulations) && !face.IsItalic();
   constexpr double missing_slant = 0.154;
-  qvMatrix em_to_page =
-      qvMatrix{em, 0, leans ? missing_slant * em : 0, -em, 0, 0}.Then(scope.to_page);
-  em_to_page.e = em_to_page.f = 0;
+  qvMatrix em_to_page = qvMatrix{em, 0, leans ? missing_slant * em : 0, -em, 0, 0}
+                            .Then(scope.to_page)
+                            .WithoutTranslation();
   const qvFill fill = glyphs.Fill ? MakeFill(*glyphs.Fill, scope, scope.opacity) : qvFill::None();
 
   for (ShownCodes& shown : system_font ? std::vector{InSystemFont(line, system_font, em)}

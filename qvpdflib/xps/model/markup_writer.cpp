@@ -51,8 +51,7 @@ MarkupWriter& MarkupWriter::Put(const XpsMatrix& matrix) {
 
 MarkupWriter& MarkupWriter::Put(ST_RscRefColor color) {
   text_ += '#';
-  for (int shift = 28; shift >= 0; shift -= 4)
-    text_ += "0123456789ABCDEF"[color.argb >> shift & 15];
+  AppendHex(text_, color.argb, 8);
   return *this;
 }
 

@@ -1,5 +1,7 @@
 #include "xps/model/values.h"
 
+#include "platform/text.h"
+
 namespace xps {
 namespace {
 
@@ -7,10 +9,6 @@ template <class Number>
 Number AtLeast(Number value, Number least, const char* complaint) {
   if (value < least) throw MetroException(complaint, ErrorType::IllegalArguments);
   return value;
-}
-
-bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
 }
 
 }  // namespace
@@ -28,10 +26,10 @@ std::int32_t ST_TableSpan(std::int32_t value) {
 }
 
 MetroString ST_Name(std::string_view text) {
-  MetroString name = !text.empty() && IsDigit(text.front()) ? "_" : "";
+  MetroString name = !text.empty() && qvIsAsciiDigit(text.front()) ? "_" : "";
   for (const char c : text) {
     const bool continues_character = (c & 0xC0) == 0x80;
-    if (IsDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z')) {
+    if (qvIsAsciiDigit(c) || qvIsAsciiLetter(c)) {
       name += c;
     } else if (!continues_character) {
       name += c == '[' ? "_lb_" : c == ']' ? "_rb_" : c == '.' ? "_d_" : "_";

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/text/text_line.h"
 #include "export/docx/device/graphics.h"
 #include "export/docx/device/invisible_content_filter.h"
 #include "export/docx/device/page_links.h"
@@ -146,17 +145,8 @@ void zwDocxDC::Add(qvKeptDrawing drawing) {
 
 // ---- Text ----
 
-float zwDocxDC::DrawText(const qvTextRun& run) {
-  const qvPDFFont* const font = State().font.get();
-  if (!font) return run.x;
-  const qvTextLine line(*font, run, reverse_text);
-  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
-            line.EmToPage()});
-  return run.x + line.Width();
-}
-
 bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) {
-  const auto mode = static_cast<TextRenderMode>(static_cast<int>(State().text_render_mode) & 3);
+  const auto mode = qvWithoutClipping(State().text_render_mode);
   // Text that is meant to be invisible is there to be read all the same; a setting decides on it.
   if (!filter_ || mode == TextRenderMode::Invisible || State().text_color == qvNoColor ||
       !HasGlyphsToJudge(text))

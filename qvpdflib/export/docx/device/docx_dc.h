@@ -37,7 +37,7 @@ class zwDocxDC : public qvDC {
   bool NeedsImage(const qvRectF& box) override;
   bool CanPassThroughImage(qvEncodedPicture::Code code) const override { return qvIsJpeg(code); }
   void DrawImage(const qvDrawnImage& image) override;
-  float DrawText(const qvTextRun& run) override;
+  float DrawText(const qvTextRun& run) override { return TakeRun(run); }
   bool TakeText(const qvContentText& text) override;
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;

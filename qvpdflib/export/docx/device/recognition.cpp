@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/text/text_line.h"
+#include "dc/text/shown_line.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
@@ -171,7 +171,7 @@ void zwDocxRecognition::Emit(const Word& word) {
   const qvString bare = qvString::FromWide(word.text);
   const float width = qvTextLine(*font, {.text = &bare}).Width();
   const qvString text = qvString::FromWide(reads_pages_ ? word.text + u' ' : word.text);
-  const qvTextLine line(
+  const qvShownLine line(
       *font, {.x = word.box.left,
               .y = word.baseline - qvLineAscent(*font),
               .text = &text,
@@ -179,9 +179,7 @@ void zwDocxRecognition::Emit(const Word& word) {
                   width > 0 ? std::clamp(100 * word.box.Width() / width, 30.0f, 200.0f) : 100});
   GraphicsState state;
   state.text_color = word.color;
-  package_.Layout().Text().Take(
-      {*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}), line.EmToPage()},
-      state, word.link);
+  package_.Layout().Text().Take(line.AsContentText(), state, word.link);
 }
 
 void zwDocxRecognition::EndPage() {

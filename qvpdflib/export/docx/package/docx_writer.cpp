@@ -91,10 +91,10 @@ constexpr DocxNamespace DocxNamespaceTable[] = {
     {"xmlns:wd", "urn:schemas-microsoft-com:office:word", InParts(Story, Settings)},
 };
 
-std::string ColorDigits(std::uint32_t color, std::string_view digits) {
+std::string ColorDigits(std::uint32_t color, HexCase letters) {
   std::string text;
-  for (int shift : {4, 0, 12, 8, 20, 16})
-    text += digits[color >> shift & 15];
+  for (const int shift : {0, 8, 16})
+    AppendHex(text, color >> shift, 2, letters);
   return text;
 }
 
@@ -210,11 +210,11 @@ void zwDocxWriter::Apply(std::vector<Edit> edits) {
 }
 
 std::string zwDocxRunColor(std::uint32_t color) {
-  return ColorDigits(color, "0123456789ABCDEF");
+  return ColorDigits(color, HexCase::Upper);
 }
 
 std::string zwDocxColorToHex(std::uint32_t color) {
-  return ColorDigits(color, "0123456789abcdef");
+  return ColorDigits(color, HexCase::Lower);
 }
 
 std::string zwDocxDecimals(double value, int decimals) {

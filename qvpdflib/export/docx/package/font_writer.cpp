@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/settings/docx_settings.h"
+#include "core/text/unique_names.h"
 #include "export/docx/package/part_store.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
@@ -305,7 +306,7 @@ void zwDocxFontTable::WriteFontTable(zwDocxWriter& out, DocxPartStore& parts) co
     if (!writer.is_used_) continue;
     out.OpenElement(DocxElement::Font, {{"w:name", writer.name_}});
     if (writer.IsEmbedded()) {
-      const std::string key = qvMakeGuidName();
+      const std::string key = qvNewGuidString();
       Bytes program = writer.program_;
       qvObfuscateFont(program, key);
       const DocxRelationship part = parts.AddFont(program);

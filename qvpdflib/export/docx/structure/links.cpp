@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/text/text_scan.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -36,10 +35,8 @@ bool HasScheme(std::string_view text) {
 
 std::string MakeUri(std::string_view text) {
   constexpr std::string_view allowed = "-._~:/?@!$&'()*+,;=";
-  constexpr std::string_view digits = "0123456789ABCDEF";
   const auto is_hex = [&](std::size_t at) {
-    return at < text.size() &&
-           std::string_view("0123456789ABCDEFabcdef").find(text[at]) != text.npos;
+    return at < text.size() && HexDigitValue(text[at]) >= 0;
   };
   std::string uri;
   if (!HasScheme(text) && zwDocxHyperlinkWriter::IsWebAddress(text))
@@ -50,7 +47,7 @@ std::string MakeUri(std::string_view text) {
         (c == '#' && text.find('#') == i) || (c == '%' && is_hex(i + 1) && is_hex(i + 2))) {
       uri += c;
     } else {
-      uri += {'%', digits[c >> 4 & 15], digits[c & 15]};
+      AppendHex(uri += '%', static_cast<std::uint8_t>(c), 2);
     }
   }
   return uri;

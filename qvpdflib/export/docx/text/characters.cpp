@@ -20,10 +20,6 @@ bool zwDocxIsLower(char16_t character) {
   return ToUpper(character) != character || character == u'\u00DF';
 }
 
-bool zwDocxIsDigit(char16_t character) {
-  return character >= u'0' && character <= u'9';
-}
-
 bool zwDocxIsMark(char16_t c) {
   return (c >= 0x0300 && c <= 0x036F) || (c >= 0x0591 && c <= 0x05C7) ||
          (c >= 0x064B && c <= 0x065F) || (c >= 0x20D0 && c <= 0x20FF);
@@ -49,7 +45,7 @@ bool zwDocxEndsSentence(std::u16string_view text) {
 bool zwDocxIsNumeric(std::u16string_view text) {
   if (text.starts_with(u'$')) text.remove_prefix(1);
   if (text.ends_with(u'%')) text.remove_suffix(1);
-  return std::ranges::any_of(text, zwDocxIsDigit) &&
+  return std::ranges::any_of(text, qvIsAsciiDigit) &&
          text.find_first_not_of(u"0123456789,.- ") == text.npos;
 }
 

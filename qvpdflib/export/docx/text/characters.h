@@ -5,7 +5,6 @@
 
 bool zwDocxIsUpper(char16_t character);
 bool zwDocxIsLower(char16_t character);
-bool zwDocxIsDigit(char16_t character);
 // An accent or vowel sign that stands on the character before it.
 bool zwDocxIsMark(char16_t character);
 bool zwDocxIsDashChar(char16_t character);

@@ -4,18 +4,11 @@
 
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
-#include "report/content/targets/text_target.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
-
-// Words with one of these in them couldn't be searched for or spelled.
-std::u16string_view LettersOfLigature(const char16_t& character) {
-  constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
-  if (character < 0xFB00 || character > 0xFB06) return {&character, 1};
-  return letters[character - 0xFB00];
-}
 
 std::u16string WithWordsTurned(std::u16string_view text) {
   std::u16string turned(text);
@@ -27,7 +20,7 @@ std::u16string WithWordsTurned(std::u16string_view text) {
 }
 
 bool LiesOver(float middle, float start, float width) {
-  return std::fabs(middle - (start + width / 2)) < 0.3f * width;
+  return qvIsAccentOverLetter(middle - (start + width / 2), width);
 }
 
 }  // namespace
@@ -37,7 +30,7 @@ void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float wi
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
     text = turned = WithWordsTurned(text);
-  if (text.size() == 1) text = LettersOfLigature(text[0]);
+  text = qvSpellLigature(text);
   if (text.size() == 1 && zwDocxIsMark(text[0]) && !IsEmpty()) {
     characters_.push_back({text[0], characters_.back().End(), 0});
     return;
@@ -61,7 +54,7 @@ bool zwDocxDrawnString::StepsBack(float start) const {
 char16_t zwDocxDrawnString::TakeAccentOver(float start, float width) {
   if (IsEmpty()) return 0;
   const Character accent = characters_.back();
-  const char16_t mark = qvTextTarget::MarkOfAccent(accent.unit);
+  const char16_t mark = qvMarkOfAccent(accent.unit);
   if (mark == 0 || !LiesOver(accent.start + accent.width / 2, start, width)) return 0;
   characters_.pop_back();
   return mark;
@@ -70,7 +63,7 @@ char16_t zwDocxDrawnString::TakeAccentOver(float start, float width) {
 bool zwDocxDrawnString::PutAccent(char16_t mark, float middle) {
   if (IsEmpty()) return false;
   const Character letter = characters_.back();
-  if (letter.unit == u' ' || qvTextTarget::MarkOfAccent(letter.unit) != 0 ||
+  if (letter.unit == u' ' || qvMarkOfAccent(letter.unit) != 0 ||
       !LiesOver(middle, letter.start, letter.width))
     return false;
   characters_.push_back({mark, letter.End(), 0});
@@ -87,7 +80,6 @@ bool zwDocxDrawnString::PutUnderscore(float start, float width) {
   return true;
 }
 
-// The room that nearly all letters have between them; it doesn't part words.
 float zwDocxDrawnString::MeasureLetterSpacing() const {
   std::vector<float> gaps;
   for (std::size_t i = 1; i < characters_.size(); ++i) {
@@ -95,10 +87,8 @@ float zwDocxDrawnString::MeasureLetterSpacing() const {
     if (zwDocxIsUpper(ToUpper(before.unit)) && zwDocxIsUpper(ToUpper(letter.unit)))
       gaps.push_back(letter.start - before.End());
   }
-  if (gaps.size() < 3) return 0;
-  const auto narrow = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 4);
-  std::ranges::nth_element(gaps, narrow);
-  return *narrow > 0.03f * em_ && *narrow < 0.4f * em_ ? *narrow : 0;
+  const float spacing = qvLetterSpacingOf(std::move(gaps), em_);
+  return spacing > 0.03f * em_ ? spacing : 0;
 }
 
 std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() const {

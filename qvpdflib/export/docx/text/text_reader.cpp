@@ -10,6 +10,7 @@
 #include "export/docx/text/characters.h"
 #include "export/docx/text/drawn_string.h"
 #include "export/docx/text/line_assembly.h"
+#include "fonts/glyph_text.h"
 #include "report/content/targets/text_target.h"
 
 namespace {
@@ -38,7 +39,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   void Take(const qvContentText& text, const GraphicsState& state,
             const zwDocxHyperlinkWriter* hyperlink, qvPoint origin) {
     const TextRenderMode mode = state.text_render_mode;
-    if (!qvFillsText(mode) && !qvStrokesText(mode)) {
+    if (!qvPaintsText(mode)) {
       layout_.hasInvisibleText = true;
       if (!KeepsInvisibleText(layout_.options)) return;
     }
@@ -111,7 +112,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     char16_t mark = 0;
     if (string_ && string_->Model().rotation == rotation_ &&
         zwDocxIsNear(string_->Model().baseline, baseline, static_cast<int>(0.4f * size))) {
-      const char16_t own_mark = text.size() == 1 ? MarkOfAccent(text[0]) : 0;
+      const char16_t own_mark = qvMarkOfAccent(text);
       if (own_mark != 0 && string_->PutAccent(own_mark, start.x + width / 2)) return;
       if (own_mark == 0 && text[0] > u' ') mark = string_->TakeAccentOver(start.x, width);
     }
@@ -120,8 +121,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
       CompleteString();
       string_.emplace(MakeModel(size, baseline), size * look_.stretch);
     }
-    // Beneath an accent, the dotless i of typesetters is an ordinary one.
-    string_->AddGlyph(mark != 0 && text == u"\u0131" ? u"i" : text, start.x, width);
+    string_->AddGlyph(mark != 0 ? qvLetterBeneathAccent(text) : text, start.x, width);
     if (mark != 0) string_->AddGlyph({&mark, 1}, start.x, 0);
   }
 

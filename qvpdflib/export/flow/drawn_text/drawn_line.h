@@ -22,7 +22,7 @@ struct qvDrawnStyle {
   bool strike_out = false;
   std::string link = {};  // UTF-8, as the document has it
 
-  bool IsVisible() const { return qvFillsText(mode) || qvStrokesText(mode); }
+  bool IsVisible() const { return qvPaintsText(mode); }
   friend bool operator==(const qvDrawnStyle&, const qvDrawnStyle&) = default;
 };
 

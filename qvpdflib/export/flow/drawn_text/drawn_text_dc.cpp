@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 
-#include "dc/text/text_line.h"
 #include "export/flow/drawn_text/line_builder.h"
 #include "report/content/targets/text_target.h"
 
@@ -53,7 +52,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
 
   void TakeStyle(const qvContentText& text) {
     const GraphicsState& state = dc_.State();
-    const auto mode = static_cast<TextRenderMode>(static_cast<int>(state.text_render_mode) & 3);
+    const auto mode = qvWithoutClipping(state.text_render_mode);
     const bool is_stroked = mode == TextRenderMode::Stroke;
     const COLORREF color = is_stroked ? state.pen.GetColor() : state.text_color;
     const qvMatrix& em = text.em_to_page;
@@ -122,15 +121,6 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
 qvDrawnTextDC::qvDrawnTextDC() : reader_(std::make_unique<Reader>(*this)) {}
 
 qvDrawnTextDC::~qvDrawnTextDC() = default;
-
-float qvDrawnTextDC::DrawText(const qvTextRun& run) {
-  const qvPDFFont* const font = State().font.get();
-  if (!font) return run.x;
-  const qvTextLine line(*font, run, reverse_text);
-  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
-            line.EmToPage()});
-  return run.x + line.Width();
-}
 
 bool qvDrawnTextDC::TakeText(const qvContentText& text) {
   return reader_->Take(text);

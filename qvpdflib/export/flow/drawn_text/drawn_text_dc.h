@@ -17,7 +17,7 @@ class qvDrawnTextDC : public qvDC {
   ~qvDrawnTextDC() override;
 
   void SetCurrentObject(std::string_view link) override { link_ = link; }
-  float DrawText(const qvTextRun& run) override;
+  float DrawText(const qvTextRun& run) override { return TakeRun(run); }
   // False when nobody knows what the glyphs stand for; then they are drawn.
   bool TakeText(const qvContentText& text) override;
   void BeginActualText(std::u16string_view text) override;

@@ -4,18 +4,11 @@
 #include <cmath>
 
 #include "fonts/glyph_gaps.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
-#include "report/content/targets/text_target.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
-
-// Words with one of these in them couldn't be searched for or spelled.
-std::u16string_view SpellLigature(std::u16string_view glyph) {
-  constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
-  if (glyph.size() > 1 || glyph[0] < 0xFB00 || glyph[0] > 0xFB06) return glyph;
-  return letters[glyph[0] - 0xFB00];
-}
 
 // From the first letter that is read from the right to the last.
 std::u16string TurnLettersOfGlyph(std::u16string_view glyph) {
@@ -81,19 +74,18 @@ bool qvDrawnLineBuilder::Overprints(std::u16string_view text, const Spot& spot, 
 // An accent that is set over a letter as a glyph of its own, before or after it.
 bool qvDrawnLineBuilder::JoinAccent(std::u16string_view text, const Spot& spot,
                                     const qvDrawnStyle& style) {
-  const char16_t own_mark = text.size() == 1 ? qvTextTarget::MarkOfAccent(text[0]) : 0;
-  const char16_t last_mark = qvTextTarget::MarkOfAccent(characters_.back().unit);
+  const char16_t own_mark = qvMarkOfAccent(text);
+  const char16_t last_mark = qvMarkOfAccent(characters_.back().unit);
   if ((own_mark == 0) == (last_mark == 0)) return false;
   const Spot& letter = own_mark != 0 ? last_glyph_ : spot;
   const float off = (spot.start + spot.end - last_glyph_.start - last_glyph_.end) / 2;
-  if (std::fabs(off) >= 0.3f * (letter.end - letter.start) ||
+  if (!qvIsAccentOverLetter(off, letter.end - letter.start) ||
       std::fabs(spot.rise - last_glyph_.rise) >= 0.4f * style.size)
     return false;
   if (own_mark == 0) {
     has_blank_ = characters_.back().follows_blank;
     characters_.pop_back();
-    // Beneath an accent, the dotless i of typesetters is an ordinary one.
-    Append(text == u"\u0131" ? u"i" : text, spot, style);
+    Append(qvLetterBeneathAccent(text), spot, style);
   }
   const Character base = characters_.back();
   characters_.push_back(
@@ -108,7 +100,7 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
     text = turned = TurnLettersOfGlyph(text);
-  text = SpellLigature(text);
+  text = qvSpellLigature(text);
   const float share = (spot.end - spot.start) / static_cast<float>(text.size());
   float start = spot.start;
   for (const char16_t unit : text) {
@@ -120,7 +112,6 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   right_ = std::max(right_, spot.end);
 }
 
-// The room that nearly all letters have between them; it doesn't part words.
 float qvDrawnLineBuilder::MeasureLetterSpacing() const {
   const auto is_letter = [](char16_t unit) { return ToUpper(unit) != ToLower(unit); };
   std::vector<float> gaps;
@@ -128,10 +119,7 @@ float qvDrawnLineBuilder::MeasureLetterSpacing() const {
     if (is_letter(characters_[i - 1].unit) && is_letter(characters_[i].unit))
       gaps.push_back(characters_[i].start - characters_[i - 1].end);
   }
-  if (gaps.size() < 3) return 0;
-  const auto narrow = gaps.begin() + std::ssize(gaps) / 4;
-  std::ranges::nth_element(gaps, narrow);
-  return *narrow < 0.4f * styles_.front().size ? *narrow : 0;
+  return qvLetterSpacingOf(std::move(gaps), styles_.front().size);
 }
 
 std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {

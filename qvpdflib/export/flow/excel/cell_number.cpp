@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/text/text_scan.h"
 #include "platform/text.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "export/flow/little_endian.h"
+#include "imaging/coding/little_endian.h"
 
 namespace {
 

@@ -2,18 +2,7 @@
 
 #include <algorithm>
 
-namespace {
-
-int ColorDistance(COLORREF a, COLORREF b) {
-  int sum = 0;
-  for (const int shift : {0, 8, 16}) {
-    const int difference = static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255);
-    sum += difference * difference;
-  }
-  return sum;
-}
-
-}  // namespace
+#include "imaging/color/channels.h"
 
 qvWorkbook::qvWorkbook() {
   colors_.NumberOf(0);
@@ -27,7 +16,7 @@ std::uint8_t qvWorkbook::GetColorIndex(COLORREF color) {
   if (number == colors_.no_room) {
     const auto& all = colors_.All();
     const auto nearest = std::ranges::min_element(
-        all, {}, [=](const COLORREF* other) { return ColorDistance(*other, color); });
+        all, {}, [=](const COLORREF* other) { return qvColorDistance(*other, color); });
     number = static_cast<std::size_t>(nearest - all.begin());
   }
   return static_cast<std::uint8_t>(first_color + number);

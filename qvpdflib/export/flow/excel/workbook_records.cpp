@@ -3,7 +3,7 @@
 #include <span>
 
 #include "export/flow/excel/workbook.h"
-#include "export/flow/little_endian.h"
+#include "imaging/coding/little_endian.h"
 
 namespace {
 

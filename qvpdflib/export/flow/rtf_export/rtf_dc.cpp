@@ -184,7 +184,7 @@ bool qvRtfDC::BeginGroup(const Group& group) {
 bool qvRtfDC::TakeText(const qvContentText& text) {
   if (option_ != qvRtfExportOptions::Advanced) return qvPageTextDC::TakeText(text);
   const TextRenderMode mode = State().text_render_mode;
-  if (!qvFillsText(mode) && !qvStrokesText(mode)) return true;
+  if (!qvPaintsText(mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
   if (qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
@@ -197,7 +197,7 @@ bool qvRtfDC::TakeText(const qvContentText& text) {
 void qvRtfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                          std::span<const qvPlacedGlyph> glyphs) {
   const TextRenderMode mode = State().text_render_mode;
-  if (!HasShapes() || (!qvFillsText(mode) && !qvStrokesText(mode))) return;
+  if (!HasShapes() || !qvPaintsText(mode)) return;
   qvGlyphOutlines outlines;
   outlines.DrawGlyphs(face, em_to_page, glyphs);
   if (outlines.IsEmpty()) return;
@@ -212,12 +212,7 @@ void qvRtfDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* reso
   if (!HasShapes() || !GetOwner() || glyph_depth_ >= deepest ||
       State().text_render_mode == TextRenderMode::Invisible)
     return;
-  const GraphicsState kept = State();
   ++glyph_depth_;
-  // Glyphs without colours of their own take those of the text.
-  SelectBrush(qvFill::Solid(kept.text_color));
-  SelectPen(qvPen(20, kept.text_color));
-  GetOwner()->InterpretContent(*this, content, resources, glyph_to_page);
+  RunGlyphProcedure(content, resources, glyph_to_page);
   --glyph_depth_;
-  State() = kept;
 }

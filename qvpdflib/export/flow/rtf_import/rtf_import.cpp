@@ -79,8 +79,7 @@ HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& 
   qvFileStream stream;
   qvBasicStream bytes;
   if (stream.OpenFile(file, StreamAccess::Read) != 0 ||
-      !document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(stream.GetLength())) ||
-      !qvCopyBytes(stream, 0, stream.GetLength(), bytes))
+      !qvCopyIntoMemory(stream, document.Pdf().GetLimits(), bytes))
     return fail("cannot be read");
 
   qvUndoManager* const undo = document.GetUndoManager();

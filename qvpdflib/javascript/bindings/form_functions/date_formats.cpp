@@ -99,7 +99,7 @@ class DateReader {
     std::size_t used = 0;
     const int number = ReadInteger(rest_, &used);
     const std::string_view read = rest_.substr(0, used);
-    digits_ = std::ranges::count_if(read, [](char one) { return IsASCIIDigit(one); });
+    digits_ = std::ranges::count_if(read, [](char one) { return qvIsAsciiDigit(one); });
     rest_.remove_prefix(used);
     return used == 0 ? std::nullopt : std::optional(number);
   }

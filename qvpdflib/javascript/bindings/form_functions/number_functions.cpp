@@ -48,7 +48,7 @@ struct NumberArguments {
 // Without its sign; nothing when it is no number. The fraction is cut, and never padded.
 std::optional<std::string> WriteAmount(std::string_view text, std::int64_t decimals,
                                        JSSeparatorStyle style) {
-  if (!text.starts_with('-') && !IsASCIIDigit(text[0])) return std::nullopt;
+  if (!text.starts_with('-') && !qvIsAsciiDigit(text[0])) return std::nullopt;
   if (text.starts_with('-')) text.remove_prefix(1);
   const std::string_view whole = text.substr(0, text.find_first_not_of(decimal_digits));
   const std::string amount = style.Group(whole);
@@ -121,7 +121,7 @@ bool AcceptsNumberKeystroke(const AFKeystroke& stroke, char32_t decimal) {
     const char32_t typed = stroke.change[i];
     const bool fits = typed == decimal ? !std::exchange(has_decimal, true)
                       : typed == '-'   ? stroke.start + i == 0
-                                       : IsASCIIDigit(typed);
+                                       : qvIsAsciiDigit(typed);
     if (!fits) return false;
   }
   return true;

@@ -17,11 +17,11 @@ constexpr bool AFCharFitsPattern(char32_t typed, char32_t pattern) {
     case 'd':
     case 'm':
     case 'y':
-      return IsASCIIDigit(typed);
+      return qvIsAsciiDigit(typed);
     case 'A':
       return AFIsLetter(typed);
     case 'O':
-      return AFIsLetter(typed) || IsASCIIDigit(typed);
+      return AFIsLetter(typed) || qvIsAsciiDigit(typed);
     default:
       return pattern == 'X' || typed == pattern;
   }

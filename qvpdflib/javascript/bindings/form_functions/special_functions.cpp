@@ -27,7 +27,7 @@ JSValue AFSpecial_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& ro
   const AFEvent event(roots);
   const std::u32string value = JSToCharacters(event.GetValue());
   if (value.empty()) return false;
-  const bool is_local = kind == telephone && std::ranges::count_if(value, IsASCIIDigit) <
+  const bool is_local = kind == telephone && std::ranges::count_if(value, qvIsAsciiDigit) <
                                                  std::ssize(special_kinds[telephone].typed);
   const std::u32string_view mask = (is_local ? local_telephone : special_kinds[kind]).shown;
   event.SetValue(JSStringFromCharacters(UtilFillMask(mask, value), roots));

@@ -71,8 +71,8 @@ class DateScanner {
 
   // For one letter, one digit or two.
   int ReadNumber(std::size_t letters) {
-    SkipTo(IsASCIIDigit);
-    if (letters == 1 && rest_.size() > 1 && IsASCIIDigit(rest_[1])) letters = 2;
+    SkipTo(qvIsAsciiDigit);
+    if (letters == 1 && rest_.size() > 1 && qvIsAsciiDigit(rest_[1])) letters = 2;
     return UtilReadInteger(WideToUTF8(Take(letters)), roots_);
   }
 

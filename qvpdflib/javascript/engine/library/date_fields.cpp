@@ -85,18 +85,13 @@ void AppendTimeOfDay(std::string& text, const qvDateTime& date) {
   AppendNumber(text, date.second, 2);
 }
 
-bool IsLetter(char character) {
-  const char lower = character | 0x20;
-  return lower >= 'a' && lower <= 'z';
-}
-
 // "Thu Jan 01 1970 01:00:00", and whatever follows.
 double ReadWordForm(std::string_view text) {
   constexpr std::string_view form = "aaa aaa 00 0000 00:00:00";
   if (text.size() < form.size()) return js_not_a_number;
   for (std::size_t i = 0; i < form.size(); ++i) {
-    const bool fits = form[i] == 'a'   ? IsLetter(text[i])
-                      : form[i] == '0' ? IsASCIIDigit(text[i])
+    const bool fits = form[i] == 'a'   ? qvIsAsciiLetter(text[i])
+                      : form[i] == '0' ? qvIsAsciiDigit(text[i])
                                        : text[i] == form[i];
     if (!fits) return js_not_a_number;
   }
@@ -122,7 +117,7 @@ double ReadNumberForm(std::string_view text) {
   for (std::size_t position = 0;; ++position) {
     const std::size_t begin = position;
     double& field = fields[count++];
-    while (position < text.size() && IsASCIIDigit(text[position])) {
+    while (position < text.size() && qvIsAsciiDigit(text[position])) {
       field = field * 10 + (text[position++] - '0');
     }
     if (position == text.size()) break;

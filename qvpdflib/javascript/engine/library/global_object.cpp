@@ -10,6 +10,7 @@
 #include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 #include "javascript/engine/values/utf8.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -31,12 +32,6 @@ bool TakeHexMark(std::string_view& text) {
   return marked;
 }
 
-int Digit(char character) {
-  if (character >= '0' && character <= '9') return character - '0';
-  const char lower = static_cast<char>(character | 0x20);
-  return lower >= 'a' && lower <= 'z' ? lower - 'a' + 10 : 99;
-}
-
 std::string_view WithoutBlanks(JSString* string) {
   return string->Text().substr(JSSkipLeadingWhiteSpace(string->Text()));
 }
@@ -54,8 +49,8 @@ JSValue ParseInt(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   }
   double value = 0;
   bool found = false;
-  for (; !text.empty() && Digit(text[0]) < radix; text.remove_prefix(1)) {
-    value = value * radix + Digit(text[0]);
+  for (; !text.empty() && DigitValue(text[0], radix) >= 0; text.remove_prefix(1)) {
+    value = value * radix + DigitValue(text[0], radix);
     found = true;
   }
   return found ? sign * value : js_not_a_number;

@@ -107,22 +107,12 @@ constexpr Punctuator punctuators[] = {
     {"^=", TK_ASSGN_XOR},
 };
 
-int HexDigit(char character) {
-  if (IsASCIIDigit(character)) return character - '0';
-  const char lower = static_cast<char>(character | 0x20);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
-bool IsAsciiLetter(char character) {
-  const char lower = static_cast<char>(character | 0x20);
-  return (lower >= 'a' && lower <= 'z') || character == '_' || character == '$';
-}
-
 // Bytes of the name character that stands here; 0 when there is none.
 std::size_t NameCharacter(std::string_view source, std::size_t position, bool first) {
   if (position >= source.size()) return 0;
   const char byte = source[position];
-  if (IsAsciiLetter(byte) || (!first && IsASCIIDigit(byte))) return 1;
+  if (qvIsAsciiLetter(byte) || byte == '_' || byte == '$' || (!first && qvIsAsciiDigit(byte)))
+    return 1;
   if (static_cast<unsigned char>(byte) < 0x80 ||
       !JSIsLeadingByte(static_cast<unsigned char>(byte))) {
     return 0;
@@ -192,7 +182,7 @@ int JSScanner::Scan(JS_STYPE& value, JSSourceLocation& location) {
         ++position_;
     } else if (first == '/' && Peek(1) == '*') {
       if (SkipBlockComment()) return TK_BREAKING_LINECHANGE;
-    } else if (IsASCIIDigit(first) || (first == '.' && IsASCIIDigit(Peek(1)))) {
+    } else if (qvIsAsciiDigit(first) || (first == '.' && qvIsAsciiDigit(Peek(1)))) {
       return ScanNumber(value);
     } else if (first == '"' || first == '\'') {
       return ScanString(value, first);
@@ -236,16 +226,16 @@ bool JSScanner::SkipBlockComment() {
 }
 
 int JSScanner::ScanNumber(JS_STYPE& value) {
-  if (Peek() == '0' && (Peek(1) | 0x20) == 'x' && HexDigit(Peek(2)) >= 0) {
+  if (Peek() == '0' && (Peek(1) | 0x20) == 'x' && HexDigitValue(Peek(2)) >= 0) {
     position_ += 2;
     value.number = 0;
-    for (; HexDigit(Peek()) >= 0; ++position_)
-      value.number = value.number * 16 + HexDigit(Peek());
+    for (; HexDigitValue(Peek()) >= 0; ++position_)
+      value.number = value.number * 16 + HexDigitValue(Peek());
     return TK_INT_LIT;
   }
   const std::size_t start = position_;
   const auto skip_digits = [this] {
-    while (IsASCIIDigit(Peek()))
+    while (qvIsAsciiDigit(Peek()))
       ++position_;
   };
   skip_digits();
@@ -257,7 +247,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
     // Only what has a point can have an exponent.
     if ((Peek() | 0x20) == 'e') {
       const std::size_t sign = Peek(1) == '+' || Peek(1) == '-' ? 1 : 0;
-      if (IsASCIIDigit(Peek(1 + sign))) {
+      if (qvIsAsciiDigit(Peek(1 + sign))) {
         position_ += 1 + sign;
         skip_digits();
       }
@@ -296,7 +286,7 @@ int JSScanner::ScanString(JS_STYPE& value, char quote) {
   const auto hexadecimal = [this](std::size_t digits) {
     int code = 0;
     for (std::size_t i = 0; i < digits; ++i) {
-      const int digit = HexDigit(Peek(i));
+      const int digit = HexDigitValue(Peek(i));
       if (digit < 0) return -1;
       code = code * 16 + digit;
     }

@@ -18,7 +18,7 @@ const JSCharacterSet white_space = {
     {0x2000, 0x200A}, {0x2028, 0x2029}, {0x202F, 0x202F}, {0x205F, 0x205F}, {0x3000, 0x3000}};
 
 int HexValue(char32_t character) {
-  if (IsASCIIDigit(character)) return static_cast<int>(character - '0');
+  if (qvIsAsciiDigit(character)) return static_cast<int>(character - '0');
   const char32_t lower = character | 0x20;
   return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a' + 10) : -1;
 }
@@ -179,9 +179,9 @@ class Parser {
   // {2}, {2,} or {2,5}; anything else begins with an ordinary brace.
   bool ParseBraces(std::uint32_t& minimum, std::uint32_t& maximum) {
     const std::size_t begin = position_;
-    if (Skip('{') && IsASCIIDigit(Peek())) {
+    if (Skip('{') && qvIsAsciiDigit(Peek())) {
       minimum = maximum = ParseDecimal();
-      if (Skip(',')) maximum = IsASCIIDigit(Peek()) ? ParseDecimal() : Node::endless;
+      if (Skip(',')) maximum = qvIsAsciiDigit(Peek()) ? ParseDecimal() : Node::endless;
       if (Skip('}')) return true;
     }
     position_ = begin;
@@ -190,7 +190,7 @@ class Parser {
 
   std::uint32_t ParseDecimal() {
     std::uint64_t value = 0;
-    while (IsASCIIDigit(Peek())) {
+    while (qvIsAsciiDigit(Peek())) {
       value = std::min<std::uint64_t>(value * 10 + (Peek() - '0'), Node::endless - 1);
       ++position_;
     }

@@ -84,7 +84,7 @@ JSNumberToText::JSNumberToText(std::uint32_t number) {
 }
 
 double JSReadDecimal(std::string_view& text) {
-  if (text.empty() || !(IsASCIIDigit(text[0]) || text[0] == '.')) return js_not_a_number;
+  if (text.empty() || !(qvIsAsciiDigit(text[0]) || text[0] == '.')) return js_not_a_number;
   double value = 0;
   const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
   if (result.ec == std::errc::invalid_argument) return js_not_a_number;

@@ -2,6 +2,7 @@
 
 #include "pdf/document/joining/key_join.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/text.h"
 
 // ---- Addresses -------------------------------------------------------------------------
 
@@ -29,10 +30,7 @@ static std::string EscapeAddress(std::string_view address) {
       escaped += byte;
       continue;
     }
-    constexpr char digits[] = "0123456789ABCDEF";
-    escaped += '%';
-    escaped += digits[code >> 4];
-    escaped += digits[code & 15];
+    AppendHex(escaped += '%', code, 2);
   }
   return escaped;
 }

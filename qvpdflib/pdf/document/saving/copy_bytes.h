@@ -19,3 +19,9 @@ inline bool qvCopyBytes(qvIOBasic& from, std::int64_t position, std::int64_t len
   }
   return !to.Failed();
 }
+
+// For readers that want a file in one piece. False also when the limits don't allow that.
+inline bool qvCopyIntoMemory(qvIOBasic& from, const Limits& limits, qvBasicStream& to) {
+  const std::int64_t length = from.GetLength();
+  return limits.Allows(static_cast<std::uint64_t>(length)) && qvCopyBytes(from, 0, length, to);
+}

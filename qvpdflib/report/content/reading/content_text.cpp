@@ -132,8 +132,8 @@ void qvContentInterpreter::DrawCodes() {
     Report(MissingGlyph, state_.font->GetBaseName());
   const qvMatrix to_page = text_matrix_.Then(state_.ctm);
   const double size = state_.font_size;
-  qvMatrix em = qvMatrix::Scale(size * state_.horizontal_scale, size).Then(to_page);
-  em.e = em.f = 0;
+  qvMatrix em =
+      qvMatrix::Scale(size * state_.horizontal_scale, size).Then(to_page).WithoutTranslation();
   const qvPointF end = to_page.Apply({0, static_cast<float>(state_.rise)});
   const qvContentText text{*state_.font, codes_, places_, end, em};
   if (qvStrokesText(state_.text_mode) && state_.stroke.fill.brush && state_.font->GetFace()) {

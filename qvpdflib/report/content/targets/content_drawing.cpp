@@ -147,7 +147,7 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
   }
   if (dc.TakeText(text)) return;
   // What clips is kept by the interpreter.
-  mode = static_cast<TextRenderMode>(static_cast<int>(mode) & 3);
+  mode = qvWithoutClipping(mode);
   const bool keeps_text = dc.GetKind() == DCKind::Pdf;  // also what can't be seen, to be found
   if (fill.brush && qvFillsText(mode) && text.font.GetFace()) {
     qvGlyphOutlines outlines;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/text/text_line.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -22,10 +22,8 @@ Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
 }
 
 bool EndsRightToLeft(char16_t c) {
-  const bool is_digit =
-      (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
   const bool is_letter = ToUpper(c) != ToLower(c) || (c >= 0x2E80 && c < 0xFB00);
-  return is_digit || is_letter || IsSpace(c);
+  return qvIsLatinOrArabicDigit(c) || is_letter || IsSpace(c);
 }
 
 // Pages set such words from the left like all others. They are turned, and embedded so that they
@@ -53,31 +51,9 @@ std::u16string InReadingOrder(const std::u16string& text,
 
 }  // namespace
 
-char16_t qvTextTarget::MarkOfAccent(char16_t character) {
-  constexpr std::u16string_view accents =
-      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
-  constexpr std::u16string_view marks =
-      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
-  if (character < 0x80 && character != u'`') return 0;
-  const std::size_t index = accents.find(character);
-  return index == accents.npos ? 0 : marks[index];
-}
-
-float qvTextTarget::DrawText(const qvTextRun& run) {
-  const qvPDFFont* const font = State().font.get();
-  if (!font) return run.x;
-  const qvTextLine line(*font, run, reverse_text);
-  TakeText({*font, line.Codes(), line.Places(), line.ToPage().Apply({line.Width(), 0}),
-            line.EmToPage()});
-  return run.x + line.Width();
-}
-
 bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text)) return true;
-  const bool says_meanings = text.font.GetRoot().GetKeyState("ToUnicode");
-  std::u16string characters;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
-    const IqvLineFont::Code& code = text.codes[i];
     const Place place = places_.Of(text, i);
     if (actual_text_) {
       if (!actual_place_) actual_place_ = place;
@@ -85,11 +61,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
       OnStoodFor(place);
       continue;
     }
-    characters.clear();
-    text.font.AppendText(code.code, characters);
-    // A font that doesn't say what its codes mean may have taken them from Unicode.
-    if (characters.empty() && !says_meanings && code.code > ' ' && code.code < 0xD800)
-      characters = static_cast<char16_t>(code.code);
+    const std::u16string characters = qvTextOfCode(text.font, text.codes[i].code);
     if (text.codes.size() > 1 || !Overprints(characters, place)) Add(characters, place);
   }
   return true;
@@ -126,8 +98,8 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
 
 // An accent that is set over a letter as a glyph of its own, before or after it.
 bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
-  const char16_t mark = text.size() == 1 ? MarkOfAccent(text[0]) : 0;
-  const char16_t last_mark = MarkOfAccent(text_.back());
+  const char16_t mark = qvMarkOfAccent(text);
+  const char16_t last_mark = qvMarkOfAccent(text_.back());
   if ((mark == 0) == (last_mark == 0)) return false;
   const Place& letter = mark ? *last_ : place;
   const auto middle = [](const Place& p) {
@@ -135,7 +107,7 @@ bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
   };
   const Offset off = OffsetOf(middle(*last_), middle(place), letter.direction);
   const float width = OffsetOf(letter.start, letter.end, letter.direction).along;
-  if (std::fabs(off.along) >= 0.3f * width || std::fabs(off.across) >= 0.4f * letter.size)
+  if (!qvIsAccentOverLetter(off.along, width) || std::fabs(off.across) >= 0.4f * letter.size)
     return false;
   if (mark) {
     text_ += mark;

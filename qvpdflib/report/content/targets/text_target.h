@@ -13,15 +13,13 @@
 class qvTextTarget : public qvDC {
  public:
   bool TakeText(const qvContentText& text) override;
-  float DrawText(const qvTextRun& run) override;
+  float DrawText(const qvTextRun& run) override { return TakeRun(run); }
   bool NeedsImage(const qvRectF&) override { return false; }
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;
 
   // UTF-8; every line ends with a line end.
   std::string Finish();
-  // The combining form of an accent; 0 for other characters.
-  static char16_t MarkOfAccent(char16_t character);
 
  protected:
   using Place = qvGlyphPlace;

@@ -19,11 +19,9 @@ bool BeginsWith(qvIOBasic& stream, std::string_view sign) {
 }
 
 PDFOpenResult ReadRtfFile(qvReportDoc& document, qvIOBasic& stream) {
-  const std::int64_t length = stream.GetLength();
   qvBasicStream file;
   PDFOpenResult result = PDFOpenResult::CannotRead;
-  if (document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length)) &&
-      qvCopyBytes(stream, 0, length, file))
+  if (qvCopyIntoMemory(stream, document.Pdf().GetLimits(), file))
     result = document.GetServices().OpenRtf(document, file.Data(), document.File().failure);
   if (result != PDFOpenResult::Opened) document.Pdf().SetPageCount(1);
   return result;

@@ -33,8 +33,7 @@ qvRectF InPoints(const qvPDFPage& page, const qvRectF& area) {
 
 // As far as the rounded numbers of a file tell.
 bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
-  return std::max({std::fabs(a.left - b.left), std::fabs(a.top - b.top),
-                   std::fabs(a.right - b.right), std::fabs(a.bottom - b.bottom)}) < 0.05f;
+  return a.DistanceOfEdges(b) < 0.05f;
 }
 
 void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, qvPDFPage& page) {

@@ -32,7 +32,7 @@ void AppendName(std::string& text, std::string_view name) {
     if (byte > ' ' && byte < 127 && byte != '#' && !qvPDFLexer::IsDelimiter(byte)) {
       text += character;
     } else {
-      text += {'#', "0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+      AppendHex(text += '#', byte, 2);
     }
   }
 }

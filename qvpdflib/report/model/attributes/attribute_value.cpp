@@ -37,10 +37,7 @@ std::optional<std::int32_t> ReadColor(std::u16string_view text) {
   if (text.size() != 6 && text.size() != 8) return {};
   std::uint32_t color = 0;
   for (const char16_t digit : text) {
-    const int value = digit >= '0' && digit <= '9'   ? digit - '0'
-                      : digit >= 'a' && digit <= 'f' ? digit - 'a' + 10
-                      : digit >= 'A' && digit <= 'F' ? digit - 'A' + 10
-                                                     : -1;
+    const int value = HexDigitValue(digit);
     if (value < 0) return {};
     color = color << 4 | static_cast<std::uint32_t>(value);
   }
@@ -71,11 +68,11 @@ std::optional<AttributeValue> ReadClassId(std::u16string_view text) {
   if (text.size() != form.size()) return {};
   std::uint64_t halves[2] = {};
   for (std::size_t i = 0, digits = 0; i < form.size(); ++i) {
-    const std::size_t digit = std::u16string_view(u"0123456789abcdefABCDEF").find(text[i]);
-    if (form[i] == 'x' ? digit == text.npos : text[i] != form[i]) return {};
+    const int digit = HexDigitValue(text[i]);
+    if (form[i] == 'x' ? digit < 0 : text[i] != form[i]) return {};
     if (form[i] != 'x') continue;
     std::uint64_t& half = halves[digits++ / 16];
-    half = half << 4 | (digit < 16 ? digit : digit - 6);
+    half = half << 4 | static_cast<std::uint64_t>(digit);
   }
   GUID id{static_cast<std::uint32_t>(halves[0] >> 32), static_cast<std::uint16_t>(halves[0] >> 16),
           static_cast<std::uint16_t>(halves[0])};

@@ -36,8 +36,7 @@ qvMatrix qvAnnotationMatrix(const qvAnnotationKeys& keys, const qvMatrix& to_pag
 namespace {
 
 bool IsNearlySame(const qvRectF& a, const qvRectF& b) {
-  return std::max({std::fabs(a.left - b.left), std::fabs(a.top - b.top),
-                   std::fabs(a.right - b.right), std::fabs(a.bottom - b.bottom)}) < 0.005f;
+  return a.DistanceOfEdges(b) < 0.005f;
 }
 
 // From the page to the annotation's user space.

@@ -49,9 +49,7 @@ PDFOpenResult OpenImageFileAsDocument(qvReportDoc& document, qvIOBasic& stream) 
   const Limits& limits = document.Pdf().GetLimits();
   document.Pdf().SetPageCount(1);
   qvBasicStream file;
-  const std::int64_t length = stream.GetLength();
-  if (!limits.Allows(static_cast<std::uint64_t>(length)) || !qvCopyBytes(stream, 0, length, file))
-    return PDFOpenResult::CannotRead;
+  if (!qvCopyIntoMemory(stream, limits, file)) return PDFOpenResult::CannotRead;
 
   std::uint64_t held = 0;
   for (int frame = 0;; ++frame) {

@@ -6,6 +6,7 @@
 #include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/object/text_glyphs.h"
 

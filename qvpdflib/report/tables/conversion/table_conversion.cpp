@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <map>
 
-#include "core/text/text_scan.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/optimizer/reading_order.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "dc/text/text_line.h"
+#include "dc/text/shown_line.h"
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
@@ -104,11 +104,10 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
 float qvTableMaterial::DrawText(const qvTextRun& run) {
   const qvRef<qvPDFFont> font = State().font;
   if (!font || !run.text) return run.x;
-  const qvTextLine line(*font, run, reverse_text);
-  const std::vector<qvPointF> places = line.Places();
-  const qvPointF end = line.ToPage().Apply({line.Width(), 0});
-  DrawCodes({*font, line.Codes(), places, end, line.EmToPage()});
-  return end.x;
+  const qvShownLine line(*font, run, reverse_text);
+  const qvContentText shown = line.AsContentText();
+  DrawCodes(shown);
+  return shown.end.x;
 }
 
 // ---- Rules ----

@@ -46,8 +46,7 @@ enum class Way : std::uint8_t { Neutral, Left, Right, Digit };
 
 Way WayOf(char16_t c) {
   if (qvIsRightToLeft(c) || IsVowelSign(c)) return Way::Right;
-  if ((c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9))
-    return Way::Digit;
+  if (qvIsLatinOrArabicDigit(c)) return Way::Digit;
   return ToUpper(c) != ToLower(c) || (c >= 0x0900 && c < 0x2000) || c >= 0x2E80 ? Way::Left
                                                                                 : Way::Neutral;
 }

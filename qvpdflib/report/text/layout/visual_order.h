@@ -8,6 +8,10 @@
 
 // Letters of Hebrew, Arabic and their neighbours; not their digits, commas and vowel signs.
 bool qvIsRightToLeft(char16_t character);
+// Numbers are read from the left among those letters too.
+constexpr bool qvIsLatinOrArabicDigit(char16_t c) {
+  return (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
+}
 
 // Each Arabic letter in the form that joins its neighbours. Before lines are broken.
 // With a filler, that takes the place of a letter which went into a ligature.

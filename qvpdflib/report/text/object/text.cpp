@@ -370,7 +370,7 @@ void qvText::DrawContent(qvDC& dc) {
   if (IsActive()) return;  // its editor draws the text
   if (glyphs_) return DrawGlyphs(dc);
   // A clip of its glyphs would be that of other objects.
-  dc.SetTextRenderMode(static_cast<TextRenderMode>(static_cast<int>(mode_) & 3));
+  dc.SetTextRenderMode(qvWithoutClipping(mode_));
   dc.SelectPen(GetPen());
   dc.SelectBrush(GetFill());
   FormatText().DrawInPresentMode(dc);

@@ -52,8 +52,7 @@ void qvTextGlyphs::Apply(const qvMatrix& matrix) {
   for (qvPointF& place : places_)
     place = matrix.Apply(place);
   end_ = matrix.Apply(end_);
-  em_to_page_ = em_to_page_.Then(matrix);
-  em_to_page_.e = em_to_page_.f = 0;
+  em_to_page_ = em_to_page_.Then(matrix).WithoutTranslation();
 }
 
 // ---- As a line ----

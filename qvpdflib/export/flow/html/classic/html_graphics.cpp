@@ -1,34 +1,13 @@
 // Drawings go into the background or become boxes; pictures get files of their own.
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "export/flow/html/classic/html_dc.h"
+#include "platform/canvas/canvas_rows.h"
 #include "platform/rounding.h"
 
 namespace html {
 namespace {
-
-class CanvasRows : public qvPictureRows {
- public:
-  explicit CanvasRows(std::unique_ptr<qvCanvas> canvas) : canvas_(std::move(canvas)) {}
-  int Width() const override { return canvas_->Width(); }
-  int Height() const override { return canvas_->Height(); }
-  Format GetFormat() const override { return Format::BGRA; }
-  bool Rewind() override {
-    next_ = 0;
-    return true;
-  }
-  bool ReadRow(std::span<std::uint8_t> row) override {
-    if (next_ == Height()) return false;
-    std::memcpy(row.data(), canvas_->Row(next_++).data(), RowBytes());
-    return true;
-  }
-
- private:
-  std::unique_ptr<qvCanvas> canvas_;
-  int next_ = 0;
-};
 
 // Of a picture that is so many twips wide.
 qvPoint LimitResolution(const qvPictureRows& rows, float width, int limit) {
@@ -42,14 +21,14 @@ std::optional<qvImageFile> ResampleBits(const qvDC& device, qvDrawnImage image, 
                                         qvPoint pixels, qvImageFile::Type type) {
   const qvRectF area{0, 0, static_cast<float>(pixels.x), static_cast<float>(pixels.y)};
   image.placement = qvMatrix::Scale(area.right, area.bottom);
-  std::unique_ptr<qvCanvas> canvas = qvDrawArea(device, area, pixels, [&](qvDC& dc) {
+  const std::unique_ptr<qvCanvas> canvas = qvDrawArea(device, area, pixels, [&](qvDC& dc) {
     dc.SelectBrush(qvFill::Solid(ink));
     dc.DrawImage(image);
   });
   if (image.mask || image.stencil || type == qvImageFile::Type::Png)
     return qvMakeImageFile(*canvas);
   qvDrawnImage smaller;
-  smaller.rows = std::make_shared<CanvasRows>(std::move(canvas));
+  smaller.rows = std::make_shared<qvOpaqueCanvasRows>(*canvas);
   return qvMakeImageFile(smaller, 0, qvImageFile::Type::Jpeg);
 }
 

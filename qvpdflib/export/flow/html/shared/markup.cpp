@@ -10,13 +10,8 @@
 namespace html {
 namespace {
 
-void AppendHexByte(std::string& text, unsigned byte) {
-  text += "0123456789abcdef"[byte >> 4 & 15];
-  text += "0123456789abcdef"[byte & 15];
-}
-
 bool IsLetterOrDigit(char c) {
-  return IsASCIIDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+  return qvIsAsciiDigit(c) || qvIsAsciiLetter(c);
 }
 
 std::string ToUTF16Bytes(std::string_view text) {
@@ -61,7 +56,7 @@ std::string WithDecimals(double number, int decimals) {
 std::string ColorToHex(COLORREF color) {
   std::string digits;
   for (const int shift : {0, 8, 16})
-    AppendHexByte(digits, color >> shift);
+    AppendHex(digits, color >> shift, 2, HexCase::Lower);
   return digits;
 }
 
@@ -127,7 +122,7 @@ std::string QuoteForStyle(std::string_view text) {
       continue;
     }
     quoted += '\\';
-    AppendHexByte(quoted, static_cast<unsigned char>(c));
+    AppendHex(quoted, static_cast<unsigned char>(c), 2, HexCase::Lower);
     quoted += ' ';
   }
   return quoted + "'";
@@ -141,7 +136,7 @@ std::string PathToAddress(std::string_view path) {
       continue;
     }
     address += '%';
-    AppendHexByte(address, static_cast<unsigned char>(c));
+    AppendHex(address, static_cast<unsigned char>(c), 2, HexCase::Lower);
   }
   return address;
 }
@@ -158,7 +153,7 @@ bool IsSafeLink(std::string_view address) {
 std::string BytesToHex(std::span<const std::uint8_t> bytes) {
   std::string digits;
   for (const std::uint8_t byte : bytes)
-    AppendHexByte(digits, byte);
+    AppendHex(digits, byte, 2, HexCase::Lower);
   return digits;
 }
 

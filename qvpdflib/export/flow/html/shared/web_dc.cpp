@@ -131,9 +131,7 @@ qvTransparency qvWebDC::AsShown(qvTransparency transparency) const {
 
 COLORREF qvWebDC::AsShown(COLORREF color) const {
   const auto curves = AsShown(State().transparency).transfer;
-  if (!curves) return color;
-  const auto rgb = static_cast<int>(curves->Apply(qvToARGB(color)) & 0xFFFFFF);
-  return (color & 0xFF000000) | qvRGB(rgb >> 16, rgb >> 8, rgb);
+  return curves ? qvWithCurves(color, *curves) : color;
 }
 
 std::optional<qvDrawnImage> qvWebDC::AsShown(qvDrawnImage image) const {
@@ -176,7 +174,7 @@ bool qvWebDC::HasCharacters(const qvContentText& text, std::size_t index) {
 
 bool qvWebDC::TakeText(const qvContentText& text) {
   const TextRenderMode mode = State().text_render_mode;
-  if (!qvFillsText(mode) && !qvStrokesText(mode)) return true;
+  if (!qvPaintsText(mode)) return true;
   const auto is_written = [&](std::size_t index) {
     return is_in_actual_text_ || HasCharacters(text, index) || !DrawsOutlines();
   };
@@ -206,13 +204,7 @@ void qvWebDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qv
                          std::span<const qvPlacedGlyph> glyphs) {
   qvGlyphOutlines outlines;
   outlines.DrawGlyphs(face, em_to_page, glyphs);
-  if (outlines.IsEmpty()) return;
-  const TextRenderMode mode = State().text_render_mode;
-  SaveState();
-  SelectBrush(qvFillsText(mode) ? qvFill::Solid(State().text_color) : qvFill::None());
-  if (!qvStrokesText(mode)) SelectPen(qvPen::None());
-  DrawPath(outlines.TakePath(), FillRule::Winding);
-  RestoreState();
+  if (!outlines.IsEmpty()) DrawOutlinesOfText(outlines.TakePath());
 }
 
 void qvWebDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,

@@ -7,7 +7,7 @@
 
 #include "dc/drawing/clip.h"
 #include "dc/drawing/pen.h"
-#include "export/flow/little_endian.h"
+#include "imaging/coding/little_endian.h"
 
 class qvEmfWriter {
  public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/streams/stream.h"
+#include "platform/text.h"
 
 std::string qvRtfWord(std::string_view name, std::int64_t number) {
   return '\\' + std::string(name) + std::to_string(number);
@@ -42,8 +43,7 @@ void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> byte
   for (std::size_t at = 0; at < bytes.size(); at += bytes_in_line) {
     line = "\r\n";
     for (const std::uint8_t byte : bytes.subspan(at, std::min(bytes_in_line, bytes.size() - at))) {
-      line += "0123456789abcdef"[byte >> 4];
-      line += "0123456789abcdef"[byte & 15];
+      AppendHex(line, byte, 2, HexCase::Lower);
     }
     output.Write(line);
   }

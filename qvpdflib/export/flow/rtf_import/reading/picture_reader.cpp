@@ -1,5 +1,7 @@
 #include "export/flow/rtf_import/reading/picture_reader.h"
 
+#include "platform/text.h"
+
 namespace rtf_import {
 
 void PictureReader::TakeWord(std::string_view word, Number number) {

@@ -8,22 +8,12 @@ namespace rtf_import {
 
 namespace {
 
-bool IsWordLetter(char character) {
-  return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
-}
-
 bool EndsText(char character) {
   return character == '\\' || character == '{' || character == '}' || character == '\r' ||
          character == '\n';
 }
 
 }  // namespace
-
-int HexDigitValue(char digit) {
-  if (digit >= '0' && digit <= '9') return digit - '0';
-  const int letter = (digit | 0x20) - 'a';
-  return letter >= 0 && letter < 6 ? letter + 10 : -1;
-}
 
 std::string_view RtfScanner::Take(std::size_t count) {
   const std::string_view taken = rest_.substr(0, count);
@@ -46,7 +36,7 @@ RtfToken RtfScanner::ReadControl() {
   using enum RtfToken::Kind;
   Take(1);
   if (rest_.empty()) return {End};
-  if (IsWordLetter(rest_[0])) return ReadWord();
+  if (qvIsAsciiLetter(rest_[0])) return ReadWord();
   const std::string_view sign = Take(1);
   if (sign == "'") return ReadEscapedByte();
   if (sign == "\r" || sign == "\n") return {Word, "par"};
@@ -54,7 +44,7 @@ RtfToken RtfScanner::ReadControl() {
 }
 
 RtfToken RtfScanner::ReadWord() {
-  const auto letters = std::ranges::find_if_not(rest_, IsWordLetter) - rest_.begin();
+  const auto letters = std::ranges::find_if_not(rest_, qvIsAsciiLetter) - rest_.begin();
   RtfToken word{RtfToken::Kind::Word, Take(static_cast<std::size_t>(letters))};
   const std::size_t first_digit = rest_.starts_with('-') ? 1 : 0;
   const std::size_t end =

@@ -40,7 +40,4 @@ class RtfScanner {
   char escaped_ = 0;
 };
 
-// -1 for what is none.
-int HexDigitValue(char digit);
-
 }  // namespace rtf_import

@@ -1,9 +1,16 @@
-// Numbers as workbooks, their containers and metafiles hold them, lowest byte first.
+// Numbers as picture files, workbooks and metafiles hold them, lowest byte first.
 #pragma once
 
 #include <bit>
 #include <cstdint>
 #include <string>
+
+// Behind a text or a vector of bytes; at most 8.
+template <class Container>
+void qvAppendLittleEndian(Container& bytes, std::uint64_t value, std::size_t size) {
+  for (std::size_t i = 0; i < size; ++i)
+    bytes.push_back(static_cast<typename Container::value_type>(value >> 8 * i));
+}
 
 class qvLittleEndian {
  public:
@@ -30,9 +37,8 @@ class qvLittleEndian {
   std::string bytes;
 
  private:
-  qvLittleEndian& Number(std::uint64_t value, int size) {
-    for (int i = 0; i < size; ++i)
-      bytes.push_back(static_cast<char>(value >> 8 * i));
+  qvLittleEndian& Number(std::uint64_t value, std::size_t size) {
+    qvAppendLittleEndian(bytes, value, size);
     return *this;
   }
 };

@@ -1,0 +1,27 @@
+#include "fonts/glyph_text.h"
+
+#include "fonts/font.h"
+
+std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
+  std::u16string text;
+  font.AppendText(code, text);
+  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode"))
+    text = static_cast<char16_t>(code);
+  return text;
+}
+
+std::u16string_view qvSpellLigature(std::u16string_view glyph) {
+  constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+  if (glyph.size() != 1 || glyph[0] < 0xFB00 || glyph[0] > 0xFB06) return glyph;
+  return letters[glyph[0] - 0xFB00];
+}
+
+char16_t qvMarkOfAccent(char16_t character) {
+  constexpr std::u16string_view accents =
+      u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";
+  constexpr std::u16string_view marks =
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327";
+  if (character < 0x80 && character != u'`') return 0;
+  const std::size_t index = accents.find(character);
+  return index == accents.npos ? 0 : marks[index];
+}

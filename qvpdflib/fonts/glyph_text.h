@@ -1,0 +1,37 @@
+// What drawn glyphs say. Whoever turns them back into characters, for the text of a page, a search
+// or an export, asks here, so that all of them spell a word alike. For the room between glyphs, see
+// glyph_gaps.h.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class qvPDFFont;
+
+// A font that doesn't say what its codes mean may have taken them from Unicode. Else empty when
+// nobody knows.
+std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code);
+
+// The letters of a ligature, with which a word couldn't be searched for or spelled; any other text
+// as it is.
+std::u16string_view qvSpellLigature(std::u16string_view glyph);
+
+// ---- Accents that are set as glyphs of their own, before or after their letter ----
+
+// The combining form of an accent; 0 for other characters.
+char16_t qvMarkOfAccent(char16_t character);
+inline char16_t qvMarkOfAccent(std::u16string_view glyph) {
+  return glyph.size() == 1 ? qvMarkOfAccent(glyph[0]) : 0;
+}
+
+// The offset is that between the middles of both, along the line.
+inline bool qvIsAccentOverLetter(float offset, float letter_width) {
+  return std::fabs(offset) < 0.3f * letter_width;
+}
+
+// There, the dotless i of typesetters is an ordinary one.
+constexpr std::u16string_view qvLetterBeneathAccent(std::u16string_view glyph) {
+  return glyph == u"\u0131" ? u"i" : glyph;
+}
