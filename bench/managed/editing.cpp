@@ -6,7 +6,7 @@
 #include <random>
 #include <sstream>
 
-#include "bench/managed/map.h"
+#include "bench/managed/documents.h"
 
 using namespace Varkel::Folvane;
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "managed/folvane.h"
+#include "tests/support/make_pdf.h"
 
 using namespace Varkel::Folvane;
 
@@ -17,12 +18,12 @@ const std::filesystem::path folder = std::filesystem::temp_directory_path();
 
 // Of each 20 fields, three are totals of five others and of the very first. A page has 40.
 std::string MakeForm(int count) {
-  const auto reference = [](int number) { return std::to_string(number) + " 0 R "; };
   const auto name = [](int field) { return "f" + std::to_string(field); };
   const auto script = [](const std::string& text) { return "<</S/JavaScript/JS(" + text + ")>>"; };
-  std::string file = "%PDF-1.7\n", fields, order, pages, annotations;
+  NumberedObjects objects;
+  std::string fields, order, pages, annotations;
   const auto add = [&](int number, const std::string& keys) {
-    file += std::to_string(number) + " 0 obj <<" + keys + ">> endobj\n";
+    objects[number] = "<<" + keys + ">>";
   };
   for (int i = 0; i < count; ++i) {
     std::string actions = "/F" + script("AFNumber_Format(2,0,0,0,'',true)") + "/K" +
@@ -32,24 +33,24 @@ std::string MakeForm(int count) {
       for (int part = 1; part <= 5; ++part)
         names += ",'" + name(i - i % 20 + (i % 20 - 17) * 5 + part) + "'";
       actions += "/C" + script("AFSimple_Calculate('SUM',[" + names + "])");
-      order += reference(i + 3);
+      order += MakeReference(i + 3);
     }
     add(i + 3, "/Subtype/Widget/FT/Tx/F 4/T(" + name(i) + ")/AA<<" + actions + ">>/Rect[50 " +
                    std::to_string(i % 40 * 20) + " 200 " + std::to_string(i % 40 * 20 + 18) + "]");
-    fields += reference(i + 3);
-    annotations += reference(i + 3);
+    fields += MakeReference(i + 3);
+    annotations += MakeReference(i + 3);
     if (i % 40 != 39) continue;
     add(count + i + 3, "/Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[" + annotations + "]");
-    pages += reference(count + i + 3);
+    pages += MakeReference(count + i + 3);
     annotations.clear();
   }
   add(2, "/Type/Pages/Kids[" + pages + "]/Count " + std::to_string(count / 40));
   add(1, "/Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[" + fields + "]/CO[" +
              order + "]>>");
 
-  // Saved once, it is a sound file whose fields have their pictures.
+  // Saved once, its fields have their pictures.
   const std::string path = folder / ("folvane_form_" + std::to_string(count) + ".pdf");
-  std::ofstream(path) << file << "trailer <</Root 1 0 R>>\n";
+  std::ofstream(path) << MakeNumberedPDF(objects);
   IqvDocument document;
   document.Open(path);
   document.ObjectByName("f0").Attribute("Value").SetValue("1");

@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "bench/managed/documents.h"
 #include "managed/folvane.h"
 
 using namespace Varkel::Folvane;
@@ -29,15 +30,7 @@ void ExportLines(benchmark::State& state, IqvRtfExportOption option, int step) {
     content << "1 0 0 1 " << 10 + i % 40 * 60 * step << ' ' << 14000 - i / 40 * step << " Tm ("
             << 100'000 + i << ") Tj\n";
   }
-  std::stringstream file;
-  file << "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-          "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-          "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 14400 14400]/Contents 4 0 R\n"
-          "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>> endobj\n"
-       << "4 0 obj <</Length " << content.view().size() + 2 << ">> stream\n"
-       << content.view() << "ET\nendstream endobj\ntrailer <</Root 1 0 R>>\n";
-  IqvDocument document;
-  if (!document.Open(file)) return state.SkipWithError("not opened");
+  IqvDocument document = OpenHugePage(content.str() + "ET");
   for (auto _ : state) {
     IqvMemoryStream stream;
     if (!document.ExportToRTF(stream, option)) return state.SkipWithError("not exported");

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "managed/folvane.h"
+#include "tests/support/noisy_bitmap.h"
 
 using namespace Varkel::Folvane;
 
@@ -15,24 +16,6 @@ class Nowhere : public IqvStream {
   bool Write(std::span<const std::uint8_t>) override { return true; }
 };
 
-// A BMP file of 48 KB, another one for each page.
-std::vector<std::uint8_t> MakeBitmap(unsigned seed) {
-  constexpr int side = 128;
-  std::vector<std::uint8_t> file(54 + side * side * 3);
-  for (std::uint8_t& byte : std::span(file).subspan(54))
-    byte = static_cast<std::uint8_t>((seed = seed * 1103515245 + 12345) >> 16);
-  for (const auto& [at, byte] : {std::pair{0, int{'B'}},
-                                 {1, 'M'},
-                                 {10, 54},
-                                 {14, 40},
-                                 {18, side},
-                                 {22, side},
-                                 {26, 1},
-                                 {28, 24}})
-    file[at] = static_cast<std::uint8_t>(byte);
-  return file;
-}
-
 void SavePageByPage(benchmark::State& state) {
   for (auto _ : state) {
     IqvDocument document;
@@ -41,7 +24,7 @@ void SavePageByPage(benchmark::State& state) {
     document.StartSave(std::make_shared<Nowhere>());
     for (unsigned number = 0; number < state.range(); ++number) {
       const IqvObject picture = page.CreateObject(IqvObjectType::qvObjectTypePicture, "");
-      picture.Attribute("ImageFileData").SetValue(MakeBitmap(number));
+      picture.Attribute("ImageFileData").SetValue(MakeNoisyBitmap(128, number));
       picture.SetCoordinates({1000, 3000, 5000, 7000});
       const IqvObject text = page.CreateObject(IqvObjectType::qvObjectTypeText, "");
       text.Attribute("Text").SetValue("Page " + std::to_string(number));

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "bench/managed/documents.h"
 #include "managed/folvane.h"
 
 using namespace Varkel::Folvane;
@@ -13,7 +14,7 @@ namespace {
 
 enum class Layout { Grid, Prose, OneSpot };
 
-// The page is 200 inches wide and long; rows have 100 texts.
+// Rows have 100 texts.
 IqvDocument OpenTexts(Layout layout, std::int64_t count) {
   std::ostringstream content;
   content << "BT /F 8 Tf\n";
@@ -24,16 +25,7 @@ IqvDocument OpenTexts(Layout layout, std::int64_t count) {
             << ") Tj\n";
   }
   content << "ET";
-  std::stringstream file;
-  file << "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
-          "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-          "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 14400 14400]/Contents 4 0 R\n"
-          "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>> endobj\n"
-       << "4 0 obj <</Length " << content.view().size() << ">> stream\n"
-       << content.view() << "\nendstream endobj\ntrailer <</Root 1 0 R>>\n";
-  IqvDocument document;
-  if (!document.Open(file)) throw std::runtime_error(document.OpenErrorText());
-  return document;
+  return OpenHugePage(content.view());
 }
 
 using TableStep = bool (*)(IqvDocument&);

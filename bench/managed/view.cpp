@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
-#include "bench/managed/map.h"
+#include "bench/managed/documents.h"
 
 using namespace Varkel::Folvane;
 using enum IqvMouseEvent::Kind;

@@ -12,6 +12,8 @@
 #include <random>
 #include <sstream>
 
+#include "tests/support/make_pdf.h"
+
 namespace {
 
 constexpr int width = 1240;
@@ -46,14 +48,9 @@ class Document {
  public:
   Document(const char* name, const std::string& content, const std::string& resources = "")
       : path_(std::filesystem::temp_directory_path() / name) {
-    std::ofstream file(path_, std::ios::binary);
-    const std::string page = "0.48 0 0 -0.48 0 841.92 cm\n" + content;
-    file << "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-            "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595.2 841.92]/Contents 4 0 R"
-            "/Resources<<"
-         << resources << ">>>>endobj\n4 0 obj<</Length " << page.size() << ">>stream\n"
-         << page << "\nendstream endobj\ntrailer<</Root 1 0 R>>\n";
+    std::ofstream(path_, std::ios::binary)
+        << MakeEqualPages("0.48 0 0 -0.48 0 841.92 cm\n" + content,
+                          "/MediaBox[0 0 595.2 841.92]/Resources<<" + resources + ">>");
   }
   ~Document() { std::filesystem::remove(path_); }
 

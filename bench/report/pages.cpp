@@ -3,25 +3,19 @@
 
 #include <random>
 
-#include "colorspace/classes.h"
 #include "core/streams/stream.h"
 #include "dc/screen/windows_dc.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
+#include "tests/support/pdf_classes.h"
 
 namespace {
 
 // A map of 100,000 short lines.
 struct Map {
   Map() {
-    qvAddFontClasses(classes);
-    qvAddColorClasses(classes);
-    qvAddDocumentClasses(classes);
-    document = qvMakeRef<qvReportDoc>(classes);
+    document = qvMakeRef<qvReportDoc>(PageClasses());
     document->Pdf().SetPageCount(1);
     std::mt19937 random;
     std::string content;
@@ -43,7 +37,6 @@ struct Map {
   }
   qvPDFPage& Page() { return *document->Pdf().GetPagePtr(0); }
 
-  qvPDFClassTable classes;
   qvRef<qvReportDoc> document;
 };
 

@@ -6,42 +6,26 @@
 #include <fstream>
 #include <iterator>
 
-#include "colorspace/classes.h"
 #include "core/streams/stream.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/pdf_classes.h"
 #include "xps/export/metro_export.h"
 #include "xps/package/xps_package.h"
 
 namespace {
 
 qvRef<qvReportDoc> MakeDocument() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddFontClasses(table);
-    qvAddColorClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return qvMakeRef<qvReportDoc>(classes);
+  return qvMakeRef<qvReportDoc>(PageClasses());
 }
 
 qvRef<qvReportDoc> MakePages(std::int64_t count, const std::string& content) {
-  std::string pdf = "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n3 0 obj <</Length " +
-                    std::to_string(content.size()) + ">> stream\n" + content +
-                    "\nendstream endobj\n";
-  std::string kids;
-  for (std::int64_t i = 0; i < count; ++i) {
-    kids += std::to_string(i + 4) + " 0 R ";
-    pdf += std::to_string(i + 4) + " 0 obj <</Type/Page/Parent 2 0 R/Contents 3 0 R>> endobj\n";
-  }
-  pdf +=
-      "2 0 obj <</Type/Pages/MediaBox[0 0 612 792]/Resources<</Font<</F<</Type/Font/Subtype"
-      "/Type1/BaseFont/Helvetica>>>>>>/Kids[" +
-      kids + "]/Count " + std::to_string(count) + ">> endobj\ntrailer <</Root 1 0 R>>\n";
+  const std::string pdf =
+      MakeEqualPages(content,
+                     "/MediaBox[0 0 612 792]"
+                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
+                     count);
   const auto document = MakeDocument();
   document->Pdf().Open(qvBasicStream::Owning({pdf.begin(), pdf.end()}));
   return document;

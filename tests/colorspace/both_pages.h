@@ -1,21 +1,13 @@
 // A page that this engine reads and an independent program draws, to see the same colours.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "pdf/syntax/objects/resource.h"
 #include "tests/pdf/syntax/open_pdf.h"
-
-struct OtherPicture {
-  int width = 0;
-  int height = 0;
-  std::string samples;  // red, green, blue
-
-  std::uint32_t At(int x, int y) const;  // 0xRRGGBB
-};
+#include "tests/support/page_picture.h"
 
 class BothPages {
  public:
@@ -28,13 +20,13 @@ class BothPages {
   T* Find(std::string_view name, ResourceType type) const {
     return dynamic_cast<T*>(resources_.Lookup(name, type));
   }
-  // At one pixel a point; empty when the other program is missing.
-  const OtherPicture& DrawnElsewhere() const { return drawn_; }
+  // At one pixel a point.
+  const PagePicture& DrawnElsewhere() const { return drawn_; }
 
  private:
   TestPDF pdf_;
   qvResourceMap resources_;
-  OtherPicture drawn_;
+  PagePicture drawn_;
 };
 
 // A stream object; the data goes in as hexadecimal digits.
@@ -43,6 +35,3 @@ std::string HexStream(std::string_view keys, std::string_view data,
 
 // The text of an object between "obj" and "endobj".
 std::string Written(qvPDFCoreObject& object);
-
-// The largest difference of a channel.
-int Difference(std::uint32_t a, std::uint32_t b);

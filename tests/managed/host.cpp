@@ -1,8 +1,6 @@
 #include "tests/managed/host.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <sstream>
 
 constexpr int twips_per_pixel = 20;
@@ -10,6 +8,13 @@ constexpr int twips_per_pixel = 20;
 IqvDocument OpenExample(const std::string& name) {
   IqvDocument document;
   EXPECT_TRUE(document.Open(TestFile("examples/" + name + ".pdf"))) << document.OpenErrorText();
+  return document;
+}
+
+IqvDocument OpenBytes(const std::string& bytes) {
+  std::istringstream file(bytes);
+  IqvDocument document;
+  EXPECT_TRUE(document.Open(file)) << document.OpenErrorText();
   return document;
 }
 
@@ -77,50 +82,20 @@ IqvRectangle Picture::Difference(const Picture& other) const {
 
 SavedFile::SavedFile(IqvDocument& document) {
   EXPECT_TRUE(document.Save(path_)) << document.SaveErrorText();
-  Check();
+  ExpectSoundPDF(path_);
 }
 
 SavedFile::SavedFile(const IqvMemoryStream& stream) {
   WriteFileBytes(path_, std::string(stream.Bytes().begin(), stream.Bytes().end()));
-  Check();
-}
-
-void SavedFile::Check() const {
-  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(path_));
-  EXPECT_EQ(check.status, 0) << check.output;
+  ExpectSoundPDF(path_);
 }
 
 std::string SavedFile::Ask(std::string command) const {
   return RunCommand(command.replace(command.find("{}"), 2, ShellQuote(path_))).output;
 }
 
-std::vector<std::string> SavedFile::Texts() const {
-  std::vector<std::string> texts;
-  std::istringstream pages(Ask("pdftotext -q -raw {} -"));
-  for (std::string page; std::getline(pages, page, '\f');) {
-    std::istringstream words(page);
-    std::string& text = texts.emplace_back();
-    for (std::string word; words >> word;)
-      text += (text.empty() ? "" : " ") + word;
-  }
-  return texts;
-}
-
 Picture SavedFile::Show(Reader reader, int page) const {
-  const std::string number = std::to_string(page);
-  const std::filesystem::path path = folder_ / "page.ppm";
-  std::filesystem::remove(path);
-  Ask(reader == Reader::Poppler
-          ? "pdftoppm -q -r 72 -f " + number + " -l " + number + " {} > " + ShellQuote(path)
-          : "mutool draw -q -r 72 -o " + ShellQuote(path) + " {} " + number);
-  std::ifstream file(path, std::ios::binary);
-  Picture picture;
-  std::string word;
-  file >> word >> picture.width >> picture.height >> word;
-  file.get();
-  picture.pixels.assign(std::istreambuf_iterator<char>(file), {});
-  EXPECT_FALSE(picture.pixels.empty());
-  return picture;
+  return {DrawWith(reader, path_, {.page = page, .is_cropped = false})};
 }
 
 CommandResult Folvane(const std::string& words) {

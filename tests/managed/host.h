@@ -9,6 +9,7 @@
 
 #include "managed/folvane.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 using namespace Varkel::Folvane;
 using enum IqvObjectType;
@@ -18,6 +19,8 @@ using testing::Not;
 
 // One of those in examples/: "letter", "form", "drawing".
 IqvDocument OpenExample(const std::string& name);
+// A file's bytes.
+IqvDocument OpenBytes(const std::string& bytes);
 // Each page says "Page" and its number.
 IqvDocument MakePages(int count);
 IqvObject AddText(const IqvPage& page, const std::string& text, const IqvRectangle& place,
@@ -36,17 +39,11 @@ auto Throws(const std::string& message) {
 }
 
 // A page as another program shows it, with 72 pixels to the inch.
-struct Picture {
-  int width = 0;
-  int height = 0;
-  std::string pixels;  // red, green, blue
-
+struct Picture : PagePicture {
   // Both in twips. The rectangle is empty when the pictures are the same.
   int ColorAt(int x, int y) const;
   IqvRectangle Difference(const Picture& other) const;
 };
-enum class Reader { Poppler, Mu };
-inline constexpr Reader all_readers[] = {Reader::Poppler, Reader::Mu};
 
 // A document saved into a folder of its own, and found sound by an independent reader.
 class SavedFile {
@@ -58,12 +55,10 @@ class SavedFile {
   // What the command prints, with the file in the place of "{}".
   std::string Ask(std::string command) const;
   // Of each page, with a blank between words.
-  std::vector<std::string> Texts() const;
+  std::vector<std::string> Texts() const { return ReadPageTexts(path_); }
   Picture Show(Reader reader, int page = 1) const;
 
  private:
-  void Check() const;
-
   TemporaryFolder folder_;
   std::filesystem::path path_ = folder_ / "saved.pdf";
 };

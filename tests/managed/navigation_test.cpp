@@ -2,6 +2,7 @@
 #include <sstream>
 
 #include "tests/managed/host.h"
+#include "tests/managed/reopen.h"
 #include "tests/support/matches.h"
 
 namespace {
@@ -139,11 +140,7 @@ TEST(Links, OfAnObjectStayOneThroughItsDesign) {
   document.Attribute("FileSaveOption").SetValue(IqvFileSaveOption::qvFileSaveAll);
   const SavedFile file(document);
 
-  // The setting belongs to the process.
-  const IqvAttribute ignores_design = document.Attribute("IgnoreDesignInformationOnOpen");
-  ignores_design.SetValue(false);
-  EXPECT_TRUE(document.Open(file.Path()));
-  ignores_design.SetValue(true);
+  EXPECT_TRUE(OpenWithDesign(document, file.Path()));
   document.ObjectByName("link").Attribute("HyperLink").SetValue("https://example.org/new");
   EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("1 https://example.org/new"));
 }

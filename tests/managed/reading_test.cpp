@@ -4,7 +4,7 @@
 
 #include "tests/managed/host.h"
 #include "tests/managed/reopen.h"
-#include "tests/pdf/document/make_pdf.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 

@@ -1,15 +1,24 @@
-// A document saved with its design data, and opened again with that.
+// Opening a document with the design data that it was saved with.
 #pragma once
 
 #include "tests/managed/host.h"
+
+// From a stream or a file.
+template <class Source>
+bool OpenWithDesign(IqvDocument& document, Source& source) {
+  // The setting belongs to the process.
+  const IqvAttribute ignores_design = document.Attribute("IgnoreDesignInformationOnOpen");
+  ignores_design.SetValue(false);
+  const bool is_open = document.Open(source);
+  ignores_design.SetValue(true);
+  return is_open;
+}
 
 inline IqvDocument ReopenWithDesign(IqvDocument& document) {
   IqvMemoryStream stream;
   EXPECT_TRUE(document.Save(stream, IqvFileSaveOption::qvFileSaveAll));
   stream.SetPosition(0);
   IqvDocument reopened;
-  reopened.Attribute("IgnoreDesignInformationOnOpen").SetValue(false);
-  EXPECT_TRUE(reopened.Open(stream));
-  document.Attribute("IgnoreDesignInformationOnOpen").SetValue(true);  // of the whole process
+  EXPECT_TRUE(OpenWithDesign(reopened, stream));
   return reopened;
 }

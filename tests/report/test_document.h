@@ -3,24 +3,12 @@
 
 #include <string>
 
-#include "colorspace/classes.h"
-#include "pdf/document/classes.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
-
-inline const qvPDFClassTable& TestClasses() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddColorClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
+#include "tests/support/pdf_classes.h"
 
 inline qvRef<qvReportDoc> MakeTestDocument() {
-  auto document = qvMakeRef<qvReportDoc>(TestClasses());
+  auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().SetPageCount(1);
   document->Pdf().GetPagePtr(0)->GetPageFormat().SetMediaBox(0, 0, 500, 500);
   return document;

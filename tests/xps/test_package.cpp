@@ -2,17 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include "colorspace/classes.h"
 #include "core/packages/zip_package.h"
-#include "fonts/classes.h"
 #include "imaging/files/png.h"
-#include "pdf/document/classes.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "platform/canvas/canvas.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/system/settings.h"
 #include "report/document/errors/report_error.h"
 #include "report/document/showing/rendering.h"
+#include "tests/support/pdf_classes.h"
+#include "tests/support/readers.h"
 #include "xps/package/xps_package.h"
 
 namespace {
@@ -38,19 +36,11 @@ std::string FourColors() {
   return file;
 }
 
-Shown ReadShown(const std::string& command, const TemporaryFolder& folder) {
-  const CommandResult result = RunCommand("timeout 60 " + command);
-  EXPECT_EQ(result.status, 0) << result.output;
-  EXPECT_EQ(result.output.find("rror"), std::string::npos) << result.output;
-  const std::filesystem::directory_iterator picture(folder.Path());
-  PngImage image;
-  if (picture == end(picture) || img_png_decode(ReadFileBytes(*picture), image, Limits()) != IMG_OK)
-    return {};
-  Shown shown{image.width, image.height, {}};
-  for (std::size_t i = 0; i < image.samples.size(); ++i) {
-    if (i % image.components < 3) shown.samples.push_back(image.samples[i]);
-  }
-  return shown;
+constexpr int shown_dots_per_inch = 192;
+
+void ExpectNoComplaint(const CommandResult& said) {
+  EXPECT_EQ(said.status, 0) << said.output;
+  EXPECT_EQ(said.output.find("rror"), std::string::npos) << said.output;
 }
 
 }  // namespace
@@ -108,14 +98,7 @@ std::string Opened::Errors() const {
 }
 
 qvRef<qvReportDoc> MakeXpsTestDocument() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddFontClasses(table);
-    qvAddColorClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return qvMakeRef<qvReportDoc>(classes);
+  return qvMakeRef<qvReportDoc>(PageClasses());
 }
 
 Opened OpenXps(const std::filesystem::path& file, Road road) {
@@ -127,59 +110,44 @@ Opened OpenXps(const std::filesystem::path& file, Road road) {
           qvOpenExternalDocument(*document, package, *qvBasicStream::Owning(ReadFileBytes(file)))};
 }
 
-Shown ShowPage(qvReportDoc& document, std::size_t index) {
-  const auto canvas = document.RenderPageToImage(index, {.dots_per_inch = 192});
-  if (!canvas) return {};
-  Shown shown{canvas->Width(), canvas->Height(), {}};
-  for (int y = 0; y < shown.height; ++y) {
-    for (const std::uint32_t pixel : canvas->Row(y)) {
-      for (const int shift : {16, 8, 0})
-        shown.samples.push_back(static_cast<std::uint8_t>(pixel >> shift));
-    }
+PagePicture ShowPage(qvReportDoc& document, std::size_t index) {
+  const auto canvas = document.RenderPageToImage(index, {.dots_per_inch = shown_dots_per_inch});
+  return canvas ? PagePicture::Of(*canvas) : PagePicture();
+}
+
+PagePicture ShowWithMu(const std::filesystem::path& file, int page) {
+  CommandResult said;
+  const PagePicture shown = DrawWith(Reader::Mu, file, {page, shown_dots_per_inch}, &said);
+  ExpectNoComplaint(said);
+  return shown;
+}
+
+PagePicture ShowWithGxps(const std::filesystem::path& file, int page) {
+  const TemporaryFolder folder;
+  const std::string number = std::to_string(page);
+  ExpectNoComplaint(RunCommand("timeout 60 xpstopng -r " + std::to_string(shown_dots_per_inch) +
+                               " -f " + number + " -l " + number + " " + ShellQuote(file) + " " +
+                               ShellQuote(folder / "page")));
+  const std::filesystem::directory_iterator picture(folder.Path());
+  PngImage image;
+  if (picture == end(picture) || img_png_decode(ReadFileBytes(*picture), image, Limits()) != IMG_OK)
+    return {};
+  PagePicture shown{image.width, image.height, {}};
+  for (std::size_t i = 0; i < image.samples.size(); ++i) {
+    if (i % image.components < 3) shown.pixels += static_cast<char>(image.samples[i]);
   }
   return shown;
 }
 
-Shown ShowWithMu(const std::filesystem::path& file, int page) {
-  const TemporaryFolder folder;
-  return ReadShown("mutool draw -q -r 192 -o " + ShellQuote(folder / "page.png") + " " +
-                       ShellQuote(file) + " " + std::to_string(page),
-                   folder);
-}
-
-Shown ShowWithGxps(const std::filesystem::path& file, int page) {
-  const TemporaryFolder folder;
-  const std::string number = std::to_string(page);
-  return ReadShown("xpstopng -r 192 -f " + number + " -l " + number + " " + ShellQuote(file) + " " +
-                       ShellQuote(folder / "page"),
-                   folder);
-}
-
-double ClearDifference(const Shown& a, const Shown& b) {
+double ClearDifference(const PagePicture& a, const PagePicture& b) {
   if (std::abs(a.width - b.width) > 2 || std::abs(a.height - b.height) > 2) return 1;
-  const auto at = [](const Shown& shown, int x, int y) {
-    return &shown.samples[3 * (static_cast<std::size_t>(y) * shown.width + x)];
-  };
-  const auto is_found = [&](const std::uint8_t* color, const Shown& other, int x, int y) {
-    constexpr int clearly = 48;
-    for (int sample = 0; sample < 3; ++sample) {
-      int least = 255, most = 0;
-      for (int near = 0; near < 9; ++near) {
-        const int value = at(other, x + near % 3 - 1, y + near / 3 - 1)[sample];
-        least = std::min(least, value);
-        most = std::max(most, value);
-      }
-      if (color[sample] < least - clearly || color[sample] > most + clearly) return false;
-    }
-    return true;
-  };
+  const auto is_paper = [](std::uint32_t color) { return ColorDistance(color, 0xFFFFFF) < 10; };
   double inked = 0, different = 0;
   for (int y = 1; y + 1 < std::min(a.height, b.height); ++y) {
     for (int x = 1; x + 1 < std::min(a.width, b.width); ++x) {
-      const std::uint8_t *p = at(a, x, y), *q = at(b, x, y);
-      if (std::min({p[0], p[1], p[2], q[0], q[1], q[2]}) > 245) continue;
+      if (is_paper(a.At(x, y)) && is_paper(b.At(x, y))) continue;
       ++inked;
-      different += !is_found(p, b, x, y) || !is_found(q, a, x, y);
+      different += DistanceToRange(a, b, x, y) > 48;
     }
   }
   return inked > 0 ? different / inked : 1;

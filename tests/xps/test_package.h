@@ -7,6 +7,7 @@
 
 #include "report/document/report_doc.h"
 #include "tests/support/files.h"
+#include "tests/support/page_picture.h"
 
 // Pages of 200 by 100 units. They may name "/Resources/font.ttf", and "/Resources/Deep/four.png",
 // whose 40 by 40 pixels are red, green, blue and yellow quarters.
@@ -43,14 +44,9 @@ qvRef<qvReportDoc> MakeXpsTestDocument();
 Opened OpenXps(const std::filesystem::path& file, Road road = Road::Usual);
 
 // A page at 192 dots to the inch.
-struct Shown {
-  int width = 0;
-  int height = 0;
-  std::vector<std::uint8_t> samples;  // red, green, blue
-};
-Shown ShowPage(qvReportDoc& document, std::size_t index = 0);
-Shown ShowWithMu(const std::filesystem::path& file, int page = 1);
-Shown ShowWithGxps(const std::filesystem::path& file, int page = 1);
+PagePicture ShowPage(qvReportDoc& document, std::size_t index = 0);
+PagePicture ShowWithMu(const std::filesystem::path& file, int page = 1);
+PagePicture ShowWithGxps(const std::filesystem::path& file, int page = 1);
 // The share of the inked area that has nothing like it within a pixel in the other picture; 1 for
 // pictures without ink.
-double ClearDifference(const Shown& a, const Shown& b);
+double ClearDifference(const PagePicture& a, const PagePicture& b);

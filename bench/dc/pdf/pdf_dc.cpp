@@ -3,26 +3,12 @@
 
 #include <cmath>
 
-#include "colorspace/classes.h"
 #include "dc/pdf/pdf_dc.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
 #include "pdf/document/document.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "tests/support/pdf_classes.h"
 
 namespace {
-
-const qvPDFClassTable& Classes() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddColorClasses(table);
-    qvAddFontClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
 
 void Map(benchmark::State& state) {
   std::vector<qvPathRef> paths;
@@ -35,7 +21,7 @@ void Map(benchmark::State& state) {
     }
     paths.push_back(path.Finish());
   }
-  qvPDFDocument document(Classes());
+  qvPDFDocument document(PageClasses());
   document.SetPageCount(1);
   for (auto _ : state) {
     StreamWrapper stream;
@@ -50,7 +36,7 @@ void Map(benchmark::State& state) {
 BENCHMARK(Map)->Unit(benchmark::kMillisecond);
 
 void Text(benchmark::State& state) {
-  qvPDFDocument document(Classes());
+  qvPDFDocument document(PageClasses());
   document.SetPageCount(1);
   auto font = qvMakeRef<qvPDFFont>();
   font->ReadText("<</Type/Font/Subtype/Type1/BaseFont/Times-Roman/Encoding/WinAnsiEncoding>>");

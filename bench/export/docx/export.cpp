@@ -3,24 +3,17 @@
 
 #include <random>
 
-#include "colorspace/classes.h"
 #include "core/streams/stream.h"
 #include "export/docx/docx_export.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "report/document/report_doc.h"
+#include "tests/support/pdf_classes.h"
 
 namespace {
 
 // Each piece is drawn at a place of its own.
 void ExportScattered(benchmark::State& state, const std::string& piece) {
-  qvPDFClassTable classes;
-  qvAddFontClasses(classes);
-  qvAddColorClasses(classes);
-  qvAddDocumentClasses(classes);
-  const auto document = qvMakeRef<qvReportDoc>(classes);
+  const auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().SetPageCount(1);
   std::mt19937 random;
   std::string content;

@@ -4,12 +4,8 @@
 
 const AttributeTable& qvExternalObject::GetCommonTable() {
   using Rows = qvPDFObjectRows;
-  // clang-format off
-  static constexpr Attribute rows[] = {
-      Rows::Name, Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
-      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF, Rows::Page,
-      Rows::HyperLink, Rows::Locked, Rows::ObjectTypeOf(qvObjectTypeExternal), Rows::Hidden};
-  // clang-format on
+  static constexpr auto rows = qvJoinRows(Rows::NameAndPlace, Rows::HyperLink, Rows::Locked,
+                                          Rows::ObjectTypeOf(qvObjectTypeExternal), Rows::Hidden);
   static const AttributeTable table(rows);
   return table;
 }

@@ -44,16 +44,15 @@ const AttributeTable& qvOLEObject::GetAttributeTable() const {
       [](const This& object) { return object.class_id_; },
       [](This& object, AttributeValue&& value) { object.class_id_ = value.Take<GUID>(); });
   // clang-format off
-  static constexpr Attribute rows[] = {
-      Rows::Name, Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
-      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF, Rows::Page,
-      Rows::BorderColor, Rows::BorderWidth, Rows::HyperLink,
-      {23, 'A', u"Editable", AttributeType::Boolean, 0, 0, u"Editable in Run mode", {}, qvAccessMember<&This::is_editable_>()},
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace,
+      Rows::Border, Rows::HyperLink,
+      Rows::Editable(false, qvAccessMember<&This::is_editable_>()),
       Rows::Locked,
-      {3, 'A', u"ProgId", AttributeType::CLSID, {}, AttributeIsReadOnly, u"OLE object class id", {}, class_id},
+      Attribute{3, 'A', u"ProgId", AttributeType::CLSID, {}, AttributeIsReadOnly, u"OLE object class id", {}, class_id},
       Rows::WithId(Rows::CanActivate, 4),
       Rows::ObjectTypeOf(qvObjectTypeOLE),
-      Rows::Hidden};
+      Rows::Hidden);
   // clang-format on
   static const AttributeTable table(rows);
   return table;

@@ -48,14 +48,9 @@ const AttributeTable& qvLayer::GetAttributeTable() const {
   constexpr std::u16string_view help = u"Object reference";
   constexpr std::u16string_view id_help = u"The identifier of this layer";
   constexpr std::u16string_view on_off = u"/ON/OFF";
-  static constexpr Attribute name = [] {
-    Attribute row = Rows::Name;
-    row.Default = u"Layer";
-    return row;
-  }();
   // clang-format off
   static constexpr Attribute rows[] = {
-      name,
+      Rows::WithDefault(Rows::Name, u"Layer"),
       {1, 0, u"LayerID", text, {}, AttributeIsReadOnly, id_help, {}, qvAccessMember<&qvLayer::id_>()},
       {2, 0, u"DisplayName", text, {}, 0, id_help, {}, qvAccessMember<&qvLayer::display_name_>()},
       {3, 0, u"Creator", text, u"Varkel_layer_engine2", 0, help, {}, qvAccessMember<&qvLayer::creator_>()},

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "report/model/attributes/access.h"
+#include "report/model/attributes/row_makers.h"
 
-struct qvObjectRows {
+struct qvObjectRows : qvRowMakers {
   static constexpr Attribute Name{
       .Id = AttributeId::Name,
       .Category = 'A',
@@ -32,4 +33,8 @@ struct qvObjectRows {
           u"/52qvObjectTypeActionJavaScript/53qvObjectTypeActionForm/54qvObjectTypeDestination"
           u"/55qvObjectTypeInternalField",
       .Access = qvAccess<qvObject>([](const qvObject& object) { return object.GetType(); })};
+  // With the number that the objects of a class have.
+  static constexpr Attribute ObjectTypeOf(ObjectTypeConstants type) {
+    return WithDefault(ObjectType, static_cast<std::int32_t>(type));
+  }
 };

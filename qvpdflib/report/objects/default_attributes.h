@@ -18,9 +18,6 @@ class qvDefaultAttributes : public qvPDFObject {
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
-  template <auto Member>
-  static constexpr AttributeAccess Text();
-
   COLORREF back_color_ = qvNoColor;
   COLORREF stroke_color_ = 0;
   std::int32_t stroke_style_ = 0;

@@ -17,11 +17,6 @@ const AttributeTable& qvPageNumbers::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
   using This = qvPageNumbers;
   using enum AttributeType;
-  static constexpr Attribute name = [] {
-    Attribute row = Rows::Name;
-    row.Default = u"PageNumbers";
-    return row;
-  }();
   constexpr std::u16string_view positions =
       u"/0qvPageNumbersPositionNoPageNumbers/1qvPageNumbersPositionTopLeft"
       u"/2qvPageNumbersPositionTopCenter/3qvPageNumbersPositionTopRight"
@@ -31,7 +26,7 @@ const AttributeTable& qvPageNumbers::GetAttributeTable() const {
   constexpr std::uint32_t older_name = AttributeIsHidden | AttributeIsNotSaved;
   // clang-format off
   static constexpr Attribute rows[] = {
-      name,
+      Rows::WithDefault(Rows::Name, u"PageNumbers"),
       {1, '*', u"Font", Font, u"Courier New,10,400,0,0", 0, u"Text font", {}, qvAccessMember<&This::font_>()},
       {2, '*', u"Position", Enum, 0, 0, u"Position of page numbers", positions, qvAccessMember<&This::position_>()},
       {3, '*', u"Color", Color, 0, 0, u"Border color", {}, qvAccessMember<&This::color_>()},

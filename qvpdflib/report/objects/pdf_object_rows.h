@@ -11,22 +11,6 @@
 
 // Functions that make rows, or parts of them.
 struct qvPDFObjectRowMakers {
-  // A row that is this one but for its id.
-  static constexpr Attribute WithId(Attribute row, std::uint16_t id) {
-    row.Id = id;
-    return row;
-  }
-  static constexpr Attribute InCategory(Attribute row, char category) {
-    row.Category = category;
-    return row;
-  }
-  // An object type with the number that its objects have.
-  static constexpr Attribute ObjectTypeOf(ObjectTypeConstants type) {
-    Attribute row = qvObjectRows::ObjectType;
-    row.Default = static_cast<std::int32_t>(type);
-    return row;
-  }
-
   template <auto Edge>
   static constexpr Attribute IntegerEdge(std::uint16_t id, std::u16string_view name,
                                          std::u16string_view help) {
@@ -185,6 +169,16 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
                                 [](qvPDFObject& object, AttributeValue&& value) {
                                   object.SetCanActivate(value.ToInteger() != 0);
                                 })};
+  // The value is each class's own.
+  static constexpr Attribute Editable(bool usual, AttributeAccess access) {
+    return {.Id = 23,
+            .Category = 'A',
+            .Name = u"Editable",
+            .Type = AttributeType::Boolean,
+            .Default = usual,
+            .HelpString = u"Editable in Run mode",
+            .Access = access};
+  }
   static constexpr Attribute Annotation{
       .Id = AttributeId::Annotation,
       .Category = 'A',
@@ -451,4 +445,13 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
                                                                AttributeType::Array);
   static constexpr Attribute ClipOps = ClipList<&qvClipCodes::operations, AttributeValue::Integers>(
       102, u"ClipOps", AttributeType::Array);
+
+  // ---- Runs of rows ----
+  static constexpr Attribute Edges[] = {Left, Top, Right, Bottom, LeftF, TopF, RightF, BottomF};
+  static constexpr auto NameAndPlace = qvJoinRows(Name, Edges, Page);
+  static constexpr Attribute Border[] = {BorderColor, BorderWidth};
+  static constexpr Attribute CapsAndJoins[] = {LineCap, LineJoin, MiterLimit};
+  static constexpr Attribute Clip[] = {ClipPoints, ClipVertices, ClipOps};
+  static constexpr Attribute Offsets[] = {StartOffset, EndOffset};
+  static constexpr Attribute ColorArrays[] = {StrokeColorArray, FillColorArray};
 };

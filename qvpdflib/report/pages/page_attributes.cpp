@@ -111,7 +111,7 @@ constexpr std::uint32_t read_only = AttributeIsReadOnly;
 
 // clang-format off
 constexpr Attribute rows[] = {
-    {AttributeId::Name, 'A', u"Name", AttributeType::String, {}, derived | read_only, u"Object reference", {}, name},
+    qvRowMakers::WithAccess(qvRowMakers::WithOptions(qvObjectRows::Name, derived | read_only), name),
     qvObjectRows::ObjectType,
     {Width, '*', u"Width", AttributeType::Int32, 0, kept, u"Page width in twips", {}, width},
     {Length, '*', u"Length", AttributeType::Int32, 0, kept, u"Page length in twips", {}, length},

@@ -78,10 +78,6 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
         });
   }
 
-  static constexpr Attribute With(Attribute row, std::uint32_t options) {
-    row.Options = options;
-    return row;
-  }
   static bool IsOfMerge(const Attribute& row) {
     return row.Id >= first_of_merge && row.Id <= last_of_merge;
   }
@@ -92,7 +88,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
   constexpr std::uint32_t hidden = AttributeIsHidden;
   // clang-format off
   static constexpr Attribute rows[] = {
-      Rows::With(Rows::Name, AttributeIsReadOnly),
+      Rows::WithOptions(Rows::Name, AttributeIsReadOnly),
       {110, 'E', u"xPos", Int32, 0, AttributeIsReadOnly, u"Horizontal position", {}, Rows::X()},
       {Rows::width, 'E', u"Width", Int32, 0, 0, u"Cell (column) width", {}, Rows::Width()},
       Rows::WithId(Rows::Text, 8),
@@ -108,7 +104,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {17, 'A', u"HatchStyle", Int16, 0, hidden, u"Hatch style", u"/0None/1Horizontal/2Vertical/3Left-Right/4Right-Left/5Squares/6Diagonal", Rows::InRare<&Rare::hatch>()},
       {20, 'A', u"Vertical", Boolean, 0, hidden, u"Vertical text", {}, Rows::InRare<&Rare::vertical>()},
       Rows::Locked,
-      {23, 'A', u"Editable", Boolean, 0, 0, u"Editable in Run mode", {}, Rows::InRare<&Rare::editable>()},
+      Rows::Editable(false, Rows::InRare<&Rare::editable>()),
       {120, 0, u"ReadOnly", Boolean, 0, hidden, u"Read only in all modes", {}, Rows::InRare<&Rare::read_only>()},
       Rows::WithId(Rows::CharSpacing, 21),
       Rows::WithId(Rows::WordSpacing, 22),
@@ -126,8 +122,8 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {11, 0, u"Result", QVString, {}, hidden, u"Cell result", {}, Rows::InRare<&Rare::result>()},
       {35, 'B', u"HorzBorders", Enum, 0, 0, u"Horizontal borders", u"/0None/1Top/2Bottom/3Both", Rows::InBorders<&Borders::horizontal>()},
       {36, 'B', u"VertBorders", Enum, 0, 0, u"Vertical borders", u"/0None/1Left/2Right/3Both", Rows::InBorders<&Borders::vertical>()},
-      {1, 'B', u"BorderColor", Color, 0, 0, u"Border color", {}, Rows::InBorders<&Borders::color>()},
-      {2, 'B', u"BorderWidth", Enum, 0, 0, u"Border width", Rows::BorderWidth.Values, Rows::InBorders<&Borders::width>()},
+      Rows::WithAccess(Rows::BorderColor, Rows::InBorders<&Borders::color>()),
+      Rows::WithAccess(Rows::BorderWidth, Rows::InBorders<&Borders::width>()),
       Rows::HyperLink,
       {Rows::data_type, 'E', u"DataType", Enum, 0, 0, u"Cell data type", u"/0None/1Text/2Numerical/3Date", Rows::InRare<&Rare::data_type>()},
       {40, 'E', u"FormattedText", TaggedFString, {}, hidden, u"Cell text content", {}, Rows::FormattedText.Access},

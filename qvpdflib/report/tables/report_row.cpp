@@ -179,8 +179,8 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
   constexpr auto section = static_cast<std::int32_t>(qvObjectTypeSection);
   // clang-format off
   static constexpr Attribute rows[] = {
-      {AttributeId::Name, 'A', u"Name", String, {}, read_only, u"Object reference", {}, Rows::Name.Access},
-      {AttributeId::Page, 0, u"Page", Int32, 0, hidden | read_only, u"Page number", {}, Rows::Page.Access},
+      Rows::WithOptions(Rows::Name, read_only),
+      Rows::WithDefault(Rows::Page, 0),
       {2, 0, u"yPos", Int32, 0, read_only, u"Vertical position", {}, Rows::Y()},
       {Rows::height, 0, u"Height", Int32, 0, 0, u"Row height", {}, Rows::Height()},
       {4, 0, u"NewPage", Boolean, 0, hidden, u"Force new page at this row", {}, qvAccessMember<&This::new_page_>()},

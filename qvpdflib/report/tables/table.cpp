@@ -127,22 +127,20 @@ const AttributeTable& qvTable::GetAttributeTable() const {
   });
   constexpr std::uint32_t of_grid = AttributeHasNoDefault | AttributeIsNotSaved;
   // clang-format off
-  static constexpr Attribute rows[] = {
+  static constexpr auto rows = qvJoinRows(
       Rows::Name,
-      Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
-      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF,
-      Rows::BorderColor,
-      Rows::BorderWidth,
+      Rows::Edges,
+      Rows::Border,
       Rows::Page,
       Rows::Locked,
-      {column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count", {}, columns},
-      {row_count_id, '*', u"Rows", Int32, 0, of_grid, u"Row count", {}, row_count},
-      {27, 0, u"RowArray", ObjArray, {}, of_grid | AttributeIsHidden | AttributeIsReadOnly, u"Row array", {}, row_array},
+      Attribute{column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count", {}, columns},
+      Attribute{row_count_id, '*', u"Rows", Int32, 0, of_grid, u"Row count", {}, row_count},
+      Attribute{27, 0, u"RowArray", ObjArray, {}, of_grid | AttributeIsHidden | AttributeIsReadOnly, u"Row array", {}, row_array},
       Rows::WithId(Rows::CanActivate, 26),
       Rows::ObjectTypeOf(qvObjectTypeTable),
       Rows::Hidden,
       Rows::Visible,
-      Rows::WithId(Rows::LayerID, 103)};
+      Rows::WithId(Rows::LayerID, 103));
   // clang-format on
   static const AttributeTable table(rows);
   return table;

@@ -185,11 +185,10 @@ TEST(Image, PicturesLookAsElsewhere) {
     const auto* image = page.Find<qvPDFImage>("I" + std::to_string(i), ResourceType::XObject);
     ASSERT_TRUE(image);
     const std::vector<std::uint32_t> pixels = Draw(*image, page.Resources());
-    if (page.DrawnElsewhere().width == 0) continue;
     for (int at = 0; at < size * size; ++at) {
       const std::uint32_t other = page.DrawnElsewhere().At(
           (int(i) * size + at % size) * zoom + zoom / 2, at / size * zoom + zoom / 2);
-      ASSERT_LE(Difference(pixels[std::size_t(at)], other), cases[i].tolerance)
+      ASSERT_LE(ColorDistance(pixels[std::size_t(at)], other), cases[i].tolerance)
           << cases[i].keys << cases[i].filter << " pixel " << at << std::hex << ' '
           << pixels[std::size_t(at)] << ' ' << other;
     }
@@ -321,11 +320,10 @@ TEST(Image, NewPicturesAreReadElsewhere) {
     const std::vector<std::uint32_t> again = Draw(*image, {});
     for (int at = 0; at < size * size; ++at) {
       const std::uint32_t pixel = drawn[i][std::size_t(at)];
-      ASSERT_LE(Difference(again[std::size_t(at)], pixel), cases[i].tolerance) << i;
-      if (page.DrawnElsewhere().width == 0) continue;
+      ASSERT_LE(ColorDistance(again[std::size_t(at)], pixel), cases[i].tolerance) << i;
       const std::uint32_t other = page.DrawnElsewhere().At(
           (int(i) * size + at % size) * zoom + zoom / 2, at / size * zoom + zoom / 2);
-      ASSERT_LE(Difference(other, pixel), cases[i].tolerance) << i;
+      ASSERT_LE(ColorDistance(other, pixel), cases[i].tolerance) << i;
     }
   }
 }

@@ -25,11 +25,11 @@ std::vector<std::uint32_t> Paint(const qvPDFShading& shading) {
 
 // The share of pixels that are the same. Others take a colour from a pixel's corner, and their
 // edges may lie a pixel apart.
-double Alike(const std::vector<std::uint32_t>& pixels, const OtherPicture& other, int left) {
+double Alike(const std::vector<std::uint32_t>& pixels, const PagePicture& other, int left) {
   int same = 0;
   for (int at = 0; at < side * side; ++at) {
     const std::uint32_t pixel = pixels[std::size_t(at)];
-    same += Difference(pixel ? pixel : 0xFFFFFF, other.At(left + at % side, at / side)) <= 9;
+    same += ColorDistance(pixel ? pixel : 0xFFFFFF, other.At(left + at % side, at / side)) <= 9;
   }
   return same / double(side * side);
 }
@@ -81,7 +81,6 @@ TEST(Shading, AllTypesLookAsElsewhere) {
     const auto* shading = page.Find<qvPDFShading>("S" + std::to_string(i), ResourceType::Shading);
     ASSERT_TRUE(shading && shading->Prepare()) << shadings[i];
     const std::vector<std::uint32_t> pixels = Paint(*shading);
-    if (page.DrawnElsewhere().width == 0) continue;
     EXPECT_GT(Alike(pixels, page.DrawnElsewhere(), side * i), 0.95) << shadings[i];
   }
 }

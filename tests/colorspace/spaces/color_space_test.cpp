@@ -68,16 +68,14 @@ TEST(ColorSpace, ColorsLookAsElsewhere) {
                        {HexStream("/N 3", MakeProfile()), HexStream("", "\x80\x80\x80\xC0\xA0\x40"),
                         HexStream("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]",
                                   "{ 2 copy mul 3 1 roll exch }")});
-  const bool has_other = page.DrawnElsewhere().width > 0;
   for (int i = 0; i < count; ++i) {
     const Patch& patch = patches[i];
     const auto* space =
         page.Find<qvPDFColorSpace>("S" + std::to_string(i), ResourceType::ColorSpace);
     ASSERT_TRUE(space) << patch.space;
     const std::uint32_t color = qvSwapRedAndBlue(space->ToColorRef(patch.color));
-    if (!has_other) continue;
     const std::uint32_t other = page.DrawnElsewhere().At(10 * i + 5, 5);
-    EXPECT_LE(Difference(color, other), patch.tolerance)
+    EXPECT_LE(ColorDistance(color, other), patch.tolerance)
         << patch.space << std::hex << ' ' << color << ' ' << other;
   }
 }

@@ -3,36 +3,22 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
-#include "colorspace/classes.h"
 #include "colorspace/images/image.h"
 #include "dc/drawing_owner.h"
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/windows_dc.h"
-#include "fonts/classes.h"
 #include "fonts/face_font.h"
-#include "pdf/document/classes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "tests/dc/test_page.h"
 #include "tests/support/files.h"
+#include "tests/support/pdf_classes.h"
 #include "tests/support/picture_rows.h"
+#include "tests/support/readers.h"
 
 namespace {
-
-const qvPDFClassTable& Classes() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddColorClasses(table);
-    qvAddFontClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
 
 struct Owner : IqvDrawingOwner {
   qvPDFDocument* GetPdfDocument() const override { return nullptr; }
@@ -58,52 +44,13 @@ struct Paper {
     const std::string content = Content();
     document.GetPagePtr(0)->SetContent({content.begin(), content.end()});
     EXPECT_TRUE(document.Save(file));
-    const CommandResult check = RunCommand("qpdf --check " + ShellQuote(file));
-    EXPECT_EQ(check.status, 0) << check.output;
+    ExpectSoundPDF(file);
   }
 
-  qvPDFDocument document{Classes()};
+  qvPDFDocument document{PageClasses()};
   StreamWrapper stream;
   std::unique_ptr<qvPdfDC> dc;
 };
-
-struct Picture {
-  int width = 0;
-  int height = 0;
-  std::vector<std::uint8_t> samples;  // red, green, blue
-
-  // How far a channel lies outside of what the other picture has there and next to it.
-  int DistanceTo(const Picture& other, int x, int y) const {
-    int most = 0;
-    for (int channel = 0; channel < 3; ++channel) {
-      int low = 255, high = 0;
-      for (int v = std::max(y - 1, 0); v <= std::min(y + 1, height - 1); ++v) {
-        for (int u = std::max(x - 1, 0); u <= std::min(x + 1, width - 1); ++u) {
-          const int value = other.samples[(std::size_t(v) * width + u) * 3 + channel];
-          low = std::min(low, value);
-          high = std::max(high, value);
-        }
-      }
-      const int own = samples[(std::size_t(y) * width + x) * 3 + channel];
-      most = std::max({most, low - own, own - high});
-    }
-    return most;
-  }
-};
-
-Picture ReadPpm(const std::filesystem::path& file) {
-  const auto bytes = ReadFileBytes(file);
-  std::istringstream header(
-      std::string(bytes.begin(), bytes.begin() + std::min<std::size_t>(bytes.size(), 100)));
-  std::string kind;
-  int depth = 0;
-  Picture picture;
-  header >> kind >> picture.width >> picture.height >> depth;
-  EXPECT_EQ(kind, "P6");
-  picture.samples.assign(bytes.begin() + header.tellg() + 1, bytes.end());
-  EXPECT_EQ(picture.samples.size(), std::size_t(picture.width) * picture.height * 3);
-  return picture;
-}
 
 template <class T>
 qvFill Brush(T* brush) {
@@ -209,26 +156,12 @@ TEST(PdfDC, OthersDrawItLikeTheScreen) {
     screen.SetOwner(&owner);
     DrawAll(screen);
   }
-  Picture own{canvas.Width(), canvas.Height(), {}};
-  for (int y = 0; y < canvas.Height(); ++y) {
-    for (const std::uint32_t pixel : canvas.Row(y)) {
-      for (const int shift : {16, 8, 0}) {
-        own.samples.push_back(static_cast<std::uint8_t>(pixel >> shift));
-      }
-    }
-  }
-
-  const std::string options = " -r " + std::to_string(dots) + " ";
-  const std::string commands[] = {"mutool draw -o " + ShellQuote(folder / "0.ppm") + options,
-                                  "pdftoppm -singlefile" + options};
-  const std::string last[] = {"", " " + ShellQuote(folder / "1")};
-  Picture others[2];
-  for (int i = 0; i < 2; ++i) {
-    const CommandResult run = RunCommand(commands[i] + ShellQuote(file) + last[i]);
-    ASSERT_EQ(run.status, 0) << run.output;
-    others[i] = ReadPpm(folder / (std::to_string(i) + ".ppm"));
-    ASSERT_EQ(others[i].width, own.width);
-    ASSERT_EQ(others[i].height, own.height);
+  const PagePicture own = PagePicture::Of(canvas);
+  std::vector<PagePicture> others;
+  for (const Reader reader : all_readers) {
+    others.push_back(DrawWith(reader, file, {.dots_per_inch = dots}));
+    ASSERT_EQ(others.back().width, own.width);
+    ASSERT_EQ(others.back().height, own.height);
   }
   // Each of them has its own view of edges and of some blend modes. Where both see something else
   // than the screen shows, and more than the edge of something, the page is wrong.
@@ -239,8 +172,8 @@ TEST(PdfDC, OthersDrawItLikeTheScreen) {
     for (int x = 0; x < own.width; ++x) {
       const std::size_t i = differs.size();
       const auto width = static_cast<std::size_t>(own.width);
-      differs.push_back(std::ranges::all_of(others, [&](const Picture& other) {
-        return std::max(own.DistanceTo(other, x, y), other.DistanceTo(own, x, y)) > tolerance;
+      differs.push_back(std::ranges::all_of(others, [&](const PagePicture& other) {
+        return DistanceToRange(own, other, x, y) > tolerance;
       }));
       areas += x > 0 && y > 0 && differs[i] && differs[i - 1] && differs[i - width] &&
                differs[i - width - 1];

@@ -2,40 +2,13 @@
 
 #include <sstream>
 
-#include "colorspace/classes.h"
 #include "export/docx/docx_export.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "platform/formats/zip.h"
 #include "platform/text.h"
+#include "tests/support/pdf_classes.h"
+#include "tests/support/readers.h"
 
 namespace {
-
-const qvPDFClassTable& SampleClasses() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddFontClasses(table);
-    qvAddColorClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
-
-std::string JoinObjects(const std::map<std::size_t, std::string>& objects) {
-  std::string file = "%PDF-1.7\n";
-  std::string table = "xref\n0 1\n0000000000 65535 f \n";
-  for (const auto& [number, text] : objects) {
-    const std::string place = std::to_string(file.size());
-    table += std::to_string(number) + " 1\n" + std::string(10 - place.size(), '0') + place +
-             " 00000 n \n";
-    file += std::to_string(number) + " 0 obj\n" + text + "\nendobj\n";
-  }
-  return file + table + "trailer\n<</Root 1 0 R/Size " +
-         std::to_string(objects.rbegin()->first + 1) + ">>\nstartxref\n" +
-         std::to_string(file.size()) + "\n%%EOF\n";
-}
 
 // Our writer escapes by numbers only.
 std::string Unescaped(std::string_view text) {
@@ -53,14 +26,9 @@ std::string Unescaped(std::string_view text) {
 
 }  // namespace
 
-std::string SampleStream(const std::string& entries, const std::string& data) {
-  return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>\nstream\n" + data +
-         "\nendstream";
-}
-
-qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages, const std::string& resources,
+qvRef<qvReportDoc> MakeSamplePdf(const std::vector<LetterPage>& pages, const std::string& resources,
                                  const std::vector<std::string>& objects) {
-  std::map<std::size_t, std::string> all{{1, "<</Type/Catalog/Pages 2 0 R>>"}};
+  NumberedObjects all{{1, "<</Type/Catalog/Pages 2 0 R>>"}};
   std::size_t number = 3;
   for (const std::string name : {"Helvetica", "Helvetica-Bold", "Times-Roman", "Courier"})
     all[number++] = "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
@@ -72,13 +40,13 @@ qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages, const std
     kids += std::to_string(100 + i) + " 0 R ";
     all[100 + i] = "<</Type/Page/Parent 2 0 R/Contents " + std::to_string(content) + " 0 R" +
                    pages[i].entries + ">>";
-    all[content] = SampleStream("", pages[i].content);
+    all[content] = MakeStream(pages[i].content);
   }
   all[2] = "<</Type/Pages/MediaBox[0 0 612 792]/Kids[" + kids + "]/Count " +
            std::to_string(pages.size()) + "/Resources<</Font<</F 3 0 R/B 4 0 R/T 5 0 R/M 6 0 R>>" +
            resources + ">>>>";
-  const std::string file = JoinObjects(all);
-  auto document = qvMakeRef<qvReportDoc>(SampleClasses());
+  const std::string file = MakeNumberedPDF(all);
+  auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
   return document;
 }
@@ -161,10 +129,9 @@ std::vector<std::string> DocxFile::Attributes(const std::string& element,
 }
 
 std::vector<std::string> DocxFile::ShownPages() const {
-  const CommandResult result = RunCommand(
-      "cd " + ShellQuote(folder_.Path()) +
-      " && soffice -env:UserInstallation=file://\"$PWD\"/profile --headless --convert-to pdf "
-      "exported.docx >/dev/null 2>&1 && pdftotext -layout exported.pdf -");
+  ConvertWithOffice(folder_, "exported.docx");
+  const CommandResult result =
+      RunCommand("pdftotext -layout " + ShellQuote(folder_ / "exported.pdf") + " -");
   EXPECT_EQ(result.status, 0) << result.output;
   std::vector<std::string> pages;
   std::istringstream text(result.output);

@@ -11,18 +11,18 @@
 #include "report/document/report_doc.h"
 #include "report/export/docx_request.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
 
-struct SamplePage {
+struct LetterPage {
   std::string content;
   std::string entries = {};  // more of its dictionary; its object has the number 100 + its index
 };
 
 // Pages of 612 x 792 points with the fonts /F (Helvetica), /B (Helvetica-Bold), /T
 // (Times-Roman) and /M (Courier). Further objects have the numbers from 10 on.
-qvRef<qvReportDoc> MakeSamplePdf(const std::vector<SamplePage>& pages,
+qvRef<qvReportDoc> MakeSamplePdf(const std::vector<LetterPage>& pages,
                                  const std::string& resources = {},
                                  const std::vector<std::string>& objects = {});
-std::string SampleStream(const std::string& entries, const std::string& data);
 // One line of text; the place is in points from the page's top left corner to its baseline.
 std::string ShowText(double x, double y, const std::string& text,
                      const std::string& font = "/F 11");
@@ -36,7 +36,7 @@ class DocxFile {
   // Exports, and fails the test unless the file is sound.
   explicit DocxFile(qvReportDoc& document, const DocxSettingList& settings = {},
                     qvPageRange range = {});
-  explicit DocxFile(const std::vector<SamplePage>& pages, const DocxSettingList& settings = {})
+  explicit DocxFile(const std::vector<LetterPage>& pages, const DocxSettingList& settings = {})
       : DocxFile(*MakeSamplePdf(pages), settings) {}
 
   // Empty when there is no such part.

@@ -1,7 +1,7 @@
 // The editor, as a user works with it.
 #include <random>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 
 namespace {
@@ -174,7 +174,7 @@ TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
       OpenObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R"
                    "/Resources<</Font<</F 5 0 R>>>>>>",
-                   StreamObject(SampleText(10, 50, "(low face) Tj")), low_font}));
+                   MakeStream(SampleText(10, 50, "(low face) Tj")), low_font}));
   shown.Design();
   shown.DoubleClick({300, 950});
   Type(shown, "{End}{^+Left}");

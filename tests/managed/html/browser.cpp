@@ -47,16 +47,13 @@ std::vector<SeenPage> ShowInBrowser(const TemporaryFolder& folder,
   std::vector<SeenPage> pages(views.size());
   for (std::size_t i = 0; i < pages.size(); ++i) {
     std::getline(answers, pages[i].answer);
-    pages[i].picture = {frame_points, frame_points, pixels.substr(i * frame_bytes, frame_bytes)};
+    pages[i].picture = {{frame_points, frame_points, pixels.substr(i * frame_bytes, frame_bytes)}};
   }
   return pages;
 }
 
 double ShareInCommon(const Picture& expected, const Picture& seen) {
-  const auto is_near = [](int a, int b) {
-    const auto off = [&](int shift) { return std::abs((a >> shift & 255) - (b >> shift & 255)); };
-    return std::max({off(0), off(8), off(16)}) < 50;
-  };
+  const auto is_near = [](int a, int b) { return ColorDistance(a, b) < 50; };
   int common = 0;
   for (int y = 0; y < expected.height * 20; y += 20) {
     for (int x = 0; x < expected.width * 20; x += 20) {

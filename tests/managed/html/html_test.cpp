@@ -2,7 +2,7 @@
 #include <set>
 
 #include "tests/managed/html/browser.h"
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -35,11 +35,10 @@ const std::string missing_pictures = "[...page.images].filter(i => !i.naturalWid
 
 // Red, green, blue and black quarters.
 std::string QuarteredPicture(const std::string& keys = {}) {
-  return SampleStream(
-      "/Subtype/Image/Width 2/Height 2/ColorSpace/DeviceRGB/BitsPerComponent 8"
-      "/Filter/ASCIIHexDecode" +
-          keys,
-      "FF0000 00FF00 0000FF 000000>");
+  return MakeStream("FF0000 00FF00 0000FF 000000>",
+                    "/Subtype/Image/Width 2/Height 2/ColorSpace/DeviceRGB/BitsPerComponent 8"
+                    "/Filter/ASCIIHexDecode" +
+                        keys);
 }
 
 // Of so many colours that it counts as a photograph, 72 points wide at 300 dots per inch.
@@ -50,9 +49,9 @@ SamplePage PageWithPhotograph() {
   const std::string content = "72 0 0 72 10 10 cm /P Do";
   return {.content = content,
           .resources = "/XObject<</P 10 0 R>>",
-          .objects = {SampleStream("/Subtype/Image/Width 300/Height 300/ColorSpace/DeviceRGB"
-                                   "/BitsPerComponent 8",
-                                   samples)},
+          .objects = {MakeStream(samples,
+                                 "/Subtype/Image/Width 300/Height 300/ColorSpace/DeviceRGB"
+                                 "/BitsPerComponent 8")},
           .second_content = content};
 }
 
@@ -86,9 +85,9 @@ TEST_F(Html, DrawingsLookAsOnThePage) {
                 "/Coords[0 0 200 0]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]"
                 "/C1[0 0 1]>>>>>>>>",
             .objects = {QuarteredPicture(), QuarteredPicture("/SMask 12 0 R"),
-                        SampleStream("/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray"
-                                     "/BitsPerComponent 8/Filter/ASCIIHexDecode",
-                                     "00FF>"),
+                        MakeStream("00FF>",
+                                   "/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceGray"
+                                   "/BitsPerComponent 8/Filter/ASCIIHexDecode"),
                         SampleForm("1 0 0 rg 0 20 190 60 re f", "/Group<</S/Transparency>>")}}
             .Open();
     const std::string file = "case" + std::to_string(expected.size());
@@ -277,8 +276,9 @@ TEST_F(Html, AStreamGetsThePagesAloneInEitherEncoding) {
   EXPECT_THAT(without_folder, HasSubstr("src=\"data:image/png;base64, "));
   EXPECT_THAT(without_folder, Not(HasSubstr("Page_2")));
   EXPECT_THAT(write(8, ""), testing::StartsWith(std::string("\xFF\xFE<\0d\0", 6)));
-  EXPECT_THAT(write(4, "n|" + folder.Path().string() + "|https://a.example/b"),
-              HasSubstr("src=\"https://a.example/b/" + *Files().begin() + "\""));
+  const std::string with_folder = write(4, "n|" + folder.Path().string() + "|https://a.example/b");
+  ASSERT_FALSE(Files().empty());
+  EXPECT_THAT(with_folder, HasSubstr("src=\"https://a.example/b/" + *Files().begin() + "\""));
 }
 
 TEST_F(Html, AFileThatCannotBeWrittenFailsTheExportAndLeavesNothing) {

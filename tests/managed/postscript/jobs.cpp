@@ -9,19 +9,6 @@ IqvDocument OpenJob(const std::string& job) {
   return document;
 }
 
-// Is there no pixel of about that colour at that place or beside it?
-static bool LacksNear(const Picture& picture, int x, int y, const char* color) {
-  for (int row = std::max(y - 1, 0); row <= std::min(y + 1, picture.height - 1); ++row) {
-    for (int column = std::max(x - 1, 0); column <= std::min(x + 1, picture.width - 1); ++column) {
-      const char* const other =
-          &picture.pixels[3 * static_cast<std::size_t>(row * picture.width + column)];
-      const auto is_near = [](unsigned char a, unsigned char b) { return std::abs(a - b) < 64; };
-      if (std::equal(color, color + 3, other, is_near)) return false;
-    }
-  }
-  return true;
-}
-
 void ExpectSameLook(const SavedFile& ours, const SavedFile& theirs, int pages) {
   EXPECT_EQ(std::ssize(ours.Texts()), pages);
   for (int page = 1; page <= pages; ++page) {
@@ -31,12 +18,9 @@ void ExpectSameLook(const SavedFile& ours, const SavedFile& theirs, int pages) {
     int ink = 0;
     int different = 0;
     for (int pixel = 0; pixel < a.width * a.height; ++pixel) {
-      const char* const own = &a.pixels[3 * static_cast<std::size_t>(pixel)];
-      const char* const other = &b.pixels[3 * static_cast<std::size_t>(pixel)];
-      ink += std::string_view(other, 3) != "\xFF\xFF\xFF";
-      if (std::equal(own, own + 3, other)) continue;
-      different += LacksNear(b, pixel % a.width, pixel / a.width, own) ||
-                   LacksNear(a, pixel % a.width, pixel / a.width, other);
+      const int x = pixel % a.width, y = pixel / a.width;
+      ink += b.At(x, y) != 0xFFFFFF;
+      different += DistanceToNearest(a, b, x, y) >= 64;
     }
     EXPECT_GT(ink, 0);
     EXPECT_LE(different, ink / 100) << "page " << page;

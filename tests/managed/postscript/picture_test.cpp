@@ -1,5 +1,6 @@
 // An EPS as a picture on a page.
 #include "tests/managed/postscript/jobs.h"
+#include "tests/managed/reopen.h"
 
 namespace {
 
@@ -73,11 +74,7 @@ TEST(PostScriptPicture, SurvivesUndoCopyAndDesignData) {
 
   file.SetPosition(0);
   IqvDocument reopened;
-  const IqvAttribute ignores_design = reopened.Attribute("IgnoreDesignInformationOnOpen");
-  ignores_design.SetValue(false);
-  const bool is_open = reopened.Open(file);
-  ignores_design.SetValue(true);  // it counts for the whole process
-  ASSERT_TRUE(is_open);
+  ASSERT_TRUE(OpenWithDesign(reopened, file));
   const IqvObject copy = reopened.ObjectByName("Copy");
   ASSERT_EQ(copy.Type(), qvObjectTypePicture);
   // Twice, so that it is drawn anew from its record.

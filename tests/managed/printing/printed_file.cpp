@@ -1,9 +1,7 @@
 #include "tests/managed/printing/printed_file.h"
 
 #include <cmath>
-#include <sstream>
-
-#include "tests/managed/search/sample_page.h"
+#include "tests/support/make_pdf.h"
 
 std::string MakePdfToPrint(const std::vector<std::string>& page_keys, const std::string& info) {
   std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "", "<<" + info + ">>",
@@ -11,71 +9,44 @@ std::string MakePdfToPrint(const std::vector<std::string>& page_keys, const std:
   std::string kids;
   int count = 0;
   for (const std::string& keys : page_keys) {
-    objects.push_back(
-        SampleStream("", "BT /F 20 Tf 72 720 Td (p" + std::to_string(++count) + ") Tj ET"));
+    objects.push_back(MakeStream("BT /F 20 Tf 72 720 Td (p" + std::to_string(++count) + ") Tj ET"));
     objects.push_back("<</Type/Page/Parent 2 0 R/Resources<</Font<</F 4 0 R>>>>/Contents " +
                       std::to_string(objects.size()) + " 0 R" + keys +
                       (keys.starts_with("/MediaBox") ? ">>" : "/MediaBox[0 0 595 842]>>"));
     kids += std::to_string(objects.size()) + " 0 R ";
   }
   objects[1] = "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids + "]>>";
-  std::string bytes = "%PDF-1.7\n";
-  for (std::size_t i = 0; i < objects.size(); ++i)
-    bytes += std::to_string(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
-  return bytes + "trailer\n<</Root 1 0 R/Info 3 0 R>>\n%%EOF\n";
+  return MakePDF(objects, "/Info 3 0 R");
 }
 
 IqvDocument OpenToPrint(const std::vector<std::string>& page_keys, const std::string& info) {
-  std::istringstream file(MakePdfToPrint(page_keys, info));
-  IqvDocument document;
-  EXPECT_TRUE(document.Open(file)) << document.OpenErrorText();
-  return document;
+  return OpenBytes(MakePdfToPrint(page_keys, info));
 }
-
-namespace {
-
-template <class OnSheet, class OnWord>
-void ReadSheets(const std::filesystem::path& file, OnSheet on_sheet, OnWord on_word) {
-  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(file));
-  EXPECT_EQ(check.status, 0) << check.output;
-  std::istringstream lines(RunCommand("pdftotext -q -raw -bbox " + ShellQuote(file) + " -").output);
-  for (std::string line; std::getline(lines, line);) {
-    double left, top, right, bottom;
-    char word[32];
-    if (std::sscanf(line.c_str(), " <page width=\"%lf\" height=\"%lf\"", &right, &bottom) == 2)
-      on_sheet(right, bottom);
-    if (std::sscanf(line.c_str(),
-                    " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\">%31[^<]", &left,
-                    &top, &right, &bottom, word) == 5) {
-      on_word(std::string(word), left, top, right, bottom);
-    }
-  }
-}
-
-}  // namespace
 
 std::string DescribeSheets(const std::filesystem::path& file) {
+  ExpectSoundPDF(file);
   const auto whole = [](double number) { return std::to_string(std::lround(number)); };
   std::string text;
-  ReadSheets(
-      file,
-      [&](double width, double length) {
-        text += (text.empty() ? "" : " | ") + whole(width) + "x" + whole(length);
-      },
-      [&](const std::string& word, double left, double top, double right, double bottom) {
-        constexpr double ascent = 0.8, width = 24;
-        const bool is_upright = right - left > bottom - top;
-        text += " " + word + "@" + whole(left) + "," + whole(top + ascent * (bottom - top));
-        text += is_upright ? "*" + whole(100 * (right - left) / width) : " turned";
-      });
+  for (const PageOfWords& sheet : ReadPlacedWords(file)) {
+    text += (text.empty() ? "" : " | ") + whole(sheet.width) + "x" + whole(sheet.height);
+    for (const auto& [word, left, top, right, bottom] : sheet.words) {
+      constexpr double ascent = 0.8, width = 24;
+      const bool is_upright = right - left > bottom - top;
+      text += " " + word + "@" + whole(left) + "," + whole(top + ascent * (bottom - top));
+      text += is_upright ? "*" + whole(100 * (right - left) / width) : " turned";
+    }
+  }
   return text;
 }
 
 std::string WordsOnSheets(const std::filesystem::path& file) {
+  ExpectSoundPDF(file);
   std::string text;
-  ReadSheets(
-      file, [&](double, double) { text += '|'; },
-      [&](const std::string& word, auto...) { text += (text.back() == '|' ? "" : " ") + word; });
+  for (const PageOfWords& sheet : ReadPlacedWords(file)) {
+    text += '|';
+    for (const PlacedWord& word : sheet.words)
+      text += (text.back() == '|' ? "" : " ") + word.text;
+  }
   return text.empty() ? text : text.substr(1);
 }
 

@@ -2,7 +2,7 @@
 #include <sstream>
 
 #include "tests/managed/printing/printed_file.h"
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -144,8 +144,8 @@ TEST(PrintToFile, PicturesKeepTheirInks) {
   IqvDocument document = SamplePage{
       .content = "72 0 0 72 10 10 cm /I Do",
       .resources = "/XObject<</I 10 0 R>>",
-      .objects = {SampleStream(
-          keys, "cmyk")}}.Open();
+      .objects = {MakeStream(
+          "cmyk", keys)}}.Open();
   const SavedFile printed = PrintToFile(document);
   EXPECT_THAT(printed.Ask("pdfimages -list {}"), HasSubstr("cmyk"));
   EXPECT_EQ(ShareOfDifferences(printed.Show(Reader::Mu), SavedFile(document).Show(Reader::Mu)), 0);
@@ -207,10 +207,9 @@ TEST(PrintToFile, WhatIsSeenThroughCanBecomeAPicture) {
   const std::string gray =
       "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
   IqvDocument document =
-      SamplePage{
-          .content = "1 0 0 rg 0 0 200 100 re f q 72 0 0 72 10 10 cm /I Do Q",
-          .resources = "/XObject<</I 10 0 R>>",
-          .objects = {SampleStream(gray + "/SMask 11 0 R", "\1"), SampleStream(gray, "\x80")}}
+      SamplePage{.content = "1 0 0 rg 0 0 200 100 re f q 72 0 0 72 10 10 cm /I Do Q",
+                 .resources = "/XObject<</I 10 0 R>>",
+                 .objects = {MakeStream("\1", gray + "/SMask 11 0 R"), MakeStream("\x80", gray)}}
           .Open();
   const SavedFile mixed = PrintToFile(document);
   document.Attribute("PrintTransparenciesAsPNG").SetValue(true);

@@ -1,7 +1,7 @@
 // Pages as RTF and as plain text, and what a word processor makes of them.
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -118,11 +118,7 @@ class RtfInWordProcessor : public testing::Test {
                                        IqvRtfExportOption{option}));
     }
   }
-  void ConvertAll() {
-    RunCommand("cd " + ShellQuote(folder.Path()) +
-               " && soffice -env:UserInstallation=file://\"$PWD\"/profile --headless "
-               "--convert-to pdf *.rtf");
-  }
+  void ConvertAll() { ConvertWithOffice(folder, "*.rtf"); }
   SavedFile Converted(const std::string& name) {
     const std::string bytes = ReadFileText(folder / (name + ".pdf"));
     IqvMemoryStream stream;
@@ -142,9 +138,9 @@ const SamplePage drawings{
                "q 0 30 -20 0 120 5 cm /I Do Q "
                "q 150 10 m 190 10 l 150 50 l W n 40 0 0 40 150 10 cm /I Do Q",
     .resources = "/XObject<</I 10 0 R>>",
-    .objects = {SampleStream("/Subtype/Image/Width 8/Height 1/BitsPerComponent 8"
-                             "/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode",
-                             "FF00FF FF00FF FF00FF FF00FF 00FFFF 00FFFF 00FFFF 00FFFF>")},
+    .objects = {MakeStream("FF00FF FF00FF FF00FF FF00FF 00FFFF 00FFFF 00FFFF 00FFFF>",
+                           "/Subtype/Image/Width 8/Height 1/BitsPerComponent 8"
+                           "/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode")},
     .second_content =
         "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "[(Second) -3000 (page)] TJ")};
 

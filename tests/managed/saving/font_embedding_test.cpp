@@ -1,4 +1,4 @@
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -17,10 +17,9 @@ IqvDocument OpenWithCompositeFont(const std::string& characters) {
                   "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/W[1[722 556]]"
                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
                   "/FontDescriptor<</Type/FontDescriptor/FontName/ArialMT/Flags 32>>>>",
-                  SampleStream("",
-                               "1 begincodespacerange <0000> <FFFF> endcodespacerange "
-                               "1 beginbfrange <0001> <0002> [" +
-                                   characters + "] endbfrange"),
+                  MakeStream("1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                             "1 beginbfrange <0001> <0002> [" +
+                             characters + "] endbfrange"),
                   SampleForm("BT /T 60 Tf 10 20 Td <00010002> Tj ET",
                              "/Resources<</Font<</T 10 0 R>>>>")}}
       .Open();
@@ -95,7 +94,7 @@ TEST(FontEmbedding, ASubsetKeepsTheGlyphsOfEveryContent) {
        SampleForm(with_font, resources + "/Group<</S/Transparency>>")},
       {"BT /Twin 60 Tf 100 20 Td <002B> Tj ET", SampleForm("")},
       {"/X Do", SampleForm("BT /OfPage 60 Tf 100 20 Td <002B> Tj ET", resources)},
-      {"BT /Drawn 1 Tf (a) Tj ET", SampleStream("", "200 0 d0 " + with_font)},
+      {"BT /Drawn 1 Tf (a) Tj ET", MakeStream("200 0 d0 " + with_font)},
   };
   for (const auto& [content, object] : cases) {
     IqvDocument document =

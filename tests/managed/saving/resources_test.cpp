@@ -1,32 +1,14 @@
 // When resources go into a saved file, and how often.
 #include <algorithm>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
+#include "tests/support/noisy_bitmap.h"
 
 namespace {
 
-// Pixels that no filter makes smaller.
-std::vector<std::uint8_t> NoisyBitmap(unsigned seed) {
-  constexpr int side = 100;
-  std::vector<std::uint8_t> file(54 + side * side * 3);
-  for (std::uint8_t& byte : file)
-    byte = static_cast<std::uint8_t>((seed = seed * 1103515245 + 12345) >> 16);
-  std::fill_n(file.begin(), 54, 0);
-  for (const auto& [at, byte] : {std::pair{0, int{'B'}},
-                                 {1, 'M'},
-                                 {10, 54},
-                                 {14, 40},
-                                 {18, side},
-                                 {22, side},
-                                 {26, 1},
-                                 {28, 24}})
-    file[at] = static_cast<std::uint8_t>(byte);
-  return file;
-}
-
 void AddNoise(const IqvPage& page, unsigned seed) {
   const IqvObject picture = page.CreateObject(qvObjectTypePicture, "");
-  ASSERT_TRUE(picture.Attribute("ImageFileData").SetValue(NoisyBitmap(seed)));
+  ASSERT_TRUE(picture.Attribute("ImageFileData").SetValue(MakeNoisyBitmap(100, seed)));
   picture.SetCoordinates({1000, 3000, 3000, 5000});
 }
 
@@ -146,7 +128,7 @@ TEST(ArchivalSave, OfPartThreeNamesItsAttachments) {
       SamplePage{
           .content = "",
           .catalog_keys = "/AF[12 0 R]/Names<</EmbeddedFiles<</Names[(invoice.xml)10 0 R]>>>>",
-          .objects = {"<</Type/Filespec/F(invoice.xml)/EF<</F 11 0 R>>>>", SampleStream("", "<a/>"),
+          .objects = {"<</Type/Filespec/F(invoice.xml)/EF<</F 11 0 R>>>>", MakeStream("<a/>"),
                       "<</Type/Filespec/F(own.txt)/AFRelationship/Source/EF<</F 11 0 R>>>>"}}
           .Open();
   ASSERT_TRUE(document.Attribute("PDFALevel").SetValue(3));

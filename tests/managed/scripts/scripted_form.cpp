@@ -1,4 +1,5 @@
 #include "tests/managed/scripts/scripted_form.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -9,10 +10,6 @@ std::string Escaped(const std::string& text, std::string_view special) {
   return escaped;
 }
 
-std::string Reference(std::size_t number) {
-  return std::to_string(number) + " 0 R ";
-}
-
 }  // namespace
 
 std::string ScriptAction(const std::string& script) {
@@ -20,10 +17,10 @@ std::string ScriptAction(const std::string& script) {
 }
 
 std::string FormFile::Write() const {
-  std::string file = "%PDF-1.7\n", all = more_fields, order, kids;
+  NumberedObjects file;
+  std::string all = more_fields, order, kids;
   const auto add = [&](std::size_t number, const std::string& body) {
-    file += std::to_string(number) + " 0 obj\n" +
-            (body.starts_with("<<") ? body : "<< " + body + " >>") + "\nendobj\n";
+    file[number] = body.starts_with("<<") ? body : "<< " + body + " >>";
   };
   std::vector<std::string> annotations(pages.size());
   for (std::size_t i = 0; i < fields.size(); ++i) {
@@ -34,13 +31,13 @@ std::string FormFile::Write() const {
     add(i + 100, "/Type /Annot /Subtype /Widget /F 4 /T (" + field.name + ") /Rect [20 " +
                      std::to_string(750 - i * 30) + " 320 " + std::to_string(770 - i * 30) + "] " +
                      field.keys + (actions.empty() ? "" : " /AA << " + actions + " >>"));
-    all += " " + Reference(i + 100);
-    annotations[field.page] += Reference(i + 100);
-    if (field.scripts.contains("C")) order += Reference(i + 100);
+    all += " " + MakeReference(i + 100);
+    annotations[field.page] += MakeReference(i + 100);
+    if (field.scripts.contains("C")) order += MakeReference(i + 100);
   }
   annotations[0] += more_annotations;
   for (std::size_t i = 0; i < pages.size(); ++i) {
-    kids += Reference(i + 3);
+    kids += MakeReference(i + 3);
     add(i + 3, "/Type /Page /Parent 2 0 R /Resources << >> /MediaBox [0 0 600 800] /Annots [" +
                    annotations[i] + "] " + pages[i]);
   }
@@ -51,7 +48,7 @@ std::string FormFile::Write() const {
              "] /DA (/Helv 10 Tf 0 g) /DR << /Font << /Helv << /Type /Font /Subtype /Type1 "
              "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >> >> " +
              (script.empty() ? "" : "/OpenAction " + ScriptAction(script)) + catalog_keys);
-  return file + "trailer\n<< /Root 1 0 R /ID [<0A0B> <FF>] >>\n%%EOF\n";
+  return MakeNumberedPDF(file, "/ID [<0A0B> <FF>]");
 }
 
 ScriptedForm::ScriptedForm(const FormFile& file, int time_limit) {

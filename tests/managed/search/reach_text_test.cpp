@@ -1,7 +1,7 @@
 // Finding text.
 #include <thread>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -62,7 +62,7 @@ TEST(ReachText, FindsAWordWhoseFirstGlyphAlsoStandsForArabic) {
       .objects = {SampleForm(SampleText(0, 50, "(hab) Tj"),
                              "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier"
                              "/ToUnicode 11 0 R>>>>>>"),
-                  SampleStream("", "1 beginbfchar <68> <062d062800200068> endbfchar")}};
+                  MakeStream("1 beginbfchar <68> <062d062800200068> endbfchar")}};
   IqvDocument document = sample.Open();
   EXPECT_EQ(ListMatches(document, "hab"), "1: 0-3");
 }

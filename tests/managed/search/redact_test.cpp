@@ -1,7 +1,8 @@
 // Redaction, as independent readers see its files.
+#include <algorithm>
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -23,11 +24,12 @@ void RedactEach(IqvDocument& document, const std::string& text) {
 
 // Where each word begins, as another reader finds it.
 std::string PlaceOfWord(const SavedFile& file, const std::string& word) {
-  const std::string boxes = file.Ask("pdftotext -q -bbox {} -");
-  const std::size_t end = boxes.find('>' + word + '<');
-  if (end == boxes.npos) return "no " + word;
-  const std::size_t start = boxes.rfind("xMin", end);
-  return boxes.substr(start, 12) + boxes.substr(boxes.find("yMin", start), 12);
+  const auto digits = [](double number) { return std::to_string(number).substr(0, 6); };
+  for (const PageOfWords& page : ReadPlacedWords(file.Path())) {
+    const auto found = std::ranges::find(page.words, word, &PlacedWord::text);
+    if (found != page.words.end()) return digits(found->left) + ',' + digits(found->top);
+  }
+  return "no " + word;
 }
 
 TEST(Redact, TakesAWordOutAndLeavesTheOthersWhereTheyAre) {
@@ -69,7 +71,7 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
        {SampleForm("/Inner Do /Outer Do", "/Resources 5 0 R"), SampleForm(word, "/Resources 5 0 R"),
         SampleForm("0 0 9 9 re f", "/Resources 5 0 R")},
        "/Other Do"},
-      {word, "", "/Thumb 10 0 R", "", {SampleStream("/Width 6/Height 1", "secret")}},
+      {word, "", "/Thumb 10 0 R", "", {MakeStream("secret", "/Width 6/Height 1")}},
       {tagged, "", "", root + "<</S/P/Pg 3 0 R/ActualText(secret)/E(secret)/K 0>>]>>>>"},
       {"/Fm Do",
        "/XObject<</Fm 10 0 R>>",
@@ -85,9 +87,9 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
        "/Pattern<</Words 10 0 R>>",
        "",
        "",
-       {SampleStream("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 200 100]/XStep 200"
-                     "/YStep 100/Resources 5 0 R",
-                     word)}},
+       {MakeStream(word,
+                   "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 200 100]/XStep 200"
+                   "/YStep 100/Resources 5 0 R")}},
       {word, "", "/Annots[<</Subtype/Link/Rect[39 46 78 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
       {SampleText(10, 80, "(keep) Tj"),
        "",
@@ -108,7 +110,7 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
        {"<</Subtype/Widget/Parent 12 0 R" + shows_word + ">>", SampleForm(word),
         "<</FT/Tx/T(name)/V(keep secret)/DV(secret)/Kids[10 0 R 13 0 R]>>",
         "<</Subtype/Widget/Parent 12 0 R/F 2/Rect[0 0 9 9]/AP<</N 11 0 R>>>>",
-        SampleStream("", "<name>secret</name>")}}};
+        MakeStream("<name>secret</name>")}}};
   for (const SamplePage& sample : samples) {
     SCOPED_TRACE(sample.content + sample.page_keys);
     IqvDocument document = sample.Open();
@@ -178,17 +180,16 @@ TEST(Redact, OverwritesThePixelsOfOnePlacement) {
   const std::string gray = size + "/ColorSpace/DeviceGray/BitsPerComponent 8";
   const std::string dark(32, '2');
   const std::pair<std::string, std::vector<std::string>> cases[] = {
-      {"/Im Do", {SampleStream(gray, dark)}},
-      {"/Im Do", {SampleStream(gray + "/Decode[1 0]", std::string(32, 'D'))}},
-      {"/Im Do", {SampleStream(size + "/ImageMask true", "0000")}},
+      {"/Im Do", {MakeStream(dark, gray)}},
+      {"/Im Do", {MakeStream(std::string(32, 'D'), gray + "/Decode[1 0]")}},
+      {"/Im Do", {MakeStream("0000", size + "/ImageMask true")}},
       {"/Im Do",
-       {SampleStream(size + "/ColorSpace[/Indexed/DeviceRGB 2<102030FFFFFF000000>]"
-                            "/BitsPerComponent 2",
-                     "00000000")}},
+       {MakeStream("00000000", size + "/ColorSpace[/Indexed/DeviceRGB 2<102030FFFFFF000000>]"
+                                      "/BitsPerComponent 2")}},
       {"/Im Do",
-       {SampleStream(size + "/ColorSpace/DeviceCMYK/BitsPerComponent 4", std::string(64, 'C'))}},
+       {MakeStream(std::string(64, 'C'), size + "/ColorSpace/DeviceCMYK/BitsPerComponent 4")}},
       {"/Im Do",
-       {SampleStream(gray + "/SMask 11 0 R", dark), SampleStream(gray, std::string(32, 'E'))}},
+       {MakeStream(dark, gray + "/SMask 11 0 R"), MakeStream(std::string(32, 'E'), gray)}},
       {"BI /W 8 /H 2 /CS /G /BPC 8 /F /AHx ID " + dark + "> EI", {"null"}}};
   for (const auto& [shown, objects] : cases) {
     SCOPED_TRACE(objects[0]);
@@ -256,13 +257,13 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   const std::string word = SampleText(10, 50, "(secret) Tj");
   const std::string unknown = "/Filter/Unheard";
   const SamplePage samples[] = {
-      {word, "", "/Contents[4 0 R 10 0 R]", "", {SampleStream(unknown, "x")}},
+      {word, "", "/Contents[4 0 R 10 0 R]", "", {MakeStream("x", unknown)}},
       {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {SampleForm("x", unknown)}},
       {word + "200 0 0 100 0 0 cm /Im Do",
        "/XObject<</Im 10 0 R>>",
        "",
        "",
-       {SampleStream("/Subtype/Image/Width 99/Height 99/Filter/DCTDecode", "x")}}};
+       {MakeStream("x", "/Subtype/Image/Width 99/Height 99/Filter/DCTDecode")}}};
   for (const SamplePage& sample : samples) {
     IqvDocument document = sample.Open();
     AddText(document.GetPage(1), "more", {0, 0, 2000, 400});
@@ -293,7 +294,7 @@ TEST(Redact, IsACommandLikeFind) {
   EXPECT_EQ(run("text out.pdf").output, "a\n\fSecret\n\f");
 
   sample.page_keys = "/Contents[4 0 R 10 0 R]";
-  sample.objects = {SampleStream("/Filter/Unheard", "x")};
+  sample.objects = {MakeStream("x", "/Filter/Unheard")};
   WriteFileBytes(folder / "in.pdf", sample.Bytes());
   EXPECT_EQ(run("redact in.pdf none.pdf secret").status, 1);
   EXPECT_FALSE(std::filesystem::exists(folder / "none.pdf"));

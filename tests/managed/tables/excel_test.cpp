@@ -1,7 +1,7 @@
 // Workbooks as other programs read them.
 #include <sstream>
 
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -64,9 +64,8 @@ TEST_F(Excel, LooseWordsBecomeCellsAndTheDocumentStaysAsItIs) {
 
   WriteFileBytes(folder / "in.pdf", two_tables.Bytes());
   ASSERT_EQ(Folvane("export " + ShellQuote(folder / "in.pdf") + ' ' + ShellQuote(file)).status, 0);
-  RunCommand("cd " + ShellQuote(folder.Path()) +
-             " && soffice -env:UserInstallation=file://\"$PWD\"/profile --headless --convert-to "
-             "'csv:Text - txt - csv (StarCalc):59,34,76,1,,1033,false,false,true' book.xls");
+  ConvertWithOffice(folder, "book.xls",
+                    "csv:Text - txt - csv (StarCalc):59,34,76,1,,1033,false,false,true");
   EXPECT_THAT(ReadFileText(folder / "book.csv"),
               AllOf(HasSubstr("Red pens;;007;;1.50"), HasSubstr("Paper;;12;;1,234.50")));
 }

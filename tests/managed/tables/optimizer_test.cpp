@@ -1,5 +1,6 @@
 // Loose words joined into lines and paragraphs, and made a table.
-#include "tests/managed/search/sample_page.h"
+#include "tests/managed/reopen.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -172,13 +173,7 @@ TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
   EXPECT_THAT(SavedFile(document).Texts().at(0),
               HasSubstr("a heading over both pens 1,234.50 ink 7.5"));
 
-  IqvMemoryStream file;
-  ASSERT_TRUE(document.Save(file, IqvFileSaveOption::qvFileSaveAll));
-  file.SetPosition(0);
-  IqvDocument again;
-  again.Attribute("IgnoreDesignInformationOnOpen").SetValue(false);
-  EXPECT_TRUE(again.Open(file));
-  again.Attribute("IgnoreDesignInformationOnOpen").SetValue(true);
+  IqvDocument again = ReopenWithDesign(document);
   // So it is drawn anew, with the font of the document.
   ASSERT_TRUE(again.ObjectByName(name + ".Cells[1,1]").Attribute("Locked").SetValue(true));
   EXPECT_EQ(PictureOf(again).Difference(picture), IqvRectangle());

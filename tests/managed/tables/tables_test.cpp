@@ -1,5 +1,6 @@
 // Tables as a host makes and changes them.
 #include "tests/managed/host.h"
+#include "tests/managed/reopen.h"
 
 namespace {
 
@@ -8,7 +9,6 @@ using enum IqvCommandTool;
 class Tables : public testing::Test {
  protected:
   Tables() { document.InitBlank(); }
-  ~Tables() override { IqvDocument().Attribute("IgnoreDesignInformationOnOpen").SetValue(true); }
 
   // Three rows of three cells, each of which says where it began: "a1" to "c3".
   void MakeTable() {
@@ -51,8 +51,7 @@ class Tables : public testing::Test {
     IqvMemoryStream file;
     ASSERT_TRUE(document.Save(file, IqvFileSaveOption::qvFileSaveAll));
     file.SetPosition(0);
-    document.Attribute("IgnoreDesignInformationOnOpen").SetValue(false);
-    ASSERT_TRUE(document.Open(file));
+    ASSERT_TRUE(OpenWithDesign(document, file));
   }
 
   IqvDocument document;

@@ -157,7 +157,7 @@ TEST(Selecting, HitsWhatIsDrawnOnTurnedAndCroppedPages) {
   };
   Editor editor(OpenObjects(
       {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[4 0 R 5 0 R 6 0 R 7 0 R]>>",
-       StreamObject("1 0 0 rg 120 70 20 20 re f"), page(0), page(90), page(180), page(270)}));
+       MakeStream("1 0 0 rg 120 70 20 20 re f"), page(0), page(90), page(180), page(270)}));
   editor.document.SetZoomFactor(70);
   for (const auto& [type, count] : {std::pair{qvReportViewPage, 1},
                                     {qvReportViewFacingPages, 2},
@@ -344,10 +344,10 @@ IqvDocument OpenUnrecordable(const std::string& page_keys = {}) {
            "/Annots[<</Subtype/Ink/Rect[100 100 150 150]/C[0 0 1]/InkList[[100 100 150 150]]>>"
            "<</Subtype/Stamp/NM(seal)/Rect[100 20 180 60]/AP<</N 6 0 R>>>>"
            "<</Subtype/Link/Rect[0 0 9 9]/Border[0 0 0]/Dest[7 0 R/Fit]>>]>>",
-       StreamObject("BT/F 10 Tf 10 150 Td(AA)Tj ET "
-                    "1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f"),
-       StreamObject("2 0 0 0 1 1 d1 0 0 1 1 re f"),
-       StreamObject("0 1 0 rg 0 0 1 1 re f", "/Subtype/Form/BBox[0 0 2 2]"),
+       MakeStream("BT/F 10 Tf 10 150 Td(AA)Tj ET "
+                  "1 0 0 rg 10 10 50 50 re f /G gs 1 1 0 rg 30 30 50 50 re f"),
+       MakeStream("2 0 0 0 1 1 d1 0 0 1 1 re f"),
+       MakeStream("0 1 0 rg 0 0 1 1 re f", "/Subtype/Form/BBox[0 0 2 2]"),
        "<</Type/Page/Parent 2 0 R/Remark(not copied)>>"});
 }
 

@@ -146,8 +146,7 @@ TEST(PageImages, AreKeptForSoManyPages) {
 
 // Each content has a fault, which is noted when it is read.
 TEST(ViewPainting, ReadsOnlyThePagesInView) {
-  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
-                                   StreamObject("/Missing Do")};
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "", MakeStream("/Missing Do")};
   std::string kids;
   for (int page = 0; page < 1000; ++page) {
     objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 400]/Contents 3 0 R>>");

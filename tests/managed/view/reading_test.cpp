@@ -11,9 +11,9 @@ IqvDocument OpenAnnotations(const std::vector<std::string>& annotations) {
       "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 700 500]>>",
       "",
       "<</Type/Page/Parent 2 0 R>>",
-      StreamObject("1 0 0 rg 0 0 1 1 re f", form),
-      StreamObject("0 1 0 rg 0 0 1 1 re f", form),
-      StreamObject("0 0 1 rg 0 0 1 1 re f", form)};
+      MakeStream("1 0 0 rg 0 0 1 1 re f", form),
+      MakeStream("0 1 0 rg 0 0 1 1 re f", form),
+      MakeStream("0 0 1 rg 0 0 1 1 re f", form)};
   std::string list, fields;
   for (int left = 100; const std::string& keys : annotations) {
     objects.push_back("<</Rect[" + std::to_string(left) + " 350 " + std::to_string(left + 50) +

@@ -1,7 +1,6 @@
 #include "tests/managed/view/shown_document.h"
 
 #include <numeric>
-#include <sstream>
 
 ShownDocument::ShownDocument(IqvDocument opened, int width, int height)
     : document(std::move(opened)) {
@@ -115,20 +114,4 @@ int ShownDocument::ShowMenu(const std::vector<IqvMenuItem>& items, int, int) {
   }
   const auto chosen = std::ranges::find(items, std::exchange(choice, {}), &IqvMenuItem::text);
   return chosen == items.end() ? 0 : chosen->id;
-}
-
-IqvDocument OpenObjects(const std::vector<std::string>& objects) {
-  std::stringstream file;
-  file << "%PDF-1.7\n";
-  for (std::size_t i = 0; i < objects.size(); ++i)
-    file << i + 1 << " 0 obj " << objects[i] << " endobj\n";
-  file << "trailer <</Root 1 0 R>>\n";
-  IqvDocument document;
-  EXPECT_TRUE(document.Open(file)) << document.OpenErrorText();
-  return document;
-}
-
-std::string StreamObject(const std::string& content, const std::string& keys) {
-  return "<<" + keys + "/Length " + std::to_string(content.size()) + ">> stream\n" + content +
-         "\nendstream";
 }

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "tests/managed/host.h"
+#include "tests/support/make_pdf.h"
 
 using enum IqvCommandTool;
 using enum IqvReportViewType;
@@ -69,5 +70,6 @@ class ShownDocument : public IqvPanel {
 };
 
 // Of the given objects, numbered from 1; the first is the catalog.
-IqvDocument OpenObjects(const std::vector<std::string>& objects);
-std::string StreamObject(const std::string& content, const std::string& keys = {});
+inline IqvDocument OpenObjects(const std::vector<std::string>& objects) {
+  return OpenBytes(MakePDF(objects));
+}

@@ -8,9 +8,10 @@
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/syntax/reading/source.h"
 #include "tests/pdf/document/load_all.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/readers.h"
 
 namespace fs = std::filesystem;
 
@@ -20,8 +21,7 @@ namespace {
 struct SavedCopy {
   explicit SavedCopy(qvPDFDocument& document) : path(folder / "copy.pdf") {
     EXPECT_TRUE(document.Save(path));
-    const CommandResult check = RunCommand("qpdf --check " + ShellQuote(path));
-    EXPECT_EQ(check.status, 0) << check.output;
+    ExpectSoundPDF(path);
     EXPECT_EQ(copy.OpenFile(path), PDFOpenResult::Opened);
   }
   TemporaryFolder folder;

@@ -4,28 +4,13 @@
 #include <filesystem>
 #include <string>
 
-#include "colorspace/classes.h"
 #include "core/streams/stream.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/objects/class_table.h"
-
-inline const qvPDFClassTable& DocumentClasses() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddColorClasses(table);
-    qvAddFontClasses(table);
-    qvAddFontClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
+#include "tests/support/pdf_classes.h"
 
 struct OpenedPDF : qvPDFDocument {
-  OpenedPDF() : qvPDFDocument(DocumentClasses()) {}
+  OpenedPDF() : qvPDFDocument(PageClasses()) {}
   explicit OpenedPDF(const std::string& text) : OpenedPDF() {
     result = Open(qvBasicStream::Owning({text.begin(), text.end()}));
   }

@@ -1,6 +1,7 @@
 #include "tests/pdf/syntax/open_pdf.h"
 
 #include "pdf/syntax/xref/xref_stream.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -38,16 +39,7 @@ void TestPDF::OpenFile(const std::filesystem::path& path) {
 }
 
 void TestPDF::OpenObjects(const std::vector<std::string>& objects) {
-  std::string text = "%PDF-1.7\n";
-  std::string table = "0000000000 65535 f \n";
-  for (std::size_t i = 0; i < objects.size(); ++i) {
-    const std::string offset = std::to_string(text.size());
-    table += std::string(10 - offset.size(), '0') + offset + " 00000 n \n";
-    text += std::to_string(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
-  }
-  const std::size_t position = text.size();
-  text += "xref\n0 " + std::to_string(objects.size() + 1) + "\n" + table +
-          "trailer\n<</Root 1 0 R>>\nstartxref\n" + std::to_string(position) + "\n%%EOF\n";
+  const std::string text = MakePDF(objects);
   Open(qvBasicStream::Owning({text.begin(), text.end()}));
 }
 

@@ -10,6 +10,7 @@
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 struct Editing : IqvControlContainer {
   // Pages of 200 by 100 points. Each says "Page n" and has a red square at its lower left, a
@@ -38,20 +39,19 @@ struct Editing : IqvControlContainer {
   qvUndoManager undo{*this};
 };
 
+// While it lives, all documents read the design data of the files that they open.
+struct DesignIsRead {
+  DesignIsRead() { Editing()->SetAttribute(u"IgnoreDesignInformationOnOpen", false); }
+  ~DesignIsRead() { Editing()->SetAttribute(u"IgnoreDesignInformationOnOpen", true); }
+};
+
 std::string MakeNumberedPages(int count);
 std::shared_ptr<qvIOBasic> StreamOf(std::string_view bytes);
 std::string PagesOf(const std::filesystem::path& file);
 qvString Text(std::string_view text);
 AttributeValue Get(qvObject& object, std::u16string_view name);
 
-struct Picture {
-  int width = 0;
-  int height = 0;
-  std::vector<std::uint32_t> pixels;  // 0xRRGGBB
-
-  std::uint32_t At(int x, int y) const { return pixels.at(std::size_t(y) * width + x); }
-  Picture TurnedRight() const;
-};
 // At 72 dots an inch.
-Picture Draw(qvReportDoc& document, std::size_t page);
-double Difference(const Picture& a, const Picture& b);
+PagePicture Draw(qvReportDoc& document, std::size_t page);
+// The share of the pixels of which the other picture has nothing like it there or next to it.
+double Difference(const PagePicture& a, const PagePicture& b);

@@ -48,10 +48,7 @@ class EmbeddingTest : public testing::Test, public IqvEmbeddingServer {
   };
 
   EmbeddingTest() { qvSetEmbeddingServer(this); }
-  ~EmbeddingTest() override {
-    qvSetEmbeddingServer(nullptr);
-    editing->SetAttribute(u"IgnoreDesignInformationOnOpen", true);
-  }
+  ~EmbeddingTest() override { qvSetEmbeddingServer(nullptr); }
   GUID FindClassId(std::string_view program) override {
     return {static_cast<std::uint32_t>(program[0])};
   }
@@ -89,7 +86,7 @@ TEST_F(EmbeddingTest, AnItemIsMadeByActivationAndDrawnWith300DotsAnInch) {
   editing->DisactivateAllObjects();
   EXPECT_FALSE(is_open);
 
-  const Picture picture = Draw(*editing.document, 0);
+  const PagePicture picture = Draw(*editing.document, 0);
   EXPECT_EQ(drawn, (qvPoint{300, 150}));
   EXPECT_EQ(picture.At(80, 15), 0x0000FFu);
   EXPECT_EQ(picture.At(80, 40), 0xFFFFFFu);
@@ -123,13 +120,13 @@ TEST_F(EmbeddingTest, BytesThatNoServerReadsAreKept) {
   const std::string tail = std::string("\x09\0\0\0", 4) + bytes;
   const std::filesystem::path file = editing.Save();
   bytes = "of a newer program";
-  editing->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
+  const DesignIsRead design_is_read;
 
   Editing other;
   ASSERT_EQ(other->OpenFile(file), PDFOpenResult::Opened);
   qvObject* const object = other->FindObject(Text("embedded"));
   ASSERT_TRUE(object);
-  const Picture picture = Draw(*other.document, 0);
+  const PagePicture picture = Draw(*other.document, 0);
   EXPECT_EQ(picture.At(80, 15), 0xFFFFFFu);
   EXPECT_NE(picture.At(80, 9) & picture.At(80, 10), 0xFFFFFFu);
   object->SetAttribute(u"Left", 0);

@@ -9,7 +9,9 @@
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/report/test_document.h"
+#include "tests/support/make_pdf.h"
 #include "tests/support/matches.h"
+#include "tests/support/readers.h"
 
 TestForm::TestForm() : qvReportDoc(PageClasses()) {
   GetContainer().Set(this);
@@ -18,24 +20,21 @@ TestForm::TestForm() : qvReportDoc(PageClasses()) {
 
 qvRef<TestForm> TestForm::Make(std::string_view form_keys, const std::vector<std::string>& pages,
                                const std::vector<std::string>& objects) {
-  std::string file = "%PDF-1.7\n";
-  const auto add = [&](std::size_t number, const std::string& text) {
-    file += std::to_string(number) + " 0 obj\n" + text + "\nendobj\n";
-  };
+  NumberedObjects all;
   std::string kids;
   for (std::size_t i = 0; i < pages.size(); ++i) {
     kids += std::to_string(i + 3) + " 0 R ";
-    add(i + 3,
-        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [" + pages[i] + "] >>");
+    all[i + 3] =
+        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [" + pages[i] + "] >>";
   }
-  add(1,
+  all[1] =
       "<< /Type /Catalog /Pages 2 0 R /AcroForm << /DA (/Helv 10 Tf 0 g) /DR << /Font << /Helv "
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >> " +
-          std::string(form_keys) + " >> >>");
-  add(2, "<< /Type /Pages /Kids [" + kids + "] /Count " + std::to_string(pages.size()) + " >>");
+      std::string(form_keys) + " >> >>";
+  all[2] = "<< /Type /Pages /Kids [" + kids + "] /Count " + std::to_string(pages.size()) + " >>";
   for (std::size_t i = 0; i < objects.size(); ++i)
-    add(i + 10, objects[i].starts_with("<<") ? objects[i] : "<< " + objects[i] + " >>");
-  file += "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
+    all[i + 10] = objects[i].starts_with("<<") ? objects[i] : "<< " + objects[i] + " >>";
+  const std::string file = MakeNumberedPDF(all);
   auto form = qvMakeRef<TestForm>();
   EXPECT_EQ(form->Open(qvBasicStream::Owning({file.begin(), file.end()})), PDFOpenResult::Opened);
   return form;
@@ -100,8 +99,7 @@ qvFieldWidget& TestForm::Add(ObjectTypeConstants type, std::string_view name, co
 std::filesystem::path TestForm::SaveChecked() {
   const std::filesystem::path path = folder / "saved.pdf";
   EXPECT_TRUE(SaveFile(path));
-  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(path));
-  EXPECT_EQ(check.status, 0) << check.output;
+  ExpectSoundPDF(path);
   return path;
 }
 

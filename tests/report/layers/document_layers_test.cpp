@@ -9,25 +9,26 @@
 #include "tests/report/pages/test_page.h"
 #include "tests/report/test_document.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/readers.h"
 
 namespace {
 
 // A black pixel each: in Walls; in Pipes, which is off but printed; in both; where Pipes is off.
-constexpr std::string_view plan =
-    "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [5 0 R 6 0 R] "
-    "/D << /Name (Usual) /Own (kept) /OFF [6 0 R] /Order [5 0 R [(Below \\(1\\)) 6 0 R]] "
-    "/AS [<< /Event /Print /Category [/Print] /OCGs [6 0 R] >>] >> "
-    "/Configs [<< /Name (Other) /BaseState /OFF /ON [6 0 R] >>] >> >>\nendobj\n"
-    "2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
-    "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 4 1] /Contents 4 0 R /Resources "
-    "<< /Properties << /W 5 0 R /P 6 0 R /N 7 0 R >> >> >>\nendobj\n"
-    "4 0 obj\n<< /Length 115 >>\nstream\n/OC /W BDC 0 0 1 1 re f EMC /OC /P BDC 1 0 1 1 re f "
-    "/OC /W BDC 2 0 1 1 re f EMC EMC /OC /N BDC 3 0 1 1 re f EMC   \nendstream\nendobj\n"
-    "5 0 obj\n<< /Type /OCG /Name (Walls) >>\nendobj\n"
-    "6 0 obj\n<< /Type /OCG /Name (Pipes) /Usage << /Print << /PrintState /ON >> "
-    "/CreatorInfo << /Creator (Architect) /Subtype /Rare >> >> >>\nendobj\n"
-    "7 0 obj\n<< /Type /OCMD /OCGs [6 0 R] /P /AllOff >>\nendobj\n"
-    "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
+const std::string plan =
+    MakePDF({"<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [5 0 R 6 0 R] "
+             "/D << /Name (Usual) /Own (kept) /OFF [6 0 R] /Order [5 0 R [(Below \\(1\\)) 6 0 R]] "
+             "/AS [<< /Event /Print /Category [/Print] /OCGs [6 0 R] >>] >> "
+             "/Configs [<< /Name (Other) /BaseState /OFF /ON [6 0 R] >>] >> >>",
+             "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+             "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 4 1] /Contents 4 0 R /Resources "
+             "<< /Properties << /W 5 0 R /P 6 0 R /N 7 0 R >> >> >>",
+             MakeStream("/OC /W BDC 0 0 1 1 re f EMC /OC /P BDC 1 0 1 1 re f "
+                        "/OC /W BDC 2 0 1 1 re f EMC EMC /OC /N BDC 3 0 1 1 re f EMC"),
+             "<< /Type /OCG /Name (Walls) >>",
+             "<< /Type /OCG /Name (Pipes) /Usage << /Print << /PrintState /ON >> "
+             "/CreatorInfo << /Creator (Architect) /Subtype /Rare >> >> >>",
+             "<< /Type /OCMD /OCGs [6 0 R] /P /AllOff >>"});
 
 class Layers : public testing::Test {
  protected:
@@ -48,12 +49,11 @@ class Layers : public testing::Test {
   }
   std::string ShownByOthers() {
     EXPECT_TRUE(document_->SaveFile(folder_ / "plan.pdf"));
-    EXPECT_EQ(RunCommand("qpdf --check " + ShellQuote(folder_ / "plan.pdf")).status, 0);
-    const std::string picture =
-        RunCommand("pdftoppm -r 72 -gray " + ShellQuote(folder_ / "plan.pdf")).output;
+    ExpectSoundPDF(folder_ / "plan.pdf");
+    const PagePicture picture = DrawWith(Reader::Poppler, folder_ / "plan.pdf");
     std::string pixels;
-    for (const char gray : picture.substr(picture.size() - 4))
-      pixels += gray == 0 ? '#' : '.';
+    for (int x = 0; x < picture.width; ++x)
+      pixels += picture.At(x, 0) == 0 ? '#' : '.';
     return pixels;
   }
   void Reopen() {

@@ -158,7 +158,7 @@ TEST(Effects, PatternsMirrorEveryOtherTile) {
   AddBlueFrame(editing, {0, 0, 4000, 2000})->SetFill(qvFill::Brush(copy.get()));
 
   // Tiles of 20 pixels; four marks meet at every other corner.
-  const Picture shown = Draw(*editing.document, 0);
+  const PagePicture shown = Draw(*editing.document, 0);
   for (const int x : {116, 124}) {
     for (const int y : {76, 84})
       EXPECT_EQ(shown.At(x, y), blue_pixel) << x << ' ' << y;
@@ -180,23 +180,21 @@ TEST(Effects, WhatNoKeyCanSayGoesIntoThePictureOfAnAnnotation) {
         {square, u"LineJoin", 2},
         {square, u"ClipPoints", AttributeValue::Points{{0, 0}, {300, 0}, {300, 900}, {0, 900}}}}) {
     AnnotatedFile file({{c.keys}});
-    const AnnotatedFile::Pixels before = file.Shown();
+    const PagePicture before = file.Shown();
     ASSERT_EQ(file.Annotation(0).SetAttribute(c.name, c.value), S_OK);
     EXPECT_GT(CountDifferences(file.Shown(), before), 100);
-    EXPECT_LT(
-        CountDifferences(file.Shown(), file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())),
-        10);
+    EXPECT_LT(CountDifferences(file.Shown(), DrawWith(Reader::Mu, file.Save())), 10);
   }
 }
 
 TEST(Effects, ANoteOfAnotherProgramTakesABorder) {
   AnnotatedFile file({{"/Subtype/Text/Rect[20 41 36 60]/C[1 0 0]"}});
-  const AnnotatedFile::Pixels before = file.Shown();
+  const PagePicture before = file.Shown();
   file.Annotation(0).SetAttribute(u"BorderColor", pure_blue);
   file.Annotation(0).SetAttribute(u"BorderWidth", 4);
-  constexpr std::size_t inside_left_edge = 50 * 100 + 21;
-  EXPECT_EQ(file.Shown()[inside_left_edge], pure_blue);
-  EXPECT_EQ(file.ShownBy(AnnotatedFile::Reader::Mutool, file.Save())[inside_left_edge], pure_blue);
+  // Inside of the left edge.
+  EXPECT_EQ(file.Shown().At(21, 50), 0x0000FFu);
+  EXPECT_EQ(DrawWith(Reader::Mu, file.Save()).At(21, 50), 0x0000FFu);
   file.undo.Undo();
   EXPECT_EQ(file.Shown(), before);
 }

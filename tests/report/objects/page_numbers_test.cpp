@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "report/document/engine_state.h"
+#include "tests/report/document/editing.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/report/test_document.h"
 #include "tests/report/text/readers.h"
@@ -106,10 +107,8 @@ TEST(PageNumbers, CanStillBeChangedInAFileWithItsDesign) {
   ASSERT_TRUE(page.document->SaveFile(folder / "design.pdf"));
 
   const auto opened = qvMakeRef<qvReportDoc>(PageClasses());
-  opened->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
-  const PDFOpenResult result = opened->OpenFile(folder / "design.pdf");
-  qvEngineState() = {};
-  ASSERT_EQ(result, PDFOpenResult::Opened);
+  const DesignIsRead design_is_read;
+  ASSERT_EQ(opened->OpenFile(folder / "design.pdf"), PDFOpenResult::Opened);
   EXPECT_EQ(opened->GetPageText(0), "body\nNo. 1\n");
   opened->GetPageNumbers().SetAttribute(u"FormatW", u"p#page");
   ASSERT_TRUE(opened->SaveFile(folder / "again.pdf"));

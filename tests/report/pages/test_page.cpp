@@ -3,23 +3,7 @@
 #include "core/streams/stream.h"
 #include "dc/screen/windows_dc.h"
 #include "report/pages/report_page.h"
-
-const qvPDFClassTable& PageClasses() {
-  static const qvPDFClassTable classes = [] {
-    qvPDFClassTable table;
-    qvAddFontClasses(table);
-    qvAddColorClasses(table);
-    qvAddDocumentClasses(table);
-    return table;
-  }();
-  return classes;
-}
-
-static std::string Stream(int number, std::string_view keys, std::string_view data) {
-  return std::to_string(number) + " 0 obj\n<< " + std::string(keys) + " /Length " +
-         std::to_string(data.size()) + " >>\nstream\n" + std::string(data) +
-         "\nendstream\nendobj\n";
-}
+#include "tests/support/make_pdf.h"
 
 // Forms: Red, a square of 10 points; Loop, which calls itself; Group, two squares over each other;
 // Gray, a red square in a gray group. States: Negative turns colours round, Half is half
@@ -35,42 +19,42 @@ static std::string MakeDocument(std::string_view content) {
   const std::string_view stripes =
       "/Type /Pattern /PatternType 1 /TilingType 1 /BBox [0 0 10 10] "
       "/XStep 10 /YStep 10 /Resources << >> /PaintType ";
-  return "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [9 0 R] "
-         "/D << /OFF [9 0 R] >> >> >>\nendobj\n"
-         "2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
-         "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R "
-         "/Annots [<< /Type /Annot /Subtype /Stamp /Rect [94 2 98 6] /AP << /N 5 0 R >> >>] "
-         "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R /Gray 15 0 R "
-         "/Flat 16 0 R /Veiled 17 0 R >> "
-         "/ExtGState << /Negative << /TR << /FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1 >> "
-         ">> "
-         "/Half << /ca 0.5 >> /Masked << /SMask << /S /Luminosity /G 8 0 R >> >> >> "
-         "/Pattern << /Stripes 10 0 R /Ink 11 0 R /Fade << /PatternType 2 /Shading 12 0 R >> >> "
-         "/Shading << /Across 12 0 R >> /ColorSpace << /Inked [/Pattern /DeviceRGB] >> "
-         "/Properties << /Off 9 0 R >> /Font << /Box 13 0 R /Text << /Type /Font /Subtype /Type1 "
-         "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >> >>\nendobj\n" +
-         Stream(4, "", content) +
-         Stream(5, with("/BBox [0 0 10 10] /Matrix [1 0 0 1 5 5]"), "1 0 0 rg 0 0 99 99 re f") +
-         Stream(6, with("/BBox [0 0 100 100]"), "0 1 0 rg 0 0 50 50 re f /Loop Do") +
-         Stream(7, with("/BBox [0 0 100 100] /Group << /S /Transparency >>"),
-                "1 0 0 rg 0 0 60 60 re f 0 0 1 rg 40 40 60 60 re f") +
-         Stream(8, with("/BBox [0 0 100 100] /Group << /S /Transparency /CS /DeviceGray >>"),
-                "1 g 0 0 50 100 re f") +
-         "9 0 obj\n<< /Type /OCG /Name (Off) >>\nendobj\n" +
-         Stream(10, std::string(stripes) + "1", "0 1 0 rg 0 0 5 10 re f") +
-         Stream(11, std::string(stripes) + "2", "0 1 0 rg 0 0 5 10 re f") +
-         "12 0 obj\n<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 100 0] /Function "
-         "<< /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1 >> >>\nendobj\n"
-         "13 0 obj\n<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] "
-         "/FirstChar 65 /LastChar 65 /Widths [1] /Encoding << /Differences [65 /box] >> "
-         "/CharProcs << /box 14 0 R >> >>\nendobj\n" +
-         Stream(14, "", "1 0 0 0 1 1 d1 0 1 0 rg 0 0 1 1 re f") +
-         Stream(15, with("/BBox [0 0 20 20] /Group << /S /Transparency /I true /CS /DeviceGray >>"),
-                "1 0 0 rg 0 0 20 20 re f") +
-         Stream(16, with("/BBox [0 0 0 0]"), "0 0 99 99 re f") +
-         Stream(17, picture + "/SMask 18 0 R", std::string(64 * 64, '\0')) +
-         Stream(18, picture, std::string(64 * 32, '\xFF') + std::string(64 * 32, '\0')) +
-         "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
+  return MakePDF(
+      {"<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [9 0 R] "
+       "/D << /OFF [9 0 R] >> >> >>",
+       "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R "
+       "/Annots [<< /Type /Annot /Subtype /Stamp /Rect [94 2 98 6] /AP << /N 5 0 R >> >>] "
+       "/Resources << /XObject << /Red 5 0 R /Loop 6 0 R /Group 7 0 R /Gray 15 0 R "
+       "/Flat 16 0 R /Veiled 17 0 R >> "
+       "/ExtGState << /Negative << /TR << /FunctionType 2 /Domain [0 1] /C0 [1] /C1 [0] /N 1 >> "
+       ">> "
+       "/Half << /ca 0.5 >> /Masked << /SMask << /S /Luminosity /G 8 0 R >> >> >> "
+       "/Pattern << /Stripes 10 0 R /Ink 11 0 R /Fade << /PatternType 2 /Shading 12 0 R >> >> "
+       "/Shading << /Across 12 0 R >> /ColorSpace << /Inked [/Pattern /DeviceRGB] >> "
+       "/Properties << /Off 9 0 R >> /Font << /Box 13 0 R /Text << /Type /Font /Subtype /Type1 "
+       "/BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >> >> >>",
+       MakeStream(content),
+       MakeStream("1 0 0 rg 0 0 99 99 re f", with("/BBox [0 0 10 10] /Matrix [1 0 0 1 5 5]")),
+       MakeStream("0 1 0 rg 0 0 50 50 re f /Loop Do", with("/BBox [0 0 100 100]")),
+       MakeStream("1 0 0 rg 0 0 60 60 re f 0 0 1 rg 40 40 60 60 re f",
+                  with("/BBox [0 0 100 100] /Group << /S /Transparency >>")),
+       MakeStream("1 g 0 0 50 100 re f",
+                  with("/BBox [0 0 100 100] /Group << /S /Transparency /CS /DeviceGray >>")),
+       "<< /Type /OCG /Name (Off) >>",
+       MakeStream("0 1 0 rg 0 0 5 10 re f", std::string(stripes) + "1"),
+       MakeStream("0 1 0 rg 0 0 5 10 re f", std::string(stripes) + "2"),
+       "<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 100 0] /Function "
+       "<< /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1 >> >>",
+       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] "
+       "/FirstChar 65 /LastChar 65 /Widths [1] /Encoding << /Differences [65 /box] >> "
+       "/CharProcs << /box 14 0 R >> >>",
+       MakeStream("1 0 0 0 1 1 d1 0 1 0 rg 0 0 1 1 re f"),
+       MakeStream("1 0 0 rg 0 0 20 20 re f",
+                  with("/BBox [0 0 20 20] /Group << /S /Transparency /I true /CS /DeviceGray >>")),
+       MakeStream("0 0 99 99 re f", with("/BBox [0 0 0 0]")),
+       MakeStream(std::string(64 * 64, '\0'), picture + "/SMask 18 0 R"),
+       MakeStream(std::string(64 * 32, '\xFF') + std::string(64 * 32, '\0'), picture)});
 }
 
 TestPage::TestPage(std::string_view content) : document(qvMakeRef<qvReportDoc>(PageClasses())) {

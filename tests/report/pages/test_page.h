@@ -4,15 +4,10 @@
 #include <string>
 #include <string_view>
 
-#include "colorspace/classes.h"
-#include "fonts/classes.h"
-#include "pdf/document/classes.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/objects/class_table.h"
 #include "platform/canvas/canvas.h"
 #include "report/document/report_doc.h"
-
-const qvPDFClassTable& PageClasses();
+#include "tests/support/pdf_classes.h"
 
 struct TestPage {
   explicit TestPage(std::string_view content);

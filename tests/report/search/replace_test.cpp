@@ -2,23 +2,21 @@
 #include "report/search/text_search.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/document/editing.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
 // One page with that content, a form that says "old", and a field with that value.
 void OpenForReplacing(Editing& editing, const std::string& shown, bool with_others = false) {
-  const std::string file =
-      "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]>>>> endobj\n"
-      "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Contents 4 0 R/Resources<<"
-      "/XObject<</Fm 5 0 R>>/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>>>" +
-      std::string(with_others ? "/Annots[6 0 R]" : "") +
-      ">> endobj\n4 0 obj <<>> stream\nBT /F 10 Tf 10 80 Td " + shown + " ET " +
-      (with_others ? "/Fm Do" : "") +
-      "\nendstream endobj\n5 0 obj <</Subtype/Form/BBox[0 0 300 100]>> stream\n"
-      "BT /F 10 Tf 10 50 Td (an old form) Tj ET\nendstream endobj\n"
-      "6 0 obj <</Subtype/Widget/FT/Tx/T(name)/V(old, old)/DA(/Helv 10 Tf)/F 4/Rect[10 10 200 30]>>"
-      " endobj\ntrailer <</Root 1 0 R>>\n";
+  const std::string file = MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]>>>>",
+       "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 100]/Contents 4 0 R/Resources<<"
+       "/XObject<</Fm 5 0 R>>/Font<</F<</Subtype/Type1/BaseFont/Courier>>>>>>" +
+           std::string(with_others ? "/Annots[6 0 R]>>" : ">>"),
+       MakeStream("BT /F 10 Tf 10 80 Td " + shown + " ET " + (with_others ? "/Fm Do" : "")),
+       MakeStream("BT /F 10 Tf 10 50 Td (an old form) Tj ET", "/Subtype/Form/BBox[0 0 300 100]"),
+       "<</Subtype/Widget/FT/Tx/T(name)/V(old, old)/DA(/Helv 10 Tf)/F 4/Rect[10 10 200 30]>>"});
   ASSERT_EQ(editing->Open(StreamOf(file)), PDFOpenResult::Opened);
 }
 

@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/report/document/editing.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 

@@ -78,26 +78,11 @@ constexpr Attribute qvAnnotation::ActionRow(std::uint16_t id, std::u16string_vie
 const AttributeTable& qvAnnotation::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
   using enum qvObjectEvent;
-  static constexpr Attribute annotation = [] {
-    Attribute row = Rows::Annotation;
-    row.Default = 1;
-    return row;
-  }();
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
+  static constexpr Attribute own_rows[] = {
       Rows::Locked,
       Rows::ObjectTypeOf(qvObjectTypeAnnotation),
       Rows::Hidden,
-      annotation,
+      Rows::WithDefault(Rows::Annotation, 1),
       Rows::TextFont,
       FormsRow<0>(u"NForms"),
       FormsRow<1>(u"RForms"),
@@ -142,6 +127,7 @@ const AttributeTable& qvAnnotation::GetAttributeTable() const {
                                u"is no longer visible"),
       ActionRow<Focus>(65426, u"FocusAction", u"When it gets the focus"),
       ActionRow<Blur>(65425, u"BlurAction", u"When it loses the focus")};
+  static constexpr auto rows = qvJoinRows(Rows::NameAndPlace, own_rows);
   static const AttributeTable table(rows);
   return table;
 }

@@ -25,10 +25,23 @@ struct qvComment::Rows : qvPDFObjectRows {
                   comment.ApplyRect();
                 })};
   }
-  static constexpr std::u16string_view left = u"Left position in twips";
-  static constexpr std::u16string_view top = u"Top position in twips";
-  static constexpr std::u16string_view right = u"Right position in twips";
-  static constexpr std::u16string_view bottom = u"Bottom position in twips";
+  // Left, top, right and bottom, with ids that follow each other.
+  template <auto Rect>
+  static constexpr std::array<Attribute, 4> EdgesOf(std::uint16_t id,
+                                                    const std::array<std::u16string_view, 4>& names,
+                                                    qvPoint size) {
+    return {EdgeOf<Rect, &qvRect::left>(id, names[0], Left.HelpString),
+            EdgeOf<Rect, &qvRect::top>(id + 1, names[1], Top.HelpString),
+            EdgeOf<Rect, &qvRect::right>(id + 2, names[2], Right.HelpString, size.x),
+            EdgeOf<Rect, &qvRect::bottom>(id + 3, names[3], Bottom.HelpString, size.y)};
+  }
+  static constexpr auto NoteEdges(qvPoint size) {
+    return EdgesOf<&qvComment::note_>(
+        100, {u"Note Left", u"Note Top", u"Note Right", u"Note Bottom"}, size);
+  }
+  static constexpr auto MarkEdges(const std::array<std::u16string_view, 4>& names, qvPoint size) {
+    return EdgesOf<&qvComment::mark_>(104, names, size);
+  }
 
   static constexpr Attribute Author(std::uint16_t id) {
     return {.Id = id,
@@ -87,15 +100,7 @@ struct qvComment::Rows : qvPDFObjectRows {
                                   .Type = AttributeType::QVString,
                                   .HelpString = u"Text",
                                   .Access = qvAccessMember<&qvComment::text_>()};
-  static constexpr Attribute Editable{.Id = 23,
-                                      .Category = 'A',
-                                      .Name = u"Editable",
-                                      .Type = AttributeType::Boolean,
-                                      .Default = 1,
-                                      .HelpString = u"Editable in Run mode",
-                                      .Access = qvAccessMember<&qvComment::editable_>()};
-  static constexpr Attribute WithDefault(Attribute row, std::int32_t value) {
-    row.Default = value;
-    return row;
-  }
+  static constexpr Attribute Editable =
+      qvPDFObjectRows::Editable(true, qvAccessMember<&qvComment::editable_>());
+  static constexpr Attribute TextAndItsLook[] = {Text, TextFont, TextColor};
 };

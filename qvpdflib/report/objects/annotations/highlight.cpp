@@ -13,46 +13,17 @@ qvHighlight::qvHighlight(qvReportDoc* document) : qvComment(qvObjectTypeHighligh
 }
 
 const AttributeTable& qvHighlight::GetAttributeTable() const {
-  using This = qvHighlight;
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
-      Rows::Locked,
-      Rows::ObjectTypeOf(qvObjectTypeHighlight),
-      Rows::EdgeOf<&This::note_, &qvRect::left>(100, u"Note Left", Rows::left),
-      Rows::EdgeOf<&This::note_, &qvRect::top>(101, u"Note Top", Rows::top),
-      Rows::EdgeOf<&This::note_, &qvRect::right>(102, u"Note Right", Rows::right, 3000),
-      Rows::EdgeOf<&This::note_, &qvRect::bottom>(103, u"Note Bottom", Rows::bottom, 2000),
-      Rows::EdgeOf<&This::mark_, &qvRect::left>(104, u"Highlight Left", Rows::left),
-      Rows::EdgeOf<&This::mark_, &qvRect::top>(105, u"Highlight Top", Rows::top),
-      Rows::EdgeOf<&This::mark_, &qvRect::right>(106, u"Highlight Right", Rows::right),
-      Rows::EdgeOf<&This::mark_, &qvRect::bottom>(107, u"Highlight Bottom", Rows::bottom),
-      Rows::WithId(Rows::Visible, 22),
-      Rows::Editable,
-      Rows::Author(108),
-      Rows::Open(109, false),
-      Rows::BorderColor,
-      Rows::WithDefault(Rows::BorderWidth, 1),
-      Rows::Text,
-      Rows::TextFont,
-      Rows::TextColor,
-      Rows::BackColor(qvRGB(255, 255, 0)),
-      Rows::TitleFont(19),
-      Rows::TitleHeight(20, AttributeIsHidden),
-      Rows::WithId(Rows::CanActivate, 21),
-      Rows::Hidden,
-      Rows::WithDefault(Rows::Annotation, 1),
-      Rows::WithId(Rows::LayerID, 110),
-      Rows::Opacity,
-      Rows::QuadPoints};
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace, Rows::Locked, Rows::ObjectTypeOf(qvObjectTypeHighlight),
+      Rows::NoteEdges({3000, 2000}),
+      Rows::MarkEdges(
+          {u"Highlight Left", u"Highlight Top", u"Highlight Right", u"Highlight Bottom"}, {}),
+      Rows::WithId(Rows::Visible, 22), Rows::Editable, Rows::Author(108), Rows::Open(109, false),
+      Rows::BorderColor, Rows::WithDefault(Rows::BorderWidth, 1), Rows::TextAndItsLook,
+      Rows::BackColor(qvRGB(255, 255, 0)), Rows::TitleFont(19),
+      Rows::TitleHeight(20, AttributeIsHidden), Rows::WithId(Rows::CanActivate, 21), Rows::Hidden,
+      Rows::WithDefault(Rows::Annotation, 1), Rows::WithId(Rows::LayerID, 110), Rows::Opacity,
+      Rows::QuadPoints);
   static const AttributeTable table(rows);
   return table;
 }

@@ -309,43 +309,13 @@ const AttributeTable& qvFormXObject::GetAttributeTable() const {
                                             form.columns_ = value.ToInteger();
                                           })};
   };
-  constexpr Attribute can_activate = [] {
-    Attribute row = Rows::WithId(Rows::CanActivate, 26);
-    row.Default = 0;
-    return row;
-  }();
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::BorderColor,
-      Rows::BorderWidth,
-      Rows::Page,
-      Rows::Locked,
-      {.Id = 23,
-       .Category = 'A',
-       .Name = u"Editable",
-       .Type = AttributeType::Boolean,
-       .Default = 1,
-       .Options = AttributeIsHidden,
-       .HelpString = u"Editable in Run mode",
-       .Access = qvAccess<qvFormXObject>([](const qvFormXObject& form) { return form.editable_; },
-                                         [](qvFormXObject& form, AttributeValue&& value) {
-                                           form.editable_ = value.ToInteger() != 0;
-                                         })},
-      count(24, u"Columns", u"Column count"),
-      count(25, u"Rows", u"Row count"),
-      can_activate,
-      Rows::ObjectTypeOf(qvObjectTypeFormXObject),
-      Rows::Hidden,
-      Rows::Annotation,
-      Rows::WithId(Rows::LayerID, 103)};
+  constexpr Attribute editable = Rows::Editable(true, qvAccessMember<&qvFormXObject::editable_>());
+  static constexpr auto rows = qvJoinRows(
+      Rows::Name, Rows::Edges, Rows::Border, Rows::Page, Rows::Locked,
+      Rows::WithOptions(editable, AttributeIsHidden), count(24, u"Columns", u"Column count"),
+      count(25, u"Rows", u"Row count"), Rows::WithDefault(Rows::WithId(Rows::CanActivate, 26), 0),
+      Rows::ObjectTypeOf(qvObjectTypeFormXObject), Rows::Hidden, Rows::Annotation,
+      Rows::WithId(Rows::LayerID, 103));
   static const AttributeTable table(rows);
   return table;
 }

@@ -81,12 +81,9 @@ void qvGroup::Transform(const qvMatrix& matrix) {
 
 const AttributeTable& qvGroup::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
-  static constexpr Attribute rows[] = {
-      Rows::Name,     Rows::Left,    Rows::Top,     Rows::Right,
-      Rows::Bottom,   Rows::LeftF,   Rows::TopF,    Rows::RightF,
-      Rows::BottomF,  Rows::Page,    Rows::Locked,  Rows::ObjectTypeOf(qvObjectTypeGroup),
-      Rows::Hidden,   Rows::LayerID, Rows::Visible, Rows::StartOffset,
-      Rows::EndOffset};
+  static constexpr auto rows =
+      qvJoinRows(Rows::NameAndPlace, Rows::Locked, Rows::ObjectTypeOf(qvObjectTypeGroup),
+                 Rows::Hidden, Rows::LayerID, Rows::Visible, Rows::Offsets);
   static const AttributeTable table(rows);
   return table;
 }

@@ -44,11 +44,7 @@ const AttributeTable& qvSection::GetAttributeTable() const {
       {11, 'G', u"GroupBy2", String, {}, 0, group_help, {}, InGroup<1, &Group::group_by>()},
       {12, 'G', u"Filter2", String, {}, 0, filter_help, {}, InGroup<1, &Group::filter>()},
       {13, 'G', u"NewPageBefore2", Boolean, 0, 0, page_help, {}, InGroup<1, &Group::on_new_page>()},
-      [] {
-        Attribute row = qvObjectRows::ObjectType;
-        row.Default = static_cast<std::int32_t>(qvObjectTypeSection);
-        return row;
-      }()};
+      qvObjectRows::ObjectTypeOf(qvObjectTypeSection)};
   // clang-format on
   static const AttributeTable table(rows);
   return table;

@@ -27,17 +27,7 @@ qvBarcode::qvBarcode(qvReportDoc* document)
 
 const AttributeTable& qvBarcode::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
+  static constexpr Attribute own_rows[] = {
       Rows::Locked,
       Rows::ObjectTypeOf(qvObjectTypeBarcode),
       Rows::InCategory(Rows::BorderColor, '*'),
@@ -105,6 +95,7 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.rotation_ = value.ToFloat();
                                      })}};
+  static constexpr auto rows = qvJoinRows(Rows::NameAndPlace, own_rows);
   static const AttributeTable table(rows);
   return table;
 }

@@ -204,11 +204,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
   constexpr std::uint32_t child = AttributeIsHidden | AttributeHasNoDefault;
   constexpr std::uint32_t trigger = AttributeHasNoDefault | AttributeIsNotSaved;
   // clang-format off
-  static constexpr Attribute rows[] = {
-      Common::Name,
-      Common::Left, Common::Top, Common::Right, Common::Bottom,
-      Common::LeftF, Common::TopF, Common::RightF, Common::BottomF,
-      Common::Page,
+  static constexpr Attribute own_rows[] = {
       {FileName, '*', u"FileName", File, {}, 0, u"File name", u"Image Files(*.bmp;*.jpg;*.jpeg)", Rows::Setting<&Settings::file_name>()},
       Common::InCategory(Common::BorderColor, '*'),
       Common::InCategory(Common::BorderWidth, '*'),
@@ -246,7 +242,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {DownsampleResolution, '*', u"DownsampleResolution", Int16, 0, passing, {}, {}, Rows::Setting<&Settings::downsample_resolution>()},
       Common::WithId(Common::Visible, 126),
       {127, 'A', u"ROP", Int32, -1, hidden, {}, {}, Rows::Setting<&Settings::raster_operation>()},
-      {128, 'A', u"CanActivate", Boolean, 1, 0, u"Indicates if this object can be activated or not", {}, Rows::Functions<Rows::MayActivate, Rows::SetMayActivate>()},
+      Common::WithAccess(Common::WithId(Common::CanActivate, 128), Rows::Functions<Rows::MayActivate, Rows::SetMayActivate>()),
       {130, 0, u"Predictor", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor>()},
       {131, 0, u"PredictorBitsPerComponent", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_bits>()},
       {132, 0, u"PredictorColumns", Int32, 0, hidden, {}, {}, Rows::Field<&Bitmap::predictor_columns>()},
@@ -257,6 +253,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {65510, 0, u"XForm", FloatArray, {}, hidden, {}, {}, Rows::Functions<Rows::GetXForm, Rows::SetXForm>()},
   };
   // clang-format on
+  static constexpr auto rows = qvJoinRows(Common::NameAndPlace, own_rows);
   static const AttributeTable table(rows);
   return table;
 }

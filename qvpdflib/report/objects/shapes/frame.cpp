@@ -17,18 +17,6 @@ struct qvFrame::Rows : qvShapeRows {
                                   [](qvFrame& frame, AttributeValue&& value) {
                                     frame.shape_ = Shape{std::clamp(value.ToInteger(), 0, 3)};
                                   })};
-  static constexpr Attribute PrintWhen{
-      .Id = 22,
-      .Name = u"PrintWhen",
-      .Type = AttributeType::Enum,
-      .Options = AttributeIsHidden,
-      .HelpString = u"Printing option when in a section",
-      .Values = u"/0Always/1Start of page/2End of page",
-      .Access = qvAccess<qvFrame>([](const qvFrame& frame) { return frame.print_when_; },
-                                  [](qvFrame& frame, AttributeValue&& value) {
-                                    frame.print_when_ =
-                                        qvPrintWhen(std::clamp(value.ToInteger(), 0, 2));
-                                  })};
   template <auto Member>
   static constexpr Attribute ShadingRow(std::uint16_t id, std::u16string_view name,
                                         AttributeType type, std::int32_t usual,
@@ -62,31 +50,8 @@ struct qvFrame::Rows : qvShapeRows {
 };
 
 const AttributeTable& qvFrame::GetAttributeTable() const {
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
-      Rows::FrameType,
-      Rows::WithId(Rows::StrokeColor, 3),
-      Rows::WithId(Rows::StrokeWidth, 4),
-      Rows::WithId(Rows::StrokeStyle, 5),
-      Rows::BackColor,
-      Rows::FillStyle,
-      Rows::HatchStyle,
-      Rows::Text,
-      Rows::TextColor,
-      Rows::TextFont,
-      Rows::HorzAlign,
-      Rows::VertAlign,
-      Rows::Vertical,
-      Rows::TextGap,
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace, Rows::FrameType, Rows::Look, Rows::Vertical, Rows::TextGap,
       Rows::ShadingRow<&Shading::on>(10, u"Shading", AttributeType::Boolean, 0, u"Shading"),
       Rows::ShadingRow<&Shading::color>(11, u"ShadeColor", AttributeType::Color,
                                         qvRGB(160, 160, 160), u"Shading color"),
@@ -95,36 +60,12 @@ const AttributeTable& qvFrame::GetAttributeTable() const {
           u"/1Bottom-Right/0/2Bottom-Left/3Upper-Right/4Upper-Left"),
       Rows::ShadingRow<&Shading::width>(13, u"ShadeWidth", AttributeType::Enum, 1, u"Shading width",
                                         u"/1Light/2Medium/3Heavy"),
-      Rows::HyperLink,
-      Rows::Locked,
-      Rows::CharSpacing,
-      Rows::WordSpacing,
-      Rows::PrintWhen,
-      Rows::ClipPoints,
-      Rows::ClipVertices,
-      Rows::ClipOps,
-      Rows::WithId(Rows::Styles, 25),
-      Rows::WithId(Rows::StylesF, 26),
-      Rows::ObjectTypeOf(qvObjectTypeFrame),
-      Rows::CanHaveText,
-      Rows::FormattedText,
-      Rows::Hidden,
-      Rows::Annotation,
-      Rows::LineCap,
-      Rows::LineJoin,
-      Rows::MiterLimit,
-      Rows::FillPattern,
-      Rows::CanActivate,
-      Rows::LayerID,
-      Rows::Opacity,
-      Rows::Visible,
-      Rows::XAML,
-      Rows::StartOffset,
-      Rows::EndOffset,
-      Rows::StrokeColorArray,
-      Rows::FillColorArray,
-      Rows::FillBrushRefID,
-      Rows::SizingGripsOnEdgeCenters};
+      Rows::HyperLink, Rows::Locked, Rows::CharSpacing, Rows::WordSpacing,
+      Rows::PrintWhen<qvFrame>(22), Rows::Clip, Rows::WithId(Rows::Styles, 25),
+      Rows::WithId(Rows::StylesF, 26), Rows::ObjectTypeOf(qvObjectTypeFrame), Rows::CanHaveText,
+      Rows::FormattedText, Rows::Hidden, Rows::Annotation, Rows::CapsAndJoins, Rows::FillPattern,
+      Rows::CanActivate, Rows::LayerID, Rows::Opacity, Rows::Visible, Rows::Source,
+      Rows::SizingGripsOnEdgeCenters);
   static const AttributeTable table(rows);
   return table;
 }

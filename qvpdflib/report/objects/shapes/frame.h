@@ -14,6 +14,8 @@ class qvFrame : public qvShape {
 
   Shape GetShape() const { return shape_; }
   void SetShape(Shape shape) { shape_ = shape; }
+  qvPrintWhen GetPrintWhen() const { return print_when_; }
+  void SetPrintWhen(qvPrintWhen when) { print_when_ = when; }
 
   const AttributeTable& GetAttributeTable() const override;
   void DrawBorder(qvDC& dc, bool force = false) override;

@@ -92,59 +92,13 @@ HRESULT qvSegment::OnAttributeChanged(const Attribute& attribute) {
 
 // ---- Line ----
 
-namespace {
-
-constexpr Attribute print_when_row{
-    .Id = 5,
-    .Name = u"PrintWhen",
-    .Type = AttributeType::Enum,
-    .Options = AttributeIsHidden,
-    .HelpString = u"Printing option when in a section",
-    .Values = u"/0Always/1Start of page/2End of page",
-    .Access =
-        qvAccess<qvSegment>([](const qvSegment& object) { return object.GetPrintWhen(); },
-                            [](qvSegment& object, AttributeValue&& value) {
-                              object.SetPrintWhen(qvPrintWhen(std::clamp(value.ToInteger(), 0, 2)));
-                            })};
-
-}  // namespace
-
 const AttributeTable& qvLine::GetAttributeTable() const {
-  using Rows = qvPDFObjectRows;
-  static constexpr Attribute rows[] = {Rows::Name,
-                                       Rows::Left,
-                                       Rows::Top,
-                                       Rows::Right,
-                                       Rows::Bottom,
-                                       Rows::LeftF,
-                                       Rows::TopF,
-                                       Rows::RightF,
-                                       Rows::BottomF,
-                                       Rows::Page,
-                                       Rows::StrokeColor,
-                                       Rows::StrokeWidth,
-                                       Rows::StrokeStyle,
-                                       Rows::Locked,
-                                       print_when_row,
-                                       Rows::Styles,
-                                       Rows::StylesF,
-                                       Rows::ObjectTypeOf(qvObjectTypeLine),
-                                       Rows::Hidden,
-                                       Rows::Annotation,
-                                       Rows::LineCap,
-                                       Rows::LineJoin,
-                                       Rows::MiterLimit,
-                                       Rows::ClipPoints,
-                                       Rows::ClipVertices,
-                                       Rows::ClipOps,
-                                       Rows::LayerID,
-                                       Rows::Visible,
-                                       Rows::XAML,
-                                       Rows::StartOffset,
-                                       Rows::EndOffset,
-                                       Rows::StrokeColorArray,
-                                       Rows::FillColorArray,
-                                       qvShapeRows::FillBrushRefID};
+  using Rows = qvShapeRows;
+  static constexpr auto rows =
+      qvJoinRows(Rows::NameAndPlace, Rows::StrokeColor, Rows::StrokeWidth, Rows::StrokeStyle,
+                 Rows::Locked, Rows::PrintWhen<qvSegment>(5), Rows::Styles, Rows::StylesF,
+                 Rows::ObjectTypeOf(qvObjectTypeLine), Rows::Hidden, Rows::Annotation,
+                 Rows::CapsAndJoins, Rows::Clip, Rows::LayerID, Rows::Visible, Rows::Source);
   static const AttributeTable table(rows);
   return table;
 }
@@ -235,7 +189,7 @@ void qvArrow::Init() {
 }
 
 const AttributeTable& qvArrow::GetAttributeTable() const {
-  using Rows = qvPDFObjectRows;
+  using Rows = qvShapeRows;
   static constexpr Attribute arrow_width = [] {
     Attribute row = Rows::StrokeWidth;
     row.Name = u"ArrowWidth";
@@ -244,51 +198,39 @@ const AttributeTable& qvArrow::GetAttributeTable() const {
     row.Values = {};
     return row;
   }();
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
-      Rows::StrokeColor,
-      arrow_width,
-      {.Id = 10,
-       .Category = '*',
-       .Name = u"ArrowHeadWidth",
-       .Type = AttributeType::Int32,
-       .Default = 8,
-       .HelpString = u"Stroke width",
-       .Access = qvAccess<qvArrow>(
-           [](const qvArrow& arrow) { return arrow.head_width_; },
-           [](qvArrow& arrow, AttributeValue&& value) { arrow.head_width_ = value.ToInteger(); })},
-      Rows::Locked,
-      print_when_row,
-      Rows::ObjectTypeOf(qvObjectTypeArrow),
-      {.Id = 7,
-       .Category = '*',
-       .Name = u"ArrowHeadLocation",
-       .Type = AttributeType::Enum,
-       .HelpString = u"Arrow Head Location",
-       .Values = u"/0Second End Only/1First End Only/2Both Ends",
-       .Access = qvAccess<qvArrow>([](const qvArrow& arrow) { return arrow.heads_; },
-                                   [](qvArrow& arrow, AttributeValue&& value) {
-                                     arrow.heads_ = Heads(value.ToInteger());
-                                   })},
-      {.Id = 8,
-       .Category = '*',
-       .Name = u"ArrowHeadStyle",
-       .Type = AttributeType::Enum,
-       .HelpString = u"Arrow Head Style",
-       .Values = u"/0Filled Triangle/1Two Lines",
-       .Access = qvAccess<qvArrow>([](const qvArrow& arrow) { return arrow.head_style_; },
-                                   [](qvArrow& arrow, AttributeValue&& value) {
-                                     arrow.head_style_ = HeadStyle(value.ToInteger());
-                                   })}};
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace, Rows::StrokeColor, arrow_width,
+      Attribute{.Id = 10,
+                .Category = '*',
+                .Name = u"ArrowHeadWidth",
+                .Type = AttributeType::Int32,
+                .Default = 8,
+                .HelpString = u"Stroke width",
+                .Access = qvAccess<qvArrow>([](const qvArrow& arrow) { return arrow.head_width_; },
+                                            [](qvArrow& arrow, AttributeValue&& value) {
+                                              arrow.head_width_ = value.ToInteger();
+                                            })},
+      Rows::Locked, Rows::PrintWhen<qvSegment>(5), Rows::ObjectTypeOf(qvObjectTypeArrow),
+      Attribute{.Id = 7,
+                .Category = '*',
+                .Name = u"ArrowHeadLocation",
+                .Type = AttributeType::Enum,
+                .HelpString = u"Arrow Head Location",
+                .Values = u"/0Second End Only/1First End Only/2Both Ends",
+                .Access = qvAccess<qvArrow>([](const qvArrow& arrow) { return arrow.heads_; },
+                                            [](qvArrow& arrow, AttributeValue&& value) {
+                                              arrow.heads_ = Heads(value.ToInteger());
+                                            })},
+      Attribute{.Id = 8,
+                .Category = '*',
+                .Name = u"ArrowHeadStyle",
+                .Type = AttributeType::Enum,
+                .HelpString = u"Arrow Head Style",
+                .Values = u"/0Filled Triangle/1Two Lines",
+                .Access = qvAccess<qvArrow>([](const qvArrow& arrow) { return arrow.head_style_; },
+                                            [](qvArrow& arrow, AttributeValue&& value) {
+                                              arrow.head_style_ = HeadStyle(value.ToInteger());
+                                            })});
   static const AttributeTable table(rows);
   return table;
 }

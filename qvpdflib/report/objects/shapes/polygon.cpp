@@ -46,14 +46,6 @@ struct qvPolygon::RowMakers {
                   polygon.lists_.Set(List, std::vector<float>(places.begin(), places.end()));
                 })};
   }
-  template <auto Member>
-  static constexpr AttributeAccess Number() {
-    return qvAccess<qvPolygon>([](const qvPolygon& polygon) { return polygon.*Member; },
-                               [](qvPolygon& polygon, AttributeValue&& value) {
-                                 using Value = std::remove_reference_t<decltype(polygon.*Member)>;
-                                 polygon.*Member = static_cast<Value>(value.ToInteger());
-                               });
-  }
 };
 
 struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
@@ -61,18 +53,18 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                     .Category = 'A',
                                     .Name = u"Points",
                                     .HelpString = u"Number of vertices",
-                                    .Access = Number<&qvPolygon::points_>()};
+                                    .Access = qvAccessMember<&qvPolygon::points_>()};
   static constexpr Attribute SizingPoint{.Id = 28,
                                          .Name = u"SizingPoint",
                                          .Default = -1,
                                          .Options = AttributeIsHidden,
                                          .HelpString = u"Sizing point",
-                                         .Access = Number<&qvPolygon::sizing_point_>()};
+                                         .Access = qvAccessMember<&qvPolygon::sizing_point_>()};
   static constexpr Attribute Rotation{.Id = 29,
                                       .Category = 'A',
                                       .Name = u"Rotation",
                                       .HelpString = u"Polygon rotation (degrees/10)",
-                                      .Access = Number<&qvPolygon::rotation_>()};
+                                      .Access = qvAccessMember<&qvPolygon::rotation_>()};
   static constexpr Attribute TextAngle{.Id = 20,
                                        .Category = 'E',
                                        .Name = u"TextAngle",
@@ -115,73 +107,24 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                          .Name = u"PolygonType",
                                          .Type = AttributeType::Enum,
                                          .Options = AttributeIsHidden | AttributeIsReadOnly,
-                                         .Access = Number<&qvPolygon::kind_>()};
+                                         .Access = qvAccessMember<&qvPolygon::kind_>()};
 };
 
 const AttributeTable& qvPolygon::GetAttributeTable() const {
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left,
-      Rows::Top,
-      Rows::Right,
-      Rows::Bottom,
-      Rows::LeftF,
-      Rows::TopF,
-      Rows::RightF,
-      Rows::BottomF,
-      Rows::Page,
-      Rows::Points,
-      Rows::WithId(Rows::StrokeColor, 3),
-      Rows::WithId(Rows::StrokeWidth, 4),
-      Rows::WithId(Rows::StrokeStyle, 5),
-      Rows::BackColor,
-      Rows::FillStyle,
-      Rows::HatchStyle,
-      Rows::Text,
-      Rows::TextColor,
-      Rows::TextFont,
-      Rows::HorzAlign,
-      Rows::VertAlign,
-      Rows::TextAngle,
-      Rows::InCategory(Rows::WithId(Rows::Vertical, 21), 0),
-      Rows::WithId(Rows::TextGap, 22),
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace, Rows::Points, Rows::Look, Rows::TextAngle,
+      Rows::InCategory(Rows::WithId(Rows::Vertical, 21), 0), Rows::WithId(Rows::TextGap, 22),
       Rows::WholePlaces<&Lists::x>(23, u"XPoints", u"X Coordinates"),
-      Rows::WholePlaces<&Lists::y>(24, u"YPoints", u"Y Coordinates"),
-      Rows::SizingPoint,
-      Rows::Rotation,
-      Rows::Locked,
-      Rows::WithId(Rows::CharSpacing, 25),
-      Rows::WithId(Rows::WordSpacing, 26),
-      Rows::FillMode,
-      Rows::Operations,
-      Rows::WithId(Rows::Styles, 32),
-      Rows::WithId(Rows::StylesF, 36),
-      Rows::ObjectTypeOf(qvObjectTypePolygon),
-      Rows::InCategory(Rows::CanHaveText, 'A'),
-      Rows::FormattedText,
-      Rows::Hidden,
-      Rows::HandlesMouseEvents,
-      Rows::PolygonType,
-      Rows::Annotation,
-      Rows::LineCap,
-      Rows::LineJoin,
-      Rows::MiterLimit,
-      Rows::FillPattern,
-      Rows::CanActivate,
-      Rows::ClipPoints,
-      Rows::ClipVertices,
-      Rows::ClipOps,
-      Rows::LayerID,
-      Rows::Opacity,
-      Rows::Visible,
+      Rows::WholePlaces<&Lists::y>(24, u"YPoints", u"Y Coordinates"), Rows::SizingPoint,
+      Rows::Rotation, Rows::Locked, Rows::WithId(Rows::CharSpacing, 25),
+      Rows::WithId(Rows::WordSpacing, 26), Rows::FillMode, Rows::Operations,
+      Rows::WithId(Rows::Styles, 32), Rows::WithId(Rows::StylesF, 36),
+      Rows::ObjectTypeOf(qvObjectTypePolygon), Rows::InCategory(Rows::CanHaveText, 'A'),
+      Rows::FormattedText, Rows::Hidden, Rows::HandlesMouseEvents, Rows::PolygonType,
+      Rows::Annotation, Rows::CapsAndJoins, Rows::FillPattern, Rows::CanActivate, Rows::Clip,
+      Rows::LayerID, Rows::Opacity, Rows::Visible,
       Rows::Places<&Lists::x>(123, u"XPointsF", u"X Coordinates Float"),
-      Rows::Places<&Lists::y>(124, u"YPointsF", u"Y Coordinates Float"),
-      Rows::XAML,
-      Rows::StartOffset,
-      Rows::EndOffset,
-      Rows::StrokeColorArray,
-      Rows::FillColorArray,
-      Rows::FillBrushRefID};
+      Rows::Places<&Lists::y>(124, u"YPointsF", u"Y Coordinates Float"), Rows::Source);
   static const AttributeTable table(rows);
   return table;
 }

@@ -1,9 +1,10 @@
-// Rows that the tables of frames and polygons have in common. Where their ids differ, those here
-// are the frame's.
+// Rows that the tables of lines, frames and polygons have in common. Where their ids differ, those
+// here are the frame's.
 #pragma once
 
 #include "report/objects/brushes/brush.h"
 #include "report/objects/pdf_object_rows.h"
+#include "report/objects/shapes/line.h"
 #include "report/objects/shapes/shape.h"
 #include "report/text/object/text_rows.h"
 
@@ -113,16 +114,34 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
                                   [](qvShape& shape, AttributeValue&& value) {
                                     shape.SetCanHaveText(value.ToInteger() != 0);
                                   })};
-  static constexpr Attribute CanActivate{
-      .Id = 44,
-      .Category = 'A',
-      .Name = u"CanActivate",
-      .Type = AttributeType::Boolean,
-      .Default = 1,
-      .HelpString = u"Indicates if this object can be activated or not",
-      .Access =
-          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.CanActivate(); },
-                                [](qvPDFObject& object, AttributeValue&& value) {
-                                  object.SetCanActivate(value.ToInteger() != 0);
-                                })};
+  static constexpr Attribute CanActivate = WithId(qvPDFObjectRows::CanActivate, 44);
+  template <class Class>
+  static constexpr Attribute PrintWhen(std::uint16_t id) {
+    return {.Id = id,
+            .Name = u"PrintWhen",
+            .Type = AttributeType::Enum,
+            .Options = AttributeIsHidden,
+            .HelpString = u"Printing option when in a section",
+            .Values = u"/0Always/1Start of page/2End of page",
+            .Access = qvAccess<Class>([](const Class& object) { return object.GetPrintWhen(); },
+                                      [](Class& object, AttributeValue&& value) {
+                                        object.SetPrintWhen(
+                                            qvPrintWhen(std::clamp(value.ToInteger(), 0, 2)));
+                                      })};
+  }
+
+  // ---- Runs of rows ----
+  static constexpr Attribute Look[] = {WithId(StrokeColor, 3),
+                                       WithId(StrokeWidth, 4),
+                                       WithId(StrokeStyle, 5),
+                                       BackColor,
+                                       FillStyle,
+                                       HatchStyle,
+                                       Text,
+                                       TextColor,
+                                       TextFont,
+                                       HorzAlign,
+                                       VertAlign};
+  // What ties a shape to the content that it was read from, and its markup.
+  static constexpr auto Source = qvJoinRows(XAML, Offsets, ColorArrays, FillBrushRefID);
 };

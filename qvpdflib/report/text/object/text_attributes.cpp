@@ -89,13 +89,9 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
 const AttributeTable& qvText::GetAttributeTable() const {
   using enum AttributeType;
   // clang-format off
-  static constexpr Attribute rows[] = {
-      Rows::Name,
-      Rows::Left, Rows::Top, Rows::Right, Rows::Bottom,
-      Rows::LeftF, Rows::TopF, Rows::RightF, Rows::BottomF,
-      Rows::Page,
-      Rows::BorderColor,
-      Rows::BorderWidth,
+  static constexpr auto rows = qvJoinRows(
+      Rows::NameAndPlace,
+      Rows::Border,
       Rows::Setting<&Settings::background>(Rows::back_color, u"BackColor", Color, -1, u"Fill (background) color"),
       Rows::Text,
       Rows::FormattedText,
@@ -130,10 +126,10 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::CanActivate,
       Rows::Opacity,
       Rows::LayerID,
-      Rows::ClipPoints, Rows::ClipVertices, Rows::ClipOps,
-      Rows::StartOffset, Rows::EndOffset,
-      Rows::StrokeColorArray, Rows::FillColorArray,
-      Rows::ObjectTypeOf(qvObjectTypeText)};
+      Rows::Clip,
+      Rows::Offsets,
+      Rows::ColorArrays,
+      Rows::ObjectTypeOf(qvObjectTypeText));
   // clang-format on
   static const AttributeTable table(rows);
   return table;

@@ -27,10 +27,6 @@ struct qvTextRowMakers {
           object.SetTextStyle(style);
         });
   }
-  static constexpr Attribute WithDefault(Attribute row, AttributeDefault value) {
-    row.Default = value;
-    return row;
-  }
 };
 
 // TextFont, TextColor and HyperLink stand in qvPDFObjectRows.

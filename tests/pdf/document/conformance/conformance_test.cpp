@@ -4,9 +4,10 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/conformance/output_intent.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/readers.h"
 
 using testing::HasSubstr;
 
@@ -37,7 +38,7 @@ TEST(Conformance, PreparesDocumentsForArchives) {
     const std::string text(bytes.begin(), bytes.end());
     EXPECT_TRUE(text.starts_with(part == 3 ? "%PDF-1.7" : "%PDF-1.4"));
     EXPECT_EQ(text.find("/ObjStm") != text.npos, part == 3);
-    EXPECT_EQ(RunCommand("qpdf --check " + ShellQuote(file)).status, 0);
+    ExpectSoundPDF(file);
     EXPECT_THAT(RunCommand("pdffonts " + ShellQuote(file)).output,
                 HasSubstr("Custom           yes"));
 

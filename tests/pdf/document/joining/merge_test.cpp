@@ -10,9 +10,10 @@
 #include "pdf/document/pages/page_overlay.h"
 #include "pdf/document/structure/structure.h"
 #include "pdf/syntax/reading/source.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/readers.h"
 
 using testing::ElementsAre;
 
@@ -52,8 +53,7 @@ void Reopen(OpenedPDF& document) {
   const TemporaryFolder folder;
   const auto file = folder / "joined.pdf";
   ASSERT_TRUE(document.Save(file));
-  const CommandResult check = RunCommand("qpdf --check " + ShellQuote(file));
-  EXPECT_EQ(check.status, 0) << check.output;
+  ExpectSoundPDF(file);
   const auto bytes = ReadFileBytes(file);
   ASSERT_EQ(document.Open(qvBasicStream::Owning(bytes)), PDFOpenResult::Opened);
 }
@@ -109,11 +109,11 @@ TEST(Merge, JoinsFiles) {
   const auto first = folder / "1.pdf";
   WriteFileBytes(first, MakeRich("one", "F"));
   // Also onto one of them.
-  ASSERT_TRUE(qvPDFConcatenateFiles(DocumentClasses(), first, first, first));
+  ASSERT_TRUE(qvPDFConcatenateFiles(PageClasses(), first, first, first));
   OpenedPDF joined(first);
   EXPECT_EQ(joined.GetPageCount(), 2u);
-  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, folder / "2.pdf", first));
-  EXPECT_FALSE(qvPDFConcatenateFiles(DocumentClasses(), first, first, folder / "no/3.pdf"));
+  EXPECT_FALSE(qvPDFConcatenateFiles(PageClasses(), first, folder / "2.pdf", first));
+  EXPECT_FALSE(qvPDFConcatenateFiles(PageClasses(), first, first, folder / "no/3.pdf"));
 }
 
 TEST(Merge, TreatsFieldsOfTheSameNameAsAsked) {

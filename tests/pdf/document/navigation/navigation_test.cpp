@@ -6,9 +6,9 @@
 #include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/navigation/actions.h"
 #include "pdf/document/navigation/bookmark.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 

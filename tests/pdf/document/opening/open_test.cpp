@@ -7,9 +7,9 @@
 #include "core/filters/filters.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/warnings.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
 
 namespace fs = std::filesystem;
 

@@ -6,8 +6,8 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/core_document.h"
 #include "pdf/document/navigation/hyperlink.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
+#include "tests/support/make_pdf.h"
 
 using testing::HasSubstr;
 
@@ -136,7 +136,7 @@ TEST(Pages, KeepEverythingAndTakeChanges) {
   note->SetRectFromTwips({20, 40, 60, 80}, 1000);
   page.AddAnnot(note);
   std::string name;
-  qvRef<qvPDFCoreObject> font = DocumentClasses().Create("Font");
+  qvRef<qvPDFCoreObject> font = PageClasses().Create("Font");
   font->Set("Mark", qvVariant::Name("New"));
   pdf.AddPageResource(qvRef<qvPDFResource>(static_cast<qvPDFResource*>(font.get())), name);
   EXPECT_EQ(name, "F2");
@@ -166,7 +166,7 @@ TEST(Pages, ShareEqualResources) {
     }
     int value;
   };
-  qvPDFDocument document(DocumentClasses());
+  qvPDFDocument document(PageClasses());
   document.SetPageCount(2);
   std::string name;
   const auto first = document.AddPageResource(qvMakeRef<Pattern>(1), name);
@@ -190,7 +190,7 @@ TEST(Pages, EndWhereNamesLeadInACircle) {
 
 // The heights by which devices count from the top.
 TEST(Pages, TellHeightsForTurningPlacesAround) {
-  qvPDFDocument document(DocumentClasses());
+  qvPDFDocument document(PageClasses());
   document.SetPageCount(1);
   qvPageFormat& format = document.GetPagePtr(0)->GetPageFormat();
   format.SetMediaBox(0, 0, 612, 792);
@@ -230,8 +230,8 @@ TEST(Annotations, BecomeWhatTheyAre) {
   EXPECT_EQ(on->GetBody().GetData(), ToBytes("on"));
   EXPECT_EQ(stamp.FindAppearanceByState(PDFAppearance::Down), on);
   stamp.AS = "New";
-  EXPECT_TRUE(stamp.SetAppearanceStream(DocumentClasses(), PDFAppearance::Normal, "New",
-                                        ToBytes("new"), qvResourceMap()));
+  EXPECT_TRUE(stamp.SetAppearanceStream(PageClasses(), PDFAppearance::Normal, "New", ToBytes("new"),
+                                        qvResourceMap()));
 
   const std::string saved = Save(pdf);
   for (const char* part : {"/Border [0 0 3]", "/URI (/S is no action)", "/C [1 0 0]", "/S /GoToR"})

@@ -6,11 +6,11 @@
 #include "pdf/syntax/reading/source.h"
 #include "platform/com.h"
 #include "tests/pdf/document/load_all.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/compare_pdf.h"
 #include "tests/support/files.h"
 #include "tests/support/http_server.h"
+#include "tests/support/make_pdf.h"
 
 namespace fs = std::filesystem;
 using testing::IsEmpty;

@@ -4,9 +4,9 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/reading/source.h"
-#include "tests/pdf/document/make_pdf.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "pdf/syntax/writing/target.h"
 #include "tests/pdf/syntax/open_pdf.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 namespace fs = std::filesystem;
 
@@ -79,8 +80,7 @@ TEST(Copy, KeepsEveryObjectOfTheCorpus) {
     if (!pdf.is_open || pdf.trailer.Find("Encrypt")) continue;  // one has a broken table
     const XrefMode mode = copied++ % 2 ? XrefMode::Stream : XrefMode::ObjectStreams;
     EXPECT_TRUE(CopyDocument(pdf, copy, mode));
-    const CommandResult check = RunCommand("qpdf --check " + ShellQuote(copy));
-    EXPECT_EQ(check.status, 0) << check.output;
+    ExpectSoundPDF(copy);
     EXPECT_TRUE(PlainForm(copy, folder) == PlainForm(entry.path(), folder));
     EXPECT_THAT(pdf.owner.errors, testing::IsEmpty());
   }

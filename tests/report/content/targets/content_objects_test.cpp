@@ -14,6 +14,7 @@
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/document/editing.h"
 #include "tests/report/pages/test_page.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -140,17 +141,15 @@ TEST(FormXObject, ShowsAndSavesTextThatWasAddedToIt) {
 }
 
 TEST(FormXObject, StaysInTheStructureOfTheDocument) {
-  constexpr std::string_view file =
-      "%PDF-1.7\n1 0 obj <</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>> endobj\n"
-      "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
-      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R"
-      "/Resources<</XObject<</X 5 0 R>>>>>> endobj\n"
-      "4 0 obj <</Length 5>> stream\n/X Do\nendstream endobj\n"
-      "5 0 obj <</Subtype/Form/BBox[0 0 99 99]/StructParents 0/Resources<<>>/Length 35>> stream\n"
-      "/P <</MCID 0>> BDC 0 0 9 9 re f EMC\nendstream endobj\n"
-      "6 0 obj <</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>>> endobj\n"
-      "7 0 obj <</Type/StructElem/S/P/P 6 0 R/K<</Type/MCR/Pg 3 0 R/Stm 5 0 R/MCID 0>>>> endobj\n"
-      "trailer <</Root 1 0 R>>\n%%EOF\n";
+  const std::string file = MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 6 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R"
+       "/Resources<</XObject<</X 5 0 R>>>>>>",
+       MakeStream("/X Do"),
+       MakeStream("/P <</MCID 0>> BDC 0 0 9 9 re f EMC",
+                  "/Subtype/Form/BBox[0 0 99 99]/StructParents 0/Resources<<>>"),
+       "<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[7 0 R]]>>>>",
+       "<</Type/StructElem/S/P/P 6 0 R/K<</Type/MCR/Pg 3 0 R/Stm 5 0 R/MCID 0>>>>"});
   const auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
   auto& form = dynamic_cast<qvFormXObject&>(*document->GetPage(0)->GetObjects().at(0));

@@ -7,6 +7,7 @@
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/pages/test_page.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -16,8 +17,7 @@ using testing::HasSubstr;
 using testing::Not;
 
 std::string RawStream(int number, const std::string& keys, const std::string& data) {
-  return std::to_string(number) + " 0 obj <<" + keys + "/Length " + std::to_string(data.size()) +
-         ">> stream\n" + data + "\nendstream endobj\n";
+  return std::to_string(number) + " 0 obj " + MakeStream(data, keys) + " endobj\n";
 }
 
 // The pages are the objects 3 and 4.

@@ -4,22 +4,14 @@
 #include <cmath>
 
 #include "dc/pdf/pdf_dc.h"
-#include "imaging/files/png.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 namespace {
-
-PngImage Draw(const std::filesystem::path& file, const std::filesystem::path& picture) {
-  RunCommand("mutool draw -q -r 72 -c rgb -o " + ShellQuote(picture) + " " + ShellQuote(file) +
-             " 1");
-  PngImage image;
-  EXPECT_EQ(img_png_decode(ReadFileBytes(picture), image, Limits()), IMG_OK) << file;
-  return image;
-}
 
 TEST(PageContent, StaysTheSameAsPdfContent) {
   const auto corpus = CorpusFile("features");
@@ -46,30 +38,21 @@ TEST(PageContent, StaysTheSameAsPdfContent) {
     page.SetContent(stream.GetStream().ReadAll(1 << 30));
     ASSERT_TRUE(copy.Save(folder / "copy.pdf")) << name;
 
-    const PngImage before = Draw(file, folder / "before.png");
-    const PngImage after = Draw(folder / "copy.pdf", folder / "after.png");
-    ASSERT_EQ(before.samples.size(), after.samples.size()) << name;
-    double sum = 0;
-    for (std::size_t i = 0; i < before.samples.size(); ++i) {
-      const double off = before.samples[i] - after.samples[i];
-      sum += off * off;
-    }
-    EXPECT_LT(std::sqrt(sum / static_cast<double>(before.samples.size())), 13) << name;
+    const PagePicture before = DrawWith(Reader::Mu, file);
+    const PagePicture after = DrawWith(Reader::Mu, folder / "copy.pdf");
+    EXPECT_LT(MeanDifference(before, after), 13) << name;
   }
 }
 
 // How many pixels differ by more than so much, outside of a box (twips).
-int CountChanged(const PngImage& before, const PngImage& after, int tolerance,
+int CountChanged(const PagePicture& before, const PagePicture& after, int tolerance,
                  const qvRectF& box = {}) {
   int count = 0;
-  for (std::size_t i = 0; i < before.samples.size(); i += 3) {
-    const auto x = static_cast<float>(i / 3 % before.width),
-               y = static_cast<float>(i / 3 / before.width);
-    const auto off = [&](std::size_t at) {
-      return std::abs(before.samples[at] - after.samples.at(at));
-    };
-    count +=
-        std::max({off(i), off(i + 1), off(i + 2)}) > tolerance && !box.Contains(x * 20, y * 20);
+  for (int y = 0; y < before.height; ++y) {
+    for (int x = 0; x < before.width; ++x) {
+      count += ColorDistance(before.At(x, y), after.At(x, y)) > tolerance &&
+               !box.Contains(static_cast<float>(x * 20), static_cast<float>(y * 20));
+    }
   }
   return count;
 }
@@ -82,16 +65,16 @@ TEST(PageWriter, ChangesForOtherReadersWhatWasChangedAndNothingElse) {
         "026-latex-multicolumn/multicolumn.pdf"}) {
     const auto document = qvMakeRef<qvReportDoc>(PageClasses());
     ASSERT_EQ(document->OpenFile(CorpusFile(name)), PDFOpenResult::Opened) << name;
-    const PngImage before = Draw(CorpusFile(name), folder / "before.png");
+    const PagePicture before = DrawWith(Reader::Mu, CorpusFile(name));
     const auto draw_saved = [&] {
       EXPECT_TRUE(document->SaveFile(folder / "saved.pdf"));
-      return Draw(folder / "saved.pdf", folder / "after.png");
+      return DrawWith(Reader::Mu, folder / "saved.pdf");
     };
     const qvReportPage::Objects objects = document->GetPage(0)->GetObjects();
     qvPDFObject& moved = *objects[objects.size() / 2];
     const qvRectF box = moved.GetCoveredRect();
     moved.Move(100, 60);
-    const PngImage after = draw_saved();
+    const PagePicture after = draw_saved();
     EXPECT_GT(CountChanged(before, after, 48), 0) << name;
     EXPECT_EQ(CountChanged(before, after, 0, box.Inflated(500, 500)), 0) << name;
 

@@ -5,6 +5,7 @@
 #include "core/streams/stream.h"
 #include "report/document/showing/rendering.h"
 #include "tests/report/pages/test_page.h"
+#include "tests/support/page_picture.h"
 
 qvRef<qvReportDoc> SaveAndOpen(qvReportDoc& document) {
   const auto file = std::make_shared<qvBasicStream>();
@@ -24,13 +25,8 @@ int CountDifferences(qvReportDoc& one, qvReportDoc& other) {
   const auto second = other.RenderPageToImage(0, {.dots_per_inch = 72});
   int count = 0;
   for (int y = 0; y < first->Height(); ++y) {
-    for (std::size_t x = 0; x < first->Row(y).size(); ++x) {
-      const auto off = [&](int shift) {
-        return std::abs(int(first->Row(y)[x] >> shift & 255) -
-                        int(second->Row(y)[x] >> shift & 255));
-      };
-      count += std::max({off(0), off(8), off(16)}) > 12;
-    }
+    for (std::size_t x = 0; x < first->Row(y).size(); ++x)
+      count += ColorDistance(first->Row(y)[x], second->Row(y)[x]) > 12;
   }
   return count;
 }

@@ -98,8 +98,8 @@ TEST(Pages, AllThatLiesOnAPageTurnsWithIt) {
         ->SetAttribute(u"Annotation", true);
     editing.Create(qvObjectTypeField, {1900, 750, 3100, 1050})->SetAttribute(u"Value", u"Filled");
     if (is_read_before) editing->GetPage(0)->GetObjects();
-    const Picture upright = Draw(*editing.document, 0);
-    Picture wanted = upright;
+    const PagePicture upright = Draw(*editing.document, 0);
+    PagePicture wanted = upright;
     for (int turn = 1; turn <= 3; ++turn) {
       SCOPED_TRACE(turn);
       ASSERT_EQ(editing->RotatePage(0, 90), S_OK);
@@ -119,7 +119,7 @@ TEST(Pages, PaperGrowsAtTheRightAndAtTheBottom) {
   Editing editing(1);
   EXPECT_EQ(editing->SetPageLength(3000), S_OK);
   EXPECT_EQ(editing->GetPage(0)->SetAttribute(u"Width", 5000), S_OK);
-  const Picture picture = Draw(*editing.document, 0);
+  const PagePicture picture = Draw(*editing.document, 0);
   EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(250, 150));
   EXPECT_EQ(picture.At(20, 80), 0xFF0000u);
   EXPECT_EQ(picture.At(175, 25), 0xFFFF00u);
@@ -138,9 +138,9 @@ TEST(Pages, ADuplicateHasObjectsOfItsOwn) {
   ASSERT_TRUE(copy);
   EXPECT_EQ(copy->GetType(), qvObjectTypeArrow);
 
-  const Picture before = Draw(*editing.document, 1);
+  const PagePicture before = Draw(*editing.document, 1);
   editing->GetPage(0)->Clear();
-  EXPECT_THAT(Draw(*editing.document, 0).pixels, testing::Each(0xFFFFFFu));
+  EXPECT_THAT(Draw(*editing.document, 0).pixels, testing::Each('\xFF'));
   EXPECT_EQ(editing.DifferenceWhenSaved(0), 0);
   Editing saved;
   saved->OpenFile(editing.Save());

@@ -239,7 +239,7 @@ TEST(Design, ComesBackWhenItIsAskedForAndDoublesNothing) {
   second->OpenFile(first.Save());
   EXPECT_FALSE(second->FindObject(Text("box")));
 
-  second->SetAttribute(u"IgnoreDesignInformationOnOpen", false);
+  const DesignIsRead design_is_read;
   second->SetAttribute(u"FileSaveOption", qvFileSaveAll);
   second->OpenFile(first.Save());
   for (int round = 0; round < 2; ++round) {

@@ -1,13 +1,11 @@
 // What is filled in shows on our pages, and the same in the saved file for other readers.
 #include <gmock/gmock.h>
 
-#include <sstream>
-
 #include "report/pages/report_page.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
 #include "tests/support/compare_pdf.h"
-#include "tests/support/matches.h"
+#include "tests/support/readers.h"
 
 namespace {
 
@@ -18,37 +16,27 @@ using testing::IsSupersetOf;
 
 // The words of a saved page with their boxes in points, as another reader finds them.
 std::map<std::string, qvRectF> FindWords(const std::filesystem::path& path) {
-  const std::string listing = RunCommand("pdftotext -bbox " + ShellQuote(path) + " -").output;
-  constexpr std::string_view word =
-      R"re(xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">(.*?)<)re";
   std::map<std::string, qvRectF> words;
-  for (const auto& part : FindMatches(listing, word)) {
-    const auto edge = [&](int index) { return std::stof(part[index]); };
-    words[part[4]] = {edge(0), edge(1), edge(2), edge(3)};
+  for (const PageOfWords& page : ReadPlacedWords(path)) {
+    for (const PlacedWord& word : page.words)
+      words[word.text] = {float(word.left), float(word.top), float(word.right), float(word.bottom)};
   }
   return words;
 }
 
-// The share of the first page's pixels in which we clearly differ from another reader.
-double DifferenceTo(const std::string& command, TestForm& form) {
-  const auto ours = form.RenderPageToImage(0, {});
-  const std::string theirs = RunCommand(command + " 2>/dev/null | od -An -v -tu1 -w1").output;
-  std::vector<int> levels;
-  std::istringstream numbers(theirs);
-  for (int level; numbers >> level;)
-    levels.push_back(level);
-  const auto count = static_cast<std::size_t>(ours->Width() * ours->Height());
-  if (levels.size() < count) return 1;
-  auto level = levels.end() - static_cast<std::ptrdiff_t>(count);
-  int different = 0;
-  for (int y = 0; y < ours->Height(); ++y) {
-    for (const std::uint32_t pixel : ours->Row(y)) {
-      const int gray =
-          (30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255)) / 100;
-      different += std::abs(gray - *level++) > 128;
-    }
+// The share of the first page's pixels in which we are clearly lighter or darker than a reader.
+double DifferenceTo(const PagePicture& theirs, TestForm& form) {
+  const PagePicture ours = PagePicture::Of(*form.RenderPageToImage(0, {}));
+  if (ours.width != theirs.width || ours.height != theirs.height) return 1;
+  const auto gray = [](int color) {
+    return (30 * (color >> 16) + 59 * (color >> 8 & 255) + 11 * (color & 255)) / 100;
+  };
+  double different = 0;
+  for (int y = 0; y < ours.height; ++y) {
+    for (int x = 0; x < ours.width; ++x)
+      different += std::abs(gray(ours.At(x, y)) - gray(theirs.At(x, y))) > 128;
   }
-  return different / static_cast<double>(count);
+  return different / (ours.width * ours.height);
 }
 
 // One of each kind, in each look.
@@ -115,7 +103,7 @@ TEST(FieldAppearance, AFormMadeFromNothingLooksTheSameInOtherReaders) {
               IsSupersetOf({"foreign=Zoë Привет Ελλάδα@1", "radio=/да@1", "list=Three@1",
                             "secret=@1", "qvCheckBox5=/Yes@1"}));
   const std::filesystem::path path = form->folder / "saved.pdf";
-  EXPECT_LT(DifferenceTo("mutool draw -c gray -F pgm -o - " + ShellQuote(path), *form), 0.003);
+  EXPECT_LT(DifferenceTo(DrawWith(Reader::Mu, path), *form), 0.003);
 
   std::map<std::string, qvRectF> words = FindWords(path);
   EXPECT_NEAR(words["Left"].left, 23, 0.5);

@@ -63,7 +63,7 @@ qvRef<qvPDFAction> Script(const char* text) {
 }
 
 TEST(Events, RunTheActionsOfTheAnnotationAndKeepThem) {
-  const auto document = qvMakeRef<Scripted>(TestClasses());
+  const auto document = qvMakeRef<Scripted>(PageClasses());
   document->Pdf().SetPageCount(1);
   const auto source = qvMakeRef<qvPDFAnnot>("Line");
   source->A.Set(Script("click"));

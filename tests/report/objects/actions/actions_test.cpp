@@ -52,8 +52,8 @@ TEST(Actions, DoWhatTheySay) {
     EXPECT_EQ(file.Annotation(0).RunScriptEvent(qvObjectEvent::MouseUp), c.done);
     EXPECT_EQ(file.document->GetCurrentPageIndex(), c.page);
     EXPECT_EQ(file.log, c.log);
-    const AnnotatedFile::Pixels pixels = file.Shown();
-    EXPECT_EQ(std::to_string(pixels[505] == 0) + std::to_string(pixels[565] == 0), c.shown);
+    const PagePicture shown = file.Shown();
+    EXPECT_EQ(std::to_string(shown.At(5, 5) == 0) + std::to_string(shown.At(65, 5) == 0), c.shown);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 // Objects: 3, 4 and 5 are the pages; 6 is a form, red with a black corner; 7 a form that is one
 // picture, red and blue; 8 a layer that is off, 9 one that is on.
@@ -32,11 +33,8 @@ class AnnotatedFile : public IqvControlContainer {
   // What mutool finds in the saved file, by a path such as "pages/1/Annots/*/Subtype".
   std::string Saved(const std::string& path);
 
-  // The first page at 72 dots an inch, as 0x00BBGGRR.
-  using Pixels = std::vector<COLORREF>;
-  Pixels Shown(bool printed = false);
-  enum class Reader { Mutool, Pdftoppm };
-  Pixels ShownBy(Reader reader, const std::filesystem::path& file);
+  // The first page at 72 dots an inch.
+  PagePicture Shown(bool printed = false);
 
   qvRef<qvReportDoc> document;
   qvUndoManager undo{*this};
@@ -53,4 +51,4 @@ class AnnotatedFile : public IqvControlContainer {
 };
 
 // How many pixels clearly differ from all that lie within a pixel of their place in the other.
-int CountDifferences(const AnnotatedFile::Pixels& a, const AnnotatedFile::Pixels& b);
+int CountDifferences(const PagePicture& a, const PagePicture& b);

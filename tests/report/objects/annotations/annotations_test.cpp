@@ -12,7 +12,6 @@
 
 namespace {
 
-using Reader = AnnotatedFile::Reader;
 using Change = std::function<void(qvPDFObject&)>;
 
 const std::string turned = "/Rotate 90/MediaBox[-20 -30 150 140]/CropBox[5 5 105 105]";
@@ -43,9 +42,9 @@ const std::string bare[] = {
 };
 
 int DifferencesToNearerReader(AnnotatedFile& file, const std::filesystem::path& path) {
-  const AnnotatedFile::Pixels shown = file.Shown();
-  return std::min(CountDifferences(shown, file.ShownBy(Reader::Mutool, path)),
-                  CountDifferences(shown, file.ShownBy(Reader::Pdftoppm, path)));
+  const PagePicture shown = file.Shown();
+  return std::min(CountDifferences(shown, DrawWith(Reader::Mu, path)),
+                  CountDifferences(shown, DrawWith(Reader::Poppler, path)));
 }
 
 Change Set(const char16_t* name, AttributeValue value) {
@@ -61,7 +60,7 @@ Change MoveBy(float dx, float dy) {
 
 TEST(Annotations, WithoutPicturesLookAsOthersDrawThem) {
   for (const std::string& page : {std::string(), turned}) {
-    const AnnotatedFile::Pixels empty = AnnotatedFile({{}, page}).Shown();
+    const PagePicture empty = AnnotatedFile({{}, page}).Shown();
     for (const std::string& keys : bare) {
       AnnotatedFile file({{keys}, page});
       EXPECT_LT(DifferencesToNearerReader(file, file.Original()),
@@ -82,7 +81,7 @@ TEST(Annotations, FollowTheirFlagsAndLayers) {
     bool on_screen;
     bool printed;
   };
-  const AnnotatedFile::Pixels empty = AnnotatedFile({}).Shown();
+  const PagePicture empty = AnnotatedFile({}).Shown();
   for (const Case& c : {Case{"", true, false},
                         {"/F 4", true, true},
                         {"/F 6", false, false},
@@ -95,10 +94,9 @@ TEST(Annotations, FollowTheirFlagsAndLayers) {
   }
 
   AnnotatedFile upright({{"/Subtype/Stamp/Rect[20 40 60 60]/F 16/AP<</N 6 0 R>>"}, turned});
-  EXPECT_EQ(CountDifferences(upright.Shown(), upright.ShownBy(Reader::Mutool, upright.Original())),
-            0);
+  EXPECT_EQ(CountDifferences(upright.Shown(), DrawWith(Reader::Mu, upright.Original())), 0);
   AnnotatedFile multiplied({{stamp + "/BM/Multiply"}});
-  EXPECT_EQ(multiplied.Shown()[55 * 100 + 50], 0u);  // red on green
+  EXPECT_EQ(multiplied.Shown().At(50, 55), 0u);  // red on green
 }
 
 TEST(Annotations, ThatNobodyChangedGoBackWithAllTheirKeys) {
@@ -154,9 +152,9 @@ TEST(Annotations, KeepAllThatAChangeDidNotTouchAndComeBackByUndo) {
     for (const Case& c : cases) {
       SCOPED_TRACE(c.keys + page + " -> " + c.changed);
       AnnotatedFile file({{c.keys}, page});
-      const AnnotatedFile::Pixels before = file.Shown();
+      const PagePicture before = file.Shown();
       c.change(file.Annotation(0));
-      const AnnotatedFile::Pixels changed = file.Shown();
+      const PagePicture changed = file.Shown();
       EXPECT_EQ(file.SavedChanges(), c.changed);
       EXPECT_EQ(file.Shown(), changed);
       EXPECT_LT(DifferencesToNearerReader(file, file.Save()), 15);
@@ -197,7 +195,7 @@ TEST(Annotations, OfOurOwnAreShownByOthersAsHere) {
     for (const Case& c : cases) {
       SCOPED_TRACE(c.subtype + page);
       AnnotatedFile file({{}, page});
-      const AnnotatedFile::Pixels empty = file.Shown();
+      const PagePicture empty = file.Shown();
       const qvRef<qvObject> made = file.document->CreateObject(c.type);
       const qvRef<qvPDFObject> object(static_cast<qvPDFObject*>(made.get()));
       file.document->AddObject(object, 0);
@@ -206,28 +204,28 @@ TEST(Annotations, OfOurOwnAreShownByOthersAsHere) {
       object->SetAttribute(u"Annotation", 1);
       EXPECT_EQ(file.Saved("pages/1/Annots/1/Subtype"), c.subtype);
       EXPECT_GT(CountDifferences(file.Shown(), empty), 50);
-      for (const Reader reader : {Reader::Mutool, Reader::Pdftoppm})
-        EXPECT_LT(CountDifferences(file.Shown(), file.ShownBy(reader, file.Save())), 15);
+      for (const Reader reader : all_readers)
+        EXPECT_LT(CountDifferences(file.Shown(), DrawWith(reader, file.Save())), 15);
     }
   }
 }
 
 TEST(Annotations, GoBetweenContentAndTheListByTheirAttribute) {
   AnnotatedFile file({{arrow, image_stamp}});
-  const AnnotatedFile::Pixels before = file.Shown();
+  const PagePicture before = file.Shown();
   EXPECT_EQ(file.Annotation(1).GetType(), qvObjectTypePicture);
   file.Annotation(0).SetAttribute(u"Annotation", 0);
   EXPECT_EQ(file.Saved("pages/1/Annots/*/Subtype"), "/Stamp");
-  EXPECT_LT(CountDifferences(before, file.ShownBy(Reader::Mutool, file.Save())), 15);
+  EXPECT_LT(CountDifferences(before, DrawWith(Reader::Mu, file.Save())), 15);
   ASSERT_TRUE(file.undo.Undo());
   EXPECT_EQ(file.SavedChanges(), "");
 
   // The green bar of the content.
   file.document->GetPage(0)->GetObjects().front()->SetAttribute(u"Annotation", 1);
   EXPECT_THAT(file.Saved("pages/1/Annots/*/Subtype"), testing::EndsWith(" /Line /Stamp"));
-  EXPECT_EQ(CountDifferences(file.ShownBy(Reader::Mutool, file.Original()),
-                             file.ShownBy(Reader::Mutool, file.Save())),
-            0);
+  EXPECT_EQ(
+      CountDifferences(DrawWith(Reader::Mu, file.Original()), DrawWith(Reader::Mu, file.Save())),
+      0);
 }
 
 TEST(Annotations, TakeTheirWindowsAndRepliesAlong) {
@@ -269,7 +267,7 @@ TEST(Annotations, GiveTheirPicturesAsObjectsThatCanBeChanged) {
     AnnotatedFile file(
         {{"/Subtype/Stamp/Rect[20 40 60 60]/AS/On/AP<</N<</On 6 0 R/Off 7 0 R>>/D 6 0 R>>"}, page});
     qvPDFObject& annotation = file.Annotation(0);
-    const AnnotatedFile::Pixels before = file.Shown();
+    const PagePicture before = file.Shown();
     AttributeValue value;
     ASSERT_EQ(annotation.GetAttribute(u"NForms", value), S_OK);
     const auto forms = value.Take<AttributeValue::Objects>();
@@ -287,13 +285,13 @@ TEST(Annotations, GiveTheirPicturesAsObjectsThatCanBeChanged) {
     static_cast<qvFormXObject&>(*forms[0]).GetObjects()[0]->SetAttribute(u"BackColor", pure_blue);
     EXPECT_GT(CountDifferences(file.Shown(), before), 300);
     EXPECT_EQ(file.SavedChanges(), "0/AP");
-    EXPECT_EQ(CountDifferences(file.Shown(), file.ShownBy(Reader::Mutool, file.Save())), 0);
+    EXPECT_EQ(CountDifferences(file.Shown(), DrawWith(Reader::Mu, file.Save())), 0);
     EXPECT_EQ(file.Saved("pages/1/Annots/1/AP/N/*/Subtype"), "/Form /Form");
     EXPECT_EQ(file.Saved("pages/1/Annots/1/AP/D/Subtype"), "/Form");
 
     file.document->DeleteObject(annotation);
     file.document->AddObject(loaded, 0);
-    EXPECT_EQ(CountDifferences(before, file.ShownBy(Reader::Mutool, file.Save())), 0);
+    EXPECT_EQ(CountDifferences(before, DrawWith(Reader::Mu, file.Save())), 0);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "tests/report/pages/test_page.h"
 #include "tests/report/test_document.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 namespace {
 
@@ -149,20 +150,12 @@ TEST(Comments, AreShownByOtherReaders) {
 
   const TemporaryFolder folder;
   ASSERT_TRUE(page.document->Pdf().Save(folder / "page.pdf"));
-  const auto check = RunCommand("qpdf --check " + ShellQuote(folder / "page.pdf"));
-  EXPECT_THAT(check.output, testing::HasSubstr("No syntax or stream encoding errors"));
-  RunCommand("pdftoppm -r 72 -singlefile " + ShellQuote(folder / "page.pdf") + " " +
-             ShellQuote(folder / "page"));
-  const auto picture = ReadFileBytes(folder / "page.ppm");
-  ASSERT_GT(picture.size(), 30000u);
-  const auto color = [&](std::size_t x, std::size_t y) {
-    const std::uint8_t* const pixel = &picture[picture.size() - 30000 + (y * 100 + x) * 3];
-    return qvRGB(pixel[0], pixel[1], pixel[2]);
-  };
-  EXPECT_EQ(color(30, 30), 0u);
-  EXPECT_EQ(color(50, 30), qvRGB(255, 255, 0));
-  EXPECT_EQ(color(50, 50), qvRGB(255, 255, 255));
-  EXPECT_EQ(color(83, 84), qvRGB(255, 0, 0));
+  ExpectSoundPDF(folder / "page.pdf");
+  const PagePicture shown = DrawWith(Reader::Poppler, folder / "page.pdf");
+  EXPECT_EQ(shown.At(30, 30), 0u);
+  EXPECT_EQ(shown.At(50, 30), 0xFFFF00u);
+  EXPECT_EQ(shown.At(50, 50), 0xFFFFFFu);
+  EXPECT_EQ(shown.At(83, 84), 0xFF0000u);
 }
 
 // The text of the open note is drawn as text, with the fonts of the document.

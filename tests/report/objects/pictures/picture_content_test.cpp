@@ -3,6 +3,7 @@
 #include "report/model/records/record.h"
 #include "report/pages/report_page.h"
 #include "tests/report/objects/pictures/quarters.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -17,24 +18,17 @@ std::string Hex(ByteView bytes) {
 // and 7 0 R is a profile with the screen's red, green and blue.
 qvRef<qvReportDoc> OpenWith(const std::string& content, const std::string& keys = {},
                             const std::string& hex = {}) {
-  const auto stream = [](const std::string& with, const std::string& data) {
-    return " 0 obj\n<< " + with + " /Length " + std::to_string(data.size()) + " >>\nstream\n" +
-           data + "\nendstream\nendobj\n";
-  };
   const std::string text =
-      "%PDF-1.7\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R >>\nendobj\n"
-      "2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
-      "3 0 obj\n<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
-      "<< /XObject << /Im 5 0 R >> /ColorSpace << /Own [/Indexed /DeviceRGB 3 "
-      "<FF000000FF000000FFFFFFFF>] >> >> >>\nendobj\n4" +
-      stream("", "0.502 g 0 0 100 100 re f q " + content + " Q") + "5" +
-      stream("/Subtype /Image " + keys, hex + ">") + "6" +
-      stream(
-          "/Subtype /Image /Width 16 /Height 16 /BitsPerComponent 8 /ColorSpace /DeviceGray "
-          "/Matte [0 0 0]",
-          std::string(256, '\x80')) +
-      "7" + stream("/N 3 /Filter /ASCIIHexDecode", Hex(PictureFileOf("gamma18.icc")) + ">") +
-      "trailer\n<< /Root 1 0 R >>\n%%EOF\n";
+      MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<"
+               "/XObject<</Im 5 0 R>>/ColorSpace<</Own[/Indexed/DeviceRGB "
+               "3<FF000000FF000000FFFFFFFF>]>>>>>>",
+               MakeStream("0.502 g 0 0 100 100 re f q " + content + " Q"),
+               MakeStream(hex + ">", "/Subtype/Image " + keys),
+               MakeStream(std::string(256, '\x80'),
+                          "/Subtype/Image/Width 16/Height 16/BitsPerComponent "
+                          "8/ColorSpace/DeviceGray/Matte[0 0 0]"),
+               MakeStream(Hex(PictureFileOf("gamma18.icc")) + ">", "/N 3/Filter/ASCIIHexDecode")});
   auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Pdf().Open(qvBasicStream::Owning({text.begin(), text.end()}));
   return document;

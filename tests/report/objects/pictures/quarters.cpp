@@ -1,25 +1,15 @@
 #include "tests/report/objects/pictures/quarters.h"
 
 #include "core/streams/stream.h"
-#include "imaging/files/picture_file.h"
 #include "report/document/showing/rendering.h"
+#include "tests/support/readers.h"
 
 namespace {
 
-template <class Pixel>
-Quarters Sample(int width, int height, const Pixel& pixel) {
-  const int left = width / 4, right = width * 3 / 4, top = height / 4, bottom = height * 3 / 4;
-  return {pixel(left, top), pixel(right, top), pixel(left, bottom), pixel(right, bottom)};
-}
-
-Quarters ShownBy(const std::string& command, const std::filesystem::path& png) {
-  EXPECT_EQ(RunCommand(command).status, 0) << command;
-  PictureFile page;
-  EXPECT_EQ(img_read_picture(ReadFileBytes(png), page, Limits()), IMG_OK);
-  return Sample(page.width, page.height, [&](int x, int y) -> std::uint32_t {
-    const std::uint8_t* const pixel = &page.samples.at(y * page.Stride() + 3 * x);
-    return pixel[0] << 16 | pixel[1] << 8 | pixel[2];
-  });
+Quarters Sample(const PagePicture& page) {
+  const int left = page.width / 4, right = page.width * 3 / 4;
+  const int top = page.height / 4, bottom = page.height * 3 / 4;
+  return {page.At(left, top), page.At(right, top), page.At(left, bottom), page.At(right, bottom)};
 }
 
 }  // namespace
@@ -36,9 +26,7 @@ PicturePage::PicturePage(std::string_view file_name)
 }
 
 Quarters Shown(qvReportDoc& document, std::size_t page) {
-  const auto canvas = document.RenderPageToImage(page, {});
-  return Sample(canvas->Width(), canvas->Height(),
-                [&](int x, int y) { return canvas->Row(y)[x] & 0xFFFFFF; });
+  return Sample(PagePicture::Of(*document.RenderPageToImage(page, {})));
 }
 
 testing::Matcher<Quarters> LooksLike(const Quarters& wanted, int tolerance) {
@@ -59,17 +47,13 @@ std::string ExpectEverywhere(qvReportDoc& document, const Quarters& wanted, int 
   const auto saved = qvMakeRef<qvReportDoc>(PageClasses());
   saved->Pdf().Open(qvBasicStream::Owning(ReadFileBytes(folder / "saved.pdf")));
   EXPECT_THAT(Shown(*saved), right) << "saved";
-  const std::string pdf = ShellQuote(folder / "saved.pdf");
-  const auto png = folder / "page.png";
-  EXPECT_THAT(
-      ShownBy("pdftoppm -r 72 -singlefile -png " + pdf + " " + ShellQuote(folder / "page"), png),
-      right)
-      << "pdftoppm";
+  const auto pdf = folder / "saved.pdf";
+  EXPECT_THAT(Sample(DrawWith(Reader::Poppler, pdf)), right) << "pdftoppm";
   // Some builds of it know nothing of real inks.
-  EXPECT_THAT(ShownBy("mutool draw -c rgb -o " + ShellQuote(png) + " " + pdf + " 1", png),
+  EXPECT_THAT(Sample(DrawWith(Reader::Mu, pdf)),
               AnyOf(right, wanted == inks ? LooksLike(colored) : right))
       << "mutool";
-  return RunCommand("pdfimages -list " + pdf).output;
+  return RunCommand("pdfimages -list " + ShellQuote(pdf)).output;
 }
 
 AttributeValue ValueOf(qvObject& object, const char16_t* name) {

@@ -1,13 +1,13 @@
 // What other readers make of the shapes that we write.
 #include <gmock/gmock.h>
 
-#include "imaging/files/png.h"
 #include "pdf/document/annotations/annot.h"
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/polygon.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"
+#include "tests/support/readers.h"
 
 namespace {
 
@@ -46,19 +46,12 @@ TEST(Shapes, AreShownByOtherReadersAsHere) {
     page.AddAnnot(star->WriteToPDFAnnotation());
     ASSERT_TRUE(document->Pdf().Save(folder / "shapes.pdf"));
 
-    RunCommand("mutool draw -q -r 72 -c rgb -o " + ShellQuote(folder / "shapes.png") + " " +
-               ShellQuote(folder / "shapes.pdf") + " 1");
-    PngImage image;
-    ASSERT_EQ(img_png_decode(ReadFileBytes(folder / "shapes.png"), image, Limits()), IMG_OK);
-    const auto color_at = [&](std::size_t x, std::size_t y) {
-      const auto* const pixel = &image.samples[(y * image.width + x) * 3];
-      return qvRGB(pixel[0], pixel[1], pixel[2]);
-    };
-    EXPECT_EQ(color_at(20, 20), qvRGB(255, 0, 0)) << rotation;
-    EXPECT_EQ(color_at(40, 20), qvRGB(0, 0, 255)) << rotation;
-    EXPECT_EQ(color_at(30, 10), qvRGB(0, 128, 0)) << rotation;
-    EXPECT_EQ(color_at(75, 25), qvRGB(0, 255, 0)) << rotation;
-    EXPECT_EQ(color_at(62, 15), qvRGB(255, 255, 255)) << rotation;
+    const PagePicture shown = DrawWith(Reader::Mu, folder / "shapes.pdf");
+    EXPECT_EQ(shown.At(20, 20), 0xFF0000u) << rotation;
+    EXPECT_EQ(shown.At(40, 20), 0x0000FFu) << rotation;
+    EXPECT_EQ(shown.At(30, 10), 0x008000u) << rotation;
+    EXPECT_EQ(shown.At(75, 25), 0x00FF00u) << rotation;
+    EXPECT_EQ(shown.At(62, 15), 0xFFFFFFu) << rotation;
   }
 }
 

@@ -313,7 +313,8 @@ TEST(ReadText, IsTheSameForOtherReadersWhenWrittenAgain) {
     for (qvText* const text : TextsOf(*document))
       text->SetModified(true);
     ASSERT_TRUE(document->SaveFile(folder / "again.pdf"));
-    EXPECT_LT(Ink::ByMutool(folder / "again.pdf").DifferenceFrom(Ink::ByMutool(file)), 0.02)
+    EXPECT_LT(Ink::By(Reader::Mu, folder / "again.pdf").DifferenceFrom(Ink::By(Reader::Mu, file)),
+              0.02)
         << name;
     EXPECT_EQ(ReadWords(folder / "again.pdf"), ReadWords(file)) << name;
     EXPECT_EQ(Open(folder / "again.pdf")->CollectFonts().size(), Open(file)->CollectFonts().size());
@@ -352,7 +353,7 @@ TEST(ReadText, StaysFindableWhenInvisibleOrPatterned) {
   Set(*TextsOf(*page.document)[2], {{u"BorderWidth", 3}, {u"BorderColor", 0xFF}});
   ASSERT_TRUE(page.document->SaveFile(folder / "moved.pdf"));
   EXPECT_EQ(ReadWords(folder / "moved.pdf"), "scanned faded ink");
-  EXPECT_LT(Ink::ByMutool(folder / "moved.pdf").DifferenceFrom(Ink::Of(*page.document)), 0.1);
+  EXPECT_LT(Ink::By(Reader::Mu, folder / "moved.pdf").DifferenceFrom(Ink::Of(*page.document)), 0.1);
 }
 
 // ---- Made by hosts ----
@@ -389,8 +390,8 @@ TEST(NewText, IsShownAndFoundByOtherReaders) {
     Set(AddText(*document, {2000, 1000, 6000, 3400}, {{u"TextFont", u"Arial,20,400"}}), c.values);
     ASSERT_TRUE(document->SaveFile(folder / "text.pdf"));
     const Ink ours = Ink::Of(*document);
-    EXPECT_LT(Ink::ByMutool(folder / "text.pdf").DifferenceFrom(ours), 0.08) << c.words;
-    EXPECT_LT(Ink::ByPdftoppm(folder / "text.pdf").DifferenceFrom(ours), 0.12) << c.words;
+    EXPECT_LT(Ink::By(Reader::Mu, folder / "text.pdf").DifferenceFrom(ours), 0.08) << c.words;
+    EXPECT_LT(Ink::By(Reader::Poppler, folder / "text.pdf").DifferenceFrom(ours), 0.12) << c.words;
     EXPECT_THAT(ReadWords(folder / "text.pdf"), HasSubstr(c.words));
   }
 }
@@ -407,7 +408,8 @@ TEST(NewText, OfAFrameTurnsWithItsPage) {
   ASSERT_EQ(page.document->RotatePage(0, 90), S_OK);
   ExpectSameGlyphs(GlyphsOf(*frame), before, {0, 1, -1, 0, 2000, 0}, 0.1f);
   ASSERT_TRUE(page.document->SaveFile(folder / "frame.pdf"));
-  EXPECT_LT(Ink::ByMutool(folder / "frame.pdf").DifferenceFrom(Ink::Of(*page.document)), 0.08);
+  EXPECT_LT(Ink::By(Reader::Mu, folder / "frame.pdf").DifferenceFrom(Ink::Of(*page.document)),
+            0.08);
   EXPECT_EQ(ReadWords(folder / "frame.pdf"), "Мир of words in two lines");
 }
 

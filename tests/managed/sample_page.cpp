@@ -1,14 +1,7 @@
-#include "tests/managed/search/sample_page.h"
-
-#include <sstream>
-
-std::string SampleStream(const std::string& keys, const std::string& data) {
-  return "<<" + keys + "/Length " + std::to_string(data.size()) + ">>stream\n" + data +
-         "\nendstream";
-}
+#include "tests/managed/sample_page.h"
 
 std::string SampleForm(const std::string& content, const std::string& keys) {
-  return SampleStream("/Subtype/Form/BBox[0 0 200 100]" + keys, content);
+  return MakeStream(content, "/Subtype/Form/BBox[0 0 200 100]" + keys);
 }
 
 std::string SampleText(int x, int y, const std::string& operators) {
@@ -23,23 +16,13 @@ std::string SamplePage::Bytes() const {
       second_content.empty() ? "<</Type/Pages/Count 1/Kids[3 0 R]>>"
                              : "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]>>",
       page + (page_keys.starts_with("/Contents") ? "" : "/Contents 4 0 R") + page_keys + ">>",
-      SampleStream("", content),
+      MakeStream(content),
       "<</Font<</F 6 0 R" + fonts + ">>" + resources + ">>",
       "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</BaseEncoding/WinAnsiEncoding"
       "/Differences[1/uniFB01]>>>>",
       page + "/Contents 8 0 R>>",
-      SampleStream("", second_content),
+      MakeStream(second_content),
       "null"};
   all.insert(all.end(), objects.begin(), objects.end());
-  std::string bytes = "%PDF-1.7\n";
-  for (std::size_t i = 0; i < all.size(); ++i)
-    bytes += std::to_string(i + 1) + " 0 obj\n" + all[i] + "\nendobj\n";
-  return bytes + "trailer\n<</Root 1 0 R>>\n%%EOF\n";
-}
-
-IqvDocument SamplePage::Open() const {
-  std::istringstream file(Bytes());
-  IqvDocument document;
-  EXPECT_TRUE(document.Open(file)) << document.OpenErrorText();
-  return document;
+  return MakePDF(all);
 }

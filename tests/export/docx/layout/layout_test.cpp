@@ -87,7 +87,7 @@ TEST(DocxLayout, TheSettingsOverruleThePage) {
   const DocxFile placed({{ShowProse(100)}}, {{"Special:UseOnlyAbsolutePositioning", "t"}});
   EXPECT_THAT(placed.Attributes("w:framePr", "w:x"), ElementsAre("1440"));
 
-  const SamplePage illustrated{ShowProse(100, 2) + ShowPicture(72, 200, 468, 480)};
+  const LetterPage illustrated{ShowProse(100, 2) + ShowPicture(72, 200, 468, 480)};
   EXPECT_THAT(DocxFile({illustrated}).Body(), HasSubstr("w:framePr"));
   EXPECT_THAT(DocxFile({illustrated}, {{"Special:UseOnlyRelativePositioning", "t"}}).Body(),
               Not(HasSubstr("w:framePr")));
@@ -127,7 +127,7 @@ TEST(DocxLayout, AParagraphGoesOnInTheNextColumn) {
 }
 
 TEST(DocxLayout, PagesStayPages) {
-  const std::vector<SamplePage> pages = {{ShowProse(80, 46)},
+  const std::vector<LetterPage> pages = {{ShowProse(80, 46)},
                                          {two_columns},
                                          {ShowTableRow(300)},
                                          {""},
@@ -175,7 +175,7 @@ TEST(DocxLayout, AllGrowsByThePagesUnitAsFarAsThereIsPaper) {
 }
 
 TEST(DocxGroups, RulesThatContinueEachOtherAreOne) {
-  const SamplePage page{ShowProse(100) +
+  const LetterPage page{ShowProse(100) +
                         "72 500 100 1 re f 172 500 100 1 re f 1 0 0 rg 272 500 100 1 re f"};
   EXPECT_EQ(CountOf(DocxFile({page}).Body(), "<v:shape "), 2);
   EXPECT_EQ(CountOf(DocxFile({page}, {{"Special:MergeShapeLines", "f"}}).Body(), "<v:shape "), 3);

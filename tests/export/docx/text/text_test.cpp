@@ -52,7 +52,7 @@ TEST(DocxRuns, PiecesBecomeWords) {
        "int_t"},
       {"invisible text", "(seen) Tj 3 Tr ( unseen) Tj", "seen"},
   };
-  std::vector<SamplePage> pages;
+  std::vector<LetterPage> pages;
   for (const auto& row : cases)
     pages.push_back({InText(row.operators)});
   const std::vector<std::string> texts =

@@ -5,6 +5,7 @@
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
+#include "tests/support/make_pdf.h"
 #include "tests/support/matches.h"
 #include "tests/xps/test_package.h"
 #include "xps/export/metro_export.h"
@@ -16,15 +17,13 @@ using testing::Not;
 
 // Pages of 150 by 75 points, which are 200 by 100 units.
 std::string MakePdf(const std::vector<std::string>& contents) {
-  std::string pdf = "%PDF-1.7\n", kids;
-  int count = 0;
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", ""};
   const auto add = [&](const std::string& object) {
-    pdf += std::to_string(++count) + " 0 obj\n" + object + "\nendobj\n";
-    return std::to_string(count) + " 0 R";
+    objects.push_back(object);
+    return MakeReference(objects.size());
   };
   const auto stream = [&](const std::string& keys, const std::string& data) {
-    return add("<<" + keys + "/Length " + std::to_string(data.size()) + ">>\nstream\n" + data +
-               "\nendstream");
+    return add(MakeStream(data, keys));
   };
   const std::string group = "/Subtype/Form/BBox[0 0 150 75]/Group<</S/Transparency/CS/DeviceRGB>>";
   const std::string image = "/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace";
@@ -58,15 +57,13 @@ std::string MakePdf(const std::vector<std::string>& contents) {
       "/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[1]/Encoding<</Differences[65/A]>>"
       "/CharProcs<</A ";
   resources += stream("", "1 0 0 0 1 1 d1 0 0 .8 .8 re f") + ">>>>>>>>";
-  const std::string tree = std::to_string(count + 2 * contents.size() + 1) + " 0 R";
+  std::string kids;
   for (const std::string& content : contents) {
-    kids += add("<</Type/Page/MediaBox[0 0 150 75]/Parent " + tree + resources + "/Contents " +
-                stream("", content) + ">>") +
-            " ";
+    kids += add("<</Type/Page/MediaBox[0 0 150 75]/Parent 2 0 R" + resources + "/Contents " +
+                stream("", content) + ">>");
   }
-  add("<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(contents.size()) + ">>");
-  const std::string root = add("<</Type/Catalog/Pages " + tree + ">>");
-  return pdf + "trailer\n<</Root " + root + ">>\n%%EOF\n";
+  objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(contents.size()) + ">>";
+  return MakePDF(objects);
 }
 
 // A document as a file of each kind.
@@ -131,7 +128,7 @@ TEST(XpsExport, PagesKeepTheirLooksAndWordsInOtherReadersAndInOurs) {
   std::string text;
   for (int page = 1; const Look& look : kLooks) {
     SCOPED_TRACE(look.name);
-    const Shown expected = ShowPage(*exported.document, page - 1);
+    const PagePicture expected = ShowPage(*exported.document, page - 1);
     EXPECT_LT(ClearDifference(ShowWithMu(exported.xps, page), expected), 0.03);
     if (!look.name.starts_with("odd dashes")) {  // that reader doesn't count them in widths
       EXPECT_LT(ClearDifference(ShowWithGxps(exported.xps, page), expected), 0.03);
@@ -222,7 +219,7 @@ TEST(XpsExport, ALongOutlineEndsWhereItShould) {
   for (int i = 1; i <= 20'000; ++i)
     content += " " + std::to_string(5 + i * 0.007) + (i % 2 ? " 60 l" : " 60.003 l");
   const Exported exported({content + " 145 5 l 30 20 90 20 re f*"});
-  const Shown expected = ShowPage(*exported.document);
+  const PagePicture expected = ShowPage(*exported.document);
   EXPECT_LT(ClearDifference(ShowWithMu(exported.xps), expected), 0.005);
   EXPECT_LT(ClearDifference(ShowWithGxps(exported.xps), expected), 0.005);
 }

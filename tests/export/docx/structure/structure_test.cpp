@@ -35,8 +35,8 @@ std::string LinkedText(const DocxFile& file, const std::string& start) {
                           : body.substr(body.rfind('>', end) + 1, end - body.rfind('>', end) - 1);
 }
 
-std::vector<SamplePage> PagesWithHeads(const std::vector<std::string>& heads) {
-  std::vector<SamplePage> pages;
+std::vector<LetterPage> PagesWithHeads(const std::vector<std::string>& heads) {
+  std::vector<LetterPage> pages;
   for (const std::string& head : heads) {
     pages.push_back({(head.empty() ? "" : ShowText(72, 45, head)) + ShowProse(110, 10) +
                      ShowText(300, 750, std::to_string(pages.size() + 1))});
@@ -65,7 +65,7 @@ TEST(DocxLists, LabelsAreRead) {
 }
 
 TEST(DocxLists, ItemsShareAListOverPagesUntilItBeginsAnew) {
-  const std::vector<SamplePage> pages = {{ShowProse(100) + ShowItems({"1.", "2."})},
+  const std::vector<LetterPage> pages = {{ShowProse(100) + ShowItems({"1.", "2."})},
                                          {ShowItems({"3.", "1.", "7.", "\\225", "\\225"})}};
   const DocxFile file(pages);
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1", "1", "2", "3", "3"));
@@ -138,7 +138,7 @@ TEST(DocxLinks, AddressesBecomeTargets) {
 }
 
 TEST(DocxLinks, AnUnderlinedAddressIsALink) {
-  const std::vector<SamplePage> pages = {
+  const std::vector<LetterPage> pages = {
       {ShowText(72, 200, "www.example.org/a%20b") + "72 590 124 0.5 re f"}};
   const DocxFile file(pages);
   EXPECT_THAT(file.Part("word/_rels/document.xml.rels"), HasSubstr("http://www.example.org/a%20b"));
@@ -149,7 +149,7 @@ TEST(DocxLinks, AnUnderlinedAddressIsALink) {
 
 TEST(DocxLinks, LeadForwardAndBackToExportedPages) {
   const auto page = [](const std::string& text, int target) {
-    return SamplePage{ShowText(72, 200, text),
+    return LetterPage{ShowText(72, 200, text),
                       "/Annots[" +
                           LinkAnnotation("70 588 200 602",
                                          "/Dest[" + std::to_string(100 + target) + " 0 R/Fit]") +
@@ -192,7 +192,7 @@ TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
 }
 
 TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
-  std::vector<SamplePage> pages;
+  std::vector<LetterPage> pages;
   for (const std::string number : {"1", "2", "3", "4", "5"}) {
     const std::string head =
         ShowText(72, 45, "Rivers") + ShowText(500, 45, number == "4" ? "Page 4 of 5" : number);
@@ -214,7 +214,7 @@ TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
 }
 
 TEST(DocxHeaders, AFooterTakesItsLinkAlong) {
-  const SamplePage page{
+  const LetterPage page{
       ShowProse(110) + ShowText(72, 750, "Printed at home"),
       "/Annots[" + LinkAnnotation("70 38 200 52", LinkTo("https://example.com/")) + "]"};
   const DocxFile file(std::vector(4, page));
@@ -229,7 +229,7 @@ TEST(DocxContents, EntriesLeadToTheirHeadings) {
                                ShowText(72, 140, "1.1 Rivers " + dots + " 2") +
                                ShowText(72, 160, "1.2 Valleys") + ShowText(433, 160, "3") +
                                ShowText(72, 180, "Index ...." + dots) + ShowText(427, 180, "99");
-  const std::vector<SamplePage> pages = {
+  const std::vector<LetterPage> pages = {
       {contents},
       {ShowText(72, 100, "1.1 Rivers", "/B 16") + ShowProse(140) + ShowText(300, 750, "2")},
       {ShowProse(100) + ShowText(72, 200, "1.2 Valleys", "/B 16") + ShowText(300, 750, "3")}};

@@ -21,7 +21,7 @@ std::string MakeJpeg() {
   return file;
 }
 
-qvRef<qvReportDoc> MakeGraphicsPdf(const std::vector<SamplePage>& pages) {
+qvRef<qvReportDoc> MakeGraphicsPdf(const std::vector<LetterPage>& pages) {
   const std::string image = "/Subtype/Image/Width 8/Height 8";
   return MakeSamplePdf(
       pages,
@@ -29,14 +29,13 @@ qvRef<qvReportDoc> MakeGraphicsPdf(const std::vector<SamplePage>& pages) {
       "/ExtGState<</Half<</ca 0.5/CA 0.5>>/Multiply<</BM/Multiply>>>>"
       "/Shading<</Ramp<</ShadingType 2/ColorSpace/DeviceGray/Coords[0 0 600 0]"
       "/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>",
-      {SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode",
-                    MakeJpeg()),
-       SampleStream(image + "/ImageMask true", "abcdefgh"),
-       SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 13 0 R",
-                    std::string(192, 'A')),
-       SampleStream(image + "/BitsPerComponent 8/ColorSpace/DeviceGray", std::string(64, 'z')),
-       SampleStream("/Subtype/Form/BBox[0 0 612 792]/Group<</S/Transparency>>",
-                    "1 0 0 rg 100 500 50 50 re f")});
+      {MakeStream(MakeJpeg(), image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode"),
+       MakeStream("abcdefgh", image + "/ImageMask true"),
+       MakeStream(std::string(192, 'A'),
+                  image + "/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 13 0 R"),
+       MakeStream(std::string(64, 'z'), image + "/BitsPerComponent 8/ColorSpace/DeviceGray"),
+       MakeStream("1 0 0 rg 100 500 50 50 re f",
+                  "/Subtype/Form/BBox[0 0 612 792]/Group<</S/Transparency>>")});
 }
 
 std::string PlaceImage(const std::string& name, int x = 100) {

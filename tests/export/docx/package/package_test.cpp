@@ -40,7 +40,7 @@ TEST(DocxPackage, APartWithAnOpenElementIsRefused) {
 
 TEST(DocxPackage, EveryPageIsEndedOnce) {
   for (const int count : {1, 3, 4, 5, 9}) {
-    std::vector<SamplePage> pages;
+    std::vector<LetterPage> pages;
     for (int i = 0; i < count; ++i)
       pages.push_back({ShowText(72, 200, "Sheet number " + std::to_string(i))});
     const auto document = MakeSamplePdf(pages);
@@ -129,7 +129,7 @@ TEST(DocxFonts, EachProgramIsEmbeddedUnderANameOfItsOwn) {
            std::to_string(program) + " 0 R>>>>";
   };
   const auto program = [](const std::string& family) {
-    return SampleStream("", ReadFileText(qvFindFont({.family = family}).file));
+    return MakeStream(ReadFileText(qvFindFont({.family = family}).file));
   };
   const auto document =
       MakeSamplePdf({{ShowText(72, 100, "One", "/X 11") + ShowText(72, 200, "Two", "/Y 11"),

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "tests/managed/host.h"
+#include "tests/support/make_pdf.h"
 
 struct SamplePage {
   std::string content;
@@ -14,10 +15,9 @@ struct SamplePage {
   std::string fonts = {};           // beside /F
 
   std::string Bytes() const;
-  IqvDocument Open() const;
+  IqvDocument Open() const { return OpenBytes(Bytes()); }
 };
 
-std::string SampleStream(const std::string& keys, const std::string& data);
 // As large as the page.
 std::string SampleForm(const std::string& content, const std::string& keys = {});
 // Set in 10 points of Courier, so that each glyph is 120 twips wide.

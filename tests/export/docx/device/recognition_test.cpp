@@ -18,8 +18,9 @@ qvRef<qvReportDoc> MakeScan(const std::string& content) {
   }
   return MakeSamplePdf(
       {{"360 0 0 216 0 576 cm /Scan Do"}}, "/XObject<</Scan 10 0 R>>",
-      {SampleStream("/Subtype/Image/Width 1000/Height 600/BitsPerComponent 8/ColorSpace/DeviceGray",
-                    samples)});
+      {MakeStream(
+          samples,
+          "/Subtype/Image/Width 1000/Height 600/BitsPerComponent 8/ColorSpace/DeviceGray")});
 }
 
 DocxSettingList WithRecognition(const std::string& mode, const std::string& language = "eng") {

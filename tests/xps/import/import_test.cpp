@@ -7,6 +7,7 @@
 #include "report/document/engine_state.h"
 #include "report/objects/pictures/picture.h"
 #include "report/pages/report_page.h"
+#include "tests/support/readers.h"
 #include "tests/xps/test_package.h"
 #include "xps/package/reach_package.h"
 
@@ -119,14 +120,14 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
   // Nobody has looked at a page before the save.
   const TemporaryFolder folder;
   ASSERT_TRUE(OpenXps(file)->SaveFile(folder / "saved.pdf"));
-  EXPECT_EQ(RunCommand("qpdf --check " + ShellQuote(folder / "saved.pdf")).status, 0);
+  ExpectSoundPDF(folder / "saved.pdf");
 
   const Opened usual = OpenXps(file), strict = OpenXps(file, Road::Strict);
   for (std::size_t i = 0; i < cases.size(); ++i) {
     SCOPED_TRACE(cases[i].first);
     // That reader smooths the pixels of a package, but not those of a PDF.
     const double most = cases[i].first.ends_with("picture") ? 0.06 : 0.02;
-    const Shown expected = ShowWithMu(file, static_cast<int>(i) + 1);
+    const PagePicture expected = ShowWithMu(file, static_cast<int>(i) + 1);
     EXPECT_LT(ClearDifference(ShowPage(*usual.document, i), expected), most);
     EXPECT_LT(ClearDifference(ShowPage(*strict.document, i), expected), most);
     EXPECT_LT(ClearDifference(ShowWithMu(folder / "saved.pdf", static_cast<int>(i) + 1), expected),
