@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "dc/drawing_owner.h"
-#include "dc/text/shown_line.h"
+#include "dc/text/content_line.h"
 #include "pdf/syntax/objects/core_object.h"
 
 // ---- Shapes --------------------------------------------------------------------
@@ -81,7 +81,7 @@ void qvDC::DrawCodes(const qvContentText& text) {
 float qvDC::TakeRun(const qvTextRun& run) {
   const qvPDFFont* const font = State().font.get();
   if (!font) return run.x;
-  const qvShownLine line(*font, run, reverse_text);
+  const qvContentLine line(*font, run, reverse_text);
   TakeText(line.AsContentText());
   return run.x + line.Width();
 }

@@ -1,6 +1,6 @@
 // Text as runs of glyphs, or as outlines with hidden glyphs above them.
+#include "dc/text/content_line.h"
 #include "dc/text/glyph_outlines.h"
-#include "dc/text/shown_line.h"
 #include "fonts/font.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
@@ -47,7 +47,7 @@ void qvMetroDC::SetCurrentObject(std::string_view link) {
 float qvMetroDC::DrawText(const qvTextRun& run) {
   const qvRef<qvPDFFont> font = State().font;
   if (!font) return run.x;
-  const qvShownLine line(*font, run, reverse_text);
+  const qvContentLine line(*font, run, reverse_text);
   const TextRenderMode mode = State().text_render_mode;
   if (const auto rules = line.Rules(); !rules.empty() && line.Width() != 0 && qvPaintsText(mode)) {
     const qvTextLine::Rule& rule = rules.front();

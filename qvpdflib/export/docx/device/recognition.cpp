@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dc/text/shown_line.h"
+#include "dc/text/content_line.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
@@ -171,7 +171,7 @@ void zwDocxRecognition::Emit(const Word& word) {
   const qvString bare = qvString::FromWide(word.text);
   const float width = qvTextLine(*font, {.text = &bare}).Width();
   const qvString text = qvString::FromWide(reads_pages_ ? word.text + u' ' : word.text);
-  const qvShownLine line(
+  const qvContentLine line(
       *font, {.x = word.box.left,
               .y = word.baseline - qvLineAscent(*font),
               .text = &text,

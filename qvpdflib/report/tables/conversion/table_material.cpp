@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "dc/text/shown_line.h"
+#include "dc/text/content_line.h"
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
@@ -104,7 +104,7 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
 float qvTableMaterial::DrawText(const qvTextRun& run) {
   const qvRef<qvPDFFont> font = State().font;
   if (!font || !run.text) return run.x;
-  const qvShownLine line(*font, run, reverse_text);
+  const qvContentLine line(*font, run, reverse_text);
   const qvContentText shown = line.AsContentText();
   DrawCodes(shown);
   return shown.end.x;

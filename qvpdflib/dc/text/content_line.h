@@ -7,9 +7,9 @@
 #include "dc/text/text_line.h"
 #include "fonts/font.h"
 
-class qvShownLine : public qvTextLine {
+class qvContentLine : public qvTextLine {
  public:
-  qvShownLine(const qvPDFFont& font, const qvTextRun& run, bool reversed = false)
+  qvContentLine(const qvPDFFont& font, const qvTextRun& run, bool reversed = false)
       : qvTextLine(font, run, reversed), font_(font), places_(Places()) {}
 
   // Good as long as the line.
