@@ -89,7 +89,7 @@ void TextField::XAMLWrite(MarkupWriter& out) const {
   EndText(out.NonEmpty(" Name", ST_Name(Name)), *this, "TextBox", ".Foreground");
 }
 
-void Canvas::XMLWrite(MarkupWriter& out) const {
+void Canvas::Write(MarkupWriter& out, bool as_xaml) const {
   out.Raw("<Canvas").Value(" RenderTransform", RenderTransform);
   // Not every reader heeds a clip that is an element.
   if (Clip) Clip->WriteAbbreviated(out, " Clip");
@@ -97,7 +97,7 @@ void Canvas::XMLWrite(MarkupWriter& out) const {
   out.NonEmpty(" FixedPage.NavigateUri", NavigateUri).Value(" xml:lang", Lang);
   out.NonEmpty(" x:Key", Key).Line(">").Property("Canvas.OpacityMask", OpacityMask);
   for (const ElementRef& child : Children)
-    child->XMLWrite(out);
+    as_xaml ? child->XAMLWrite(out) : child->XMLWrite(out);
   out.Line("</Canvas>");
 }
 

@@ -81,7 +81,11 @@ struct TextField : Glyphs {
 struct Canvas : Visual {
   std::vector<ElementRef> Children;
 
-  void XMLWrite(MarkupWriter& out) const override;
+  void XMLWrite(MarkupWriter& out) const override { Write(out, false); }
+  void XAMLWrite(MarkupWriter& out) const override { Write(out, true); }
+
+ private:
+  void Write(MarkupWriter& out, bool as_xaml) const;
 };
 
 }  // namespace xps

@@ -121,6 +121,24 @@ TEST(XpsMarkup, ElementsHaveTheirExactText) {
             "\n");
 }
 
+TEST(XpsMarkup, ClippedTextOfAXamlPageIsXamlToo) {
+  const auto glyphs = std::make_shared<Glyphs>();
+  glyphs->NavigateUri = "http://example.com";
+  const auto canvas = std::make_shared<Canvas>();
+  canvas->Children = {glyphs};
+  FixedPage page;
+  page.Elements = {canvas};
+  for (const bool is_xaml : {false, true}) {
+    page.is_xaml = is_xaml;
+    std::string text;
+    MarkupWriter out(text);
+    page.WriteMarkup(out);
+    EXPECT_THAT(text, testing::HasSubstr("<Glyphs"));
+    for (const char* const attribute : {"BidiLevel", "IsSideways", "FixedPage.NavigateUri"})
+      EXPECT_EQ(text.find(attribute) == text.npos, is_xaml) << attribute;
+  }
+}
+
 TEST(XpsMarkup, StoryFragmentsComeBackAsTheyWereRead) {
   const std::string markup =
       R"(<StoryFragments xmlns = "http://schemas.microsoft.com/xps/2005/06/documentstructure">
