@@ -1,12 +1,23 @@
 #include "export/docx/shapes/gradient_brush.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "export/docx/package/docx_writer.h"
 
+namespace {
+
+// An end that can't be seen stays a colour, for the other end fades towards it.
+COLORREF ColorOfEnd(COLORREF color, float opacity) {
+  const long alpha = color == qvNoColor ? 0 : std::lround(qvOpacity(color) * opacity * 255);
+  return (color & 0xFFFFFF) | (alpha >= 255 ? 0 : static_cast<COLORREF>(std::max(alpha, 1L)) << 24);
+}
+
+}  // namespace
+
 std::shared_ptr<const zwDocxGradientBrush> zwDocxGradientBrush::CreateDocxBrush(
-    const IqvFill& brush) {
+    const IqvFill& brush, float opacity) {
   const qvGradient* const gradient = brush.GetGradient();
   if (!gradient || gradient->stops.empty()) return nullptr;
   const auto& stops = gradient->stops;
@@ -14,8 +25,9 @@ std::shared_ptr<const zwDocxGradientBrush> zwDocxGradientBrush::CreateDocxBrush(
   const bool is_symmetric = stops.front().color == stops.back().color;
 
   auto made = std::make_shared<zwDocxGradientBrush>();
-  made->first_color = is_symmetric ? stops[middle].color : stops.front().color;
-  made->second_color = stops.back().color;
+  opacity *= brush.GetOpacity();
+  made->first_color = ColorOfEnd(stops[is_symmetric ? middle : 0].color, opacity);
+  made->second_color = ColorOfEnd(stops.back().color, opacity);
   const auto add = [&](float offset, COLORREF color) {
     if (!made->colors.empty()) made->colors += "; ";
     made->colors += zwDocxDecimals(offset, 3) + " #" + zwDocxColorToHex(color);

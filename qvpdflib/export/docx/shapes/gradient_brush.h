@@ -12,8 +12,10 @@ struct zwDocxGradientBrush {
   float angle = 0;  // degrees
   std::string colors;
 
-  // Null for a brush that is no gradient, or has no colours.
-  static std::shared_ptr<const zwDocxGradientBrush> CreateDocxBrush(const IqvFill& brush);
+  // Null for a brush that is no gradient, or has no colours. Its two colours take on the brush's
+  // opacity and that of the drawing.
+  static std::shared_ptr<const zwDocxGradientBrush> CreateDocxBrush(const IqvFill& brush,
+                                                                    float opacity = 1);
 
   friend bool operator==(const zwDocxGradientBrush&, const zwDocxGradientBrush&) = default;
 };

@@ -129,9 +129,13 @@ zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const qvKeptDrawing> path,
   if (const qvFill& fill = path->fill; fill.IsVisible()) {
     fill_style = fill.style;
     hatch = fill.hatch;
-    if (fill.brush) brush = zwDocxGradientBrush::CreateDocxBrush(*fill.brush);
-    const COLORREF color = brush ? brush->first_color : fill.color;
-    if (color != qvNoColor) fill_color = WithOpacity(color, path->transparency.fill_alpha);
+    const float alpha = path->transparency.fill_alpha;
+    if (fill.brush && alpha > 0) brush = zwDocxGradientBrush::CreateDocxBrush(*fill.brush, alpha);
+    if (brush) {
+      fill_color = brush->first_color;
+    } else if (fill.color != qvNoColor) {
+      fill_color = WithOpacity(fill.color, alpha);
+    }
   }
   if (std::max(Width(), Height()) <= kLargestKeptDrawing) drawing = std::move(path);
 }

@@ -2,6 +2,8 @@
 #include "dc/export/export_services.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg/jpeg.h"
+#include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
 #include "tests/export/docx/docx_file.h"
 
@@ -108,6 +110,27 @@ TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {
   EXPECT_FLOAT_EQ(zwDocxGradientBrush::CreateDocxBrush(brush)->angle, 90);
   brush.gradient.stops = {{0, 0xFFFFFF}, {0.5f, 0}, {1, 0xFFFFFF}};
   EXPECT_EQ(zwDocxGradientBrush::CreateDocxBrush(brush)->colors, "0.000 #ffffff; 1.000 #000000");
+}
+
+TEST(DocxShapes, AGradientKeepsItsOpacityAndMayBeginWithNothing) {
+  const auto document = MakeGraphicsPdf({{""}});
+  qvGradient gradient;
+  gradient.start = {1500, 0};
+  gradient.end = {4500, 0};
+  gradient.spread = qvGradient::Spread::Pad;
+  gradient.stops = {{0, qvNoColor}, {1, qvRGB(0, 0, 255)}};
+  const auto brush = qvMakeRef<qvGradientBrush>(document.get());
+  brush->SetGradient(gradient);
+  brush->SetOpacity(0.5f);
+  const auto frame = qvMakeRef<qvFrame>(document.get(), qvFrame::Shape::Rectangle);
+  frame->SetBoundRect(qvRect{1500, 3000, 4500, 6000});
+  frame->SetPen(qvPen::None());
+  frame->SetFill(qvFill::Brush(brush.get()));
+  qvTransparency half;
+  half.fill_alpha = 0.5f;
+  frame->SetTransparency(std::make_shared<qvTransparency>(half));
+  document->GetPage(0)->AddObject(frame);
+  EXPECT_THAT(DocxFile(*document).Body(), HasSubstr(R"(opacity="0.003922" o:opacity2="0.250980")"));
 }
 
 TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
