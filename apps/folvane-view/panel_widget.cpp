@@ -10,6 +10,7 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPainter>
+#include <QTextDocument>
 #include <QUrl>
 
 #include "apps/folvane-view/print_dialogs.h"

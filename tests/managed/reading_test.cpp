@@ -238,6 +238,20 @@ TEST(PrintSequence, OfAPageIsTheDocumentsAndIsSaved) {
               ElementsAre(1));
 }
 
+TEST(PrintSequence, OutlivesThePageThatBroughtIt) {
+  IqvDocument document = TwoPages{.page = "/PrintSequence[1 1]"}.Open();
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_THAT(ReopenWithDesign(document).Attribute("PrintSequence").Value().ToIntegers(),
+              ElementsAre(1, 1));
+}
+
+TEST(PrintSequence, OfAnAppendedDocumentFollowsTheOwn) {
+  IqvDocument document = TwoPages{.page = "/PrintSequence[2 -1]"}.Open();
+  ASSERT_TRUE(document.Append(TwoPages{.page = "/PrintSequence[1]"}.Open()));
+  EXPECT_THAT(ReopenWithDesign(document).Attribute("PrintSequence").Value().ToIntegers(),
+              ElementsAre(2, -1, 1));
+}
+
 TEST(Annotations, TakeAllTheirAppearancesIntoAnotherDocument) {
   const auto form = [](const std::string& mark) {
     return MakeStream("0 0 9 9 re f %" + mark, "/Subtype/Form/BBox[0 0 9 9]");

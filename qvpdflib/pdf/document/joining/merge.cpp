@@ -7,6 +7,7 @@
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/metadata/metadata.h"
+#include "pdf/document/metadata/print_sequence.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/pages/page_overlay.h"
 #include "pdf/syntax/reading/source.h"
@@ -29,8 +30,12 @@ void KeepPrintSettings(qvPDFDocument& own, qvPDFDocument& other) {
     own_info->Copies = 1;
   }
   if (own_info->Duplex != other_info->Duplex) set(other, "Duplex", other_info->Duplex);
-  for (const std::int32_t page : other_info->PrintSequence)
-    own_info->PrintSequence.Add(page);
+  const std::vector<std::int32_t> added = qvGetPrintSequence(other);
+  if (added.empty()) return;
+  std::vector<std::int32_t> sequence = qvGetPrintSequence(own);
+  sequence.insert(sequence.end(), added.begin(), added.end());
+  qvSetPrintSequence(own, sequence);
+  qvSetPrintSequence(other, {});
 }
 
 // The document as a whole keeps a standard only when both parts claim it.

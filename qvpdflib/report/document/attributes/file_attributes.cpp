@@ -7,6 +7,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/doc_info.h"
+#include "pdf/document/metadata/print_sequence.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
 
@@ -165,30 +166,11 @@ void qvFileAttributes::SetDuplex(Document& document, const AttributeValue& value
 }
 
 AttributeValue qvFileAttributes::GetPrintSequence(Document& document) {
-  qvPDFDocument& pdf = document.Pdf();
-  AttributeValue::Integers pages;
-  for (std::size_t index = pdf.GetPageCount(); index-- > 0;) {
-    const qvPDFPage* const page = pdf.GetPagePtr(index);
-    if (!page || !page->GetSource()) continue;
-    const qvVariant list = page->GetSource()->Resolve(page->Get("PrintSequence"));
-    if (!list.GetArray()) continue;
-    for (const qvVariant& number : *list.GetArray())
-      pages.push_back(static_cast<std::int32_t>(page->GetSource()->Resolve(number).ToInteger()));
-    return pages;
-  }
-  const qvArray<std::int32_t>& list = qvGetDocInfo(pdf).PrintSequence;
-  return AttributeValue::Integers(list.begin(), list.end());
+  return qvGetPrintSequence(document.Pdf());
 }
 
 void qvFileAttributes::SetPrintSequence(Document& document, const AttributeValue& value) {
-  qvPDFDocument& pdf = document.Pdf();
-  for (std::size_t index = 0; index < pdf.GetPageCount(); ++index) {
-    if (qvPDFPage* const page = pdf.GetPagePtr(index)) page->Remove("PrintSequence");
-  }
-  qvArray<std::int32_t>& list = qvGetDocInfo(pdf).PrintSequence;
-  list.RemoveAll();
-  for (const std::int32_t number : AttributeValue(value).Take<AttributeValue::Integers>())
-    list.Add(number);
+  qvSetPrintSequence(document.Pdf(), AttributeValue(value).Take<AttributeValue::Integers>());
 }
 
 AttributeValue qvFileAttributes::GetDevMode(Document& document) {

@@ -4,6 +4,7 @@
 #include <typeinfo>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/metadata/print_sequence.h"
 #include "pdf/document/pages/page_list.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/actions/document_actions.h"
@@ -101,6 +102,8 @@ bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   const qvRef<qvReportPage> page(GetPageCount() > 1 ? GetPage(index) : nullptr);
   if (!page) return false;
   const qvRef<qvPDFPage> alive(page->Pdf());
+  // The list is the document's, and must not leave with the page that brought it.
+  if (!alive->Get("PrintSequence").IsEmpty()) qvSetPrintSequence(Pdf(), qvGetPrintSequence(Pdf()));
   qvPageBookmarks bookmarks;
   bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
