@@ -96,6 +96,15 @@ std::string_view psFontGetName(const psDict& font) {
   return name.empty() ? TextOfFontKey(font, "FontName") : name;
 }
 
+std::string psFontGetOriginalName(const psDict& font) {
+  const psDict* const info = font.FindDict("FontInfo");
+  std::string name(info ? TextOfFontKey(*info, "OrigFontName") : "");
+  if (name.empty()) return name;
+  const std::string_view style = TextOfFontKey(*info, "OrigFontStyle");
+  if (!style.empty() && !name.ends_with(style)) name.append("-").append(style);
+  return name;
+}
+
 psFontState* psFindFontState(const psDict& dictionary, std::string_view key) {
   const auto id = dictionary.Find(key, psType::FontId);
   return id ? dynamic_cast<psFontState*>(id->Storage()) : nullptr;

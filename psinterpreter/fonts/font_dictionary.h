@@ -33,11 +33,14 @@ bool psFontIsCID(psFontType type);
 qvMatrix psFontGetMatrix(const psDict& font);
 // "CIDFontName" or "FontName"; empty without both.
 std::string_view psFontGetName(const psDict& font);
+// The font of which a printer driver has made this one, with its style; empty when it doesn't tell.
+std::string psFontGetOriginalName(const psDict& font);
 
 // What a font shares with its copies, and with the same font when a later page defines it again.
 struct psFontLineage {
   psFontProgramRef own;        // the glyphs that the job brings
   psFontProgramRef installed;  // for a font that is only named, or that the user wants installed
+  psFontProgramRef stand_in;   // for a font that is shown while it has no glyphs at all
   bool is_unreported_replacement = false;
   std::uint64_t support = 0;  // see psHashGlyphSupport
   // By glyph numbers, from the character map of a TrueType program; read when a glyph has no name

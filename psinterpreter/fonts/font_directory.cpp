@@ -17,6 +17,11 @@ const char* FontCategoryOf(const psDict& font) {
 // A CID-keyed font without a matrix leaves the scaling to the fonts of its array.
 void CompleteCIDFont(psMemory& memory, psDict& font, psFontType type) {
   font.Put("FontType", psObject::Integer(static_cast<int>(type)));
+  // Copies that are scaled before the first glyph is added must share them too.
+  for (const char* key : {"T4Bitmaps", "T4Metrics", "T4Procs"}) {
+    if (type == psFontType::CIDBitmaps && !font.FindDict(key))
+      font.Put(key, psObject::Dict(&memory.NewDict()));
+  }
   if (font.Find("FontMatrix", psType::Array)) return;
   font.Put("FontMatrix", psNewMatrix(memory, psFontGetMatrix(font)));
   const auto parts = font.Find("FDArray", psType::Array);
@@ -24,6 +29,19 @@ void CompleteCIDFont(psMemory& memory, psDict& font, psFontType type) {
     const qvMatrix matrix = psFontGetMatrix(part.AsDict()).Then(qvMatrix::Scale(1000, 1000));
     part.AsDict().Put("FontMatrix", psNewMatrix(memory, matrix));
   }
+}
+
+void CompleteCompositeFont(psDict& font) {
+  for (const char* key : {"EscChar", "ShiftIn", "ShiftOut"}) {
+    if (!font.Find(key)) font.Put(key, psObject::Integer(0));
+  }
+}
+
+// Drivers make up names for the fonts that they send.
+psFontProgramRef FindInstalledTwin(const psDict& font, std::string_view name) {
+  if (psFontProgramRef twin = psFindInstalledFont(name, false)) return twin;
+  const std::string original = psFontGetOriginalName(font);
+  return original.empty() ? nullptr : psFindInstalledFont(original, false);
 }
 
 psObject DescribeInstalledFont(psMemory& memory, const psFontProgram::Description& about) {
@@ -88,7 +106,7 @@ std::shared_ptr<psFontLineage> psFonts::FindLineage(const psDict& font, std::str
   lineage = std::make_shared<psFontLineage>();
   lineage->support = support;
   if (ps_.Settings().use_system_fonts && !psFontIsCID(psFontTypeCode(font)))
-    lineage->installed = psFindInstalledFont(about.name, false);
+    lineage->installed = FindInstalledTwin(font, about.name);
   lineage->own = std::make_shared<psFontProgram>(std::move(about));
   return lineage;
 }
@@ -100,6 +118,7 @@ void psFonts::Prepare(psDict& font, std::string_view key) {
   const psMemory::Area area(ps_.Memory(), font.IsGlobal());
   const psFontType type = psFontTypeCode(font);
   if (psFontIsCID(type)) CompleteCIDFont(ps_.Memory(), font, type);
+  if (type == Composite) CompleteCompositeFont(font);
   psFontState& state = ps_.Memory().New<psFontState>();
   state.defined = &font;
   const bool has_program = type == Type1 || type == Type2 || type == TrueType ||

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "fonts/codes/cmap.h"
+#include "fonts/codes/glyph_names.h"
 #include "platform/text.h"
 #include "psinterpreter/fonts/installed_font.h"
 #include "psinterpreter/objects/conversions.h"
@@ -149,6 +150,8 @@ psLoadedGlyph psGlyphLoader::Loaded(const psFontProgramRef& program, const psGly
 }
 
 psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
+  const bool has_glyphs = char_strings_ && char_strings_->Length() > 0;
+  if (!has_glyphs && type_ != psFontType::TrueType) return LoadStandIn(name->text);
   if (!char_strings_) psThrow(psErrorCode::InvalidFont);
   const psObject* entry = char_strings_->Find(name);
   const bool is_listed = entry && !name->text.empty();
@@ -160,10 +163,6 @@ psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
       is_listed || (is_number && installed && type_ != psFontType::TrueType &&
                     psFindInstalledGlyph(*installed->Describe().face, name->text));
   const std::string_view text = is_known ? std::string_view(name->text) : ".notdef";
-  const auto take_installed = [&]() -> const psGlyph& {
-    if (!installed->Find(text, 0)) psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + text.size());
-    return psTakeInstalledGlyph(*installed, text);
-  };
 
   psLoadedGlyph loaded;
   if (entry && entry->IsProcedure()) {
@@ -175,18 +174,47 @@ psLoadedGlyph psGlyphLoader::LoadNamed(const psName* name, std::uint32_t code) {
     const psGlyph& glyph = TakeTrueType({.name = std::string(text), .number = number}, code);
     loaded = Loaded(state_.lineage->own, glyph, 1);
   } else if (is_number && installed) {
-    return Loaded(installed, take_installed(), 1000);
+    return Loaded(installed, TakeInstalled(*installed, text), 1000);
   } else {
     const psGlyph& glyph =
         TakeOutline({.name = std::string(text)}, code, BytesOrNothing(entry), font_);
     loaded = Loaded(state_.lineage->own, glyph, state_.lineage->own->Describe().units_per_em);
   }
-  // The job's widths stay, so that its lines do.
-  if (installed && ps_.Settings().use_system_fonts && take_installed().number != 0) {
-    loaded.program = installed;
-    loaded.glyph = &take_installed();
-  }
+  if (installed && ps_.Settings().use_system_fonts) PreferInstalled(loaded, code);
   return loaded;
+}
+
+const psGlyph& psGlyphLoader::TakeInstalled(psFontProgram& program, std::string_view name) {
+  if (!program.Find(name, 0)) psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + name.size());
+  return psTakeInstalledGlyph(program, name);
+}
+
+// The job's widths stay, so that its lines do.
+void psGlyphLoader::PreferInstalled(psLoadedGlyph& loaded, std::uint32_t code) {
+  const psFontProgramRef& installed = state_.lineage->installed;
+  const psGlyph& own = *loaded.glyph;
+  const psGlyph* twin = &TakeInstalled(*installed, own.name);
+  // Drivers name glyphs after their numbers, and tell their characters apart from that.
+  if (const std::u16string text = TextOfDictionary(font_, own, code);
+      twin->number == 0 && text.size() == 1 && own.name != ".notdef")
+    twin = &TakeInstalled(*installed, qvNameOfCharacter(text[0]));
+  if (twin->number == 0) return;
+  loaded.program = installed;
+  loaded.glyph = twin;
+}
+
+// A font without any glyph is only a name.
+psLoadedGlyph psGlyphLoader::LoadStandIn(std::string_view name) {
+  psFontLineage& lineage = *state_.lineage;
+  const psFontProgram::Description& about = lineage.own->Describe();
+  if (!lineage.stand_in) lineage.stand_in = lineage.installed;
+  if (!lineage.stand_in) {
+    lineage.stand_in = psFindInstalledFont(about.name, true);
+    if (!lineage.stand_in) psThrow(psErrorCode::InvalidFont, "No font is installed.");
+    if (lineage.stand_in->Describe().is_replacement)
+      ps_.Output().Client().OnFontReplaced(about.name, lineage.stand_in->Describe().family);
+  }
+  return Loaded(lineage.stand_in, TakeInstalled(*lineage.stand_in, name), about.units_per_em);
 }
 
 psLoadedGlyph psGlyphLoader::LoadCID(std::uint32_t cid) {

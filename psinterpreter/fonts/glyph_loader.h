@@ -33,6 +33,9 @@ class psGlyphLoader {
 
  private:
   psLoadedGlyph LoadNamed(const psName* name, std::uint32_t code);
+  psLoadedGlyph LoadStandIn(std::string_view name);
+  void PreferInstalled(psLoadedGlyph& loaded, std::uint32_t code);
+  const psGlyph& TakeInstalled(psFontProgram& program, std::string_view name);
   psLoadedGlyph LoadCID(std::uint32_t cid);
   psLoadedGlyph Loaded(const psFontProgramRef& program, const psGlyph& glyph, double em) const;
 

@@ -62,15 +62,27 @@ void SelectFont(psInterpreter& ps) {
   SetFont(ps);
 }
 
+psObject NewEmptyFontBox(psMemory& memory) {
+  const psObject zero = psObject::Integer(0);
+  return memory.NewArray({zero, zero, zero, zero});
+}
+
+psObject NewEmptyFontInfo(psMemory& memory) {
+  psDict& info = memory.NewDict(3);
+  info.Put("FamilyName", memory.NewString(std::string_view()));
+  info.Put("FullName", memory.NewString(std::string_view()));
+  info.Put("ItalicAngle", psObject::Integer(0));
+  return psObject::Dict(&info);
+}
+
 // Before the first `setfont` it is a font without glyphs, which a job can keep and set again.
 void CurrentFont(psInterpreter& ps) {
   if (!ps.GState().font.IsNull()) return ps.Push(ps.GState().font);
   psDict& font = ps.Memory().NewDict(8);
-  const psObject zero = psObject::Integer(0);
   font.Put("FontName", ps.Name("NullFont"));
   font.Put("FontType", psObject::Integer(3));
   font.Put("FontMatrix", psNewMatrix(ps.Memory(), {}));
-  font.Put("FontBBox", ps.Memory().NewArray({zero, zero, zero, zero}));
+  font.Put("FontBBox", NewEmptyFontBox(ps.Memory()));
   font.Put("Encoding", ps.Dicts().systemdict->Get("StandardEncoding"));
   psFonts::Of(ps).StateOf(font);
   ps.Push(font);
@@ -101,6 +113,9 @@ void ComposeFont(psInterpreter& ps) {
   font.Put("FMapType", psObject::Integer(9));
   if (key.IsText()) font.Put("FontName", ps.Name(key.AsText()));
   font.Put("FontMatrix", psNewMatrix(memory, {}));
+  font.Put("FontBBox", NewEmptyFontBox(memory));
+  font.Put("FontInfo", NewEmptyFontInfo(memory));
+  font.Put("PaintType", psObject::Integer(0));
   font.Put("CMap", psObject::Dict(&cmap));
   font.Put("WMode", psObject::Integer(cmap.GetInteger("WMode", 0)));
   font.Put("FDepVector", memory.NewArray(descendants));

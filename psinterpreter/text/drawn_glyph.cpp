@@ -42,6 +42,14 @@ void DrawBitmapGlyph(psInterpreter& ps, const psDict& font, std::uint32_t cid,
   glyph.records.emplace_back(std::move(mask));
 }
 
+// It goes before the glyph's bitmap.
+std::optional<psObject> FindBitmapProcedure(const psDict& font, std::uint32_t cid) {
+  const psDict* const all = font.FindDict("T4Procs");
+  const psObject* const one =
+      all ? all->Find(psObject::Integer(static_cast<std::int32_t>(cid))) : nullptr;
+  return one && one->IsProcedure() ? std::optional(*one) : std::nullopt;
+}
+
 // The glyph that `setcachedevice` and its like speak of.
 class GlyphInMaking {
  public:
@@ -145,8 +153,14 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
   const psFontType type = psFontTypeCode(font);
   std::optional<psObject> build = procedure;
   bool takes_name = false;
-  if (procedure.IsNull()) {
+  if (type == psFontType::CIDBitmaps) {
+    build = FindBitmapProcedure(font, selector.code);
+  } else if (procedure.IsNull()) {
     build = font.Find("BuildGlyph", psType::Array);
+    // Without an encoding, a code has no name.
+    if (!psFontIsCID(type) && !selector.name && !font.Find("Encoding", psType::Array) &&
+        font.Find("BuildChar"))
+      build.reset();
     takes_name = build && !psFontIsCID(type);
     if (!build) build = font.Find("BuildChar", psType::Array);
     if (takes_name && !selector.name) selector.name = psGlyphNameForCode(ps, font, selector.code);
@@ -157,8 +171,8 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
   if (const auto known = cache.find(key); known != cache.end()) return known->second;
 
   auto glyph = std::make_shared<psDrawnGlyph>();
-  if (type == psFontType::CIDBitmaps) DrawBitmapGlyph(ps, font, selector.code, *glyph);
-  if (type == psFontType::CIDBitmaps || !build) return glyph;
+  if (type == psFontType::CIDBitmaps && !build) DrawBitmapGlyph(ps, font, selector.code, *glyph);
+  if (!build) return glyph;
 
   // Its width is wanted even where it has no size.
   if (matrix.Inverse()) glyph->drawn_by = matrix.WithoutTranslation();

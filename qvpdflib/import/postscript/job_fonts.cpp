@@ -136,7 +136,8 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
   descriptor->FontWeight = about.is_bold ? 700 : 400;
   descriptor->StemV = about.is_bold ? 140 : 80;
   if (about.is_fixed_pitch) descriptor->Flags |= Descriptor::FixedPitch;
-  if (about.italic_angle != 0) descriptor->Flags |= Descriptor::Italic;
+  if (about.italic_angle != 0 || about.name.find("Italic") != std::string::npos)
+    descriptor->Flags |= Descriptor::Italic;
   return descriptor;
 }
 

@@ -47,6 +47,13 @@ qvVariant DescribeLabSpace(const psColorSpace& space) {
   return qvVariant::Array({qvVariant::Name("Lab"), qvVariant::Dictionary(std::move(keys))});
 }
 
+void AddBlackPoint(qvPDFColorSpace& space, const std::array<double, 3>& black) {
+  if (std::ranges::min(black) < 0 || std::ranges::max(black) == 0) return;
+  qvVariant value = space.GetContent();
+  (*value.GetArray())[1].GetDictionary()->Set("BlackPoint", qvVariant::ArrayOfDoubles(black));
+  space.ReadValue(value);
+}
+
 bool HasLongTable(const psColorSpace& space) {
   return space.family == psColorFamily::Indexed && space.hival > highest_pdf_index;
 }
@@ -112,6 +119,7 @@ qvRef<qvPDFColorSpace> qvPSJobResources::GetColorSpace(const psColorSpaceRef& sp
                .lookup = space->lookup,
                .colorants = space->colorants,
                .white = space->WhitePoint,
+               .black = space->BlackPoint,
                .matrix = space->MatrixABC,
                .lab_range = space->lab_range};
   if (const auto known = spaces_.find(key); known != spaces_.end()) return known->second;
@@ -132,9 +140,11 @@ qvRef<qvPDFColorSpace> qvPSJobResources::MakeColorSpace(const psColorSpace& spac
     made->SetInks(space.colorants, GetColorSpace(space.base), GetFunction(space.tint));
   } else if (space.lab_range) {
     made->ReadValue(DescribeLabSpace(space));
+    AddBlackPoint(*made, space.BlackPoint);
   } else {
     made->SetCalibrated(space.family == CIEBasedA ? SpaceFamily::CalGray : SpaceFamily::CalRGB,
                         CalibrationOf(space));
+    AddBlackPoint(*made, space.BlackPoint);
   }
   return made;
 }

@@ -52,6 +52,7 @@ class qvPSJobResources {
     Bytes lookup;
     std::vector<std::string> colorants;
     std::array<double, 3> white;
+    std::array<double, 3> black;
     std::array<double, 9> matrix;
     std::optional<std::array<double, 6>> lab_range;
   };

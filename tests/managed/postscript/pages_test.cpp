@@ -179,6 +179,16 @@ TEST(PostScriptPages, HoldEachInkOnce) {
   EXPECT_EQ(FindMatches(plain, "/FunctionType").size(), 2u);
 }
 
+TEST(PostScriptPages, KeepTheBlackPointOfACalibratedSpace) {
+  IqvDocument document = OpenJob(
+      "%!\n[[0 0 0] [.25 .25 .25]] {[/CIEBasedA << /WhitePoint [1 1 1] /BlackPoint 7 -1 roll >>] "
+      "setcolorspace" +
+      a_box + "} forall");
+  const std::string plain = SavedFile(document).Ask("qpdf --qdf {} -");
+  EXPECT_EQ(FindMatches(plain, "/CalGray").size(), 2u);
+  EXPECT_EQ(FindMatches(plain, R"(/BlackPoint \[\s+0?\.25)").size(), 1u);
+}
+
 TEST(PostScriptPages, AreEditedLikeAnyOther) {
   IqvDocument document = OpenJob(
       small_eps + a_box +

@@ -102,7 +102,18 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {"/Unused findfont pop /Unheard 10 selectfont (a) show (a) show", "replaced:Unheard"},
       {"/Courier /Font resourcestatus = clear /Unheard /Font findresource",
        "true undefinedresource"},
+      {"<< /FontName /Courier /CharStrings 1 dict /Implementation 0 >> /Boxes variant (A) width "
+       "currentfont /CharStrings get /A box put (A) width",
+       "6.0 0.0 5.0 0.0"},
+      {"<< /CharStrings 1 dict >> /Boxes variant (A) show (B) show", "replaced:Boxes"},
       // Procedures
+      {"<< /FontType 3 /FontMatrix [1 0 0 1 0 0] /BuildGlyph {} /BuildChar {0 setcharwidth} >> "
+       "setfont (A) width",
+       "65.0 0.0"},
+      {"/Bits << /CIDFontType 4 /FontMatrix [1 0 0 1 0 0] >> definefont dup 2 scalefont setfont "
+       "/BitmapFontInit /ProcSet findresource begin [9 0 1 0 9 2] <FF81> 65 3 index addglyph end "
+       "/T4Procs get 66 {pop pop 4 0 setcharwidth} put (AB) width",
+       "26.0 0.0"},
       {"{pop pop (run) = 20 0 0 0 9 9 setcachedevice} procedures (AA) width 1 0 (AA) ashow at",
        "run 10.0 0.0 12.0 0.0"},
       {"{exch pop 65 eq {20 4 setcharwidth} if} procedures (AB) show at /A glyphshow at",
@@ -128,6 +139,9 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
          /Base /Base [/Numbered] composefont 10 scalefont setfont <41428001> width
          /More /More [/Numbered /Boxes] composefont 10 scalefont setfont <42800143> width)",
        "17.0 0.0 17.0 0.0"},
+      {cids + "/H /Identity-H [/Numbered] composefont begin FontBBox length = PaintType = "
+              "FontInfo /ItalicAngle get = EscChar =",
+       "4 0 0 0"},
       {cids + "/J /90ms-RKSJ-H [/Numbered] composefont setfont {pop pop =} <4182A0> cshow", "8 75"},
   };
   for (const auto& [job, expected] : cases)
@@ -159,6 +173,20 @@ TEST(Fonts, GiveWayToInstalledOnesWhenTheUserWantsThat) {
     EXPECT_EQ(run.output, "5.0 0.0");
     EXPECT_EQ(run.runs.at(0).program->Describe().face != nullptr, wanted);
   }
+}
+
+TEST(Fonts, OfADriverFindTheInstalledOneThatTheyWereMadeOf) {
+  const FontJob job(R"(
+    << /FontName /TTE1t00 /Implementation 0 /Encoding [/g7 /g8] /CharStrings << /g7 box /g8 box >>
+       /FontInfo << /OrigFontName (Times New Roman) /OrigFontStyle (Bold)
+                    /GlyphNames2Unicode << /g7 <00E9> >> >> >> /Boxes variant <0001> show)",
+                    true);
+  ASSERT_EQ(job.runs.size(), 2u) << job.output;
+  const auto face = job.runs[0].program->Describe().face;
+  ASSERT_TRUE(face);
+  EXPECT_TRUE(face->IsBold());
+  EXPECT_EQ(job.runs[0].glyphs[0].glyph->number, face->GlyphOfCharacter(U'é'));
+  EXPECT_FALSE(job.runs[1].program->Describe().face);
 }
 
 TEST(Fonts, ReplayProceduresWithTheColourAndClipOfEachPlace) {
