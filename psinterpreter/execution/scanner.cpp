@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "core/filters/ascii85.h"
 #include "core/filters/ascii_hex.h"
 #include "platform/text.h"
 #include "psinterpreter/execution/comments.h"
 #include "psinterpreter/execution/interpreter.h"
+#include "psinterpreter/files/decoders.h"
 #include "psinterpreter/files/sources.h"
 
 namespace {
@@ -168,7 +168,7 @@ class Scanner {
           return Token::Object;
         case '<':
           object = Take('<')   ? ps_.Name("<<").Executable()
-                   : Take('~') ? ScanEncoded<ASCII85Decoder>()
+                   : Take('~') ? ScanEncoded<psASCII85Decoder>()
                                : ScanEncoded<ASCIIHexDecoder>();
           return Token::Object;
         case '>':

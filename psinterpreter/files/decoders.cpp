@@ -140,3 +140,17 @@ void psPredictorDecoder::Restart() {
   waiting_.clear();
   row_above_.clear();
 }
+
+std::size_t psASCII85Decoder::Decode(ByteView data, Bytes& out, std::size_t room) {
+  constexpr std::size_t group = 5;
+  std::size_t used = 0;
+  for (std::size_t at = 0; at < data.size() && data[at] != '~'; ++at) {
+    if (data[at] >= '!' && data[at] <= 'u') ++digits_;
+    if (data[at] != 'y' || digits_ % group != 0) continue;
+    used += ASCII85Decoder::Decode(data.subspan(used, at - used), out, room);
+    if (Ended()) return used;
+    out.insert(out.end(), 4, ' ');
+    ++used;
+  }
+  return used + ASCII85Decoder::Decode(data.subspan(used), out, room);
+}

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "core/filters/ascii85.h"
 #include "core/filters/coder.h"
 #include "core/filters/filters.h"
 #include "imaging/coding/lzw.h"
@@ -49,6 +50,16 @@ class psSubFileDecoder final : public Decoder {
   std::int64_t passed_ = 0;  // bytes or marks
   std::size_t matched_ = 0;  // bytes that are held back
   bool ended_ = false;
+};
+
+// Base 85 in which a "y" between two groups stands for four spaces.
+class psASCII85Decoder final : public ASCII85Decoder {
+ public:
+  std::size_t Decode(ByteView data, Bytes& out, std::size_t room) override;
+  void Restart() override { *this = psASCII85Decoder(); }
+
+ private:
+  std::size_t digits_ = 0;
 };
 
 class psLzwDecoder final : public Decoder {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/filters/ascii85.h"
 #include "core/filters/ascii_hex.h"
 #include "core/filters/flate.h"
 #include "core/filters/run_length.h"
@@ -350,7 +349,7 @@ struct FilterKind {
 };
 constexpr FilterKind filter_kinds[] = {
     {"ASCIIHexDecode", OpenHex},
-    {"ASCII85Decode", OpenPlain<ASCII85Decoder>},
+    {"ASCII85Decode", OpenPlain<psASCII85Decoder>},
     {"RunLengthDecode", OpenPlain<RunLengthDecoder>},
     {"LZWDecode", OpenLzw},
     {"FlateDecode", OpenFlate},

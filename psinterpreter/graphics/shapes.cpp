@@ -220,7 +220,11 @@ std::array<psPoint, 2> psAppendTangentArc(psPath& path, const qvMatrix& ctm, psP
   const psPoint outward = LeftOf(back) * (sine > 0 ? -1 : 1);
   const double sweep =
       std::copysign(180 - std::atan2(std::fabs(sine), cosine) / radians_per_degree, -sine);
-  if (LengthOf(first - from) > psTolerance) path.LineTo(psTransformPoint(ctm, first));
+  if (path.IsEmpty()) {
+    path.MoveTo(psTransformPoint(ctm, first));
+  } else if (LengthOf(first - from) > psTolerance) {
+    path.LineTo(psTransformPoint(ctm, first));
+  }
   AppendCurvesOfArc(path, ctm, first - outward * radius, radius,
                     std::atan2(outward.y, outward.x) / radians_per_degree, sweep);
   return {first, last};

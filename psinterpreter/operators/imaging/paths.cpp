@@ -67,7 +67,7 @@ void TangentArc(psInterpreter& ps) {
   const double radius = ps.PopNumber();
   const psPoint to = ps.PopPoint(), corner = ps.PopPoint();
   psGState& state = ps.GState();
-  const psPoint from = psTransformPoint(psInverse(state.ctm), state.path.CurrentPoint());
+  const psPoint from = psTransformPoint(psInverse(state.ctm), CurrentPointOrOrigin(state.path));
   for (const psPoint touch : psAppendTangentArc(state.path, state.ctm, from, corner, to, radius)) {
     if (answers) ps.PushPoint(touch);
   }
@@ -87,7 +87,10 @@ void PathBBox(psInterpreter& ps) {
     ps.PushPoint({box->left, box->top});
     return ps.PushPoint({box->right, box->bottom});
   }
-  if (path.IsEmpty()) psThrow(psErrorCode::NoCurrentPoint);
+  if (path.IsEmpty()) {
+    ps.PushPoint({});
+    return ps.PushPoint({});
+  }
   std::span<const psPoint> points = path.Points();
   if (points.size() > 1 && path.Verbs().back() == qvPath::Verb::MoveTo)
     points = points.first(points.size() - 1);

@@ -115,7 +115,9 @@ template <std::size_t row>
 void AskCategory(psInterpreter& ps) {
   const std::optional<psObject> category = psFindResource(ps, "Category", ps.Pop());
   if (!category) psThrow(psErrorCode::Undefined);
-  const psObject procedure = category->AsDict().Get(generic_operators[row].name);
+  const psObject generic = psObject::Operator(generic_operators[row]);
+  const psObject* own = category->AsDict().Find(generic_operators[row].name);
+  const psObject procedure = own ? *own : generic;
   struct Closer {
     ~Closer() {
       if (&ps.CurrentDict() == &dictionary) ps.EndAllAbove(ps.DictStack().size() - 1);
@@ -126,8 +128,7 @@ void AskCategory(psInterpreter& ps) {
   ps.Begin(category->AsDict());
   const Closer closer{ps, category->AsDict()};
   // Directly, so that an error names this operator and finds its operands.
-  if (procedure.IsIdentical(psObject::Operator(generic_operators[row])))
-    return generic_operators[row].function(ps);
+  if (procedure.IsIdentical(generic)) return generic_operators[row].function(ps);
   ps.Call(procedure);
 }
 

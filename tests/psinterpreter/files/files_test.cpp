@@ -82,6 +82,14 @@ TEST(Filters, ReadExactlyToTheEndOfTheirData) {
   }
 }
 
+TEST(Filters, TakeYForFourSpacesInBase85) {
+  const Bytes encoded = BytesOf("yFCfN8\nyy87cURDZ~>"), data = BytesOf("    test        Hello");
+  ExpectDecodes("currentfile /ASCII85Decode filter", encoded, data);
+  ExpectDecodes("{currentfile 1 string readstring pop} /ASCII85Decode filter", encoded, data);
+  EXPECT_EQ(Job("<~yFCfN8~> ==").Outcome(), "(    test)");
+  EXPECT_EQ(Job("<~FCyfN8~>").Outcome(), "!syntaxerror");
+}
+
 TEST(Filters, UndoPredictorsAcrossBuffers) {
   constexpr std::size_t width = 999, up = 2;
   const Bytes data = SampleData(100 * width);

@@ -249,6 +249,13 @@ TEST(Language, HasItsOwnRules) {
       {"1 2 3 fork", "!undefined"},
       {"(a) /ASCIIHexEncode filter", "!undefined"},
       {"(*) {=} 9 string /ImageType resourceforall", "1"},
+      {"/Bare << >> /Category defineresource pop /k 5 /Bare defineresource pop /k /Bare "
+       "findresource = (*) {=} 9 string /Bare resourceforall /k /Bare undefineresource /k "
+       "/Bare resourcestatus =",
+       "5 k false"},
+      {"5 5 translate pathbbox 4 array astore == initmatrix 100 0 100 100 20 arct pathbbox 4 "
+       "array astore {round =} forall",
+       "[0.0 0.0 0.0 0.0] 80.0 0.0 100.0 20.0"},
       {"a4small currentpagedevice /ImagingBBox get == statusdict begin revision = pageparams "
        "pstack ramsize",
        "[25 25 570 817] 1 0 0 0 0 !undefined"},
