@@ -1,3 +1,4 @@
+// folvane export: one row for each format says how it is named and how it is written.
 #include <algorithm>
 
 #include "apps/folvane/commands.h"

@@ -1,3 +1,4 @@
+// folvane fill: enters values as a user would, so that the scripts of the form run.
 #include <iostream>
 
 #include "apps/folvane/commands.h"

@@ -1,3 +1,4 @@
+// folvane find and folvane redact, which go through the same matches.
 #include <iostream>
 #include <map>
 

@@ -1,3 +1,4 @@
+// folvane ocr: saves a copy in which the words of a scan can be found.
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 

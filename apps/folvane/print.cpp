@@ -1,3 +1,4 @@
+// folvane print: to a printer or into a file.
 #include <charconv>
 #include <numeric>
 

@@ -1,3 +1,4 @@
+// folvane sign: saves a signed copy.
 #include <iostream>
 #include <map>
 

@@ -1,3 +1,4 @@
+// Certificates, their keys and their stores, on OpenSSL.
 #include <algorithm>
 #include <cstdlib>
 #include <map>

@@ -1,3 +1,4 @@
+// The printers of the spooler: what they can do, and how a job reaches them.
 #include <algorithm>
 #include <cmath>
 

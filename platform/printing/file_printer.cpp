@@ -1,3 +1,4 @@
+// The printer whose jobs become a PDF file.
 #include <limits>
 
 #include "platform/printing/printing.h"

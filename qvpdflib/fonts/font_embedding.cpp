@@ -80,6 +80,13 @@ std::optional<std::map<std::uint32_t, std::string>> FindNamesOfCodes(const qvPDF
   return names;
 }
 
+// Some producers don't tag their subsets. Versions of one face don't differ by that much.
+bool IsUntaggedSubset(qvPDFFont& font) {
+  const qvFontProgram installed = qvFindSubstitute(font.GetDescendant());
+  return installed.face && installed.same_widths && font.GetFace() &&
+         font.GetFace()->GlyphCount() * 10 < installed.face->GlyphCount();
+}
+
 qvRef<qvPDFFontEncoding> MakeEncodingOf(const std::map<std::uint32_t, std::string>& names) {
   auto encoding = qvMakeRef<qvPDFFontEncoding>();
   encoding->Type = "Encoding";
@@ -110,7 +117,7 @@ bool qvPDFFont::SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) {
     is_done = !IsEmbedded() || RemoveProgram();
   } else if (!IsEmbedded()) {
     is_done = is_composite ? EmbedByCIDs(shown, is_whole) : EmbedByNames(is_whole);
-  } else if (is_whole != HasSubsetTag()) {
+  } else if (is_whole != (HasSubsetTag() || (is_whole && IsUntaggedSubset(*this)))) {
     return true;
   } else if (!is_whole) {
     // The program stays, so it must find its own glyphs by these names.

@@ -1,3 +1,4 @@
+// The keys of PDF objects as automation values.
 #include <utility>
 
 #include "pdf/syntax/reading/source.h"

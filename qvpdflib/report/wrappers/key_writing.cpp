@@ -1,3 +1,4 @@
+// Automation values into the keys of PDF objects.
 #include <charconv>
 #include <cmath>
 #include <limits>

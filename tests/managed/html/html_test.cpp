@@ -264,6 +264,21 @@ TEST_F(Html, ARepeatedPictureHasOneFileOfTheKindAndSizeAskedFor) {
   EXPECT_FALSE(document.Modified());
 }
 
+TEST_F(Html, TheLinesOfADrawnGlyphHaveTheColourOfItsText) {
+  document =
+      SamplePage{.content = "1 0 0 RG 0 0 1 rg BT /T 50 Tf 20 20 Td <01> Tj ET",
+                 .objects = {MakeStream("10 0 d0 0 0 m 10 10 l S")},
+                 .fonts =
+                     "/T<</Type/Font/Subtype/Type3/FontBBox[0 0 10 10]/FontMatrix[.1 0 0 .1 0 0]"
+                     "/FirstChar 1/LastChar "
+                     "1/Widths[10]/Encoding<</Differences[1/sign]>>/CharProcs<</sign 10 0 R>>>>"}
+          .Open();
+  IqvMemoryStream stream;
+  ASSERT_TRUE(document.ExportToHTML5Ex(stream, IqvHtml5ExportOptions{4}, ""));
+  EXPECT_THAT(std::string(stream.Bytes().begin(), stream.Bytes().end()),
+              testing::ContainsRegex("stroke[=:]\"?#0000[fF][fF]"));
+}
+
 TEST_F(Html, AStreamGetsThePagesAloneInEitherEncoding) {
   document = PageWithPhotograph().Open();
   const auto write = [&](int options, const std::string& naming) {

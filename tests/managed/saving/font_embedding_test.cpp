@@ -138,6 +138,19 @@ TEST(FontEmbedding, ASubsetWhoseCodesOnlyItsTextMapExplainsBecomesWhole) {
   EXPECT_EQ(whole.Texts(), texts);
 }
 
+TEST(FontEmbedding, ASubsetWithoutATagBecomesWholeToo) {
+  const auto file = CorpusFile("022-pdfkit/pdfkit.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  const SavedFile before(document);
+  ASSERT_TRUE(document.EmbedFont("DejaVuSans", IqvEmbedFontOption::qvEmbedFontOptionFull));
+  const SavedFile after(document);
+  EXPECT_GT(std::filesystem::file_size(after.Path()),
+            5 * std::filesystem::file_size(before.Path()));
+  EXPECT_EQ(after.Texts(), before.Texts());
+}
+
 TEST(FontEmbedding, ASubsetOfAFaceThatIsNotHereCannotBecomeWhole) {
   const auto file = CorpusFile("004-pdflatex-4-pages/pdflatex-4-pages.pdf");
   if (file.empty()) GTEST_SKIP() << "no corpus here";

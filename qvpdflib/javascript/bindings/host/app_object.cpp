@@ -1,3 +1,4 @@
+// `app`, through which scripts speak to the host.
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/host/host_objects.h"
 #include "javascript/bindings/script_context.h"

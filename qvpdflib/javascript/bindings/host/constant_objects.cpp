@@ -1,3 +1,4 @@
+// The objects that only give scripts names for values.
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/field/color_arrays.h"
 #include "javascript/bindings/field/field_object.h"

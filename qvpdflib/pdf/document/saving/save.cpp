@@ -1,3 +1,4 @@
+// Where a document is saved to; qvPDFSaver writes it.
 #include <algorithm>
 #include <cerrno>
 

@@ -1,3 +1,4 @@
+// Writes objects and their values as records.
 #include "report/model/records/record.h"
 
 #include <algorithm>

@@ -55,12 +55,14 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
   // The glyphs of a text that was read are joined already.
-  if (layout_.right_to_left && !font.own) shown_ = qvJoinArabic(shown_, in_ligature);
-  std::u16string needed = shown_;
+  const bool joins = layout_.right_to_left && !font.own;
+  std::u16string needed;  // the characters that the fonts must have
+  if (joins) needed = shown_ = qvJoinArabic(shown_, in_ligature);
   for (std::size_t at = 1; at < needed.size(); ++at) {
     if (needed[at] == in_ligature) needed[at] = needed[at - 1];
   }
-  TakeParts(qvMakeTextParts(rich_text_, needed, {font.document, font_key_, font.own}));
+  TakeParts(
+      qvMakeTextParts(rich_text_, joins ? needed : shown_, {font.document, font_key_, font.own}));
 }
 
 qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,

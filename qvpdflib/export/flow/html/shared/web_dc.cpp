@@ -211,12 +211,9 @@ void qvWebDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* reso
                                  const qvMatrix& glyph_to_page) {
   constexpr int deepest_nesting = 3;
   if (!GetOwner() || glyph_depth_ == deepest_nesting) return;
-  SaveState();
-  SelectBrush(qvFill::Solid(State().text_color));
   ++glyph_depth_;
-  GetOwner()->InterpretContent(*this, content, resources, glyph_to_page);
+  RunGlyphProcedure(content, resources, glyph_to_page);
   --glyph_depth_;
-  RestoreState();
 }
 
 }  // namespace html

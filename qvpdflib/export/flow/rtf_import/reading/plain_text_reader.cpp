@@ -1,3 +1,4 @@
+// Plain text as the same content that is read from RTF.
 #include "export/flow/rtf_import/reading/readers.h"
 #include "export/flow/rtf_import/reading/story_builder.h"
 #include "platform/text.h"

@@ -1,3 +1,4 @@
+// Pours a story into an area, as far as it fits there.
 #include "export/flow/rtf_import/setting/flow.h"
 
 namespace rtf_import {
