@@ -19,6 +19,33 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
   return alpha == 255 ? color & 0xFFFFFF : (color & 0xFFFFFF) | alpha << 24;
 }
 
+// The tips in which the line ends at sharp corners.
+void IncludeTips(const qvPath::Polygon& figure, const qvPen& pen, qvRectF& box) {
+  std::vector<qvPointF> corners = figure.points;
+  corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+  if (figure.closed && corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
+  const std::size_t count = corners.size();
+  const float limit = pen.GetMiterLimit() == 0 ? 10 : pen.GetMiterLimit();
+  for (std::size_t i = figure.closed ? 0 : 1; count > 2 && i + (figure.closed ? 0 : 1) < count;
+       ++i) {
+    const qvPointF at = corners[i];
+    const auto direction = [](qvPointF from, qvPointF to) {
+      const float length = std::hypot(to.x - from.x, to.y - from.y);
+      return qvPointF{(to.x - from.x) / length, (to.y - from.y) / length};
+    };
+    const qvPointF in = direction(corners[(i + count - 1) % count], at);
+    const qvPointF out = direction(at, corners[(i + 1) % count]);
+    const qvPointF away{in.x - out.x, in.y - out.y};
+    const float sharpness =
+        std::hypot(in.x + out.x, in.y + out.y) / 2;  // 0 for a line that returns
+    if (sharpness * limit < 1 || away == qvPointF()) continue;
+    const float reach = pen.GetWidth() / 2 / sharpness / std::hypot(away.x, away.y);
+    const qvPointF tip{at.x + away.x * reach, at.y + away.y * reach};
+    box = {std::min(box.left, tip.x), std::min(box.top, tip.y), std::max(box.right, tip.x),
+           std::max(box.bottom, tip.y)};
+  }
+}
+
 }  // namespace
 
 qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
@@ -123,10 +150,14 @@ void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
   if (qvOpacity(fill.color) < 1) keys.Set("CA", qvVariant::Real(qvOpacity(fill.color)));
 }
 
-// The outer half of the line belongs to it; sharp corners reach further.
+// The outer half of the line belongs to it.
 qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
-  const float width = std::max(GetPen().GetWidth(), 0.0f);
-  const float reach = GetType() == qvObjectTypePolygon ? width * 2 : width / 2;
-  return (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
+  const float reach = std::max(GetPen().GetWidth(), 0.0f) / 2;
+  qvRectF box = (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
+  if (!figure || !GetPen().IsVisible() || GetPen().GetLineJoin() != LineJoin::Miter) return box;
+  constexpr double tolerance = 2;
+  for (const qvPath::Polygon& part : figure->Flattened(tolerance))
+    IncludeTips(part, GetPen(), box);
+  return box;
 }

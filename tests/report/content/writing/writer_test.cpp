@@ -133,6 +133,25 @@ TEST(PageWriter, ShowsWhatTheObjectsShowAfterAnyChange) {
   }
 }
 
+TEST(PageWriter, RoundsOfEditingDoNotAddUp) {
+  for (const char* const content : contents) {
+    TestPage page(content);
+    qvRef<qvReportDoc> document = page.document;
+    std::size_t length = 0;
+    for (int round = 1; round <= 8; ++round) {
+      for (const qvRef<qvPDFObject>& object : document->GetPage(0)->GetObjects())
+        object->Move(round % 2 == 0 ? -20.0f : 20.0f, 0);
+      document->AddObject(MakeSquare(*document), 0);
+      document->DeleteObject(*document->GetPage(0)->GetObjects().back());
+      document = SaveAndOpen(*document);
+      if (round == 2) length = document->Pdf().GetPagePtr(0)->GetContent().size();
+    }
+    const Bytes last = document->Pdf().GetPagePtr(0)->GetContent();
+    EXPECT_LE(last.size(), length + length / 10) << content << "\nbecame\n"
+                                                 << std::string(last.begin(), last.end());
+  }
+}
+
 TEST(PageWriter, ObjectsTurnWithTheirPageAsItsContentDoes) {
   for (const char* const content : contents) {
     TestPage page(content);
