@@ -7,6 +7,8 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/core_page.h"
+#include "pdf/document/pages/own_content.h"
+#include "pdf/document/pages/unused_fonts.h"
 #include "pdf/document/warnings.h"
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
@@ -328,8 +330,11 @@ void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
   Joined old = JoinStreams(GetContentList());
   qvResourceList lost;
   // Nobody knows what a stream calls that can't be decoded.
-  if (old.before.IsEmpty() && old.behind.IsEmpty())
-    qvRemoveUnusedResources(content, resources, &lost);
+  if (old.before.IsEmpty() && old.behind.IsEmpty()) {
+    const Bytes callers = qvJoinCallers(*this, content);
+    qvRemoveUnusedResources(callers, resources, &lost);
+    qvRemoveUnusedFonts(callers, resources);
+  }
   if (!lost.empty()) {
     qvResourceList never_called;
     qvRemoveUnusedResources(old.content, old_resources, &never_called);

@@ -10,6 +10,7 @@
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page.h"
+#include "pdf/document/pages/unused_fonts.h"
 #include "pdf/syntax/reading/lexer.h"
 
 namespace {
@@ -150,7 +151,7 @@ class ResourceSweep : public ResourceWalk {
     qvResourceMap& resources = page.GetResourceMap();
     // Nobody knows what a stream calls that can't be decoded.
     if (ListsAny(unwanted_, resources) && page.IsContentReadable()) {
-      qvRemoveUnusedResources(page.GetContent(), resources);
+      qvRemoveUnusedResources(qvJoinCallers(page, page.GetContent()), resources);
       page.DropPreparedContent();
     }
     Queue(resources);
@@ -186,8 +187,9 @@ class CallSearch : public ResourceWalk {
     const qvResourceMap* const prepared = page.GetPreparedResources();
     const qvResourceMap& resources = prepared ? *prepared : page.GetResourceMap();
     if (ListsAny(uncalled_, resources)) {
-      Look(resources,
-           page.IsContentReadable() ? std::optional(page.GetPreparedContent()) : std::nullopt);
+      Look(resources, page.IsContentReadable()
+                          ? std::optional(qvJoinCallers(page, page.GetPreparedContent()))
+                          : std::nullopt);
     }
     if (!prepared) Queue(resources);
     ResourceWalk::Visit(page);
@@ -215,11 +217,11 @@ class CallSearch : public ResourceWalk {
 
 }  // namespace
 
-void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources, qvResourceList* removed) {
+static void RemoveUncalled(ByteView content, qvResourceMap& resources,
+                           bool (*is_meant)(ResourceType), qvResourceList* removed) {
   std::vector<qvResourceMap::Key> listed;
   for (const auto& [key, link] : resources.GetLinks()) {
-    // Colours are also called by pictures that stand in the content.
-    if (key.type != ResourceType::ColorSpace) listed.push_back(key);
+    if (is_meant(key.type)) listed.push_back(key);
   }
   if (listed.empty()) return;
   const qvResourceMap all = resources;  // keeps alive what is still to be read
@@ -230,6 +232,15 @@ void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources, qvResou
     if (resource) removed->emplace_back(resource);
     resources.RemoveResource(key.name, key.type);
   }
+}
+
+void qvRemoveUnusedResources(ByteView content, qvResourceMap& resources, qvResourceList* removed) {
+  RemoveUncalled(content, resources, MayHoldContent, removed);
+}
+
+void qvRemoveUnusedFonts(ByteView contents, qvResourceMap& resources) {
+  RemoveUncalled(
+      contents, resources, [](ResourceType type) { return type == ResourceType::Font; }, nullptr);
 }
 
 qvResourceList qvFindUncalled(qvPDFDocument& document, std::span<const std::size_t> pages,

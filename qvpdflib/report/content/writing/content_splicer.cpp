@@ -221,17 +221,38 @@ void qvContentSplicer::InsertWhatIsDue(std::size_t position) {
     const Insertion& next = insertions_.front();
     const bool is_good_place = position >= next.earliest && marks_.empty() && !in_text_;
     if (!is_good_place && position < next.latest) return;
+    if (WaitsForEnd(position)) return;
     Insert(next, position);
+    waits_since_ = at_end;
     qvPDFDocument* const document = context_->GetDocument();
     is_too_long_ = document && !document->GetLimits().Allows(GetAddedLength());
   }
 }
 
+// Where a text object or a saved state is just about to end, an insertion comes behind that: else
+// each round of editing would be nested in the one before.
+bool qvContentSplicer::WaitsForEnd(std::size_t position) {
+  if (position == last_clip_) return false;
+  qvPDFLexer lexer(content_.subspan(position));
+  lexer.NextToken();
+  const bool ends = in_text_ ? lexer.IsKeyword("ET") : lexer.IsKeyword("Q");
+  if (!ends || (!in_text_ && replay_.GetDepth() == 0)) return false;
+  if (waits_since_ == at_end) {
+    waits_since_ = position;
+    clip_parts_then_ = interpreter_.GetState().clip_parts;
+  }
+  return true;
+}
+
 void qvContentSplicer::Insert(const Insertion& insertion, std::size_t position) {
   if (in_text_) LiftMarks();
   const qvContentState& state = interpreter_.GetState();
-  const bool keeps_clip =
-      insertion.clip && position == insertion.earliest && position != last_clip_;
+  const std::size_t due = waits_since_ == at_end ? position : waits_since_;
+  const bool keeps_clip = insertion.clip && due == insertion.earliest && position != last_clip_;
+  qvClipRef clip = insertion.clip;
+  for (std::uint32_t parts = clip_parts_then_; clip && due != position && parts > state.clip_parts;
+       --parts)
+    clip = clip->GetParent();
   const bool keeps_state = (!state.clip || keeps_clip) && state.ctm.Inverse();
   const auto first_left =
       insertion.stays_in_layers ? marks_.end() : std::ranges::find_if(marks_, &Mark::is_layer);
@@ -241,7 +262,7 @@ void qvContentSplicer::Insert(const Insertion& insertion, std::size_t position) 
   added_.Write(in_text_ ? "\nET\n" : "\n");
   added_.Write(Repeated("EMC\n", left.size()));
   if (keeps_state) {
-    Draw(insertion, state, state.clip ? insertion.clip : nullptr);
+    Draw(insertion, state, state.clip ? clip : nullptr);
   } else {
     added_.Write(Repeated("Q\n", replay_.GetDepth() + 1));
     Draw(insertion, start_, nullptr);

@@ -77,6 +77,7 @@ class qvContentSplicer : private IqvContentTarget {
   void CutText(const qvContentOperator& op);
   void EndTextClip(std::size_t end);
   void InsertWhatIsDue(std::size_t position);
+  bool WaitsForEnd(std::size_t position);
   void Insert(const Insertion& insertion, std::size_t position);
   void Draw(const Insertion& insertion, const qvContentState& state, const qvClipRef& clip);
   void LiftMarks();
@@ -115,7 +116,9 @@ class qvContentSplicer : private IqvContentTarget {
   qvStateReplay replay_;
   std::vector<Range> path_;  // of the operators of a path that isn't painted yet
   bool path_clips_ = false;
-  std::size_t last_clip_ = at_end;  // the end of the last operator that narrowed the clip
+  std::size_t last_clip_ = at_end;    // the end of the last operator that narrowed the clip
+  std::size_t waits_since_ = at_end;  // where the next insertion was due
+  std::uint32_t clip_parts_then_ = 0;
   bool in_text_ = false;
   bool text_clips_ = false;
   // Operators of the text object that clip to their glyphs, but for those that were cut.

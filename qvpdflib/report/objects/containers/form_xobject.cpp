@@ -3,6 +3,7 @@
 #include "colorspace/images/image.h"
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/pages/unused_fonts.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/structure/structure.h"
 #include "report/content/reading/content_interpreter.h"
@@ -206,6 +207,7 @@ qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
                              0, qvEditableContent::Streams::One);
   if (!written) return nullptr;
   qvRemoveUnusedResources(written->bytes, written->resources);
+  qvRemoveUnusedFonts(written->bytes, written->resources);
   form->GetResources() = std::move(written->resources);
   form->GetBody().SetData(std::move(written->bytes));
   return form;

@@ -19,28 +19,31 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
   return alpha == 255 ? color & 0xFFFFFF : (color & 0xFFFFFF) | alpha << 24;
 }
 
-// The tips in which the line ends at sharp corners.
+qvPointF Direction(qvPointF from, qvPointF to) {
+  const float length = std::hypot(to.x - from.x, to.y - from.y);
+  return {(to.x - from.x) / length, (to.y - from.y) / length};
+}
+
+// The tips in which a line ends at sharp corners.
 void IncludeTips(const qvPath::Polygon& figure, const qvPen& pen, qvRectF& box) {
   std::vector<qvPointF> corners = figure.points;
-  corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
-  if (figure.closed && corners.size() > 1 && corners.front() == corners.back()) corners.pop_back();
+  const auto is_near = [](qvPointF a, qvPointF b) { return std::hypot(a.x - b.x, a.y - b.y) < 1; };
+  corners.erase(std::unique(corners.begin(), corners.end(), is_near), corners.end());
+  if (figure.closed && corners.size() > 1 && is_near(corners.front(), corners.back()))
+    corners.pop_back();
   const std::size_t count = corners.size();
+  const std::size_t ends = figure.closed ? 0 : 1;  // have no corner
   const float limit = pen.GetMiterLimit() == 0 ? 10 : pen.GetMiterLimit();
-  for (std::size_t i = figure.closed ? 0 : 1; count > 2 && i + (figure.closed ? 0 : 1) < count;
-       ++i) {
-    const qvPointF at = corners[i];
-    const auto direction = [](qvPointF from, qvPointF to) {
-      const float length = std::hypot(to.x - from.x, to.y - from.y);
-      return qvPointF{(to.x - from.x) / length, (to.y - from.y) / length};
-    };
-    const qvPointF in = direction(corners[(i + count - 1) % count], at);
-    const qvPointF out = direction(at, corners[(i + 1) % count]);
+  for (std::size_t i = ends; count > 2 && i + ends < count; ++i) {
+    const qvPointF in = Direction(corners[(i + count - 1) % count], corners[i]);
+    const qvPointF out = Direction(corners[i], corners[(i + 1) % count]);
+    // 1 where the line goes straight on, 0 where it returns.
+    const float bluntness = std::hypot(in.x + out.x, in.y + out.y) / 2;
+    constexpr float part_of_a_curve = 0.97f;
+    if (bluntness * limit < 1 || bluntness > part_of_a_curve) continue;
     const qvPointF away{in.x - out.x, in.y - out.y};
-    const float sharpness =
-        std::hypot(in.x + out.x, in.y + out.y) / 2;  // 0 for a line that returns
-    if (sharpness * limit < 1 || away == qvPointF()) continue;
-    const float reach = pen.GetWidth() / 2 / sharpness / std::hypot(away.x, away.y);
-    const qvPointF tip{at.x + away.x * reach, at.y + away.y * reach};
+    const float reach = pen.GetWidth() / 2 / bluntness / std::hypot(away.x, away.y);
+    const qvPointF tip{corners[i].x + away.x * reach, corners[i].y + away.y * reach};
     box = {std::min(box.left, tip.x), std::min(box.top, tip.y), std::max(box.right, tip.x),
            std::max(box.bottom, tip.y)};
   }

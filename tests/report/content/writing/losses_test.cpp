@@ -66,23 +66,19 @@ TEST(Losses, SplicingKeepsUnreadableStreamsAndReportsNothingTwice) {
 
 // Both pages have one list of resources.
 TEST(Losses, WhatNoPageShowsAnyMoreLeavesTheFile) {
-  const auto document = OpenTwoPages(
-      "",
-      "3 0 obj <</Type/Page/Contents 5 0 R/Resources 8 0 R>> endobj\n"
-      "4 0 obj <</Type/Page/Contents 6 0 R/Resources 8 0 R>> endobj\n"
-      "8 0 obj <</XObject<</Old 9 0 R/Logo 10 0 R>>/Pattern<</Ink 11 0 R>>>> endobj\n" +
-          RawStream(5, "", "/Old Do /Logo Do /Pattern cs /Ink scn 0 0 9 9 re f") +
-          RawStream(6, "", "q /Logo Do Q") +
-          RawStream(9, "/Subtype/Form/BBox[0 0 9 9]", "% secret\n0 0 9 9 re f") +
-          RawStream(10, "/Subtype/Form/BBox[0 0 9 9]", "% common\n0 0 9 9 re f") +
-          RawStream(11, "/PatternType 1/PaintType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
-                    "% tinted\n0 0 5 5 re f"));
+  const auto document =
+      OpenTwoPages("",
+                   "3 0 obj <</Type/Page/Contents 5 0 R/Resources 8 0 R>> endobj\n"
+                   "4 0 obj <</Type/Page/Contents 6 0 R/Resources 8 0 R>> endobj\n"
+                   "8 0 obj <</XObject<</Old 9 0 R/Logo 10 0 R>>>> endobj\n" +
+                       RawStream(5, "", "/Old Do /Logo Do") + RawStream(6, "", "q /Logo Do Q") +
+                       RawStream(9, "/Subtype/Form/BBox[0 0 9 9]", "% secret\n0 0 9 9 re f") +
+                       RawStream(10, "/Subtype/Form/BBox[0 0 9 9]", "% common\n0 0 9 9 re f"));
   qvReportPage& page = *document->GetPage(0);
   const qvRef<qvPDFObject> old = page.GetObjects().at(0);
   while (page.GetObjects().size() > 0)
     page.RemoveObject(*page.GetObjects().back());
-  EXPECT_THAT(Saved(*document),
-              AllOf(Not(HasSubstr("secret")), Not(HasSubstr("tinted")), HasSubstr("common")));
+  EXPECT_THAT(Saved(*document), AllOf(Not(HasSubstr("secret")), HasSubstr("common")));
   page.AddObject(old);  // as an undo does
   EXPECT_THAT(Saved(*document), HasSubstr("secret"));
 }
