@@ -7,7 +7,7 @@
 #include <random>
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/view/shown_document.h"
 #include "tests/support/compare_pdf.h"
 
 namespace {
@@ -213,6 +213,115 @@ TEST(HandingOver, EachRoadHasWhatIsShownAndLeavesNoTrace) {
     const SavedFile after(edits.document);
     SCOPED_TRACE(edits.trail);
     EXPECT_THAT(ComparePDF({before.Path()}, {after.Path()}), testing::IsEmpty());
+  }
+}
+
+TEST(HandingOver, WhatIsBeingTypedIsOnEachRoad) {
+  const TemporaryFolder folder;
+  const auto text_of = [&](const char* name) {
+    IqvDocument file;
+    EXPECT_TRUE(file.Open(folder / name));
+    return file.GetPageText(file.PageCount());
+  };
+  const std::pair<const char*, std::function<std::string(IqvDocument&)>> roads[] = {
+      {"print",
+       [&](IqvDocument& document) {
+         Print(document, folder);
+         return text_of("printed.pdf");
+       }},
+      {"export",
+       [&](IqvDocument& document) {
+         EXPECT_TRUE(
+             document.ExportToRTF(folder / "out.txt", IqvRtfExportOption::qvRtfExportOptionText));
+         return ReadFileText(folder / "out.txt");
+       }},
+      {"page by page",
+       [&](IqvDocument& document) {
+         const auto file = std::make_shared<IqvMemoryStream>();
+         SavePageByPage(document, file);
+         return Open(*file).GetPageText(1);
+       }},
+      {"append", [&](IqvDocument& document) {
+         IqvDocument joined = MakePages(1);
+         EXPECT_TRUE(joined.Append(document));
+         return joined.GetPageText(2);
+       }}};
+  for (const auto& [name, road] : roads) {
+    ShownDocument shown(OpenExample("form"));
+    const IqvRectangle place = shown.document.ObjectByName("pieces").Coordinates();
+    shown.Click({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    shown.Press(IqvKey::End);
+    shown.SendText("7");
+    EXPECT_THAT(road(shown.document), HasSubstr("37")) << name;
+  }
+}
+
+TEST(HandingOver, LooksOfDesignersStayOnTheirScreen) {
+  IqvDocument document = MakePages(1);
+  const IqvObject line = document.GetPage(1).CreateObject(qvObjectTypeLine);
+  line.SetCoordinates({1000, 4000, 5000, 4000});
+  ASSERT_TRUE(line.Attribute("PrintWhen").SetValue(1));
+  const Picture in_use = SavedFile(document).Show(Reader::Mu);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  EXPECT_EQ(SavedFile(document).Show(Reader::Mu).Difference(in_use), IqvRectangle());
+  EXPECT_EQ(document.ReportState(), IqvReportState::qvReportStateDesign);
+}
+
+// A network that fails so many reads from now on.
+class FailingStream : public IqvMemoryStream {
+ public:
+  using IqvMemoryStream::IqvMemoryStream;
+  std::optional<std::size_t> Read(std::span<std::uint8_t> buffer) override {
+    if (failures > 0 && failures--) throw std::runtime_error("no network");
+    return IqvMemoryStream::Read(buffer);
+  }
+  int failures = 0;
+};
+
+// Its only words stand so far from both ends that nothing has read them when it opens.
+std::string MakeLongFile() {
+  const std::string far(200'000, ' ');
+  return MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+                  "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font<</F 7 0 R>>>>>>",
+                  '(' + far + ')', MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"),
+                  '(' + far + ')', "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+}
+
+TEST(HandingOver, OneFailedReadIsNoFailure) {
+  const std::string bytes = MakeLongFile();
+  const auto stream =
+      std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+  IqvDocument document;
+  ASSERT_TRUE(document.OpenEx(stream));
+  stream->failures = 1;
+  EXPECT_EQ(document.GetPageText(1), "The end\n");
+  EXPECT_EQ(stream->failures, 0);
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end"));
+}
+
+TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {
+  const TemporaryFolder folder;
+  const std::function<bool(IqvDocument&)> roads[] = {
+      [&](IqvDocument& d) { return d.ExportToRTF(folder / "out.rtf"); },
+      [&](IqvDocument& d) { return d.ExportToDOCX(folder / "out.docx"); },
+      [&](IqvDocument& d) { return d.ExportToXPS(folder / "out.xps"); },
+      [&](IqvDocument& d) { return d.ExportToHTML5(folder / "out.html"); },
+      [&](IqvDocument& d) { return d.ExportToTiff(folder / "out.tif", 50, 0); },
+      [&](IqvDocument& d) {
+        d.SetPrintFileName(folder / "out.pdf");
+        return d.Print();
+      }};
+  for (const auto& road : roads) {
+    IqvDocument document;
+    WriteFileBytes(folder / "source", MakeLongFile());
+    ASSERT_TRUE(document.Open(folder / "source"));
+    std::filesystem::resize_file(folder / "source", 2000);
+    EXPECT_FALSE(road(document)) << &road - roads;
+    EXPECT_THAT(document.ExportErrorText() + document.PrintErrorText(),
+                HasSubstr("cannot be read any more"));
+    std::filesystem::remove(folder / "source");
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << &road - roads;
   }
 }
 

@@ -237,9 +237,12 @@ qvDC::FormField qvFieldWidget::Describe() const {
 
 // ---- Attributes and copies ----
 
+// Several buttons may have one value, of which one is on.
 bool qvFieldWidget::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return qvFieldEx::IsValueRow(row) ? field_->HasAlready(value.ToString(), keys_.get())
-                                    : qvAnnotation::KeepsValue(row, value);
+  if (!qvFieldEx::IsValueRow(row)) return qvAnnotation::KeepsValue(row, value);
+  return field_->GetType() == qvObjectTypeButtonFormField
+             ? field_->HasAlready(value.ToString(), keys_.get())
+             : field_->KeepsValue(row, value);
 }
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {

@@ -302,7 +302,7 @@ HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
 
 // A file may hold another picture by now.
 bool qvPicture::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return row.Id != FileName && qvPDFObject::KeepsValue(row, value);
+  return row.Type != AttributeType::File && qvPDFObject::KeepsValue(row, value);
 }
 
 HRESULT qvPicture::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
