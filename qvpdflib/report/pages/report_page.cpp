@@ -8,6 +8,7 @@
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
+#include "report/layers/hidden_content.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
@@ -22,10 +23,14 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
-  report_->UpdateStructure();
-  return report_->WriteAnnotations() && is_written;
+  bool is_written = true;
+  if (report_) {
+    is_written = report_->WriteContent(qvReportPage::Number::With);
+    report_->UpdateStructure();
+    is_written &= report_->WriteAnnotations();
+  }
+  if (GetDocument() && !GetDocument()->GetSaveSettings().has_layers) qvCutHiddenContent(*this);
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}

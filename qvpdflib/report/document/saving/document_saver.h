@@ -9,6 +9,22 @@
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
 
+// Lays the request of a save into the document; what was there before comes back with its end.
+class qvLaidRequest {
+ public:
+  qvLaidRequest(qvReportDoc& document, qvPDFSaveSettings& request)
+      : document_(&document), request_(request) {
+    std::swap(document.Pdf().GetSaveSettings(), request_);
+  }
+  ~qvLaidRequest() { std::swap(document_->Pdf().GetSaveSettings(), request_); }
+  qvLaidRequest(const qvLaidRequest&) = delete;
+  qvLaidRequest& operator=(const qvLaidRequest&) = delete;
+
+ private:
+  qvRef<qvReportDoc> document_;
+  qvPDFSaveSettings& request_;
+};
+
 class qvDocumentSaver {
  public:
   explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}
@@ -30,6 +46,8 @@ class qvDocumentSaver {
 
  private:
   qvPDFSaveResult ChoosePages();
+  // A standard that the file would claim without keeping it isn't claimed.
+  void CheckClaim(int part, bool only_new, std::string& log);
 
   qvReportDoc& document_;
 };

@@ -39,6 +39,7 @@ class qvSaveJob {
   std::string document_id_;  // the content that the pages belong to
   std::shared_ptr<qvIOBasic> stream_;
   std::unique_ptr<qvPDFSaver> saver_;  // from the first page on
+  qvPDFSaveSettings request_;          // the same for all pages
   qvPDFSaveResult result_;             // a failure stays
   std::vector<Page> pages_;
   std::unordered_map<const qvPDFPage*, std::size_t> first_copies_;  // places in that list
