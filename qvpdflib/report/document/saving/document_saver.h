@@ -9,14 +9,18 @@
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
 
-// Lays the request of a save into the document; what was there before comes back with its end.
+// Lays the request of a save into the document for as long as it lives. Alternates that were made
+// meanwhile go with it.
 class qvLaidRequest {
  public:
   qvLaidRequest(qvReportDoc& document, qvPDFSaveSettings& request)
       : document_(&document), request_(request) {
     std::swap(document.Pdf().GetSaveSettings(), request_);
   }
-  ~qvLaidRequest() { std::swap(document_->Pdf().GetSaveSettings(), request_); }
+  ~qvLaidRequest() {
+    std::swap(document_->Pdf().GetSaveSettings(), request_);
+    request_.alternates = {};
+  }
   qvLaidRequest(const qvLaidRequest&) = delete;
   qvLaidRequest& operator=(const qvLaidRequest&) = delete;
 
