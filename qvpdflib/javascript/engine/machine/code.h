@@ -31,6 +31,8 @@ class JSCode final : public JSCell {
     JSRegExpFlags flags;
   };
 
+  // Bytes of memory outside of the cell.
+  std::size_t OuterSize() const;
   // Where the instruction stands in the source.
   JSPosition Position(const JSInstruction* instruction) const;
   // Where to go on when the instruction throws; null when it isn't in a try block.
