@@ -48,6 +48,7 @@ void JSFunctionCompiler::Finish() {
   Emit(JSOpcode::ReturnUndefined);
   // Natives are called with registers above those of the function.
   if (code_.registers > most_operands) TooBig();
+  code_.length = static_cast<std::uint32_t>(code_.instructions.size());
   heap_.CountMemory(code_.OuterSize());
 }
 

@@ -411,8 +411,18 @@ JSValue Split(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& r
 
 template <char32_t (*change)(char32_t)>
 JSValue ChangeCase(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
-  const std::string_view text = ThisText(environment, roots)->Text();
+  const JSString* string = ThisText(environment, roots);
+  std::string_view text = string->Text();
   JSTextBuilder result(roots);
+  // Of ASCII text, several characters at a time.
+  for (char piece[256]; string->IsAscii() && !text.empty();) {
+    const std::size_t size = text.copy(piece, sizeof piece);
+    std::transform(piece, piece + size, piece, [](char character) {
+      return static_cast<char>(change(static_cast<unsigned char>(character)));
+    });
+    result.Append({piece, size});
+    text.remove_prefix(size);
+  }
   for (std::size_t position = 0; position < text.size();) {
     const JSCharacter character = JSDecodeUTF8(text, position);
     result.AppendCharacter(change(character.code));

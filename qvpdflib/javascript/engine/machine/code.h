@@ -48,6 +48,7 @@ class JSCode final : public JSCell {
   std::vector<Location> locations;
   std::shared_ptr<const std::string> chunk_name;
 
+  std::uint32_t length = 0;  // in instructions: what a call costs
   std::uint32_t parameters = 0;
   std::uint32_t variables = 0;  // registers that begin as undefined, the parameters first
   std::uint32_t registers = 0;

@@ -130,7 +130,7 @@ class JSInterpreter {
 inline void JSInterpreter::Enter(JSCode* code, JSScope* scope, JSValue* base, std::uint32_t count,
                                  JSValue* result) {
   CheckRoom(base + std::max(code->registers, count));
-  heap_.CountSteps(code->instructions.size());
+  heap_.CountSteps(code->length);
   if (code->arguments >= 0) {
     MakeArguments(code, base, count);
   } else {

@@ -177,7 +177,8 @@ class JSHeap {
     if (budget_ < look_at_) LookAtClock();
   }
   // Bytes that were only looked through.
-  void CountRead(std::size_t bytes) { CountWork(bytes / 16); }
+  static constexpr std::size_t read_at_once = 16;
+  void CountRead(std::size_t bytes) { CountWork(bytes / read_at_once); }
   // For work that can't be counted.
   void LookAtClock();
   const Limits* GetLimits() const { return limits_; }

@@ -50,13 +50,14 @@ namespace {
 // itself.
 void CountCall(const JSEnvironment& environment, JSArguments arguments, JSHeap& heap) {
   constexpr std::size_t cost_of_call = 64;
-  std::size_t bytes = 0;
-  if (environment.ThisValue().IsString()) bytes = environment.ThisValue().AsString()->ByteLength();
-  for (const JSValue argument : arguments) {
-    if (argument.IsString()) bytes += argument.AsString()->ByteLength();
-  }
-  heap.CountWork(cost_of_call + arguments.Count());
-  heap.CountRead(bytes);
+  constexpr std::size_t cost_of_argument = 16;
+  const auto size = [](JSValue value) -> std::size_t {
+    return value.IsString() ? value.AsString()->ByteLength() : 0;
+  };
+  std::size_t bytes = size(environment.ThisValue());
+  for (const JSValue argument : arguments)
+    bytes += cost_of_argument + size(argument);
+  heap.CountWork(cost_of_call + bytes / JSHeap::read_at_once);
 }
 
 }  // namespace

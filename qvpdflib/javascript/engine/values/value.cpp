@@ -108,7 +108,7 @@ bool JSValue::StrictlyEqual(JSValue a, JSValue b, JSHeap& heap) {
   if (!a.IsString() || !b.IsString()) return false;
   const std::string_view text = a.AsString()->Text();
   if (text.size() != b.AsString()->Text().size()) return false;
-  heap.CountRead(text.size());
+  if (text.size() > JSHeap::read_at_once) heap.CountRead(text.size());
   return text == b.AsString()->Text();
 }
 
