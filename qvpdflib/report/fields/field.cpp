@@ -225,6 +225,16 @@ void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
     fields.push_back(&form->GetField(*keys));
 }
 
+std::vector<qvRef<qvFieldEx>> qvFieldEx::GetShownFields() const {
+  auto& self = const_cast<qvFieldEx&>(*this);
+  std::vector<qvFieldEx*> fields;
+  HasFieldWidgets() ? fields.push_back(&self) : self.CollectTerminalFields(fields);
+  std::vector<qvRef<qvFieldEx>> held;
+  for (qvFieldEx* const field : fields)
+    held.emplace_back(field);
+  return held;
+}
+
 // ---- The value ----
 
 HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
@@ -415,6 +425,15 @@ HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
   if (IsValueRow(attribute)) {
     return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
                                        : S_OK;
+  }
+  // Each of those below records and refreshes itself.
+  if (IsLook(attribute) && !HasFieldWidgets()) {
+    const qvUndoManager::Step together(GetUndoManager());
+    for (const qvRef<qvFieldEx>& field : GetShownFields()) {
+      const HRESULT result = field == this ? S_OK : field->SetAttribute(attribute.Id, value);
+      if (FAILED(result)) return result;
+    }
+    return S_OK;
   }
   if (qvUndoManager* const undo = GetUndoManager()) {
     qvUndoManager::Objects changing;

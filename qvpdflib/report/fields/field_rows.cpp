@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <iterator>
 
 #include "colorspace/spaces/color_values.h"
 #include "report/document/editing/undo_manager.h"
@@ -44,8 +45,11 @@ bool IsBeingCopied(const qvObject& object) {
 }
 
 std::vector<qvPDFAcroFormField*> WidgetsOf(const qvObject& object) {
-  const qvFieldWidget* const widget = AsWidget(object);
-  return widget ? std::vector{&widget->GetKeys()} : FieldOf(object).GetKeys().GetWidgets();
+  if (const qvFieldWidget* const widget = AsWidget(object)) return {&widget->GetKeys()};
+  std::vector<qvPDFAcroFormField*> widgets;
+  for (const qvRef<qvFieldEx>& field : FieldOf(object).GetShownFields())
+    std::ranges::copy(field->GetKeys().GetWidgets(), std::back_inserter(widgets));
+  return widgets;
 }
 
 // What is there already isn't written again, so that no picture is made anew for nothing.
@@ -427,7 +431,8 @@ constexpr Attribute widget_rows[] = {
 constexpr AttributeAccess of_widgets{
     [](const qvObject& object, const Attribute& row) {
       Value value = qvDefaultValue(row);
-      if (qvFieldWidget* const first = FieldOf(object).GetWidget(0))
+      const std::vector<qvRef<qvFieldEx>> fields = FieldOf(object).GetShownFields();
+      if (qvFieldWidget* const first = fields.empty() ? nullptr : fields[0]->GetWidget(0))
         first->GetAttribute(row.Id, value);
       return value;
     },
@@ -532,6 +537,12 @@ const AttributeTable& WidgetTable(const qvAnnotation& widget) {
 
 bool qvFieldEx::BelongsToWidgets(const Attribute& row) {
   return row.Access.get == of_widgets.get;
+}
+
+// What a field that only holds others can say for all of them: not where they stand.
+bool qvFieldEx::IsLook(const Attribute& row) {
+  return row.Id == qvPDFObjectRows::Hidden.Id || row.Id == qvPDFObjectRows::Visible.Id ||
+         std::ranges::count(look_rows, row.Id, &Attribute::Id) != 0;
 }
 
 const AttributeTable& qvFieldEx::GetAttributeTable() const {
