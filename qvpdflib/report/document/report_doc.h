@@ -641,6 +641,7 @@ class qvReportDoc : public qvPDFObject {
   void Joined();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
+  void DeleteSavedPageNumbers();
   qvDocumentFormulas& GetFormulas();
 
   // ---- What it is, and what stands around it ----

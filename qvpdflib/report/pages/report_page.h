@@ -30,6 +30,9 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
+  // That of the template's page beneath it, if there is one: what was made to fill in a form is
+  // shown on that. A save keeps the page's own.
+  Size GetShownSize() const override;
   bool PrepareContent() override;
   // With the links of its objects (document/navigation/hyperlinks.cpp).
   bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
@@ -104,7 +107,7 @@ class qvReportPage : public qvPDFObject {
   // nothing on this page can be undone any more (rasterize.cpp).
   HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
                     int compression);
-  // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
+  // All goes elsewhere on the page (twips), without the content being read or rewritten.
   void TransformContents(const qvMatrix& matrix);
   // The innermost marked content around an object of the page's content; null without any.
   const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;

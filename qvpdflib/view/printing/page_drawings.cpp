@@ -133,7 +133,10 @@ class PaperDC : public qvPdfDC {
       return false;
     }
     const float reach = object->GetPen().IsVisible() ? object->GetPen().GetReach() : 0;
-    const qvRectF area = object->GetCoveredRect().Inflated(reach, reach).Intersected(page_.area);
+    const qvRectF area = object->GetCoveredRect()
+                             .Inflated(reach, reach)
+                             .United(object->GetAppearanceRect())
+                             .Intersected(page_.area);
     if (!area.IsEmpty()) DrawAsPicture({.area = area, .annotations = false, .page_number = false});
     return true;
   }

@@ -22,7 +22,7 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
   const qvMatrix matrix = ScaleOf(page->GetDisplayedSize(), percent, option);
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordTransformContents(*page, matrix);
   page->TransformContents(matrix);
-  RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  RefreshContainerEx(Reason::qvRefreshPageScaled);
   return S_OK;
 }
 
