@@ -396,8 +396,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // In place of a page's number.
   static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
   // Empty when the page isn't there, the type can't be made, or CanModify is false. Without a name,
-  // or with one that is taken, the document makes one: the object's Name says which. The sub type is
-  // what "ButtonType", "SelectionType", "PolygonType" or "FrameType" takes; 0 is the usual one.
+  // or with one that is taken, the document makes one: the object's Name says which. The sub type
+  // is what "ButtonType", "SelectionType", "PolygonType" or "FrameType" takes; 0 is the usual one.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
   // From another document it brings its fonts, pictures and appearances along, and outlives it.
@@ -456,8 +456,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
   // those pixels; a field or an annotation that shows text there goes whole. What the template has
-  // there goes too, from all pages beneath which it lies. No undo reaches back beyond it. False, and
-  // nothing has changed, when something there can't be read, for an empty rectangle, and when
+  // there goes too, from all pages beneath which it lies. No undo reaches back beyond it. False,
+  // and nothing has changed, when something there can't be read, for an empty rectangle, and when
   // CanModify is false.
   bool Redact(int left, int top, int right, int bottom,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);

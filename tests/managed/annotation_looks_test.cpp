@@ -50,21 +50,26 @@ TEST(AnnotationLooks, OutlastAChangeAfterOpening) {
     const IqvObject same = reopened.GetPage(1).Objects().back();
     for (const IqvObject& changed : {object, same})
       SetValues(changed, {{"StrokeWidth", 4}});
-    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document)) << int(c.type) << c.look.front().first;
+    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document))
+        << int(c.type) << c.look.front().first;
   }
 }
 
 TEST(AnnotationLooks, TheTextOfACommentKeepsItsFontAndColour) {
-  for (const IqvObjectType type : {qvObjectTypeStickyNote, qvObjectTypeHighlight, qvObjectTypeFrame}) {
+  for (const IqvObjectType type :
+       {qvObjectTypeStickyNote, qvObjectTypeHighlight, qvObjectTypeFrame}) {
     IqvDocument document = MakePages(1);
     const IqvObject object = document.GetPage(1).CreateObject(type);
     object.SetCoordinates({2000, 4000, 6000, 7000});
     object.SetAnnotation(true);
-    SetValues(object, {{"Text", "A comment"}, {"TextFont", "Helvetica,14,700,0,0,0,0"}, {"TextColor", 255}});
+    SetValues(
+        object,
+        {{"Text", "A comment"}, {"TextFont", "Helvetica,14,700,0,0,0,0"}, {"TextColor", 255}});
     IqvDocument reopened = ReopenPlainly(document);
     const IqvObject same = reopened.GetPage(1).Objects().back();
     EXPECT_EQ(same.Attribute("TextColor").Value().ToInt(), 255) << int(type);
-    EXPECT_THAT(same.Attribute("TextFont").Value().ToString(), testing::StartsWith("Helvetica,14.0000,700"));
+    EXPECT_THAT(same.Attribute("TextFont").Value().ToString(),
+                testing::StartsWith("Helvetica,14.0000,700"));
     EXPECT_FALSE(reopened.Modified());
   }
 }

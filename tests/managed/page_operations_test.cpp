@@ -8,9 +8,8 @@ using enum IqvPageNumbersPosition;
 
 // 400 x 600 points are shown of a larger page.
 IqvDocument MakeCroppedPage() {
-  return OpenBytes(
-      MakeEqualPages("0 0 1 rg 100 100 400 600 re f",
-                     "/MediaBox[0 0 612 792]/CropBox[100 100 500 700]/Resources<<>>"));
+  return OpenBytes(MakeEqualPages("0 0 1 rg 100 100 400 600 re f",
+                                  "/MediaBox[0 0 612 792]/CropBox[100 100 500 700]/Resources<<>>"));
 }
 
 TEST(PageOperations, ScalingTakesFieldsAlong) {

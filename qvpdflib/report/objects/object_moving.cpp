@@ -3,8 +3,8 @@
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
-#include "report/objects/brushes/brush.h"
 #include "report/objects/annotations/annotation_source.h"
+#include "report/objects/brushes/brush.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/pdf_object_details.h"
 
@@ -101,7 +101,6 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
 
 void qvPDFObject::TransformWithContents(const qvMatrix& matrix) {
   Transform(matrix);
-  if (!flags_.annotation) return;
   SetModified(true);
   if (qvAnnotationSource* const source = GetAnnotationSource()) source->stretches_look = true;
 }

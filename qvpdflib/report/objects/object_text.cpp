@@ -58,8 +58,9 @@ bool qvPDFObject::HasValidText() const {
 // That of characters of which nobody says anything else.
 TextFormat qvPDFObject::GetUsualFormat() const {
   TextFormat format;
-  const auto font = qvParseFontKey(GetTextFont().GetKey().ToWide());
-  if (font && font->size > 0) format.Set(TextAttribute::Size, font->size);
+  const qvString key = GetTextFont().GetKey();
+  const auto font = qvParseFontKey(key.ToWide());
+  if (!key.IsEmpty() && font && font->size > 0) format.Set(TextAttribute::Size, font->size);
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(GetTextStyle().color));
   return format;
 }

@@ -207,7 +207,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Its page was turned or got another size: it stays on its spot of the paper and looks the same
   // there, so it isn't modified by that. The matrix turns by quarters, scales and shifts.
   virtual void Transform(const qvMatrix& matrix);
-  // The same within a page that itself stays as it is, so that annotations have to be changed.
+  // The same for an annotation of a page that itself stays as it is.
   virtual void TransformWithContents(const qvMatrix& matrix);
   // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
   virtual void MakeIndependent();

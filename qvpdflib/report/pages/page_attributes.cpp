@@ -97,11 +97,12 @@ constexpr AttributeAccess media_type = qvAccess<qvReportPage>(
       if (page.Pdf()) page.Pdf()->GetPageFormat().MediaType = value.ToString().ToUTF8();
     });
 // As the page is shown.
-constexpr AttributeAccess landscape = qvAccess<qvReportPage>(
-    [](const qvReportPage& page) { return FormatOf(page).IsShownWide(); },
-    [](qvReportPage& page, AttributeValue&& value) {
-      if (FormatOf(page).IsShownWide() != (value.ToInteger() != 0)) SetFormat(page, Turned(page));
-    });
+constexpr AttributeAccess landscape =
+    qvAccess<qvReportPage>([](const qvReportPage& page) { return FormatOf(page).IsShownWide(); },
+                           [](qvReportPage& page, AttributeValue&& value) {
+                             if (FormatOf(page).IsShownWide() != (value.ToInteger() != 0))
+                               SetFormat(page, Turned(page));
+                           });
 // Only records bring a list: its objects join those that are there.
 constexpr AttributeAccess objects = qvAccess<qvReportPage>(
     [](const qvReportPage& page) {

@@ -107,7 +107,7 @@ class qvReportPage : public qvPDFObject {
   // nothing on this page can be undone any more (rasterize.cpp).
   HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
                     int compression);
-  // All goes elsewhere on the page (twips), without the content being read or rewritten.
+  // All but the annotations go elsewhere on the page (twips), without being read or rewritten.
   void TransformContents(const qvMatrix& matrix);
   // The innermost marked content around an object of the page's content; null without any.
   const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;

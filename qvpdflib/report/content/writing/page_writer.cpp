@@ -123,8 +123,8 @@ void qvReportPage::TransformContents(const qvMatrix& matrix) {
   pdf_->AddContent({before.begin(), before.end()}, {});
   TransformPatterns(pdf_->GetResourceMap(), in_file);
   if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
-  // Fields, links and notes belong to words and lines of the content.
-  for (const qvRef<qvPDFObject>& object : GetKnownObjects())
-    object->TransformWithContents(matrix);
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
+    if (!object->IsAnnotation()) object->Transform(matrix);
+  }
   if (qvReportDoc* const document = GetDocument()) document->ObjectChanged(*this);
 }

@@ -242,8 +242,8 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   if (GetAnnotationSubtype() == "FreeText") {
     keys.Set("DA", qvVariant::ByteString(qvMakeDefaultAppearance(text.font, text.color)));
   } else if (!text.font.IsEmpty() || text.color != 0) {
-    keys.Set("DA", qvVariant::ByteString(
-                       qvMakeDefaultAppearance(GetTextFont().GetKey(), text.color)));
+    keys.Set("DA",
+             qvVariant::ByteString(qvMakeDefaultAppearance(GetTextFont().GetKey(), text.color)));
   }
 
   const qvAnnotationSource* const source = GetAnnotationSource();
@@ -301,8 +301,8 @@ qvPDFObject::AnnotationChange qvPDFObject::FindAnnotationChange() const {
   // No annotation comes with these.
   const bool is_restyled = clip_ || pen_.GetLineCap() != LineCap::Butt ||
                            pen_.GetLineJoin() != LineJoin::Miter || pen_.GetMiterLimit() != 0;
-  const bool keeps_look =
-      !is_restyled && change.KeepsLook() && (!is_resized || StretchesAppearance() || source.stretches_look);
+  const bool keeps_look = !is_restyled && change.KeepsLook() &&
+                          (!is_resized || StretchesAppearance() || source.stretches_look);
   if (!KeysTellLook()) return change;
   change.look = keeps_look || !qvHasStandardAppearance(GetAnnotationSubtype()) ? AsRead : FromKeys;
   return change;

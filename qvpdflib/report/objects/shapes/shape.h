@@ -53,7 +53,7 @@ class qvShape : public qvPDFObject {
   struct Rare {
     FString text;
     bool can_have_text = true;
-    bool vertical = false;                  // kept for hosts
+    bool vertical = false;  // kept for hosts
     bool has_own_look = false;
     AttributeValue::Integers fill_pattern;  // the same
   };

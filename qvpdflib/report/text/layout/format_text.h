@@ -32,9 +32,9 @@ struct qvTextLayout {
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
   bool turns_with_box = false;  // ... or about where that would be without alignment and gap
-  bool single_line = false;      // never broken
-  bool breaks_words = false;     // also after ; ( ) + - * { } [ ] and the like
-  bool masked = false;           // a password: each character shows as "*"
+  bool single_line = false;     // never broken
+  bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
+  bool masked = false;          // a password: each character shows as "*"
   // The last paragraph runs on in the last line that fits. Where a further one follows, lines go on
   // below the box: nothing is ever left out.
   bool limited_to_box = false;

@@ -76,7 +76,7 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
       .Id = 44,
       .Name = u"TurnsAboutText",
       .Type = AttributeType::Boolean,
-      .Options = AttributeIsHidden,
+      .Options = AttributeIsHidden | AttributeHasNoDefault,
       .Access =
           qvAccess<qvText>([](const qvText& text) { return text.NeedSettings().turns_about_text; },
                            [](qvText& text, AttributeValue&& value) {

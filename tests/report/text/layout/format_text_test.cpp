@@ -57,8 +57,8 @@ TEST(FormatText, BreaksLinesBetweenWords) {
   }
   // The last paragraph runs on in the last line that fits; where another one follows, lines go on
   // below the box.
-  for (const auto& [text, lines] : std::initializer_list<
-           std::pair<std::u16string_view, std::vector<std::u16string>>>{
+  for (const auto& [text, lines] :
+       std::initializer_list<std::pair<std::u16string_view, std::vector<std::u16string>>>{
            {u"one two three four", {u"one ", u"two three four"}},
            {u"one two three four\r\r", {u"one ", u"two three four"}},
            {u"one two three\rfour\r\rfive six",
