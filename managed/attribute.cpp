@@ -59,7 +59,10 @@ std::string IqvAttribute::Name() const {
 }
 
 std::string IqvAttribute::HelpString() const {
-  return WideToUTF8(NeedRow(object_, id_).HelpString);
+  const auto row = NeedRow(object_, id_);
+  std::string help = WideToUTF8(row.HelpString);
+  if (!row.Is(AttributeIsGlobal)) return help;
+  return help + (help.empty() ? "Counts" : "; counts") + " for all documents of the process";
 }
 
 std::string IqvAttribute::Values() const {

@@ -269,6 +269,20 @@ std::vector<qvString> ListItems(const qvChoiceField& field, qvString qvChoiceFie
   return list;
 }
 
+// Hosts may end lines with either character alone. Where both stand together, only that ends one:
+// the items of a file may have the others inside.
+std::vector<qvString> SplitGivenLines(const qvString& text) {
+  std::u16string lines;
+  if (text.FindA("\r\n") >= 0) return qvSplitLines(text);
+  for (const char16_t character : text.ToWide()) {
+    if (character == u'\r' || character == u'\n')
+      lines += u"\r\n";
+    else
+      lines += character;
+  }
+  return qvSplitLines(qvString::FromWide(lines));
+}
+
 constexpr Attribute choice_rows[] = {
     {350, 'F', u"SelectionType", Type::Enum, 0, 0, u"Kind of choice", u"/0ListBox/1ComboBox",
      Flag<Combo>(0, {}, {}).Access},
@@ -278,14 +292,14 @@ constexpr Attribute choice_rows[] = {
     {354, 'F', u"Items", Type::String, 0, 0, u"What can be chosen, one in each line", {},
      OfField<qvChoiceField>(
          [](qvChoiceField& field) { return qvJoinLines(ListItems(field, &qvChoiceField::Item::text)); },
-         [](qvChoiceField& field, Value&& texts) { field.SetItems(qvSplitLines(texts.ToString()), {}); })},
+         [](qvChoiceField& field, Value&& texts) { field.SetItems(SplitGivenLines(texts.ToString()), {}); })},
     {355, 'F', u"ExportValues", Type::String, 0, 0, u"What the items export, one in each line", {},
      OfField<qvChoiceField>(
          [](qvChoiceField& field) {
            return qvJoinLines(ListItems(field, &qvChoiceField::Item::export_value));
          },
          [](qvChoiceField& field, Value&& values) {
-           field.SetItems(ListItems(field, &qvChoiceField::Item::text), qvSplitLines(values.ToString()));
+           field.SetItems(ListItems(field, &qvChoiceField::Item::text), SplitGivenLines(values.ToString()));
          })},
     {356, 0, u"JSNumItems", Type::Int16, 0, read_only | AttributeIsHidden, {}, {},
      OfField<qvChoiceField>([](qvChoiceField& field) {
@@ -309,7 +323,7 @@ qvString GetExportValues(const qvObject& object) {
 void SetExportValues(qvObject& object, const qvString& text) {
   if (IsBeingCopied(object) || GetExportValues(object).IsEqual(text)) return;
   auto& field = FieldOf<qvButtonField>(object);
-  std::vector<qvString> values = qvSplitLines(text);
+  std::vector<qvString> values = SplitGivenLines(text);
   if (const qvFieldWidget* const widget = AsWidget(object)) {
     const int index = field.FindWidgetIndex(*widget);
     if (index < 0) return;

@@ -22,6 +22,16 @@ qvReportPage& qvReportPdfPage::Report() {
   return *report_;
 }
 
+qvPDFPage::Size qvReportPdfPage::GetShownSize() const {
+  const auto* const document = dynamic_cast<const qvReportPdfDocument*>(GetDocument());
+  if (!document || !document->Report().GetTemplateDocument()) return qvPDFPage::GetShownSize();
+  const std::size_t index = report_ && report_->GetPage() != qvPDFObject::no_page
+                                ? static_cast<std::size_t>(report_->GetPage())
+                                : document->GetPageIndex(this);
+  const qvReportPage* const below = document->Report().GetTemplatePage(index);
+  return below && below->Pdf() ? below->Pdf()->GetShownSize() : qvPDFPage::GetShownSize();
+}
+
 bool qvReportPdfPage::PrepareContent() {
   bool is_written = true;
   if (report_) {

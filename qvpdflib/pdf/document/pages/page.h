@@ -60,7 +60,7 @@ class qvPDFPage : public qvPDFObjBase {
     double width;
     double height;
   };
-  Size GetShownSize() const;
+  virtual Size GetShownSize() const;
 
   // ---- Keys of the dictionary ----
   // As they stand in the file, references not followed; empty when the key is missing.
