@@ -57,6 +57,17 @@ zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run
   return runs.back();
 }
 
+void zwDocxPageLayout::CoverText(const DocxBox& box) {
+  text_reader_->Finish();
+  const auto is_covered = [&](const zwDocxTextWriter* run) {
+    const DocxBox& own = run->bounds;
+    return box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
+  };
+  if (std::ranges::none_of(runs, is_covered)) return;
+  hasInvisibleText = true;
+  if (!options.KeepsInvisibleText()) std::erase_if(runs.Edit(), is_covered);
+}
+
 zwDocxTextWrapWriter& zwDocxPageLayout::MakeWrapWriter(DocxWrapType type) {
   wrap_writers_.emplace_back().type = type;
   return wrap_writers_.back();
@@ -134,6 +145,7 @@ void zwDocxPageLayout::AnalyzePage() {
   DetectRuling();
   allAbsolute = !options.UseOnlyRelativePositioning &&
                 (options.UseOnlyAbsolutePositioning || DoShapesDominate());
+  if (options.EnablePictureBullets) zwDocxLists::MarkItemsWithPictures(*this);
   BuildParagraphs();
   if (paragraphs.empty()) allAbsolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);
