@@ -87,7 +87,8 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
     all = all.United(other->bounds);
   }
   const auto is_in_the_way = [&](const zwDocxShapeWriter& shape) {
-    return shape.bounds.Overlaps(all.Inflated(-20)) && !shape.IsFullPage();
+    return shape.bounds.Overlaps(all.Inflated(-20)) && !shape.IsFullPage() && !shape.IsRule() &&
+           !shape.IsSmallRectangle(0, 0);
   };
   return page.shapes.Any(all, is_in_the_way) ? std::vector<zwDocxParagraph*>() : row;
 }

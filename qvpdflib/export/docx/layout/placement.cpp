@@ -132,7 +132,8 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
         i + 1 < elements.size() ? elements[i + 1]->AsParagraph() : nullptr};
     const auto row = std::ranges::find_if(
         neighbours, [&](auto* other) { return other && paragraph->SharesTabStop(*other); });
-    const bool is_row_alone = paragraph->GetLineCount() == 1 && !paragraph->HasParagraphBeside();
+    const bool is_row_alone =
+        paragraph->GetLineCount() == 1 && (HasSeparators() || !paragraph->HasParagraphBeside());
     if (!HasSeparators() && row != std::end(neighbours) && !is_row_alone) {
       MakeAbsolute(**row);
       MakeAbsolute(*paragraph);
