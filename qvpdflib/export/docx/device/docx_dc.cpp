@@ -41,10 +41,10 @@ constexpr qvRectF kReachOfGlyph{-0.3f, -0.5f, 1.3f, 1.2f};
 constexpr qvRectF kBodyOfGlyph{0, -0.3f, 0.4f, 0.9f};
 constexpr qvRectF kCoreOfGlyph{0.1f, 0.05f, 0.4f, 0.4f};
 
-bool IsDark(COLORREF color) {
-  constexpr int lightest = 192;
-  return color != qvNoColor &&
-         static_cast<int>(std::min({color & 255, color >> 8 & 255, color >> 16 & 255})) < lightest;
+constexpr COLORREF kPaper = qvRGB(255, 255, 255);
+
+bool ShowsOnPaper(COLORREF color) {
+  return color != qvNoColor && (color & 0xFFFFFF) != kPaper;
 }
 
 // Some have one without any area.
@@ -190,7 +190,7 @@ void zwDocxDC::Add(qvKeptDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
   if (filter_ && (drawing.IsLargePicture() || drawing.IsPatterned() || MustShow(drawing))) {
     filter_->Postpone(drawing.Reach(), [drawing](qvDC& dc) { drawing.Replay(dc); });
-  } else if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
+  } else if (filter_ && (IsPaper(drawing) || filter_->IsInvisible(drawing.Reach(), *this, draw))) {
     AddLinkArea(link_, drawing.Box());
     return;
   }
@@ -214,11 +214,19 @@ bool zwDocxDC::HidesWhatIsBelow(const qvKeptDrawing& drawing) const {
          drawing.fill.color != qvNoColor && drawing.fill.Opacity() == 1;
 }
 
-// On bare paper, dark paint shows whatever its form.
+// Many pages begin with a white rectangle.
+bool zwDocxDC::IsPaper(const qvKeptDrawing& drawing) const {
+  return drawing.path && !drawing.pen.IsVisible() && drawing.fill.style == FillStyle::Solid &&
+         !ShowsOnPaper(drawing.fill.color) && drawing.transparency.IsPlain() &&
+         filter_->IsBare(drawing.Reach());
+}
+
+// On bare paper, paint shows whatever its form.
 bool zwDocxDC::MustShow(const qvKeptDrawing& drawing) const {
   const bool fills = drawing.fill.IsVisible();
   if (!drawing.path || !drawing.transparency.IsPlain() ||
-      !IsDark(fills ? drawing.fill.color : drawing.pen.GetColor()) || drawing.IsClipped(page_box_))
+      !ShowsOnPaper(fills ? drawing.fill.color : drawing.pen.GetColor()) ||
+      drawing.IsClipped(page_box_))
     return false;
   const bool covers_its_box =
       fills ? drawing.path->AsRectangle().has_value() : drawing.path->Points().size() == 2;
@@ -228,7 +236,7 @@ bool zwDocxDC::MustShow(const qvKeptDrawing& drawing) const {
 // ---- Text ----
 
 bool zwDocxDC::MustShow(const qvContentText& text, const qvDrawingSurroundings& around) const {
-  if (!around.transparency.IsPlain() || !IsDark(State().text_color) ||
+  if (!around.transparency.IsPlain() || !ShowsOnPaper(State().text_color) ||
       !qvFillsText(State().text_render_mode) ||
       around.Clips(around.ToPage(ReachOfText(text, kBodyOfGlyph))))
     return false;

@@ -50,6 +50,7 @@ class zwDocxDC : public qvDC {
   void Add(qvKeptDrawing drawing);
   void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area);
   bool HidesWhatIsBelow(const qvKeptDrawing& drawing) const;
+  bool IsPaper(const qvKeptDrawing& drawing) const;
   bool MustShow(const qvKeptDrawing& drawing) const;
   bool MustShow(const qvContentText& text, const qvDrawingSurroundings& around) const;
   bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);

@@ -59,13 +59,15 @@ zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run
 
 void zwDocxPageLayout::CoverText(const DocxBox& box) {
   text_reader_->Finish();
-  const auto is_covered = [&](const zwDocxTextWriter* run) {
-    const DocxBox& own = run->bounds;
-    return box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
+  const auto is_covered = [&](const zwDocxTextWriter& run) {
+    const DocxBox& own = run.bounds;
+    return !run.detached &&
+           box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
   };
-  if (std::ranges::none_of(runs, is_covered)) return;
-  hasInvisibleText = true;
-  if (!options.KeepsInvisibleText()) std::erase_if(runs.Edit(), is_covered);
+  for (zwDocxTextWriter* run : runs.Collect(box, is_covered)) {
+    hasInvisibleText = true;
+    run->detached = !options.KeepsInvisibleText();
+  }
 }
 
 zwDocxTextWrapWriter& zwDocxPageLayout::MakeWrapWriter(DocxWrapType type) {
@@ -139,6 +141,7 @@ void zwDocxPageLayout::CountLinePitch(int pitch, int change) {
 
 void zwDocxPageLayout::AnalyzePage() {
   text_reader_->Finish();
+  runs.RemoveDetached();
   CleanUpRunsAndShapes();
   ComputeContentBounds();
   DetectGutters();

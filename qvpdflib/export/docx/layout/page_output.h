@@ -1,6 +1,6 @@
-// Writes a page whose placements are settled: the sections with their columns, empty paragraphs for
-// the white space between what flows, and the rest as frames and anchored shapes. It keeps count of
-// how far down a reader has come, so that small errors don't add up.
+// Writes a page whose placements are settled: the sections with their columns, the white space
+// between what flows as space before paragraphs, and the rest as frames and anchored shapes. It
+// keeps count of how far down a reader has come, so that small errors don't add up.
 #pragma once
 
 #include <vector>

@@ -60,8 +60,8 @@ bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter
          &paragraph == page.paragraphs.back();
 }
 
-// Readers make it about as high as the letters of its item, and stand it on their line: so it has that
-// height here. Null when the shapes can't be drawn again.
+// Readers make it about as high as the letters of its item, and stand it on their line: so it has
+// that height here. Null when the shapes can't be drawn again.
 std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWriter& group,
                                                        const zwDocxTextWriter& item) {
   if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
