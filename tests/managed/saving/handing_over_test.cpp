@@ -32,14 +32,30 @@ std::vector<std::string> TextsOf(IqvDocument& document) {
   return texts;
 }
 
-std::vector<std::size_t> PicturesOf(IqvDocument& document) {
-  std::vector<std::size_t> pictures;
+using Pixels = std::vector<std::uint32_t>;
+
+std::vector<Pixels> PicturesOf(IqvDocument& document) {
+  constexpr int width = 620, height = 850, actual_size = 100;
+  const int current = document.CurrentPageNumber();
+  std::vector<Pixels> pictures;
   for (int page = 1; page <= document.PageCount(); ++page) {
-    std::ostringstream png;
-    EXPECT_TRUE(document.DrawPage(page, png));
-    pictures.push_back(std::hash<std::string>()(png.str()));
+    Pixels& pixels = pictures.emplace_back(width * height, 0xFFFFFFFF);
+    document.SetCurrentPageNumber(page);
+    document.DrawCurrentPageEx({pixels, width}, actual_size);
   }
+  document.SetCurrentPageNumber(current);
   return pictures;
+}
+
+// Files round the places of annotations, which moves the edges of some letters.
+bool LooksLike(const Pixels& shown, const Pixels& saved) {
+  constexpr int rounding = 20;
+  int different = 0;
+  for (std::size_t i = 0; i < shown.size(); ++i) {
+    const int green = static_cast<int>(shown[i] >> 8 & 0xFF);
+    different += std::abs(green - static_cast<int>(saved[i] >> 8 & 0xFF)) > 8;
+  }
+  return different <= rounding;
 }
 
 std::map<std::string, std::string> FieldsOf(IqvDocument& document) {
@@ -170,7 +186,7 @@ void CompareRoads(IqvDocument& document) {
   IqvDocument saved = Open(file);
   EXPECT_EQ(TextsOf(saved), texts);
   EXPECT_EQ(FieldsOf(saved), fields);
-  EXPECT_EQ(PicturesOf(saved), PicturesOf(document));
+  EXPECT_TRUE(std::ranges::equal(PicturesOf(document), PicturesOf(saved), LooksLike));
   IqvDocument saved_by_page = Open(*by_page);
   EXPECT_EQ(TextsOf(saved_by_page), texts) << "page by page";
   EXPECT_EQ(FieldsOf(saved_by_page), fields) << "page by page";
