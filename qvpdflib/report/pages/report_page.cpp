@@ -23,9 +23,11 @@ qvReportPage& qvReportPdfPage::Report() {
 
 bool qvReportPdfPage::PrepareContent() {
   if (!report_) return true;
+  // Old appearances may call the resources of the page, of which the content leaves some out.
+  const bool are_written = report_->WriteAnnotations();
   const bool is_written = report_->WriteContent(qvReportPage::Number::With);
   report_->UpdateStructure();
-  return report_->WriteAnnotations() && is_written;
+  return are_written && is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}

@@ -1,6 +1,7 @@
 // The steps of a redaction in their order (README.md).
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/pages/own_content.h"
 #include "pdf/document/structure/structure.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
@@ -44,9 +45,10 @@ class qvPageRedaction {
     content_ = redactor.TakeContent();
     resources_ = redactor.TakeResources();
     losses_ = std::move(job.losses);
-    // What was changed or deleted before is still listed, too.
-    const bool was_edited = page_.content_ && page_.content_->IsChanged(page_.PeekObjects());
-    qvRemoveUnusedResources(content_, resources_, was_edited ? &losses_.resources : nullptr);
+    // What was changed or deleted before may be listed elsewhere, too.
+    const auto lost = pdf_->GetLostResources();
+    losses_.resources.insert(losses_.resources.end(), lost.begin(), lost.end());
+    qvRemoveUnusedResources(qvJoinCallers(*pdf_, content_), resources_);
     return true;
   }
 

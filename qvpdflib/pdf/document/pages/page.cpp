@@ -7,6 +7,8 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/core_page.h"
+#include "pdf/document/pages/own_content.h"
+#include "pdf/document/pages/unused_fonts.h"
 #include "pdf/document/warnings.h"
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
@@ -48,6 +50,7 @@ bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t p
   if (prepared_) {
     qvDictionary keys = keys_;
     keys.Set("Contents", prepared_->contents);
+    keys.Remove("Thumb");  // it shows what the page was
     stream.WriteKeys(keys, source_.get());
   } else {
     stream.WriteKeys(keys_, source_.get());
@@ -327,14 +330,28 @@ void qvPDFPage::AddContent(Bytes before, Bytes after) {
 }
 
 void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
-  GetResourceMap();  // takes them out of the keys
+  qvResourceMap old_resources = GetResourceMap();
   Joined old = JoinStreams(GetContentList());
+  qvResourceList lost;
+  // Nobody knows what a stream calls that can't be decoded.
+  if (old.before.IsEmpty() && old.behind.IsEmpty()) {
+    const Bytes callers = qvJoinCallers(*this, content);
+    qvRemoveUnusedResources(callers, resources, &lost);
+    qvRemoveUnusedFonts(callers, resources);
+  }
+  if (!lost.empty()) {
+    qvResourceList never_called;
+    qvRemoveUnusedResources(old.content, old_resources, &never_called);
+    std::erase_if(lost,
+                  [&](const auto& one) { return std::ranges::count(never_called, one) != 0; });
+  }
   CVariantArray& streams = old.before;
   streams.Add(MakeStream(std::move(content)));
   for (const qvVariant& unread : old.behind)
     streams.Add(unread);
-  prepared_ = std::make_shared<Prepared>(
-      streams.GetCount() == 1 ? streams[0] : qvVariant::Array(streams), std::move(resources));
+  prepared_ =
+      std::make_shared<Prepared>(streams.GetCount() == 1 ? streams[0] : qvVariant::Array(streams),
+                                 std::move(resources), std::move(lost));
 }
 
 void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources) {

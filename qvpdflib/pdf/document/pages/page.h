@@ -11,6 +11,7 @@
 
 #include "core/filters/coder.h"
 #include "core/settings/page_format.h"
+#include "pdf/document/pages/unused_resources.h"
 #include "pdf/syntax/objects/link.h"
 #include "pdf/syntax/objects/resource.h"
 
@@ -103,6 +104,7 @@ class qvPDFPage : public qvPDFObjBase {
   virtual bool PrepareContent() { return true; }
   // What is written in place of the page's own content and resources, which stay as they are.
   // Streams that GetContent leaves out are written too: another reader may understand them.
+  // Resources that only the old content called are left out.
   void PrepareInstead(Bytes content, qvResourceMap resources);
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
   // All streams that a save writes, as GetContent joins them.
@@ -110,6 +112,10 @@ class qvPDFPage : public qvPDFObjBase {
   // Null when nothing is prepared.
   const qvResourceMap* GetPreparedResources() const {
     return prepared_ ? &prepared_->resources : nullptr;
+  }
+  // What the own content calls and the prepared one doesn't. Other lists may name it, too.
+  std::span<const qvRef<qvPDFResource>> GetLostResources() const {
+    return prepared_ ? prepared_->lost : std::span<const qvRef<qvPDFResource>>();
   }
   void DropPreparedContent() { prepared_ = nullptr; }
   // What that page has prepared, if anything, becomes the own content of this one: of the page
@@ -120,6 +126,7 @@ class qvPDFPage : public qvPDFObjBase {
   struct Prepared {
     qvVariant contents;
     qvResourceMap resources;
+    qvResourceList lost = {};
   };
   qvVariant ContentWith(Bytes before, Bytes after) const;
   qvVariant Resolve(std::string_view name) const;

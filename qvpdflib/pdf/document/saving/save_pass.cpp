@@ -130,8 +130,22 @@ void qvPDFSavePass::ChoosePages() {
 }
 
 bool qvPDFSavePass::PreparePages() {
-  return std::ranges::all_of(
-      pages_, [&](std::size_t index) { return document_.GetPageList().PrepareContent(index); });
+  qvPDFPageList& list = document_.GetPageList();
+  if (!std::ranges::all_of(pages_, [&](std::size_t index) { return list.PrepareContent(index); }))
+    return false;
+  qvResourceList lost;
+  for (const std::size_t index : pages_) {
+    const qvPDFPage* const page = list.Peek(index);
+    if (!page) continue;
+    std::ranges::copy_if(page->GetLostResources(), std::back_inserter(lost), [](const auto& one) {
+      return one->GetResourceType() == ResourceType::XObject;
+    });
+  }
+  // Pages often share a list: what was deleted from one must not stay in the file by another.
+  uncalled_ = qvFindUncalled(document_, pages_, lost);
+  for (const qvRef<qvPDFResource>& resource : uncalled_)
+    target_.LeaveOutOfLists(*resource);
+  return true;
 }
 
 // For one more page; answers the number of its object.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/saving/left_out.h"
 #include "pdf/document/saving/save_settings.h"
 #include "pdf/syntax/writing/target.h"
@@ -67,5 +68,6 @@ class qvPDFSavePass {
   std::string version_;                            // of the header
   std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
   std::optional<qvPDFLeftOut> left_out_;
+  qvResourceList uncalled_;  // that lists of resources name no longer
   qvPDFXrefSection section_;
 };

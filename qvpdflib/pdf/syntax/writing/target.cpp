@@ -81,12 +81,14 @@ std::uint32_t qvPDFTarget::GetNumber(qvPDFObjBase& object) {
     const auto place = objects_.find(&object);
     return place != objects_.end() && place->second.object ? place->second.number : 0;
   }
+  if (IsLeftOut(&object)) return 0;
   qvPDFObjBase& written = static_cast<qvPDFCoreObject&>(object).GetAlternate();
   std::uint32_t& number = NumberOf(written);
   return number != 0 ? number : Enqueue({0, qvRef<qvPDFObjBase>(&written)}, number);
 }
 
 std::uint32_t qvPDFTarget::GetNumber(qvPDFSource& source, std::uint32_t old_number) {
+  if (!unlisted_.empty() && IsLeftOut(source.GetObject(old_number))) return 0;
   std::uint32_t& number = NumberThere(source, old_number);
   if (number != 0) return number;
   if (qvPDFObjBase* object = source.GetObject(old_number)) return GetNumber(*object);

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
@@ -398,6 +399,7 @@ std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source&
                                                                    Streams streams) const {
   Written written;
   written.resources = source.resources;
+  qvReserveCalledNames(source.bytes, written.resources);
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);

@@ -19,6 +19,36 @@ COLORREF WithOpacity(COLORREF color, double opacity) {
   return alpha == 255 ? color & 0xFFFFFF : (color & 0xFFFFFF) | alpha << 24;
 }
 
+qvPointF Direction(qvPointF from, qvPointF to) {
+  const float length = std::hypot(to.x - from.x, to.y - from.y);
+  return {(to.x - from.x) / length, (to.y - from.y) / length};
+}
+
+// The tips in which a line ends at sharp corners.
+void IncludeTips(const qvPath::Polygon& figure, const qvPen& pen, qvRectF& box) {
+  std::vector<qvPointF> corners = figure.points;
+  const auto is_near = [](qvPointF a, qvPointF b) { return std::hypot(a.x - b.x, a.y - b.y) < 1; };
+  corners.erase(std::unique(corners.begin(), corners.end(), is_near), corners.end());
+  if (figure.closed && corners.size() > 1 && is_near(corners.front(), corners.back()))
+    corners.pop_back();
+  const std::size_t count = corners.size();
+  const std::size_t ends = figure.closed ? 0 : 1;  // have no corner
+  const float limit = pen.GetMiterLimit() == 0 ? 10 : pen.GetMiterLimit();
+  for (std::size_t i = ends; count > 2 && i + ends < count; ++i) {
+    const qvPointF in = Direction(corners[(i + count - 1) % count], corners[i]);
+    const qvPointF out = Direction(corners[i], corners[(i + 1) % count]);
+    // 1 where the line goes straight on, 0 where it returns.
+    const float bluntness = std::hypot(in.x + out.x, in.y + out.y) / 2;
+    constexpr float part_of_a_curve = 0.97f;
+    if (bluntness * limit < 1 || bluntness > part_of_a_curve) continue;
+    const qvPointF away{in.x - out.x, in.y - out.y};
+    const float reach = pen.GetWidth() / 2 / bluntness / std::hypot(away.x, away.y);
+    const qvPointF tip{corners[i].x + away.x * reach, corners[i].y + away.y * reach};
+    box = {std::min(box.left, tip.x), std::min(box.top, tip.y), std::max(box.right, tip.x),
+           std::max(box.bottom, tip.y)};
+  }
+}
+
 }  // namespace
 
 qvShape::qvShape(ObjectTypeConstants type, qvReportDoc* document) : qvPDFObject(type, document) {
@@ -123,10 +153,14 @@ void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
   if (qvOpacity(fill.color) < 1) keys.Set("CA", qvVariant::Real(qvOpacity(fill.color)));
 }
 
-// The outer half of the line belongs to it; sharp corners reach further.
+// The outer half of the line belongs to it.
 qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
-  const float width = std::max(GetPen().GetWidth(), 0.0f);
-  const float reach = GetType() == qvObjectTypePolygon ? width * 2 : width / 2;
-  return (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
+  const float reach = std::max(GetPen().GetWidth(), 0.0f) / 2;
+  qvRectF box = (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
+  if (!figure || !GetPen().IsVisible() || GetPen().GetLineJoin() != LineJoin::Miter) return box;
+  constexpr double tolerance = 2;
+  for (const qvPath::Polygon& part : figure->Flattened(tolerance))
+    IncludeTips(part, GetPen(), box);
+  return box;
 }

@@ -334,8 +334,10 @@ TEST(ReadText, TakesWhatItsSubsetLacksFromAnInstalledFace) {
     Set(text, {{u"Text", u"Lorem XQ \u03A9\u043C\u0435\u0433\u0430 ipsum"}});
     const auto glyphs = GlyphsOf(text);
     ASSERT_EQ(glyphs.size(), 17u) << name;
+    // The second subset is one of an installed face, which then serves for the whole line.
+    const bool is_installed = name[2] == '2';
     for (std::size_t i = 0; i < glyphs.size(); ++i)
-      EXPECT_EQ(glyphs[i].face == embedded, i < 5 || i >= 12) << name << i;
+      EXPECT_EQ(glyphs[i].face == embedded, !is_installed && (i < 5 || i >= 12)) << name << i;
     EXPECT_THAT(glyphs[5].face->FamilyName(), HasSubstr(name[2] == '1' ? "Serif" : "Sans"));
 
     ASSERT_TRUE(document->SaveFile(folder / "changed.pdf"));
