@@ -46,7 +46,7 @@ bool IqvAttribute::SetValue(const IqvValue& value) const {
   if (!object_.IsAlive()) return false;
   return With(object_, [&](qvObject& object, Session& session) {
     const ::Attribute* const row = object.FindAttribute(id_);
-    if (!row) return false;
+    if (!row || !qvPermitsChange(object, *row)) return false;
     std::optional<AttributeValue> taken = ToEngine(value, *row, session);
     return taken && object.SetAttribute(row, *std::move(taken)) == S_OK;
   });

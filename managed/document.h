@@ -161,7 +161,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ---- Saving ----
   // A file that is there stays as it was until the new one is complete, also when the document was
   // opened from it. False when something failed: SaveErrorText says what. An option holds for later
-  // saves too, a form for this one only.
+  // saves too, a form for this one only. What a standard or an older version forbids is left out of
+  // the file, and stays in the document; the attribute "Log" names it, and says where a file can't
+  // claim the standard. Only PDF/A-3 ("PDFALevel") has attachments.
   bool Save(const std::filesystem::path& file,
             IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool Save(const std::filesystem::path& file, IqvSaveForm form);
@@ -194,6 +196,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
   // lengths. 40 bits are for old readers and protect nothing: use Encrypt256. Without any password,
   // the files are not encrypted. A document that was opened encrypted stays so by itself.
+  //
+  // What the permissions of such a document forbid to whoever has only the user's password is
+  // refused to the host as well: members answer false or an empty handle, and those without an
+  // answer throw "Access denied". Reading, exports and saves are always open.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
                IqvPermissions permissions = qvAllowEverything, int key_length = 40);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
@@ -390,8 +396,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ---- Objects ----
   // In place of a page's number.
   static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
-  // Empty when the page isn't there, the type can't be made, or CanModify is false. Without a name,
-  // or with one that is taken, the document makes one: the object's Name says which.
+  // Empty when the page isn't there, the type can't be made, or the document forbids it. Without a
+  // name, or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
   // From another document it brings its fonts, pictures and appearances along, and outlives it.

@@ -23,6 +23,7 @@ template <class Change>
 void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int value, Change change) {
   if (!owner) return;
   With(owner, [&](qvObject& object, Session& session) {
+    NeedRight(session.Document(), qvRight::Assemble);
     if (object.GetType() == qvObjectTypePage)
       object.SetAttribute(attribute, value);
     else
@@ -168,6 +169,7 @@ IqvObject IqvPage::CreateObjectCopy(const IqvObject& source, std::string_view na
 void IqvPage::Clear() const {
   With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
     session.NeedRest();
+    NeedRight(session.Document(), qvRight::Modify);
     page.Clear();
     session.RefreshParent();
   });

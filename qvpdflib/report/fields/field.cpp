@@ -5,6 +5,7 @@
 
 #include "pdf/document/navigation/actions.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
@@ -228,6 +229,7 @@ void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
 
 HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
   if (value.IsEqualA("undefined")) return S_FALSE;
+  if (GetDocument() && !qvPermits(*GetDocument(), qvRight::FillForms)) return E_ACCESSDENIED;
   const qvRef<qvFieldEx> alive(this);
   const qvRef<Keys> clicked(widget ? &widget->GetKeys() : nullptr);
   qvFieldEvent event{.kind = Trigger::Validate, .value = value};

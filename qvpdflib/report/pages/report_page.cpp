@@ -8,6 +8,7 @@
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
+#include "report/layers/hidden_content.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
@@ -22,12 +23,15 @@ qvReportPage& qvReportPdfPage::Report() {
 }
 
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  // Old appearances may call the resources of the page, of which the content leaves some out.
-  const bool are_written = report_->WriteAnnotations();
-  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
-  report_->UpdateStructure();
-  return are_written && is_written;
+  bool is_written = true;
+  if (report_) {
+    // Old appearances may call the resources of the page, of which the content leaves some out.
+    is_written = report_->WriteAnnotations();
+    is_written &= report_->WriteContent(qvReportPage::Number::With);
+    report_->UpdateStructure();
+  }
+  if (GetDocument() && !GetDocument()->GetSaveSettings().has_layers) qvCutHiddenContent(*this);
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
