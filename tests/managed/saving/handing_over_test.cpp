@@ -196,24 +196,30 @@ void CompareRoads(IqvDocument& document) {
   document.SetReportState(state);
 }
 
+// A standard that the document can't keep may refuse its copy, but not leave anything behind.
+void SaveAs(IqvDocument& document, IqvFileSaveOption standard) {
+  const IqvAttribute option = document.Attribute("FileSaveOption");
+  const IqvValue usual = option.Value();
+  IqvMemoryStream file;
+  document.Save(file, standard);
+  option.SetValue(usual);
+}
+
 void TakeRoad(IqvDocument& document, int number, std::string& trail) {
+  using enum IqvFileSaveOption;
   const TemporaryFolder folder;
-  const std::pair<const char*, std::function<bool()>> roads[] = {
-      {"page by page",
-       [&] {
-         SavePageByPage(document, std::make_shared<IqvMemoryStream>());
-         return true;
-       }},
-      {"print",
-       [&] {
-         Print(document, folder);
-         return true;
-       }},
-      {"RTF", [&] { return document.ExportToRTF(folder / "out.rtf"); }},
-      {"DOCX", [&] { return document.ExportToDOCX(folder / "out.docx"); }}};
+  const std::pair<const char*, std::function<void()>> roads[] = {
+      {"PDF/A", [&] { SaveAs(document, qvFileSavePDFA); }},
+      {"PDF 1.4", [&] { SaveAs(document, qvFileSavePDF14); }},
+      {"PDF/UA", [&] { SaveAs(document, qvFileSavePDFUA); }},
+      {"design", [&] { SaveAs(document, qvFileSaveAll); }},
+      {"page by page", [&] { SavePageByPage(document, std::make_shared<IqvMemoryStream>()); }},
+      {"print", [&] { Print(document, folder); }},
+      {"RTF", [&] { EXPECT_TRUE(document.ExportToRTF(folder / "out.rtf")); }},
+      {"DOCX", [&] { EXPECT_TRUE(document.ExportToDOCX(folder / "out.docx")); }}};
   const auto& [name, road] = roads[number % std::size(roads)];
   trail += std::string(", then ") + name;
-  EXPECT_TRUE(road());
+  road();
 }
 
 TEST(HandingOver, EachRoadHasWhatIsShownAndLeavesNoTrace) {
