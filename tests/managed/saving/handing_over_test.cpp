@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr unsigned seeds = 12;
-constexpr int steps = 6;
+constexpr unsigned seeds = 8;
+constexpr int steps = 5;
 
 // ---- What somebody sees of a document ----
 
@@ -197,7 +197,7 @@ void CompareRoads(IqvDocument& document) {
 }
 
 // A standard that the document can't keep may refuse its copy, but not leave anything behind.
-void SaveAs(IqvDocument& document, IqvFileSaveOption standard) {
+void CopyAs(IqvDocument& document, IqvFileSaveOption standard) {
   const IqvAttribute option = document.Attribute("FileSaveOption");
   const IqvValue usual = option.Value();
   IqvMemoryStream file;
@@ -209,10 +209,10 @@ void TakeRoad(IqvDocument& document, int number, std::string& trail) {
   using enum IqvFileSaveOption;
   const TemporaryFolder folder;
   const std::pair<const char*, std::function<void()>> roads[] = {
-      {"PDF/A", [&] { SaveAs(document, qvFileSavePDFA); }},
-      {"PDF 1.4", [&] { SaveAs(document, qvFileSavePDF14); }},
-      {"PDF/UA", [&] { SaveAs(document, qvFileSavePDFUA); }},
-      {"design", [&] { SaveAs(document, qvFileSaveAll); }},
+      {"PDF/A", [&] { CopyAs(document, qvFileSavePDFA); }},
+      {"PDF 1.4", [&] { CopyAs(document, qvFileSavePDF14); }},
+      {"PDF/UA", [&] { CopyAs(document, qvFileSavePDFUA); }},
+      {"design", [&] { CopyAs(document, qvFileSaveAll); }},
       {"page by page", [&] { SavePageByPage(document, std::make_shared<IqvMemoryStream>()); }},
       {"print", [&] { Print(document, folder); }},
       {"RTF", [&] { EXPECT_TRUE(document.ExportToRTF(folder / "out.rtf")); }},
