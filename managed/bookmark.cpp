@@ -105,6 +105,7 @@ std::string IqvBookmark::Title() const {
 }
 
 void IqvBookmark::SetTitle(std::string_view title) const {
+  if (Title() == title) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) { item.Title = qvString::FromUTF8(title); });
 }
 
@@ -119,6 +120,7 @@ int IqvBookmark::TitleColor() const {
 }
 
 void IqvBookmark::SetTitleColor(int color) const {
+  if (TitleColor() == color) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.C.RemoveAll();
     for (const int shift : {0, 8, 16})
@@ -131,6 +133,7 @@ bool IqvBookmark::TitleBold() const {
 }
 
 void IqvBookmark::SetTitleBold(bool bold) const {
+  if (TitleBold() == bold) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.F = bold ? item.F | bold_flag : item.F & ~bold_flag;
   });
@@ -141,6 +144,7 @@ bool IqvBookmark::TitleItalic() const {
 }
 
 void IqvBookmark::SetTitleItalic(bool italic) const {
+  if (TitleItalic() == italic) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.F = italic ? item.F | italic_flag : item.F & ~italic_flag;
   });
@@ -155,6 +159,7 @@ std::string IqvBookmark::BookmarkObject() const {
 }
 
 void IqvBookmark::SetBookmarkObject(std::string_view name) const {
+  if (BookmarkObject() == name) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc& document) {
     document.SetBookmarkTarget(item, qvString::FromUTF8(name));
   });

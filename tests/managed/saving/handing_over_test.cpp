@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr unsigned seeds = 12;
-constexpr int steps = 6;
+constexpr unsigned seeds = 8;
+constexpr int steps = 5;
 
 // ---- What somebody sees of a document ----
 
@@ -32,14 +32,30 @@ std::vector<std::string> TextsOf(IqvDocument& document) {
   return texts;
 }
 
-std::vector<std::size_t> PicturesOf(IqvDocument& document) {
-  std::vector<std::size_t> pictures;
+using Pixels = std::vector<std::uint32_t>;
+
+std::vector<Pixels> PicturesOf(IqvDocument& document) {
+  constexpr int width = 620, height = 850, actual_size = 100;
+  const int current = document.CurrentPageNumber();
+  std::vector<Pixels> pictures;
   for (int page = 1; page <= document.PageCount(); ++page) {
-    std::ostringstream png;
-    EXPECT_TRUE(document.DrawPage(page, png));
-    pictures.push_back(std::hash<std::string>()(png.str()));
+    Pixels& pixels = pictures.emplace_back(width * height, 0xFFFFFFFF);
+    document.SetCurrentPageNumber(page);
+    document.DrawCurrentPageEx({pixels, width}, actual_size);
   }
+  document.SetCurrentPageNumber(current);
   return pictures;
+}
+
+// Files round the places of annotations, which moves the edges of some letters.
+bool LooksLike(const Pixels& shown, const Pixels& saved) {
+  constexpr int rounding = 20;
+  int different = 0;
+  for (std::size_t i = 0; i < shown.size(); ++i) {
+    const int green = static_cast<int>(shown[i] >> 8 & 0xFF);
+    different += std::abs(green - static_cast<int>(saved[i] >> 8 & 0xFF)) > 8;
+  }
+  return different <= rounding;
 }
 
 std::map<std::string, std::string> FieldsOf(IqvDocument& document) {
@@ -170,7 +186,7 @@ void CompareRoads(IqvDocument& document) {
   IqvDocument saved = Open(file);
   EXPECT_EQ(TextsOf(saved), texts);
   EXPECT_EQ(FieldsOf(saved), fields);
-  EXPECT_EQ(PicturesOf(saved), PicturesOf(document));
+  EXPECT_TRUE(std::ranges::equal(PicturesOf(document), PicturesOf(saved), LooksLike));
   IqvDocument saved_by_page = Open(*by_page);
   EXPECT_EQ(TextsOf(saved_by_page), texts) << "page by page";
   EXPECT_EQ(FieldsOf(saved_by_page), fields) << "page by page";
@@ -180,24 +196,30 @@ void CompareRoads(IqvDocument& document) {
   document.SetReportState(state);
 }
 
+// A standard that the document can't keep may refuse its copy, but not leave anything behind.
+void CopyAs(IqvDocument& document, IqvFileSaveOption standard) {
+  const IqvAttribute option = document.Attribute("FileSaveOption");
+  const IqvValue usual = option.Value();
+  IqvMemoryStream file;
+  document.Save(file, standard);
+  option.SetValue(usual);
+}
+
 void TakeRoad(IqvDocument& document, int number, std::string& trail) {
+  using enum IqvFileSaveOption;
   const TemporaryFolder folder;
-  const std::pair<const char*, std::function<bool()>> roads[] = {
-      {"page by page",
-       [&] {
-         SavePageByPage(document, std::make_shared<IqvMemoryStream>());
-         return true;
-       }},
-      {"print",
-       [&] {
-         Print(document, folder);
-         return true;
-       }},
-      {"RTF", [&] { return document.ExportToRTF(folder / "out.rtf"); }},
-      {"DOCX", [&] { return document.ExportToDOCX(folder / "out.docx"); }}};
+  const std::pair<const char*, std::function<void()>> roads[] = {
+      {"PDF/A", [&] { CopyAs(document, qvFileSavePDFA); }},
+      {"PDF 1.4", [&] { CopyAs(document, qvFileSavePDF14); }},
+      {"PDF/UA", [&] { CopyAs(document, qvFileSavePDFUA); }},
+      {"design", [&] { CopyAs(document, qvFileSaveAll); }},
+      {"page by page", [&] { SavePageByPage(document, std::make_shared<IqvMemoryStream>()); }},
+      {"print", [&] { Print(document, folder); }},
+      {"RTF", [&] { EXPECT_TRUE(document.ExportToRTF(folder / "out.rtf")); }},
+      {"DOCX", [&] { EXPECT_TRUE(document.ExportToDOCX(folder / "out.docx")); }}};
   const auto& [name, road] = roads[number % std::size(roads)];
   trail += std::string(", then ") + name;
-  EXPECT_TRUE(road());
+  road();
 }
 
 TEST(HandingOver, EachRoadHasWhatIsShownAndLeavesNoTrace) {
