@@ -2,6 +2,7 @@
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/undo_manager.h"
@@ -113,6 +114,7 @@ HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
   SelectAllObjects(false);
   if (!page || !page->Pdf() || page->GetPage() == no_page) return E_FAIL;
 
+  const qvPageWork work;
   const PageReading reading(*this, page->GetPage());
   const qvRedactionArea area(std::move(areas), options);
   if (!qvPageRedaction(*page, area).Run(color)) return E_FAIL;

@@ -5,6 +5,7 @@
 
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
+#include "platform/page_work.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
@@ -171,8 +172,10 @@ class PageDrawing {
 
   // What comes next is drawn, however much was asked for before.
   void RenewWork(qvReportPage& page) {
-    if (dc_.IsExhausted() && page.Pdf())
+    if (page.GetDocument()->GetParentDocument()) return;
+    if ((dc_.IsExhausted() || qvPageWork::IsOver()) && page.Pdf())
       qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
+    qvPageWork::Extend();
     dc_.LimitWork();
   }
 
@@ -203,6 +206,7 @@ class PageDrawing {
       object->DrawHandles(dc_);
   }
 
+  qvPageWork work_;
   qvDC& dc_;
   qvPageParts parts_;
   bool hides_annotations_;
