@@ -21,14 +21,14 @@
 
 namespace {
 
-// What the engine may still take on this thread. A program of a few kilobytes can ask for
-// gigabytes, with glyphs that are made of glyphs.
+// What the engine may still take for the face that this thread uses. A program of a few kilobytes
+// can ask for gigabytes, with glyphs that are made of glyphs.
 constexpr std::int64_t endless_memory = std::numeric_limits<std::int64_t>::max() / 2;
 thread_local std::int64_t memory_left = endless_memory;
 
 std::int64_t MemoryFor(const qvFontFace::Data& program) {
-  constexpr std::int64_t always_allowed = 16 << 20;
-  constexpr std::int64_t per_byte = 16;
+  constexpr std::int64_t always_allowed = 8 << 20;
+  constexpr std::int64_t per_byte = 4;
   return program ? always_allowed + per_byte * std::ssize(*program) : endless_memory;
 }
 
@@ -48,11 +48,13 @@ FT_MemoryRec_ counted_memory{
       return size <= memory_left ? Taken(std::malloc(static_cast<std::size_t>(size))) : nullptr;
     },
     .free = GiveBack,
-    .realloc = [](FT_Memory, long old_size, long size, void* block) -> void* {
-      if (size - old_size > memory_left) return nullptr;
-      const auto old_bytes = static_cast<std::int64_t>(malloc_usable_size(block));
-      void* const moved = std::realloc(block, static_cast<std::size_t>(size));
-      if (moved) memory_left += old_bytes;
+    // The engine's lists grow by a few members at a time, so a block gets room for more.
+    .realloc = [](FT_Memory, long, long size, void* block) -> void* {
+      const auto held = static_cast<std::int64_t>(malloc_usable_size(block));
+      if (size <= held) return block;
+      if (size + size / 2 - held > memory_left) return nullptr;
+      void* const moved = std::realloc(block, static_cast<std::size_t>(size + size / 2));
+      if (moved) memory_left += held;
       return moved ? Taken(moved) : nullptr;
     }};
 
@@ -125,6 +127,7 @@ std::string Text(const char* text) {
 struct qvFontFace::State {
   std::mutex mutex;
   FT_Face face = nullptr;
+  std::int64_t memory_left_for_face = endless_memory;
   std::filesystem::path file;  // where the program is, unless it came as bytes
   int index = 0;
   bool bold = false;  // strokes are thickened
@@ -186,12 +189,13 @@ qvFontFace::~qvFontFace() = default;
 
 bool qvFontFace::State::Open() {
   const std::lock_guard lock(TheEngine().mutex);
+  // The machine's own fonts are trusted.
   memory_left = MemoryFor(program);
   const FT_Error error =
       program ? FT_New_Memory_Face(TheEngine().library, program->data(),
                                    static_cast<FT_Long>(program->size()), index, &face)
               : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
-  memory_left = endless_memory;
+  memory_left_for_face = std::exchange(memory_left, endless_memory);
   if (error) face = nullptr;
   return error == 0;
 }
@@ -400,12 +404,11 @@ qvFontFace::Data qvFontFace::GetProgram() const {
 
 qvFontFace::Lock::Lock(const qvFontFace& face) : face_(face) {
   face_.state_->mutex.lock();
-  // The machine's own fonts are trusted, also where their bytes are known.
-  if (face_.state_->file.empty()) memory_left = MemoryFor(face_.state_->program);
+  memory_left = face_.state_->memory_left_for_face;
 }
 
 qvFontFace::Lock::~Lock() {
-  memory_left = endless_memory;
+  face_.state_->memory_left_for_face = std::exchange(memory_left, endless_memory);
   face_.state_->mutex.unlock();
 }
 
