@@ -4,6 +4,7 @@
 #include <ctime>
 #include <utility>
 
+#include "platform/page_work_pause.h"
 #include "platform/system/settings.h"
 
 using namespace std::chrono;
@@ -54,4 +55,10 @@ bool qvPageWork::IsOver() {
 void qvPageWork::Extend() {
   if (!IsOver() || std::exchange(page_work.is_extended, true)) return;
   page_work.time = ProcessorTimeOfThread() - page_work.processor_time_before + page_work.time / 10;
+}
+
+qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}
+
+qvPageWorkPause::~qvPageWorkPause() {
+  page_work.processor_time_before += ProcessorTimeOfThread() - begun_;
 }

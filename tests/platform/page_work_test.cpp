@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <ctime>
 #include <thread>
 
+#include "platform/page_work_pause.h"
 #include "platform/system/settings.h"
 
 using namespace std::chrono_literals;
@@ -24,6 +26,13 @@ TEST(PageWork, IsOverForAllThatIsNestedInItAndExtendedOnce) {
     const qvPageWork page;
     std::this_thread::sleep_for(1100ms);
     EXPECT_FALSE(qvPageWork::IsOver()) << "only what the processor does counts";
+    {
+      const qvPageWorkPause pause;
+      const std::clock_t start = std::clock();
+      while (std::clock() - start < 1.1 * CLOCKS_PER_SEC) {
+      }
+    }
+    EXPECT_FALSE(qvPageWork::IsOver());
     qvPageWork::Extend();
     EXPECT_TRUE(WorkUntilOver());
     const qvPageWork nested;

@@ -8,6 +8,7 @@
 #include "platform/fonts/installed_fonts.h"
 #include "platform/system/settings.h"
 #include "report/document/engine_state.h"
+#include "report/document/showing/rendering.h"
 #include "report/objects/pictures/picture.h"
 #include "report/pages/report_page.h"
 #include "tests/support/readers.h"
@@ -419,7 +420,7 @@ TEST(XpsImport, EndsAPageWhoseTilesAreFilledWithTiles) {
   const Opened opened = OpenXps(package.Write());
   qvOverrideSetting("Limits", "TimeLimit", "1");
   const std::clock_t start = std::clock();
-  ShowPage(*opened.document);
+  opened->RenderPageToImage(0, {});
   qvOverrideSetting("Limits", "TimeLimit", "");
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_THAT(opened.Errors(), HasSubstr("beyond the limits"));

@@ -159,7 +159,7 @@ class PageDrawing {
     const auto group =
         (has_pixels || is_paper) && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
-    dc_.LimitWork();
+    if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
     page->ConvertExternalSource();
     if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
@@ -170,7 +170,8 @@ class PageDrawing {
     RenewWork(*page);
   }
 
-  // What comes next is drawn, however much was asked for before.
+  // What comes next is drawn, however much was asked for before. Cells of patterns have no
+  // allowance of their own.
   void RenewWork(qvReportPage& page) {
     if (page.GetDocument()->GetParentDocument()) return;
     if ((dc_.IsExhausted() || qvPageWork::IsOver()) && page.Pdf())
