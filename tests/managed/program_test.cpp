@@ -49,7 +49,7 @@ TEST(Program, SaysWhyItFails) {
       {"info missing.pdf", 1, "folvane: missing.pdf: no such file\n"},
       {"info README.md", 1, "folvane: README.md: not a PDF document\n"},
       {"text examples/form.pdf --page 2", 1, "has no such page"},
-      {"draw examples/form.pdf /dev/full", 1, "cannot be written"},
+      {"draw examples/form.pdf /dev/full", 1, "the disk is full"},
       {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
       {"save examples/form.pdf /dev/full", 1, "the disk is full"},
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
