@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/hand_over.h"
 
@@ -48,6 +49,7 @@ void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pag
   std::int64_t step = 0;
   for (const std::size_t index : pages) {
     report(std::ssize(pages), ++step);
+    const qvPageWork one_page;
     work(qvDescribeExportPage(document, index));
   }
   report(-1, 0);

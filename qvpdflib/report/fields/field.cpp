@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
+#include "report/content/reading/content_context.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
@@ -245,6 +246,12 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
   qvFieldEvent event{.kind = Trigger::Validate, .value = value};
   if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
   if (HasValue(event.value, clicked.get())) return S_OK;
+  if (!event.value.IsEmpty() && !qvHasFaces(*this)) {
+    constexpr auto problem = qvContentProblem::MissingFont;
+    GetDocument()->AddError(0, GetName(), {}, static_cast<int>(problem),
+                            qvString::FromUTF8(qvDescribe(problem)), 0);
+    return E_FAIL;
+  }
   const qvUndoManager::Step with_totals(GetUndoManager());
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/undo_manager.h"
@@ -58,6 +59,7 @@ void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> packag
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvPageWork work;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
   Objects content =

@@ -3,6 +3,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/own_content.h"
 #include "pdf/document/structure/structure.h"
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/undo_manager.h"
@@ -118,6 +119,7 @@ HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
   SelectAllObjects(false);
   if (!page || !page->Pdf() || page->GetPage() == no_page) return E_FAIL;
 
+  const qvPageWork work;
   const PageReading reading(*this, page->GetPage());
   const qvRedactionArea area(std::move(areas), options);
   // The template's words are shown, printed and exported with the page.

@@ -1,5 +1,7 @@
 #include "report/content/writing/content_splicer.h"
 
+#include "platform/page_work.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -49,7 +51,7 @@ std::optional<Bytes> qvContentSplicer::Splice(std::span<const std::size_t> cuts,
   Replace({0, 0}, "q\n");
   InsertWhatIsDue(0);
   interpreter_.Run(content_, [this](const qvContentOperator& op) { Follow(op); });
-  if (is_too_long_ || context_->TimeIsOver()) return std::nullopt;
+  if (is_too_long_ || !interpreter_.IsComplete() || qvPageWork::IsOver()) return std::nullopt;
   Finish();
   Bytes result = Assemble();
   DropIdleOperators(result);

@@ -5,6 +5,7 @@
 
 #include "colorspace/images/image.h"
 #include "dc/pdf/pdf_dc.h"
+#include "fonts/missing_face.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
@@ -121,6 +122,17 @@ qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget)
     if (picture.state.empty() || picture.state == state) return std::move(picture.form);
   }
   return nullptr;
+}
+
+bool qvHasFaces(const qvFieldEx& field) {
+  qvReportDoc* const document = field.GetDocument();
+  if (!document || !HasText(field)) return true;
+  return std::ranges::all_of(field.GetKeys().GetWidgets(), [&](Keys* widget) {
+    const qvDefaultAppearance text = qvWidgetLook(document, *widget).GetText();
+    const qvRef<qvPDFFont> font =
+        text.font ? text.font : document->CreateAppearanceFont(text.font_key);
+    return font && !qvLacksFace(*font);
+  });
 }
 
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {

@@ -47,20 +47,23 @@ class FormatFonts {
     return fonts.installed;
   }
 
-  void ReportMissing(const qvPDFFont& font, std::u16string_view characters) const {
-    constexpr char16_t behind_latin = 0x100;
-    if (!source_.document || !font.TakesText() ||
-        std::ranges::all_of(characters, [](char16_t c) { return c < behind_latin; }) ||
-        !font.FirstMissesGlyph(font.ReadCodes(qvString::FromWide(characters)))) {
-      return;
-    }
-    constexpr auto problem = qvContentProblem::MissingGlyph;
+  void ReportMissing(const qvPDFFont* font, std::u16string_view characters) const {
+    if (!source_.document || !Misses(font, characters)) return;
+    const auto problem = font ? qvContentProblem::MissingGlyph : qvContentProblem::MissingFont;
     source_.document->AddError(0, qvString::FromUTF8("Text"), qvString::FromWide(base_.face_name),
                                static_cast<int>(problem), qvString::FromUTF8(qvDescribe(problem)),
                                0);
   }
 
  private:
+  static bool Misses(const qvPDFFont* font, std::u16string_view characters) {
+    if (!font) return characters.find_first_not_of(u' ') != characters.npos;
+    constexpr char16_t behind_latin = 0x100;
+    return font->TakesText() &&
+           std::ranges::any_of(characters, [](char16_t c) { return c >= behind_latin; }) &&
+           font->FirstMissesGlyph(font->ReadCodes(qvString::FromWide(characters)));
+  }
+
   Fonts Make(const TextFormat& format, std::int32_t size) const {
     qvFontRecord record = base_;
     record.size = std::max(size, 0);
@@ -132,7 +135,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
               std::u16string_view characters) {
   FormatFonts::Fonts& fonts = all.Of(format);
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
-    if (font) all.ReportMissing(*font, characters.substr(0, length));
+    all.ReportMissing(font.get(), characters.substr(0, length));
     parts.push_back({.length = length,
                      .font = std::move(font),
                      .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),
