@@ -6,6 +6,7 @@
 #pragma once
 
 #include "dc/drawing/cell.h"
+#include "evaluator/formula_names.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/model/on_demand.h"
 #include "report/objects/pdf_object.h"
@@ -57,6 +58,9 @@ class qvReportCell : public qvPDFObject {
   bool SetEditableText(const FString& text) override;
   // S_FALSE when it is in that state already, and when it is only to be read.
   HRESULT Activate(bool activate) override;
+
+  // Where its formula reads objects by these names. False when nothing changes.
+  bool ChangeNames(const qvNameChange& change);
 
   // What devices hear before it is drawn.
   qvDC::Cell Describe() const;

@@ -7,6 +7,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/navigation/page_labels.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/xref_section.h"
 #include "pdf/syntax/reading/source.h"
@@ -262,7 +263,13 @@ bool qvPDFSavePass::WriteCatalog() {
   const qvVariant own_files = catalog.Get("AF");
   const bool names_files = qvFindSavedClaim(document_).part == 3;
   if (names_files) document_.AssociateAttachments();
+  const qvVariant own_labels = catalog.Get("PageLabels");
+  const qvRef<qvPDFTree> labels = qvMakePageLabels(document_, pages_);
+  if (labels) catalog.Set("PageLabels", qvVariant::Object(labels));
   const bool is_written = target_.WriteObject(catalog);
+  if (labels)
+    own_labels.IsEmpty() ? void(catalog.Remove("PageLabels"))
+                         : catalog.Set("PageLabels", own_labels);
   // The list is for this file only: an attachment that is removed later must not live on in it.
   if (names_files) own_files.IsEmpty() ? void(catalog.Remove("AF")) : catalog.Set("AF", own_files);
   section_.root = target_.GetNumber(catalog);

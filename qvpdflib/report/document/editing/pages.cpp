@@ -71,7 +71,7 @@ qvReportDoc::PageLock::~PageLock() {
 
 std::size_t qvReportDoc::AddPage(std::size_t index) {
   index = std::min(index, GetPageCount());
-  const auto page = qvMakeRef<qvReportPdfPage>(Pdf());
+  const auto page = qvReportPdfPage::MakeNew(Pdf());
   if (const qvPDFPage* const current = pdf_->GetCurrentPage())
     page->GetPageFormat() = current->GetPageFormat();
   if (const qvReportPage* const below = GetTemplatePage(index))
@@ -86,7 +86,7 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
 HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
-  const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
+  const auto copy = qvReportPdfPage::MakeNew(Pdf());
   qvReportPage& page = copy->Report();
   qvEditSteps(*this).InsertPage(index + 1, page);
   if (!page.CopyFrom(*original)) {
@@ -105,7 +105,7 @@ bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   // The list is the document's, and must not leave with the page that brought it.
   if (!alive->Get("PrintSequence").IsEmpty()) qvSetPrintSequence(Pdf(), qvGetPrintSequence(Pdf()));
   qvPageBookmarks bookmarks;
-  bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
+  bookmarks.TakeOut(*this, *alive);
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
   qvEditSteps(*this).RemovePage(index);
