@@ -43,6 +43,10 @@ void TakeOut(qvPDFBookmark& item) {
   parent.RemoveChild(static_cast<std::size_t>(place - children.begin()));
 }
 
+void NeedBookmarkRight(Session& session) {
+  NeedRight(session.Document(), qvRight::Assemble);
+}
+
 void TellChange(Session& session) {
   session.Document().SetModified(true);
   session.RefreshParent(qvRefreshEventReasons::qvRefreshBookmarkChange);
@@ -88,6 +92,7 @@ auto IqvBookmark::WithItem(Work work) const {
 template <class Change>
 void IqvBookmark::ChangeItem(Change change) const {
   WithItem([&](qvPDFBookmark& item, Session& session) {
+    NeedBookmarkRight(session);
     change(item, session.Document());
     TellChange(session);
   });
@@ -100,6 +105,7 @@ std::string IqvBookmark::Title() const {
 }
 
 void IqvBookmark::SetTitle(std::string_view title) const {
+  if (Title() == title) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) { item.Title = qvString::FromUTF8(title); });
 }
 
@@ -114,6 +120,7 @@ int IqvBookmark::TitleColor() const {
 }
 
 void IqvBookmark::SetTitleColor(int color) const {
+  if (TitleColor() == color) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.C.RemoveAll();
     for (const int shift : {0, 8, 16})
@@ -126,6 +133,7 @@ bool IqvBookmark::TitleBold() const {
 }
 
 void IqvBookmark::SetTitleBold(bool bold) const {
+  if (TitleBold() == bold) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.F = bold ? item.F | bold_flag : item.F & ~bold_flag;
   });
@@ -136,6 +144,7 @@ bool IqvBookmark::TitleItalic() const {
 }
 
 void IqvBookmark::SetTitleItalic(bool italic) const {
+  if (TitleItalic() == italic) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc&) {
     item.F = italic ? item.F | italic_flag : item.F & ~italic_flag;
   });
@@ -150,6 +159,7 @@ std::string IqvBookmark::BookmarkObject() const {
 }
 
 void IqvBookmark::SetBookmarkObject(std::string_view name) const {
+  if (BookmarkObject() == name) return;
   ChangeItem([&](qvPDFBookmark& item, qvReportDoc& document) {
     document.SetBookmarkTarget(item, qvString::FromUTF8(name));
   });
@@ -176,6 +186,7 @@ void IqvBookmark::SetParent(const IqvBookmark& parent) const {
     if (parent.document_ != document_ || IsWithin(above, &item))
       throw ArgumentException("IqvBookmark.Parent: value is invalid");
     if (above == item.GetParent()) return;
+    NeedBookmarkRight(session);
     TakeOut(item);
     above->AddChild(qvRef<qvPDFBookmark>(&item));
     TellChange(session);
@@ -196,6 +207,7 @@ IqvBookmark IqvBookmark::GetChild(int index) const {
 void IqvBookmark::RemoveChild(int index) const {
   WithItemOrRoot([&](qvPDFBookmark* item, Session& session) {
     const std::size_t place = NeedChild(item, index);
+    NeedBookmarkRight(session);
     item->RemoveChild(place);
     TellChange(session);
   });
@@ -206,6 +218,7 @@ bool IqvBookmark::RemoveChildEx(const IqvBookmark& child) const {
     if (!child.item_ || child.document_ != document_) return false;
     qvPDFBookmark* const removed = child.item_->Find(session.Document());
     if (!removed || removed->GetParent() != item) return false;
+    NeedBookmarkRight(session);
     TakeOut(*removed);
     TellChange(session);
     return true;
@@ -216,6 +229,7 @@ IqvBookmark IqvBookmark::InsertChild(int index, std::string_view title,
                                      std::string_view object) const {
   return WithItemOrRoot([&](qvPDFBookmark* item, Session& session) {
     qvReportDoc& document = session.Document();
+    NeedBookmarkRight(session);
     const qvRef<qvPDFBookmark> child =
         document.MakeBookmark(qvString::FromUTF8(title), qvString::FromUTF8(object));
     // An index below 0 lies beyond the end, too.

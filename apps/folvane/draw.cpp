@@ -1,9 +1,11 @@
 #include <algorithm>
-#include <fstream>
+#include <cerrno>
 #include <optional>
+#include <sstream>
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "platform/system/files.h"
 
 using namespace Varkel::Folvane;
 
@@ -29,9 +31,15 @@ void NeedPngName(const std::string& target) {
 }
 
 void DrawPage(IqvDocument& document, int page, int dots_per_inch, const std::string& target) {
-  std::ofstream picture(target, std::ios::binary);
-  if (!picture || !document.DrawPage(page, picture, dots_per_inch))
-    throw Failure(target, picture ? "the picture would be too large" : "cannot be written");
+  std::ostringstream picture;
+  if (!document.DrawPage(page, picture, dots_per_inch))
+    throw Failure(target, "the picture would be too large");
+  const std::string_view bytes = picture.view();
+  qvReplaceFile file(target);
+  int error = file.Error();
+  if (!error && !file.File().Append(bytes.data(), bytes.size())) error = qvFileError(errno);
+  if (!error) error = file.Commit();
+  if (error) throw Failure(target, qvDescribeWriteError(error));
 }
 
 }  // namespace

@@ -89,5 +89,6 @@ int ExportDocument(const Arguments& arguments) {
       SetDocumentAttribute(document, setting);
   }
   if (!kind.run(document, request)) throw Failure(request.target, document.ExportErrorText());
+  TellErrors(document, arguments.Files()[0]);
   return 0;
 }

@@ -31,12 +31,15 @@ Arguments::Setting ReadEntry(const IqvDocument& document, const std::string& wor
   return Arguments::ReadSetting(word);
 }
 
-void EnterValue(const IqvDocument& document, const Arguments::Setting& entry) {
+void EnterValue(const IqvDocument& document, const std::string& file,
+                const Arguments::Setting& entry) {
   const IqvObject field = document.ObjectByName(entry.name);
   const IqvAttribute value = field ? field.Attribute("EnteredValue") : IqvAttribute();
   if (!value) throw Failure(entry.name, "no such field");
   if (!field.Attribute("Editable").Value().ToBool()) throw Failure(entry.name, "is read-only");
-  if (!value.SetValue(entry.value)) throw Failure(entry.name, "the form refuses this value");
+  if (value.SetValue(entry.value)) return;
+  TellErrors(document, file);
+  throw Failure(entry.name, "the form refuses this value");
 }
 
 void CheckScriptTime(const IqvDocument& document, const std::string& file) {
@@ -58,7 +61,7 @@ int FillForm(const Arguments& arguments) {
   CheckScriptTime(document, file);
   document.Attribute("UndoRedoEnabled").SetValue(false);
   for (const std::string& word : words) {
-    EnterValue(document, ReadEntry(document, word));
+    EnterValue(document, file, ReadEntry(document, word));
     CheckScriptTime(document, file);
   }
   // The last scripts run while it is saved; this is asked after them and before the first byte.

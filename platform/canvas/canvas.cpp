@@ -10,6 +10,7 @@
 #include "platform/canvas/paint.h"
 #include "platform/canvas/picture.h"
 #include "platform/canvas/stroker.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -95,6 +96,7 @@ struct qvCanvas::State : qvCoverageSink {
   qvMatrix matrix;
   qvCanvasClip clip;
   std::int64_t work_left = endless_work;
+  std::int64_t next_look = endless_work;  // at the clock: when so much is left
 
   qvCoverage coverage;
   qvStroker stroker;
@@ -124,10 +126,21 @@ struct qvCanvas::State : qvCoverageSink {
   }
   void Wholly(int y, int x, int count) override { PaintRow(y, x, count, nullptr); }
 
+  // False when the surface has nothing more to spend, or the page that is drawn no time.
+  bool HasWork();
   void FillPixels(const qvRect& box);
   void FindTop();
   Layer TakeLayer();
 };
+
+bool qvCanvas::State::HasWork() {
+  constexpr std::int64_t work_between_looks = 1 << 24;
+  if (work_left > 0 && work_left <= next_look) {
+    next_look = work_left - work_between_looks;
+    if (qvPageWork::IsOver()) work_left = 0;
+  }
+  return work_left > 0;
+}
 
 bool qvCanvas::State::TakeInk(const qvInk& new_ink) {
   ink = &new_ink;
@@ -138,7 +151,7 @@ bool qvCanvas::State::TakeInk(const qvInk& new_ink) {
   if (plain && !ink->source) color = qvScalePixel(color, opacity);
   // In a knockout group even what can't be seen takes away what was there.
   const bool shows = opacity != 0 && (ink->source || ink->color >> 24 != 0);
-  return work_left > 0 && !clip.box.IsEmpty() && (shows || layer.knockout);
+  return HasWork() && !clip.box.IsEmpty() && (shows || layer.knockout);
 }
 
 void qvCanvas::State::PaintRow(int y, int x, int count, Coverage shown, Coverage touched) {
@@ -300,7 +313,7 @@ void qvCanvas::ClipToRectangle(const qvRectF& rectangle) {
 }
 
 qvRect qvCanvas::PixelsOf(const qvRectF& rectangle) const {
-  if (state_->work_left <= 0) return {};
+  if (!state_->HasWork()) return {};
   return PixelsAround(state_->matrix.BoundsOf(rectangle), state_->clip.box);
 }
 
@@ -351,6 +364,7 @@ void qvCanvas::ClipToPath(const qvPath& path, FillRule rule) {
   ClipWriter writer(*mask, clip.mask.get());
   state_->coverage.Begin(box);
   state_->coverage.AddPath(path, state_->matrix);
+  Spend(state_->coverage.GetWork());
   state_->coverage.Finish(rule, true, writer);
   clip = {box, std::move(mask)};
 }
@@ -395,6 +409,7 @@ void qvCanvas::FillPath(const qvPath& path, FillRule rule, const qvInk& ink) {
   if (box.IsEmpty()) return;
   state.coverage.Begin(box);
   state.coverage.AddPath(path, state.matrix);
+  Spend(state.coverage.GetWork());
   state.coverage.Finish(rule, ink.smooth, state);
 }
 
@@ -432,6 +447,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
   if (!(size <= qvGlyphMasks::largest_em) || !ink.smooth) {
     const double unit = 1.0 / face->UnitsPerEm();
     for (const qvPlacedGlyph& glyph : glyphs) {
+      if (!state.HasWork()) return;
       qvMatrix place = qvMatrix::Scale(unit, unit).Then(matrix);
       place.e += page.a * glyph.x + page.c * glyph.y;
       place.f += page.b * glyph.x + page.d * glyph.y;
@@ -440,6 +456,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
       if (outline->IsEmpty() || box.IsEmpty()) continue;
       state.coverage.Begin(box);
       state.coverage.AddPath(*outline, place);
+      Spend(state.coverage.GetWork());
       state.coverage.Finish(FillRule::Winding, ink.smooth, state);
     }
     return;
@@ -451,6 +468,7 @@ void qvCanvas::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const q
   constexpr int parts = qvGlyphMasks::parts;
   const qvGlyphGrid grid(matrix);
   for (const qvPlacedGlyph& glyph : glyphs) {
+    if (!state.HasWork()) return;
     const double x = matrix.e + page.a * glyph.x + page.c * glyph.y;
     const double y = matrix.f + page.b * glyph.x + page.d * glyph.y;
     const double reach = 4 * size;
@@ -484,7 +502,7 @@ bool qvCanvas::DrawPicture(const Picture& picture, const qvInk& ink) {
   const qvRect seen = PixelsAround(matrix.BoundsOf({0, 0, 1, 1}), state.clip.box);
   if (seen.IsEmpty() || (picture.stencil && !state.TakeInk(ink))) return true;
 
-  if (state.work_left <= 0) return true;
+  if (!state.HasWork()) return true;
   for (const qvPictureRows* const rows : {picture.rows, picture.mask}) {
     if (rows) Spend(std::int64_t(rows->RowBytes()) * rows->Height() * work_of_a_picture_byte);
   }
@@ -598,6 +616,7 @@ std::int64_t qvCanvas::GetWorkLeft() const {
 
 void qvCanvas::SetWorkLeft(std::int64_t work) {
   state_->work_left = work;
+  state_->next_look = work;
 }
 
 void qvCanvas::Spend(std::int64_t work) {

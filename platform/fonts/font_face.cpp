@@ -2,12 +2,18 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_MODULE_H
 #include FT_ADVANCES_H
 #include FT_CID_H
 #include FT_FONT_FORMATS_H
 #include FT_OUTLINE_H
+#include FT_SYSTEM_H
 #include FT_TRUETYPE_TABLES_H
 
+#include <malloc.h>
+
+#include <cstdlib>
+#include <limits>
 #include <map>
 #include <mutex>
 
@@ -15,12 +21,53 @@
 
 namespace {
 
+// What the engine may still take for the face that this thread uses. A program of a few kilobytes
+// can ask for gigabytes, with glyphs that are made of glyphs.
+constexpr std::int64_t endless_memory = std::numeric_limits<std::int64_t>::max() / 2;
+thread_local std::int64_t memory_left = endless_memory;
+
+std::int64_t MemoryFor(const qvFontFace::Data& program) {
+  constexpr std::int64_t always_allowed = 8 << 20;
+  constexpr std::int64_t per_byte = 4;
+  return program ? always_allowed + per_byte * std::ssize(*program) : endless_memory;
+}
+
+void* Taken(void* block) {
+  memory_left -= static_cast<std::int64_t>(malloc_usable_size(block));
+  return block;
+}
+
+void GiveBack(FT_Memory, void* block) {
+  memory_left += static_cast<std::int64_t>(malloc_usable_size(block));
+  std::free(block);
+}
+
+FT_MemoryRec_ counted_memory{
+    .user = nullptr,
+    .alloc = [](FT_Memory, long size) -> void* {
+      return size <= memory_left ? Taken(std::malloc(static_cast<std::size_t>(size))) : nullptr;
+    },
+    .free = GiveBack,
+    // The engine's lists grow by a few members at a time, so a block gets room for more.
+    .realloc = [](FT_Memory, long, long size, void* block) -> void* {
+      const auto held = static_cast<std::int64_t>(malloc_usable_size(block));
+      if (size <= held) return block;
+      if (size + size / 2 - held > memory_left) return nullptr;
+      void* const moved = std::realloc(block, static_cast<std::size_t>(size + size / 2));
+      if (moved) memory_left += held;
+      return moved ? Taken(moved) : nullptr;
+    }};
+
 // One engine for the process. Only opening and closing faces needs its lock; each face has one
 // of its own.
 struct Engine {
   std::mutex mutex;
   FT_Library library = nullptr;
-  Engine() { FT_Init_FreeType(&library); }
+  Engine() {
+    if (FT_New_Library(&counted_memory, &library) != 0) return;
+    FT_Add_Default_Modules(library);
+    FT_Set_Default_Properties(library);
+  }
 };
 
 Engine& TheEngine() {
@@ -80,6 +127,7 @@ std::string Text(const char* text) {
 struct qvFontFace::State {
   std::mutex mutex;
   FT_Face face = nullptr;
+  std::int64_t memory_left_for_face = endless_memory;
   std::filesystem::path file;  // where the program is, unless it came as bytes
   int index = 0;
   bool bold = false;  // strokes are thickened
@@ -141,10 +189,13 @@ qvFontFace::~qvFontFace() = default;
 
 bool qvFontFace::State::Open() {
   const std::lock_guard lock(TheEngine().mutex);
+  // The machine's own fonts are trusted.
+  memory_left = MemoryFor(program);
   const FT_Error error =
       program ? FT_New_Memory_Face(TheEngine().library, program->data(),
                                    static_cast<FT_Long>(program->size()), index, &face)
               : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
+  memory_left_for_face = std::exchange(memory_left, endless_memory);
   if (error) face = nullptr;
   return error == 0;
 }
@@ -353,9 +404,11 @@ qvFontFace::Data qvFontFace::GetProgram() const {
 
 qvFontFace::Lock::Lock(const qvFontFace& face) : face_(face) {
   face_.state_->mutex.lock();
+  memory_left = face_.state_->memory_left_for_face;
 }
 
 qvFontFace::Lock::~Lock() {
+  face_.state_->memory_left_for_face = std::exchange(memory_left, endless_memory);
   face_.state_->mutex.unlock();
 }
 

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/system/files.h"
 #include "platform/text.h"
 
 namespace {
@@ -111,6 +112,11 @@ class Catalogue {
   Catalogue() : config_(FcInitLoadConfigAndFonts()) {
     if (config_) ReadSet(FcConfigGetFonts(config_, FcSetSystem));
   }
+  ~Catalogue() {
+    if (config_) FcConfigDestroy(config_);
+  }
+  Catalogue(const Catalogue&) = delete;
+  Catalogue& operator=(const Catalogue&) = delete;
 
   qvFontMatch Find(const qvFontRequest& request);
 
@@ -312,9 +318,21 @@ std::mutex& CatalogueLock() {
   return mutex;
 }
 
-// Read on first use; lives as long as the process.
+// As many as reading the catalogue takes at a time.
+bool HasFreeDescriptors() {
+  qvFile files[8];
+  return std::ranges::all_of(
+      files, [](qvFile& file) { return file.Open("/dev/null", qvFile::Mode::Read) == 0; });
+}
+
+// Read on first use; lives as long as the process. What was read in a shortage is read again after
+// it.
 Catalogue& TheCatalogue() {
-  static Catalogue* const catalogue = new Catalogue;
+  static auto& catalogue = *new std::unique_ptr<Catalogue>;
+  static bool is_complete = false;
+  if (is_complete) return *catalogue;
+  is_complete = HasFreeDescriptors();
+  if (is_complete || !catalogue) catalogue = std::make_unique<Catalogue>();
   return *catalogue;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 
+#include "platform/page_work.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/execution/scanner.h"
 #include "psinterpreter/files/file.h"
@@ -140,7 +141,8 @@ void psInterpreter::Pause() {
 }
 
 void psInterpreter::CheckTime() {
-  if (memory_.GetLimits().TimeIsOver()) throw JobEnd{FailureOf({psErrorCode::Timeout})};
+  if (memory_.GetLimits().TimeIsOver() || qvPageWork::IsOver())
+    throw JobEnd{FailureOf({psErrorCode::Timeout})};
 }
 
 void psInterpreter::Run(const psFrame* base) {

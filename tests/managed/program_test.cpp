@@ -1,5 +1,5 @@
 // The commands of the host program.
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ TEST(Program, SaysWhyItFails) {
       {"info missing.pdf", 1, "folvane: missing.pdf: no such file\n"},
       {"info README.md", 1, "folvane: README.md: not a PDF document\n"},
       {"text examples/form.pdf --page 2", 1, "has no such page"},
-      {"draw examples/form.pdf /dev/full", 1, "cannot be written"},
+      {"draw examples/form.pdf /dev/full", 1, "the disk is full"},
       {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
       {"save examples/form.pdf /dev/full", 1, "the disk is full"},
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
@@ -69,6 +69,54 @@ TEST(Program, SaysWhyItFails) {
     const CommandResult result = Folvane(test.words);
     EXPECT_EQ(result.status, test.status) << test.words;
     EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
+  }
+}
+
+TEST(Program, KeepsTheOldPictureWhenItCanNotDrawTheNewOne) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "old.png", "old");
+  const std::string target = ShellQuote(folder / "old.png");
+  EXPECT_EQ(Folvane("draw examples/letter.pdf --dpi 100000 " + target).status, 1);
+  EXPECT_EQ(ReadFileText(folder / "old.png"), "old");
+}
+
+TEST(Program, TellsWhatItCanNotReadOrShow) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "no_fonts.conf", "<fontconfig/>");
+  SamplePage deep{"/Form10 Do", "", "", "", {}};
+  constexpr int forms = 60;
+  std::string names;
+  for (int number = 10; number < 10 + forms; ++number) {
+    names += "/Form" + std::to_string(number) + " " + MakeReference(number);
+    deep.objects.push_back(SampleForm(number + 1 < 10 + forms
+                                          ? "/Form" + std::to_string(number + 1) + " Do"
+                                          : SampleText(10, 50, "(secret) Tj")));
+  }
+  deep.resources = "/XObject<<" + names + ">>";
+  WriteFileBytes(folder / "deep.pdf", deep.Bytes());
+
+  const std::string usual = "env";
+  const std::string no_fonts = "env FONTCONFIG_FILE=" + ShellQuote(folder / "no_fonts.conf");
+  const std::string target = " " + ShellQuote(folder / "out");
+  const std::string in_forms = ShellQuote(folder / "deep.pdf");
+  const struct {
+    const std::string& environment;
+    std::string command;
+    int status;
+    const char* message;
+  } cases[] = {
+      {usual, "find " + in_forms + " secret", 0, "beyond the limits"},
+      {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
+      {no_fonts, "draw examples/letter.pdf" + target, 0, "No font"},
+      {no_fonts, "export examples/letter.pdf --as jpeg" + target, 0, "No font"},
+      {no_fonts, "redact examples/letter.pdf" + target + " Price", 1, "can't be read"},
+      {no_fonts, "redact examples/letter.pdf" + target + " 'the hills'", 1, "can't be read"},
+      {no_fonts, "fill examples/form.pdf" + target + " 'name=Grace Example'", 1, "No font"}};
+  for (const auto& [environment, command, status, message] : cases) {
+    const CommandResult result =
+        RunCommand(environment + " " + ShellQuote(FOLVANE_PROGRAM) + " " + command);
+    EXPECT_EQ(result.status, status) << command;
+    EXPECT_THAT(result.output, HasSubstr(message)) << command;
   }
 }
 

@@ -212,9 +212,8 @@ int qvLastFilterId(const qvPDFImage& image) {
 }
 
 qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, int reduction) {
-  static const Limits default_limits;
+  static const Limits limits;  // what a document may hold doesn't count its pictures
   qvPDFSource* const source = image.GetSource();
-  const Limits& limits = source ? source->GetOwner().GetLimits() : default_limits;
   const qvPDFStreamBody* const body = image.FindBody();
   qvSamples samples{image.Width, image.Height, image.GetBits(), components, nullptr};
   if (!body) return samples;

@@ -6,6 +6,7 @@
 #include "imaging/coding/lzw.h"
 #include "imaging/files/png.h"
 #include "imaging/jpeg/jpeg.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 
 // ---- Names ---------------------------------------------------------------------
@@ -66,7 +67,8 @@ std::optional<Bytes> qvDecodeAll(Decoder& decoder, ByteView data, const Limits& 
   std::size_t done = 0;
   while (done < data.size() && !decoder.Ended()) {
     done += decoder.Decode(data.subspan(done), decoded, step);
-    if (!limits.Allows(decoded.size()) || limits.TimeIsOver()) return std::nullopt;
+    if (!limits.Allows(decoded.size()) || limits.TimeIsOver() || qvPageWork::IsOver())
+      return std::nullopt;
     if (done < data.size() && !decoder.Ended() && decoded.capacity() - decoded.size() < step) {
       // The rest will grow like what came so far; a wrong guess costs one more move.
       const double growth = static_cast<double>(decoded.size()) / static_cast<double>(done);

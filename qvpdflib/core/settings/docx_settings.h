@@ -52,6 +52,9 @@ struct zwDocxOptions {
   bool UseColumnBreaks = false;
   bool UseLineBreaks = false;
   std::int32_t OCRFromPDFRenderingMode = 0;
+  bool KeepsInvisibleText() const {
+    return OCRFromPDFRenderingMode == 2 || OCRFromPDFRenderingMode == 3;
+  }
   bool UseFramesForShapeGroups = false;
   bool LimitBBoxToPageSize = false;
   bool EnableNumbering = false;

@@ -124,8 +124,8 @@ struct qvFill {
   bool IsVisible() const {
     return style != FillStyle::None && (brush ? brush->GetOpacity() > 0 : color != qvNoColor);
   }
-  // 1 for all but a plain colour with an opacity of its own.
-  float Opacity() const { return style == FillStyle::Solid ? qvOpacity(color) : 1.0f; }
+  // Of its colour; a brush has its own.
+  float Opacity() const { return brush ? 1.0f : qvOpacity(color); }
 
   friend bool operator==(const qvFill&, const qvFill&) = default;
 };

@@ -5,6 +5,7 @@
 #include "dc/drawing_owner.h"
 #include "dc/text/glyph_outlines.h"
 #include "dc/text/text_line.h"
+#include "platform/page_work.h"
 
 qvWindowsDC::qvWindowsDC(qvCanvas& canvas)
     : canvas_(canvas), found_matrix_(canvas.GetMatrix()), page_matrix_(found_matrix_) {
@@ -21,8 +22,9 @@ qvWindowsDC::~qvWindowsDC() {
 }
 
 // Enough to fill the surface 100,000 times, or to mix it with 10,000 layers of its size. On a
-// small one, most of the work is with pictures and rows.
+// small one, most of the work is with pictures and rows. What is nested shares it.
 void qvWindowsDC::LimitWork() {
+  if (nesting_ > 0) return;
   constexpr std::int64_t surfaces = 1 << 17;
   constexpr std::int64_t least_pixels = 1 << 19;
   const std::int64_t pixels = std::int64_t{canvas_.Width()} * canvas_.Height();
@@ -62,7 +64,7 @@ qvMaskRef qvWindowsDC::MaskOf(const qvRef<IqvSoftMask>& mask) {
 
 void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>& draw,
                              bool on_page) const {
-  if (nesting_ >= deepest_nesting || IsExhausted()) return;
+  if (nesting_ >= deepest_nesting || IsExhausted() || qvPageWork::IsOver()) return;
   canvas.SetWorkLeft(canvas_.GetWorkLeft());
   qvGdiplusDC dc(canvas);
   dc.nesting_ = nesting_ + 1;

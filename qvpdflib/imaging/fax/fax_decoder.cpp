@@ -4,6 +4,7 @@
 #include "imaging/fax/fax.h"
 #include "imaging/fax/fax_codes.h"
 #include "imaging/fax/fax_row.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -323,7 +324,7 @@ bool FaxDecoder::DecodeRow() {
 bool FaxDecoder::AddRow() {
   const std::size_t begin = result_.bits.size();
   if (!limits_.Allows(begin + stride_)) return false;
-  if (result_.rows % 1024 == 0 && limits_.TimeIsOver()) return false;
+  if (result_.rows % 1024 == 0 && (limits_.TimeIsOver() || qvPageWork::IsOver())) return false;
   result_.bits.resize(begin + stride_, white_);
   Draw(fax::FirstChange(row_), parameters_.Columns, white_ ? ~std::uint64_t{0} : 0,
        std::span(result_.bits).subspan(begin));

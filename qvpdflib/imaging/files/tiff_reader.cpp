@@ -10,6 +10,7 @@
 #include "imaging/files/picture_file.h"
 #include "imaging/files/tiff_tags.h"
 #include "imaging/jpeg/jpeg.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -356,7 +357,7 @@ img_status TiffReader::ReadRows(std::vector<std::uint8_t>& rows) {
   rows.reserve(row_bytes * d.height);
   std::vector<std::uint8_t> tile;
   for (std::size_t index = 0; index < across * down; ++index) {
-    if (limits_.TimeIsOver()) return IMG_OUT_OF_MEMORY;
+    if (limits_.TimeIsOver() || qvPageWork::IsOver()) return IMG_OUT_OF_MEMORY;
     const std::size_t top = index / across * height;
     const std::size_t left = index % across * tile_bytes;
     const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(height, d.height - top));

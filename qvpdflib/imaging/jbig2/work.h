@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "imaging/bitmap.h"
+#include "platform/page_work.h"
 
 class Jbig2Work {
  public:
@@ -23,7 +24,7 @@ class Jbig2Work {
     unchecked_ += pixels;
     if (unchecked_ < kPixelsPerLook) return true;
     unchecked_ = 0;
-    return !limits_.TimeIsOver();
+    return !limits_.TimeIsOver() && !qvPageWork::IsOver();
   }
 
   // A white bitmap; false, and nothing done, beyond the limits.

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "imaging/jpeg/jpeg_library.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -48,7 +49,8 @@ class Decompressor {
   static void CheckProgress(j_common_ptr library) {
     const int scans = reinterpret_cast<j_decompress_ptr>(library)->input_scan_number;
     const auto* progress = static_cast<const Progress*>(library->progress);
-    if (scans > most_scans || progress->limits->TimeIsOver()) library->err->error_exit(library);
+    if (scans > most_scans || progress->limits->TimeIsOver() || qvPageWork::IsOver())
+      library->err->error_exit(library);
   }
 
   std::span<const std::uint8_t> data_;

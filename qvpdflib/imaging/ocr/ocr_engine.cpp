@@ -8,6 +8,7 @@
 #include "imaging/ocr/tesseract_library.h"
 #include "imaging/raster/image_files.h"
 #include "platform/canvas/canvas.h"
+#include "platform/page_work_pause.h"
 #include "platform/system/process.h"
 #include "platform/system/settings.h"
 
@@ -186,6 +187,7 @@ bool COCR::SetImage(const COCRImage* image) {
 }
 
 bool COCR::Recognize(const qvRect* rectangle) {
+  const qvPageWorkPause pause;
   has_results_ = false;
   const qvRect area = rectangle ? rectangle->Normalized().Intersected(picture_) : picture_;
   if (!api_ || area.IsEmpty()) return Fail("there is no picture to read");

@@ -13,6 +13,16 @@
 #include "pdf/document/pages/page_list.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/system/settings.h"
+
+// What it may hold beside its pictures; these are checked one by one.
+static Limits::Settings ReadLimits() {
+  constexpr int usual = 1024;
+  const int mebibytes = qvGetSetting("Limits", "MemoryLimit", usual);
+  Limits::Settings limits;
+  limits.memory = static_cast<std::uint64_t>(mebibytes > 0 ? mebibytes : usual) << 20;
+  return limits;
+}
 
 qvPDFDocument::qvPDFDocument(const qvPDFClassTable& classes)
     : IqvPDFOwner(classes),
@@ -27,6 +37,7 @@ qvPDFDocument::~qvPDFDocument() {
 }
 
 void qvPDFDocument::ClearContent() {
+  GetLimits().Set(ReadLimits());
   pages_->RemoveAll();
   current_page_ = 0;
   resources_.RemoveAll();

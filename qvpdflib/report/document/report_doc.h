@@ -558,8 +558,13 @@ class qvReportDoc : public qvPDFObject {
   qvObjectNames& GetNames() { return names_; }
 
   // ---- State ----
-  ReportState GetReportState() const { return state_; }
+  // Who is handed the document over (hand_over.h) finds it in use, whatever state was chosen.
+  ReportState GetReportState() const {
+    return hand_overs_ > 0 ? ReportState::qvReportStateRun : state_;
+  }
+  ReportState GetChosenState() const { return state_; }
   HRESULT SetReportState(ReportState state);
+  void CountHandOver(int change) { hand_overs_ += change; }
   // Why the host has to show the document anew.
   Reason GetRefreshEventReason() const { return refresh_reason_; }
   void SetRefreshEventReason(Reason reason, bool add);
@@ -567,8 +572,8 @@ class qvReportDoc : public qvPDFObject {
   void RefreshContainerEx(Reason reason);
   // In which objects show their frames and answer to the mouse as things to edit.
   bool IsEditing() const {
-    return state_ == ReportState::qvReportStateDesign ||
-           state_ == ReportState::qvReportStateAnnotate;
+    return GetReportState() == ReportState::qvReportStateDesign ||
+           GetReportState() == ReportState::qvReportStateAnnotate;
   }
 
   // Before a change, while undo is on.
@@ -629,6 +634,7 @@ class qvReportDoc : public qvPDFObject {
   ~qvReportDoc() override;
   // After the last script of the former content has run.
   virtual void OnContentForgotten() {}
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
@@ -642,6 +648,7 @@ class qvReportDoc : public qvPDFObject {
   void Joined(const std::string& log);
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
+  void DeleteSavedPageNumbers();
   qvDocumentFormulas& GetFormulas();
 
   // ---- What it is, and what stands around it ----
@@ -655,6 +662,7 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- State ----
   ReportState state_ = ReportState::qvReportStateRun;
+  int hand_overs_ = 0;  // that go on
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
   Template template_;

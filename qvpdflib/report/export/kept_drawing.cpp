@@ -39,8 +39,11 @@ void qvKeptDrawing::Replay(qvDC& dc) const {
 }
 
 bool qvKeptDrawing::IsClipped(const qvRectF& page) const {
+  return Clips(Box().Inflated(1, 1).Intersected(page));
+}
+
+bool qvDrawingSurroundings::Clips(const qvRectF& box) const {
   constexpr float tolerance = 10;
-  const qvRectF box = Box().Inflated(1, 1).Intersected(page);
   for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
     const qvRectF area = ToPage(part->GetRectangle().Normalized());
     if (part->GetKind() == qvClip::Kind::Hole) {

@@ -16,6 +16,8 @@ struct qvDrawingSurroundings {
   qvPoint origin;  // of the viewport
 
   void ApplyTo(qvDC& dc) const;
+  // Something of a box on the page may be taken away by the clip.
+  bool Clips(const qvRectF& box) const;
   qvRectF ToPage(const qvRectF& box) const {
     return box.Offset(static_cast<float>(-origin.x), static_cast<float>(-origin.y));
   }

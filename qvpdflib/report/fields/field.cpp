@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
+#include "report/content/reading/content_context.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
@@ -224,15 +226,32 @@ void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
     fields.push_back(&form->GetField(*keys));
 }
 
+std::vector<qvRef<qvFieldEx>> qvFieldEx::GetShownFields() const {
+  auto& self = const_cast<qvFieldEx&>(*this);
+  std::vector<qvFieldEx*> fields;
+  HasFieldWidgets() ? fields.push_back(&self) : self.CollectTerminalFields(fields);
+  std::vector<qvRef<qvFieldEx>> held;
+  for (qvFieldEx* const field : fields)
+    held.emplace_back(field);
+  return held;
+}
+
 // ---- The value ----
 
 HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
   if (value.IsEqualA("undefined")) return S_FALSE;
+  if (GetDocument() && !qvPermits(*GetDocument(), qvRight::FillForms)) return E_ACCESSDENIED;
   const qvRef<qvFieldEx> alive(this);
   const qvRef<Keys> clicked(widget ? &widget->GetKeys() : nullptr);
   qvFieldEvent event{.kind = Trigger::Validate, .value = value};
   if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
   if (HasValue(event.value, clicked.get())) return S_OK;
+  if (!event.value.IsEmpty() && !qvHasFaces(*this)) {
+    constexpr auto problem = qvContentProblem::MissingFont;
+    GetDocument()->AddError(0, GetName(), {}, static_cast<int>(problem),
+                            qvString::FromUTF8(qvDescribe(problem)), 0);
+    return E_FAIL;
+  }
   const qvUndoManager::Step with_totals(GetUndoManager());
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
@@ -397,11 +416,31 @@ HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
                                            : EnterValue(text, widget);
 }
 
+// The widgets may differ, and all take the value.
+bool qvFieldEx::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  if (IsValueRow(row))
+    return GetValue().IsEqual(value.ToString()) || HasAlready(value.ToString(), nullptr);
+  if (!qvPDFObject::KeepsValue(row, value)) return false;
+  return GetWidgetCount() < 2 || std::ranges::all_of(GetWidgets(), [&](const auto& widget) {
+           const Attribute* const own = widget->FindAttribute(row.Id);
+           return !own || row.Id == AttributeId::Name || widget->KeepsValue(*own, value);
+         });
+}
+
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   if (IsValueRow(attribute)) {
     return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
                                        : S_OK;
+  }
+  // Each of those below records and refreshes itself.
+  if (IsLook(attribute) && !HasFieldWidgets()) {
+    const qvUndoManager::Step together(GetUndoManager());
+    for (const qvRef<qvFieldEx>& field : GetShownFields()) {
+      const HRESULT result = field == this ? S_OK : field->SetAttribute(attribute.Id, value);
+      if (FAILED(result)) return result;
+    }
+    return S_OK;
   }
   if (qvUndoManager* const undo = GetUndoManager()) {
     qvUndoManager::Objects changing;

@@ -59,6 +59,8 @@ class qvFieldEx : public qvPDFObject {
   int FindWidgetIndex(const qvFieldWidget& widget) const;
   // Appends itself, or the fields with values below it.
   void CollectTerminalFields(std::vector<qvFieldEx*>& fields);
+  // Whose widgets show it: itself, or for one that only holds others, those below it.
+  std::vector<qvRef<qvFieldEx>> GetShownFields() const;
 
   // ---- The value ----
   virtual qvString GetValue() const { return {}; }
@@ -70,6 +72,10 @@ class qvFieldEx : public qvPDFObject {
   bool CanHave(qvString value) const { return FitValue(value, nullptr); }
   bool WouldChange(qvString value) const {
     return FitValue(value, nullptr) && !HasValue(value, nullptr);
+  }
+  // Also "yes" for a box that is on: the same value in other words.
+  bool HasAlready(qvString value, const Keys* widget) const {
+    return FitValue(value, widget) && HasValue(value, widget);
   }
   // Has it validated, the form calculated and the text formatted. The widget is the one that was
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
@@ -134,6 +140,7 @@ class qvFieldEx : public qvPDFObject {
   void OutdateWidgets();
 
   // Records the undo too: only the row tells whether the field or its widgets change.
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void postLoad() override { WriteActions(); }
@@ -164,6 +171,7 @@ class qvFieldEx : public qvPDFObject {
   void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
+  static bool IsLook(const Attribute& row);
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go

@@ -5,6 +5,7 @@
 #include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
 #include "report/document/host/document_services.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/model/factory.h"
@@ -214,6 +215,13 @@ void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
   SetModified(other.IsModified());
 }
 
+// The editor would put its own text and formats back over the new ones.
+void qvPDFObject::OnValueGiven(const Attribute& attribute) {
+  if (!flags_.active || LeavesLook(attribute)) return;
+  IqvTextEditor* const editor = GetTextEditor();
+  if (editor && editor->GetEditedObject() == this) editor->EndEdit();
+}
+
 void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }
@@ -243,6 +251,7 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && HasUniqueName(GetType()) && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   if (IsEdge(attribute)) NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
+  if (attribute.Id == AttributeId::HyperLink) qvDeleteLinkOn(*this);
   // What was only seen on screens is printed as part of the page.
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
     flags_.visible = true;

@@ -25,6 +25,7 @@
 class FString;
 class IqvTextEditor;
 struct FormatTag;
+struct TextFormat;
 class qvAction;
 class qvAnnotationKeys;
 class qvAnnotationSource;
@@ -88,6 +89,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
+  // All that it paints, also where that stands out.
+  virtual qvRectF GetAppearanceRect() const;
   static constexpr std::int32_t no_page = -1;
   // From 0.
   std::int32_t GetPage() const {
@@ -208,6 +211,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Its page was turned or got another size: it stays on its spot of the paper and looks the same
   // there, so it isn't modified by that. The matrix turns by quarters, scales and shifts.
   virtual void Transform(const qvMatrix& matrix);
+  // The same for an annotation of a page that itself stays as it is.
+  virtual void TransformWithContents(const qvMatrix& matrix);
   // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
   virtual void MakeIndependent();
   // It came onto a page of the document or left it, alone or with that page. What is read from a
@@ -216,6 +221,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void OnRemoved() {}
   // On one of its pages; fields are in its form instead.
   virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
+
+  // Whether a save draws it again, or leaves it as the content has it: what shows the result of a
+  // formula counts as changed each time.
+  virtual bool IsWrittenAnew() const { return IsModified(); }
 
   // ---- State ----
   virtual bool GetSelected() const { return flags_.selected; }
@@ -324,6 +333,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Text stands in the middle until somebody says otherwise; that takes no block.
   void CentreText() { flags_.centres_text = true; }
   void DrawText(qvDC& dc);
+  TextFormat GetUsualFormat() const;
+  // Of all its lines, as they are laid out.
+  qvRectF GetTextArea() const;
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
   void RefreshBoundText();
@@ -363,9 +375,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
   virtual bool StretchesAppearance() const { return false; }
-  // Where the figure of the annotation lies, and all that DrawAppearance touches.
+  // Where the figure of the annotation lies.
   virtual qvRectF GetAnnotatedRect() const { return rect_.Normalized(); }
-  virtual qvRectF GetAppearanceRect() const;
   virtual void DrawAppearance(qvDC& dc);
   // An object that describes an annotation as this one does, and has read none yet.
   virtual qvRef<qvPDFObject> MakeUnread() const;
@@ -377,6 +388,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvMatrix AsItMoves(const qvMatrix& turn) const;
 
   virtual void OnActiveChanged() {}
+  void OnValueGiven(const Attribute& attribute) override;
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

@@ -2,40 +2,47 @@
 
 #include <algorithm>
 
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
+#include "report/layers/hidden_content.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
-
-void qvReportPdfPage::MakeReport(qvReportDoc* document) {
-  report_ = qvMakeRef<qvReportPage>(document);
-  report_->pdf_ = this;
-}
-
-qvRef<qvReportPdfPage> qvReportPdfPage::MakeNew(qvReportPdfDocument& document) {
-  auto page = qvMakeRef<qvReportPdfPage>(document);
-  page->MakeReport(&document.Report());
-  return page;
-}
 
 qvReportPage& qvReportPdfPage::Report() {
   if (!report_) {
     const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
-    MakeReport(document ? &document->Report() : nullptr);
+    report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
+    report_->pdf_ = this;
     if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
   }
   return *report_;
 }
 
+qvPDFPage::Size qvReportPdfPage::GetShownSize() const {
+  const auto* const document = dynamic_cast<const qvReportPdfDocument*>(GetDocument());
+  if (!document || !document->Report().GetTemplateDocument()) return qvPDFPage::GetShownSize();
+  const std::size_t index = report_ && report_->GetPage() != qvPDFObject::no_page
+                                ? static_cast<std::size_t>(report_->GetPage())
+                                : document->GetPageIndex(this);
+  const qvReportPage* const below = document->Report().GetTemplatePage(index);
+  return below && below->Pdf() ? below->Pdf()->GetShownSize() : qvPDFPage::GetShownSize();
+}
+
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
-  report_->UpdateStructure();
-  return report_->WriteAnnotations() && is_written;
+  bool is_written = true;
+  if (report_) {
+    // Old appearances may call the resources of the page, of which the content leaves some out.
+    is_written = report_->WriteAnnotations();
+    is_written &= report_->WriteContent(qvReportPage::Number::With);
+    report_->UpdateStructure();
+  }
+  if (GetDocument() && !GetDocument()->GetSaveSettings().has_layers) qvCutHiddenContent(*this);
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
@@ -52,6 +59,7 @@ void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> packag
 // What was put on the page before lies on top of its content.
 void qvReportPage::Interpret() {
   if (std::exchange(interpreted_, true) || !pdf_ || !GetDocument()) return;
+  const qvPageWork work;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
   Objects content =

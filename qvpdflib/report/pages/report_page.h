@@ -25,20 +25,19 @@ class qvReportPdfPage : public qvPDFPage {
  public:
   explicit qvReportPdfPage(qvPDFDocument& document) : qvPDFPage(document) {}
   ~qvReportPdfPage() override;
-  // One that is in no list yet, so nobody has to look for its number there.
-  static qvRef<qvReportPdfPage> MakeNew(qvReportPdfDocument& document);
 
   // Made on first use.
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
+  // That of the template's page beneath it, if there is one: what was made to fill in a form is
+  // shown on that. A save keeps the page's own.
+  Size GetShownSize() const override;
   bool PrepareContent() override;
   // With the links of its objects (document/navigation/hyperlinks.cpp).
   bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
-  void MakeReport(qvReportDoc* document);
-
   qvRef<qvReportPage> report_;
 };
 
@@ -86,10 +85,8 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Copies (page_copy.cpp) ----
   // Both are null or false when the content can't be written.
-  // The page as a save would write it now, for no list of pages; its fields are only pictures.
+  // The page as a save would write it now, for no list of pages and without its annotations.
   qvRef<qvPDFPage> MakeSnapshot();
-  // The same with the very annotations of this page, which is in a document.
-  qvRef<qvPDFPage> MakeTwin();
   // Makes a new, empty page of the document like that one, with objects of its own.
   bool CopyFrom(qvObject& source) override;
 
@@ -116,6 +113,11 @@ class qvReportPage : public qvPDFObject {
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
+
+  // ---- Annotations (page_annotations.cpp) ----
+  // The page's list of them follows what happened to their objects. False when the picture of one
+  // can't be made.
+  bool WriteAnnotations();
 
   // ---- Events (page_events.cpp) ----
   // Runs the page's own action and those of its annotations.
@@ -161,8 +163,6 @@ class qvReportPage : public qvPDFObject {
   // ---- Annotations (page_annotations.cpp) ----
   // Makes an object of each, once.
   void ReadAnnotations();
-  // The page's list of annotations follows what happened to their objects.
-  bool WriteAnnotations();  // false when the picture of one can't be made
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
   void WritePageActions();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fonts/missing_face.h"
 #include "pdf/document/layers/optional_content.h"
 #include "platform/text.h"
 #include "report/redaction/picture_redaction.h"
@@ -40,7 +41,7 @@ qvContentRedactor::qvContentRedactor(Job& job, const qvResourceMap& resources,
 void qvContentRedactor::Run(ByteView content) {
   content_ = content;
   interpreter_.Run(content, [this](const qvContentOperator& op) { Follow(op); });
-  job_.has_failed |= job_.context->TimeIsOver();
+  job_.has_failed |= !interpreter_.IsComplete();
   for (const PatternChoice& choice : choices_) {
     if (!choice.has_lost || choice.is_needed) continue;
     edits_.push_back({choice.bytes, "\n"});
@@ -83,6 +84,7 @@ void qvContentRedactor::DrawPath(const qvContentState& state, const qvPathRef& p
 
 void qvContentRedactor::DrawText(const qvContentState& state, const qvContentText& text) {
   const qvRedactionArea& area = job_.area;
+  job_.has_failed |= qvLacksFace(text.font);
   std::vector<bool> goes(text.codes.size());
   places_.Begin(text);
   for (std::size_t i = 0; i < goes.size() && area.CountsText(); ++i) {

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "report/redaction/unused_resources.h"
+#include "pdf/document/pages/unused_resources.h"
 
 struct qvRedactionLosses {
   // Marked content that has lost something: the form that it stands in (null for the page), and its

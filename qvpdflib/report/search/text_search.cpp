@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/appearance_fonts.h"
+#include "platform/page_work.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/document/engine_state.h"
@@ -43,6 +44,7 @@ const std::vector<qvTextMatch>& qvTextSearch::GetMatches(const Query& query, std
       searched_->changes == changes) {
     return searched_->matches;
   }
+  const qvPageWork work;
   const auto find = [&] {
     return qvSearchablePage(document_, page).Find(query.text, query.case_sensitive);
   };

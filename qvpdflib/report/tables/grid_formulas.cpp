@@ -36,7 +36,7 @@ std::u16string MoveLine(std::u16string_view name, qvTableGrid::Axis axis,
 }  // namespace
 
 bool qvReportCell::ChangeNames(const qvNameChange& change) {
-  if (value_.GetAt(0) != u'=') return false;
+  if (!HasFormula()) return false;
   const std::u16string before = value_.GetPlainText().ToWide();
   const std::u16string now = u'=' + qvChangeNames(std::u16string_view(before).substr(1), change);
   if (now == before) return false;

@@ -59,6 +59,7 @@ class qvReportCell : public qvPDFObject {
   // S_FALSE when it is in that state already, and when it is only to be read.
   HRESULT Activate(bool activate) override;
 
+  bool HasFormula() const { return value_.GetAt(0) == u'='; }
   // Where its formula reads objects by these names. False when nothing changes.
   bool ChangeNames(const qvNameChange& change);
 
@@ -123,6 +124,7 @@ class qvReportCell : public qvPDFObject {
   qvReportCell* GetOwner() const;
   FString InDesignedFormat(const qvString& plain) const;
   FString GetShownText();
+  void DrawInCell(qvDC& dc, const qvFormatText& text) const;
   void DrawBackground(qvDC& dc) const;
   void DrawTitle(qvDC& dc) const;
   void DrawBorders(qvDC& dc) const;

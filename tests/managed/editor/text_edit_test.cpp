@@ -323,6 +323,16 @@ TEST(TextEdit, OfAHostWritesBackWhenItIsTold) {
 }
 
 // Handlers take away what is being edited, and the clipboard holds nonsense.
+TEST(TextEdit, EndsWhenTheHostChangesItsText) {
+  EditedText edited("old");
+  Type(edited, " typed");
+  ASSERT_TRUE(edited.object.Attribute("Text").SetValue("of the host"));
+  Type(edited, " lost{Esc}");
+  EXPECT_EQ(ValueOf(edited.object), "of the host");
+  ASSERT_TRUE(edited.document.Undo());
+  EXPECT_EQ(ValueOf(edited.object), "old typed");
+}
+
 TEST(TextEdit, OutlastsRandomEvents) {
   std::mt19937 random;
   for (int round = 0; round < 12; ++round) {

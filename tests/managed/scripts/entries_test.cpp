@@ -109,6 +109,14 @@ TEST(Scripts, ThatChangeNothingLeaveTheFileAsItIs) {
   EXPECT_THAT(SavedFile(unseen.document).Texts(), ElementsAre("76,543 new"));
 }
 
+TEST(Scripts, ThatRunWhenAFileOpensLeaveItFitToBeAppended) {
+  ScriptedForm form({.fields = {{"date"}}, .script = "getField('date').value = 'today'"});
+  ASSERT_TRUE(form.document.Modified());
+  IqvDocument joined = MakePages(1);
+  ASSERT_TRUE(joined.Append(form.document));
+  EXPECT_THAT(joined.GetPageText(2), HasSubstr("today"));
+}
+
 TEST(Fill, EntersValuesOrWritesNothing) {
   const TemporaryFolder folder;
   FormFile file = MakeInvoice();

@@ -84,3 +84,39 @@ TEST(FontFace, OpensAFileOnce) {
   EXPECT_EQ(face->GlyphOfCode(3, 1, 'B'), face->GlyphOfCharacter(U'B'));
   EXPECT_EQ(face->GlyphOfCode(3, 0, 'B'), 0u);
 }
+
+// Thirty glyphs in a row, each of which shows the next one twice.
+TEST(FontFace, ReadsNoGlyphThatIsAnAvalancheOfOthers) {
+  const auto face = qvFontFace::FromFile(fonts / "truetype/dejavu/DejaVuSans.ttf");
+  ASSERT_TRUE(face);
+  std::vector<std::uint8_t> program = *face->GetProgram();
+  const auto number_at = [&](std::size_t at) {
+    return std::size_t{program[at]} << 24 | program[at + 1] << 16 | program[at + 2] << 8 |
+           program[at + 3];
+  };
+  const auto find_table = [&](std::string_view name) {
+    const auto entry = std::ranges::search(program, name);
+    return number_at(static_cast<std::size_t>(entry.begin() - program.begin()) + 8);
+  };
+  const std::size_t places = find_table("loca");
+  const std::size_t glyphs = find_table("glyf");
+  constexpr std::uint8_t first = 36;
+  constexpr std::uint8_t box[8] = {};
+  for (std::uint8_t glyph = first; glyph < first + 30; ++glyph) {
+    auto next = program.begin() +
+                static_cast<std::ptrdiff_t>(glyphs + number_at(places + std::size_t{4} * glyph));
+    const auto write = [&](std::initializer_list<std::uint8_t> bytes) {
+      next = std::ranges::copy(bytes, next).out;
+    };
+    write({0xFF, 0xFF});
+    next = std::ranges::copy(box, next).out;
+    for (const std::uint8_t more_follow : {0x20, 0})
+      write({0, static_cast<std::uint8_t>(2 | more_follow), 0, static_cast<std::uint8_t>(glyph + 1),
+             0, 0});
+  }
+  const auto changed =
+      qvFontFace::FromMemory(std::make_shared<const std::vector<std::uint8_t>>(std::move(program)));
+  ASSERT_TRUE(changed);
+  EXPECT_TRUE(changed->Outline(first)->IsEmpty());
+  EXPECT_FALSE(changed->Outline(first + 30)->IsEmpty());
+}

@@ -2,9 +2,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "fonts/font_export.h"
 #include "platform/fonts/installed_fonts.h"
+#include "platform/system/settings.h"
 #include "report/document/engine_state.h"
+#include "report/document/showing/rendering.h"
 #include "report/objects/pictures/picture.h"
 #include "report/pages/report_page.h"
 #include "tests/support/readers.h"
@@ -400,6 +404,26 @@ TEST(XpsImport, AHostilePageCostsWhatIsHostileAndIsReported) {
   const Opened opened = OpenXps(wide.Write());
   EXPECT_THAT(opened.Errors(), HasSubstr("size"));
   EXPECT_GT(ShowPage(*opened.document).width, 0);
+}
+
+TEST(XpsImport, EndsAPageWhoseTilesAreFilledWithTiles) {
+  const std::string area = R"(Data="M0,0 H200 V100 Z")";
+  std::string markup = R"(<Path Fill="#0000FF" )" + area + "/>";
+  for (int level = 0; level < 6; ++level) {
+    markup =
+        FilledWith(R"(<VisualBrush Viewbox="0,0,1,1" Viewport="0,0,1,1" TileMode="Tile")"
+                   R"( ViewboxUnits="Absolute" ViewportUnits="Absolute"><VisualBrush.Visual>)" +
+                       markup + "</VisualBrush.Visual></VisualBrush>",
+                   area);
+  }
+  TestPackage package({markup});
+  const Opened opened = OpenXps(package.Write());
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  const std::clock_t start = std::clock();
+  opened->RenderPageToImage(0, {});
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_THAT(opened.Errors(), HasSubstr("beyond the limits"));
 }
 
 }  // namespace

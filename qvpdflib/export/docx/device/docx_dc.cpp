@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dc/text/glyph_outlines.h"
 #include "export/docx/device/graphics.h"
 #include "export/docx/device/invisible_content_filter.h"
 #include "export/docx/device/page_links.h"
@@ -18,34 +19,88 @@
 
 namespace {
 
-// All that the glyphs of ordinary fonts can paint.
-qvRectF ReachOfText(const qvContentText& text) {
+// Of a box around the origin of a glyph, in parts of what looks like its em.
+qvRectF OnPage(const qvContentText& text, const qvRectF& part) {
   const float em = text.font.GetApparentEm();
-  const qvRectF glyph =
-      text.em_to_page.BoundsOf({-0.3f * em, -0.5f * em, 1.3f * em, 1.2f * em})
-          .Offset(static_cast<float>(-text.em_to_page.e), static_cast<float>(-text.em_to_page.f));
+  return text.em_to_page
+      .BoundsOf({part.left * em, part.top * em, part.right * em, part.bottom * em})
+      .Offset(static_cast<float>(-text.em_to_page.e), static_cast<float>(-text.em_to_page.f));
+}
+
+qvRectF ReachOfText(const qvContentText& text, const qvRectF& part_of_glyph) {
+  const qvRectF glyph = OnPage(text, part_of_glyph);
   qvRectF reach;
   for (const qvPointF& place : text.places)
     reach = reach.United(glyph.Offset(place.x, place.y));
   return reach;
 }
 
-// Blanks paint nothing, and neither do glyphs that the machine lacks; that says nothing of the
-// text.
-bool HasGlyphsToJudge(const qvContentText& text) {
-  const auto& face = text.font.GetFace();
-  if (!face) return text.font.GetKind() == FontKind::Type3;
-  return std::ranges::any_of(text.codes, [&](const IqvLineFont::Code& code) {
-    const std::uint32_t glyph = text.font.GetGlyphIndex(code.code);
-    return glyph != 0 && !face->Outline(glyph)->IsEmpty();
+// All that the glyphs of ordinary fonts can paint, what they mostly paint, and what nearly all of
+// them do: there, lines of text don't reach into each other.
+constexpr qvRectF kReachOfGlyph{-0.3f, -0.5f, 1.3f, 1.2f};
+constexpr qvRectF kBodyOfGlyph{0, -0.3f, 0.4f, 0.9f};
+constexpr qvRectF kCoreOfGlyph{0.1f, 0.05f, 0.4f, 0.4f};
+
+constexpr COLORREF kPaper = qvRGB(255, 255, 255);
+
+bool ShowsOnPaper(COLORREF color) {
+  return color != qvNoColor && (color & 0xFFFFFF) != kPaper;
+}
+
+// Some have one without any area.
+bool PaintsSomething(const qvFontFace& face, std::uint32_t glyph) {
+  return !face.Outline(glyph)->Bounds().IsEmpty();
+}
+
+bool HasOutline(const qvPDFFont& font, const IqvLineFont::Code& code) {
+  const std::uint32_t glyph = font.GetFace() ? font.GetGlyphIndex(code.code) : 0;
+  return glyph != 0 && PaintsSomething(*font.GetFace(), glyph);
+}
+
+bool StandsForLetter(const qvPDFFont& font, std::uint32_t code) {
+  std::u16string text;
+  font.AppendText(code, text);
+  return std::ranges::any_of(text, [](char16_t character) {
+    const bool is_blank = character <= u' ' || character == u'\u00A0' || character == u'\u3000' ||
+                          (character >= 0x2000 && character < 0x2010);
+    return !is_blank;
   });
 }
 
-// A page grows by its unit only as far as there is paper: what lay beyond that would be lost.
+// The fonts with which scans hide the text that was recognised.
+bool HasOnlyEmptyGlyphs(const qvFontFace& face) {
+  constexpr int most = 16;
+  for (int glyph = 0; glyph < face.GlyphCount(); ++glyph) {
+    if (glyph == most || PaintsSomething(face, static_cast<std::uint32_t>(glyph))) return false;
+  }
+  return true;
+}
+
+// Blanks paint nothing, and neither do glyphs that the machine lacks; that says nothing of the
+// text. But the file's own font may have empty glyphs for letters.
+bool HasGlyphsToJudge(const qvContentText& text) {
+  const auto& face = text.font.GetFace();
+  if (!face) return text.font.GetKind() == FontKind::Type3;
+  const auto is_empty_letter = [&](const IqvLineFont::Code& code) {
+    return text.font.GetFontProgramData() && StandsForLetter(text.font, code.code) &&
+           (text.font.GetGlyphIndex(code.code) != 0 || HasOnlyEmptyGlyphs(*face));
+  };
+  return std::ranges::any_of(text.codes, [&](const IqvLineFont::Code& code) {
+    return HasOutline(text.font, code) || is_empty_letter(code);
+  });
+}
+
+// What the file gives no character for, but a glyph that can be seen: a logo, a sign of its own.
+bool IsPictureOnly(const qvContentText& text, const IqvLineFont::Code& code) {
+  return !StandsForLetter(text.font, code.code) && HasOutline(text.font, code) &&
+         text.font.GetFontProgramData();
+}
+
+// Readers take no larger paper, and what lay beyond it would be lost.
 double ChooseUnit(const qvExportPage& page) {
   const double room = zwDocxSectionWriter::longest_side /
                       std::max<double>({page.area.Width(), page.area.Height(), 1});
-  return std::min(page.unit, std::max(room, 1.0));
+  return std::min(page.unit, room);
 }
 
 }  // namespace
@@ -133,17 +188,66 @@ void zwDocxDC::DrawImage(const qvDrawnImage& image) {
 
 void zwDocxDC::Add(qvKeptDrawing drawing) {
   const auto draw = [&](qvDC& dc) { drawing.Replay(dc); };
-  if (filter_ && (drawing.IsLargePicture() || drawing.IsPatterned())) {
-    filter_->Postpone(drawing);
-  } else if (filter_ && filter_->IsInvisible(drawing.Reach(), *this, draw)) {
+  if (filter_ && (drawing.IsLargePicture() || drawing.IsPatterned() || MustShow(drawing))) {
+    filter_->Postpone(drawing.Reach(), [drawing](qvDC& dc) { drawing.Replay(dc); });
+  } else if (filter_ && (IsPaper(drawing) || filter_->IsInvisible(drawing.Reach(), *this, draw))) {
     AddLinkArea(link_, drawing.Box());
     return;
   }
   if (recognition_ && recognition_->ReplacesOutline(drawing)) return;
+  if (filter_ && HidesWhatIsBelow(drawing))
+    package_->Layout().CoverText(
+        DocxBox::Around(package_->Layout().ToPaper().BoundsOf(drawing.Box())));
   graphics_->Add(std::move(drawing), link_);
 }
 
+// Some scans lie over the text that was recognised in them, and editors paint over what goes.
+bool zwDocxDC::HidesWhatIsBelow(const qvKeptDrawing& drawing) const {
+  constexpr float least = 120;  // of what can hide a line
+  const qvRectF box = drawing.Box();
+  if (box.Width() < least || box.Height() < least || !drawing.transparency.IsPlain() ||
+      drawing.IsClipped(page_box_))
+    return false;
+  if (drawing.image)
+    return !drawing.image->mask && !drawing.image->stencil && drawing.IsUprightPicture();
+  return drawing.path->AsRectangle() && drawing.fill.style == FillStyle::Solid &&
+         drawing.fill.color != qvNoColor && drawing.fill.Opacity() == 1;
+}
+
+// Many pages begin with a white rectangle.
+bool zwDocxDC::IsPaper(const qvKeptDrawing& drawing) const {
+  return drawing.path && !drawing.pen.IsVisible() && drawing.fill.style == FillStyle::Solid &&
+         !ShowsOnPaper(drawing.fill.color) && drawing.transparency.IsPlain() &&
+         filter_->IsBare(drawing.Reach());
+}
+
+// On bare paper, paint shows whatever its form.
+bool zwDocxDC::MustShow(const qvKeptDrawing& drawing) const {
+  const bool fills = drawing.fill.IsVisible();
+  if (!drawing.path || !drawing.transparency.IsPlain() ||
+      !ShowsOnPaper(fills ? drawing.fill.color : drawing.pen.GetColor()) ||
+      drawing.IsClipped(page_box_))
+    return false;
+  const bool covers_its_box =
+      fills ? drawing.path->AsRectangle().has_value() : drawing.path->Points().size() == 2;
+  return covers_its_box ? filter_->HasBarePart(drawing.Reach()) : filter_->IsBare(drawing.Reach());
+}
+
 // ---- Text ----
+
+bool zwDocxDC::MustShow(const qvContentText& text, const qvDrawingSurroundings& around) const {
+  if (!around.transparency.IsPlain() || !ShowsOnPaper(State().text_color) ||
+      !qvFillsText(State().text_render_mode) ||
+      around.Clips(around.ToPage(ReachOfText(text, kBodyOfGlyph))))
+    return false;
+  const qvRectF core = OnPage(text, kCoreOfGlyph);
+  for (std::size_t i = 0; i < text.codes.size(); ++i) {
+    if (HasOutline(text.font, text.codes[i]) &&
+        filter_->HasBarePart(around.ToPage(core.Offset(text.places[i].x, text.places[i].y))))
+      return true;
+  }
+  return false;
+}
 
 bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) {
   const auto mode = qvWithoutClipping(State().text_render_mode);
@@ -151,33 +255,72 @@ bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) 
   if (!filter_ || mode == TextRenderMode::Invisible || State().text_color == qvNoColor ||
       !HasGlyphsToJudge(text))
     return false;
-  return filter_->IsInvisible(reach, *this, [&](qvDC& dc) {
-    groups_.GetSurroundings().ApplyTo(dc);
+  const qvDrawingSurroundings around = groups_.GetSurroundings();
+  const auto draw = [around, mode, color = State().text_color, pen = State().pen](
+                        qvDC& dc, const qvContentText& drawn) {
+    around.ApplyTo(dc);
     dc.SetTextRenderMode(mode);
-    dc.SetTextColor(State().text_color);
-    dc.SelectPen(State().pen);
-    dc.DrawCodes(text);
-  });
+    dc.SetTextColor(color);
+    dc.SelectPen(pen);
+    dc.DrawCodes(drawn);
+  };
+  if (!MustShow(text, around))
+    return filter_->IsInvisible(reach, *this, [&](qvDC& dc) { draw(dc, text); });
+  filter_->Postpone(around.ToPage(ReachOfText(text, kBodyOfGlyph)),
+                    [draw, font = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)),
+                     codes = std::vector(text.codes.begin(), text.codes.end()),
+                     places = std::vector(text.places.begin(), text.places.end()), end = text.end,
+                     em_to_page = text.em_to_page](qvDC& dc) {
+                      draw(dc, {*font, codes, places, end, em_to_page});
+                    });
+  return false;
 }
 
 bool zwDocxDC::TakeText(const qvContentText& text) {
   if (text.codes.empty()) return true;
-  const qvRectF reach = qvDrawingSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text));
+  const qvRectF reach =
+      qvDrawingSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text, kReachOfGlyph));
   if (IsInvisibleText(text, reach)) {
     AddLinkArea(link_, reach);
     return true;
   }
   graphics_->FlushGroup();
   if (recognition_ && recognition_->ReplacesText(text, State(), origin_, link_)) return true;
-  package_->Layout().Text().Take(text, State(), link_, origin_);
+  for (std::size_t first = 0, end = 0; first < text.codes.size(); first = end) {
+    const auto is_picture = [&](std::size_t index) {
+      return !is_in_actual_text_ && IsPictureOnly(text, text.codes[index]);
+    };
+    const bool draws = is_picture(end++);
+    while (end < text.codes.size() && is_picture(end) == draws)
+      ++end;
+    const qvContentText piece{
+        text.font, text.codes.subspan(first, end - first), text.places.subspan(first, end - first),
+        end < text.codes.size() ? text.places[end] : text.end, text.em_to_page};
+    if (draws)
+      AddOutlines(piece);
+    else
+      package_->Layout().Text().Take(piece, State(), link_, origin_,
+                                     groups_.GetSurroundings().transparency.fill_alpha);
+  }
   return true;
 }
 
+void zwDocxDC::AddOutlines(const qvContentText& text) {
+  qvGlyphOutlines outlines;
+  text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
+  if (outlines.IsEmpty() || !qvPaintsText(State().text_render_mode)) return;
+  graphics_->Add({groups_.GetSurroundings(), qvPen::None(), qvFill::Solid(State().text_color),
+                  outlines.TakePath(), FillRule::Winding, nullptr},
+                 link_);
+}
+
 void zwDocxDC::BeginActualText(std::u16string_view text) {
+  is_in_actual_text_ = true;
   // What is recognised is what the glyphs show.
   if (!recognition_) package_->Layout().Text().BeginActualText(text);
 }
 
 void zwDocxDC::EndActualText() {
+  is_in_actual_text_ = false;
   package_->Layout().Text().EndActualText();
 }

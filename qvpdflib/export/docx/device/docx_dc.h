@@ -49,7 +49,12 @@ class zwDocxDC : public qvDC {
  private:
   void Add(qvKeptDrawing drawing);
   void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area);
+  bool HidesWhatIsBelow(const qvKeptDrawing& drawing) const;
+  bool IsPaper(const qvKeptDrawing& drawing) const;
+  bool MustShow(const qvKeptDrawing& drawing) const;
+  bool MustShow(const qvContentText& text, const qvDrawingSurroundings& around) const;
   bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);
+  void AddOutlines(const qvContentText& text);
 
   qvReportDoc& document_;
   std::vector<std::size_t> pages_;
@@ -59,6 +64,7 @@ class zwDocxDC : public qvDC {
   std::unique_ptr<zwDocxRecognition> recognition_;    // null without it
 
   qvRectF page_box_;
+  bool is_in_actual_text_ = false;
   const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn
   qvOpenGroups groups_{*this};
 };

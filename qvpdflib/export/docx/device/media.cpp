@@ -1,8 +1,8 @@
 #include "export/docx/device/media.h"
 
-#include "core/streams/stream.h"
 #include "export/docx/package/part_store.h"
 #include "platform/text.h"
+#include "report/export/picture_files.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ const DocxRelationship& zwDocxMedia::Add(std::span<const std::uint8_t> bytes,
 }
 
 std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawing& picture) {
-  const qvDrawnImage& image = *picture.image;
+  const qvDrawnImage image = qvWithEnoughPixels(*picture.image, qvMatrix::Scale(0, 0));
   const COLORREF ink = picture.fill.color;
   // Large ones are mostly scans, and all different; their files tell that just as well.
   const bool is_known_by_file = picture.IsLargePicture() && !image.encoded.data;
@@ -30,18 +30,18 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawin
     if (const std::string* const id = services_.LookupImageCache(as_seen)) return by_id_.at(*id);
   }
 
-  qvBasicStream file;
-  const bool is_jpeg = IsPhotograph(image);
-  constexpr int quality = 90;
-  if (!(is_jpeg ? qvWriteBitmap24ToStream(file, image, quality)
-                : qvWriteBitmapToPng(file, image, ink)))
-    return std::nullopt;
+  using enum qvImageFile::Type;
+  auto file = image.encoded.data && !image.mask
+                  ? std::optional(qvImageFile{Jpeg, *image.encoded.data})
+                  : qvMakeImageFile(image, ink, IsPhotograph(image) ? Jpeg : Png);
+  if (!file) return std::nullopt;
   if (is_known_by_file) {
-    using enum zwExternalImageResource::Format;
-    return WriteResourceMedia(file.Detach(), is_jpeg ? Jpeg : Png,
+    using Format = zwExternalImageResource::Format;
+    return WriteResourceMedia(std::move(file->bytes),
+                              file->type == Jpeg ? Format::Jpeg : Format::Png,
                               {image.rows->Width(), image.rows->Height()});
   }
-  const DocxRelationship& part = Add(file.Data(), is_jpeg ? "jpg" : "png");
+  const DocxRelationship& part = Add(file->bytes, file->type == Jpeg ? "jpg" : "png");
   services_.AddImageName(part.id);
   return part;
 }

@@ -183,6 +183,8 @@ void zwDocxRecognition::Emit(const Word& word) {
 }
 
 void zwDocxRecognition::EndPage() {
+  // As for a scan that brings its own text, a setting decides whether its picture stays.
+  if (!words_.empty()) package_.Layout().hasInvisibleText = true;
   for (const Word& word : std::exchange(words_, {}))
     Emit(word);
   engine_.SetImage(nullptr);

@@ -66,6 +66,7 @@ class ShapeGrouping {
   bool CanJoinGroup(const zwDocxShapesGroupWriter& group, const zwDocxShapeWriter& shape) const {
     const DocxBox &box = shape.bounds, &others = group.bounds;
     if (box.Meets(others)) return true;
+    if (shape.is_bullet || group.shapes[0]->is_bullet) return false;
     // A decoration that comes again far away stays by itself.
     const auto repeats = [&](const zwDocxShapeWriter* member) {
       return member->IsSameGeometry(shape, 15);

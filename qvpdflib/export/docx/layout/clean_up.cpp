@@ -21,7 +21,7 @@ void JoinCharacterRuns(zwDocxElementList<zwDocxTextWriter>& runs) {
     run->detached = word && word->runStyle == run->runStyle && word->IsSameBaseline(*run) &&
                     gap > -blank && gap < 2 * blank && word->rotation == 0 && run->rotation == 0 &&
                     word->script == run->script && word->hyperlink == run->hyperlink &&
-                    !word->HasMarker();
+                    !word->HasMarker() && !word->IsCellBefore(*run);
     if (run->detached) {
       word->Append(*run, gap > blank / 2 || word->trailingBlankWidth != 0);
     } else {
@@ -71,6 +71,32 @@ void DetectDropCapital(zwDocxTextWriter& letter) {
   text->dropCapPartner = &letter;
 }
 
+// Some programs draw the marks of footnotes after their lines, or after the whole page.
+void DetectLateScript(zwDocxTextWriter& mark) {
+  constexpr std::size_t longest = 4;
+  if (mark.script != 0 || mark.rotation != 0 || mark.text.size() > longest) return;
+  zwDocxPageLayout& page = *mark.layout;
+  const DocxBox& box = mark.bounds;
+  zwDocxTextWriter* text = page.runs.FindFirst(
+      {box.left - mark.metrics.wide, box.top, box.left, box.bottom},
+      [&](const zwDocxTextWriter& run) {
+        return run.textHeight > mark.textHeight && run.rotation == 0 && run.script == 0 &&
+               run.bounds.left < box.left && !run.dropCapital;
+      });
+  if (!text) return;
+  if (text->bounds.right > box.CenterX()) {
+    // It stands over the gap between two words.
+    const std::size_t index = text->CountCharactersBefore(box.CenterX());
+    const std::size_t blank = text->text.find(u' ', index - std::min<std::size_t>(index, 1));
+    zwDocxTextWriter probe = mark;
+    if (blank > index || !probe.BecomeScriptOf(*text)) return;
+    text = page.SplitRun(*text, blank);
+  }
+  if (!text || !mark.BecomeScriptOf(*text)) return;
+  mark.marker.reset();
+  mark.RegisterRunStyle();
+}
+
 // A white box behind text, unless it covers what was painted before it.
 bool IsIdleBackground(const zwDocxShapeWriter& box) {
   const auto is_covered = [&](const zwDocxShapeWriter& other) {
@@ -95,6 +121,9 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     }
     runs.Sort(zwDocxRowOrder());
     RemoveOverprints(runs);
+    const std::vector<zwDocxTextWriter*> drawn(runs.begin(), runs.end());
+    for (zwDocxTextWriter* run : drawn)
+      DetectLateScript(*run);
     for (zwDocxTextWriter* run : runs)
       DetectDropCapital(*run);
     zwDocxGenerateTextDecorations(*this);

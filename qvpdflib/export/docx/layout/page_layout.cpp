@@ -57,6 +57,19 @@ zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run
   return runs.back();
 }
 
+void zwDocxPageLayout::CoverText(const DocxBox& box) {
+  text_reader_->Finish();
+  const auto is_covered = [&](const zwDocxTextWriter& run) {
+    const DocxBox& own = run.bounds;
+    return !run.detached &&
+           box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
+  };
+  for (zwDocxTextWriter* run : runs.Collect(box, is_covered)) {
+    hasInvisibleText = true;
+    run->detached = !options.KeepsInvisibleText();
+  }
+}
+
 zwDocxTextWrapWriter& zwDocxPageLayout::MakeWrapWriter(DocxWrapType type) {
   wrap_writers_.emplace_back().type = type;
   return wrap_writers_.back();
@@ -128,12 +141,14 @@ void zwDocxPageLayout::CountLinePitch(int pitch, int change) {
 
 void zwDocxPageLayout::AnalyzePage() {
   text_reader_->Finish();
+  runs.RemoveDetached();
   CleanUpRunsAndShapes();
   ComputeContentBounds();
   DetectGutters();
   DetectRuling();
   allAbsolute = !options.UseOnlyRelativePositioning &&
                 (options.UseOnlyAbsolutePositioning || DoShapesDominate());
+  if (options.EnablePictureBullets) zwDocxLists::MarkItemsWithPictures(*this);
   BuildParagraphs();
   if (paragraphs.empty()) allAbsolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);

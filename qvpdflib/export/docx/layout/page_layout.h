@@ -45,6 +45,8 @@ class zwDocxPageLayout {
   // Null when it is too small to be seen, lies beside the page or has become a character.
   zwDocxShapeWriter* AddShape(std::unique_ptr<zwDocxShapeWriter> shape);
   zwDocxTextWriter* AddRun(std::unique_ptr<zwDocxTextWriter> run);
+  // Something opaque was drawn there, and hides the text so far.
+  void CoverText(const DocxBox& box);
 
   // ---- The passes, each once and in this order ----
   void AnalyzePage();

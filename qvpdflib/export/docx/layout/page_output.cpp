@@ -57,7 +57,9 @@ bool ContinuesAcross(const zwDocxSectionWriter& section, std::size_t index, int 
       next->tocEntry || next->HasMarker() || next->IsDropCapBody() || !next->tabStops.empty())
     return false;
   // It will have the indents and the pitch of its beginning, and start at the column's top.
-  const int step = section.GetColumnArea(index + 1).left - section.GetColumnArea(index).left;
+  const std::vector<DocxBox> areas = section.GetColumnAreas();
+  const int step = areas[index + 1].left - areas[index].left;
+  if (areas[index + 1].Width() > areas[index].Width() + 2 * last->averageSpaceWidth) return false;
   const int tolerance = 2 * last->averageSpaceWidth;
   if (!zwDocxIsNear(last->bounds.left + step, next->bounds.left, tolerance) ||
       next->bounds.right > last->bounds.right + step + tolerance || next->firstLineIndent != 0 ||
@@ -85,7 +87,7 @@ bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
     // The space above columns belongs to a section without any.
     const int top = GetFlowTop(*section);
     if (has_columns && top != DocxBox::unset && top - y_ >= 20) {
-      AdvanceTo(top);
+      y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(top), line_height_);
       if (!previous) previous = &page_.pageSection;
     }
     if (previous) EndSection(*previous);
@@ -128,10 +130,12 @@ void zwDocxPageOutput::WriteLastSection(bool starts_sheet, bool ends_document) {
 void zwDocxPageOutput::WriteColumns(const zwDocxSectionWriter& section) {
   const int top = y_;
   int bottom = y_;
+  const std::vector<DocxBox> areas = section.GetColumnAreas();
   bool continues = false;
   for (std::size_t i = 0; i < section.columns.size(); ++i) {
     y_ = top;
-    WriteColumn(*section.columns[i], section.GetColumnArea(i), continues);
+    needs_line_ = section.columns.size() > 1;
+    WriteColumn(*section.columns[i], areas[i], continues);
     bottom = std::max(bottom, y_);
     const bool is_last = i + 1 == section.columns.size();
     continues = !is_last && ContinuesAcross(section, i, top);
@@ -204,14 +208,22 @@ int zwDocxPageOutput::AdvanceTo(int y) {
     const DocxBox& frame = covered_[next_covered_];
     if (frame.bottom <= y_) continue;
     // The next line doesn't fit into the little that is left, and goes below the frame.
-    paragraphs_.WriteVerticalSpace(frame.top - y_ - 5, line_height_);
+    WriteSpacer(frame.top - y_ - 5);
     y_ = frame.bottom;
-    is_below_frame = true;
+    is_below_frame = needs_line_ = true;
   }
   const int gap = std::max(y - y_, 0);
+  if (!std::exchange(needs_line_, false)) return gap;
   if (gap < 20) return is_below_frame ? 0 : gap;
-  y_ += paragraphs_.WriteVerticalSpace(gap, line_height_);
-  return 0;
+  const int line = std::min(gap, line_height_);
+  y_ += paragraphs_.WriteVerticalSpace(line, line);
+  return gap - line;
+}
+
+void zwDocxPageOutput::WriteSpacer(int height) {
+  const int line = std::exchange(needs_line_, false) ? std::min(height, line_height_) : 0;
+  paragraphs_.WriteVerticalSpace(line, line);
+  paragraphs_.WriteVerticalSpace(height - line, line_height_);
 }
 
 // ---- What stays at its place -----------------------------------------------------------

@@ -1,6 +1,6 @@
-// Writes a page whose placements are settled: the sections with their columns, empty paragraphs for
-// the white space between what flows, and the rest as frames and anchored shapes. It keeps count of
-// how far down a reader has come, so that small errors don't add up.
+// Writes a page whose placements are settled: the sections with their columns, the white space
+// between what flows as space before paragraphs, and the rest as frames and anchored shapes. It
+// keeps count of how far down a reader has come, so that small errors don't add up.
 #pragma once
 
 #include <vector>
@@ -20,8 +20,9 @@ class zwDocxPageOutput {
  private:
   void FindCoveredSpans();
   bool DisplacesText(const zwDocxElementWriter& element) const;
-  // Answers what is left over for a paragraph's space before.
+  // Past the frames on the way. Answers what is left for the next paragraph's space before.
   int AdvanceTo(int y);
+  void WriteSpacer(int height);
   void EndSection(const zwDocxSectionWriter& section);
   void WriteColumns(const zwDocxSectionWriter& section);
   void WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area, bool continues);
@@ -39,6 +40,8 @@ class zwDocxPageOutput {
   bool starts_sheet_ = false;
   int y_ = 0;
   int line_height_ = 240;  // of empty paragraphs
+  // Below a frame and at the top of a column, readers don't give a paragraph the space before it.
+  bool needs_line_ = false;
   zwDocxElementList<zwDocxParagraph> flowing_;
   std::vector<DocxBox> covered_;  // by frames that the text goes around, from the top
   std::size_t next_covered_ = 0;

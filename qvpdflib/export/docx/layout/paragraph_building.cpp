@@ -64,6 +64,53 @@ class ParagraphBuilder {
   std::vector<zwDocxParagraph*> open_;  // the one that grew last is the last
 };
 
+// The cells of a row, from the left, which stand on one line with nothing else at its height.
+// Empty when it is no such row.
+std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
+  const zwDocxPageLayout& page = *cell.layout;
+  const DocxBox& box = cell.bounds;
+  const auto is_level = [&](const zwDocxParagraph& other) {
+    return !other.IsFullHeight() && !other.detached && box.OverlapsVerticallyBy(other.bounds, 60);
+  };
+  std::vector<zwDocxParagraph*> row =
+      page.paragraphs.Collect(DocxBox::Band(box.top, box.bottom), is_level);
+  std::ranges::sort(row, {}, [](const auto* other) { return other->bounds.left; });
+  DocxBox all;
+  for (const zwDocxParagraph* other : row) {
+    const bool is_cell = other->GetLineCount() == 1 && other->rotation == 0 &&
+                         !other->HasMarker() && !other->tocEntry &&
+                         !other->FirstRun().dropCapPartner &&
+                         other->FirstRun().IsSameBaseline(cell.FirstRun());
+    const bool has_room =
+        all.IsEmpty() || other->bounds.left - all.right > 3 * other->averageSpaceWidth;
+    if (!is_cell || !has_room) return {};
+    all = all.United(other->bounds);
+  }
+  const auto is_in_the_way = [&](const zwDocxShapeWriter& shape) {
+    return shape.bounds.Overlaps(all.Inflated(-20)) && !shape.IsFullPage() && !shape.IsRule() &&
+           !shape.IsSmallRectangle(0, 0);
+  };
+  return page.shapes.Any(all, is_in_the_way) ? std::vector<zwDocxParagraph*>() : row;
+}
+
+// A row is easier to go on with as a line with tab stops than as a frame for each cell.
+void JoinRows(zwDocxPageLayout& page) {
+  if (page.HasSeparators()) return;
+  for (zwDocxParagraph* paragraph : page.paragraphs) {
+    if (paragraph->detached || paragraph->GetLineCount() != 1) continue;
+    const std::vector<zwDocxParagraph*> row = CollectRow(*paragraph);
+    if (row.size() < 2) continue;
+    zwDocxParagraph& line = *row.front();
+    for (std::size_t i = 1; i < row.size(); ++i) {
+      row[i]->FirstRun().tabStopX = row[i]->bounds.left;
+      line.runs.insert(line.runs.end(), row[i]->runs.begin(), row[i]->runs.end());
+      row[i]->detached = true;
+    }
+    line.RebuildLayout();
+  }
+  page.paragraphs.RemoveDetached();
+}
+
 }  // namespace
 
 void zwDocxPageLayout::BuildParagraphs() {
@@ -77,6 +124,7 @@ void zwDocxPageLayout::BuildParagraphs() {
   const std::size_t count = paragraphs.size();
   for (std::size_t i = 0; i < count; ++i)
     paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  JoinRows(*this);
   paragraphs.Sort(zwDocxRowOrder());
   package.Contents().FinishPage(*this);
 }

@@ -132,7 +132,9 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
         i + 1 < elements.size() ? elements[i + 1]->AsParagraph() : nullptr};
     const auto row = std::ranges::find_if(
         neighbours, [&](auto* other) { return other && paragraph->SharesTabStop(*other); });
-    if (!HasSeparators() && row != std::end(neighbours)) {
+    const bool is_row_alone =
+        paragraph->GetLineCount() == 1 && (HasSeparators() || !paragraph->HasParagraphBeside());
+    if (!HasSeparators() && row != std::end(neighbours) && !is_row_alone) {
       MakeAbsolute(**row);
       MakeAbsolute(*paragraph);
       last_row = paragraph;
@@ -140,7 +142,7 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
     }
     if (paragraph->enclosingShape) MakeAbsolute(*paragraph->enclosingShape);
     if (paragraph->enclosingShape || paragraph->rotation != 0 ||
-        (paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3) ||
+        (paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3 && !is_row_alone) ||
         paragraph->IsIsolated() ||
         (!HasSeparators() && !IsDropCapPart(*paragraph) && paragraph->HasParagraphBeside()))
       MakeAbsolute(*paragraph);

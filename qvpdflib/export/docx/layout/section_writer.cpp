@@ -44,13 +44,38 @@ int zwDocxSectionWriter::GetColumnSpacing() const {
   return std::max(spacing, 0);
 }
 
-DocxBox zwDocxSectionWriter::GetColumnArea(std::size_t index) const {
+std::vector<DocxBox> zwDocxSectionWriter::GetEqualAreas() const {
   const zwDocxSectionWriter& page = layout->pageSection;
   const int spacing = GetColumnSpacing();
   const int step = (page.GetContentRight() - page.GetContentLeft() + spacing) /
                    std::max(static_cast<int>(columns.size()), 1);
-  const int left = page.GetContentLeft() + static_cast<int>(index) * step;
-  return {left, 0, left + step - spacing, 0};
+  std::vector<DocxBox> areas;
+  for (int left = page.GetContentLeft(); areas.size() < std::max<std::size_t>(columns.size(), 1);
+       left += step)
+    areas.push_back({left, 0, left + step - spacing, 0});
+  return areas;
+}
+
+// Readers hide words that lie beside their column.
+bool zwDocxSectionWriter::HasEqualColumns() const {
+  constexpr int tolerance = 100;
+  const std::vector<DocxBox> areas = GetEqualAreas();
+  for (std::size_t i = 1; i < columns.size(); ++i) {
+    if (columns[i]->bounds.left < areas[i].left - tolerance) return false;
+  }
+  return true;
+}
+
+std::vector<DocxBox> zwDocxSectionWriter::GetColumnAreas() const {
+  std::vector<DocxBox> areas = GetEqualAreas();
+  if (HasEqualColumns()) return areas;
+  areas.back().right = layout->pageSection.GetContentRight();
+  for (std::size_t i = 1; i < columns.size(); ++i) {
+    areas[i].left = std::max(columns[i]->bounds.left, areas[i - 1].left + 1);
+    areas[i - 1].right =
+        std::clamp(columns[i - 1]->bounds.right, areas[i - 1].left + 1, areas[i].left);
+  }
+  return areas;
 }
 
 // ---- Markup ----------------------------------------------------------------------------
@@ -64,15 +89,24 @@ void zwDocxSectionWriter::WriteSectionProperties(zwDocxWriter& out, bool starts_
                                    {"w:h", page.pageHeight},
                                    {"w:orient", page.landscape ? "landscape" : "portrait"}});
   page.WritePageMargins(out);
-  if (columns.size() < 2) {
-    out.WriteEmptyElement("w:cols", {{"w:space", 0}, {"w:num", 1}});
-  } else {
-    out.WriteEmptyElement("w:cols", {{"w:equalWidth", 1},
-                                     {"w:num", static_cast<int>(columns.size())},
-                                     {"w:space", GetColumnSpacing()}});
-  }
+  WriteColumns(out);
   layout->package.Zones().WriteTitlePage(out);
   out.CloseElement(DocxElement::SectionProperties);
+}
+
+void zwDocxSectionWriter::WriteColumns(zwDocxWriter& out) const {
+  const int count = static_cast<int>(columns.size());
+  if (count < 2) return out.WriteEmptyElement("w:cols", {{"w:space", 0}, {"w:num", 1}});
+  if (HasEqualColumns())
+    return out.WriteEmptyElement(
+        "w:cols", {{"w:equalWidth", 1}, {"w:num", count}, {"w:space", GetColumnSpacing()}});
+  const std::vector<DocxBox> areas = GetColumnAreas();
+  out.WriteStartTag("w:cols", {{"w:equalWidth", 0}, {"w:num", count}});
+  for (std::size_t i = 0; i < areas.size(); ++i) {
+    const int space = i + 1 < areas.size() ? areas[i + 1].left - areas[i].right : 0;
+    out.WriteEmptyElement("w:col", {{"w:w", areas[i].right - areas[i].left}, {"w:space", space}});
+  }
+  out.WriteEndTag("w:cols");
 }
 
 void zwDocxSectionWriter::WritePageMargins(zwDocxWriter& out) const {

@@ -39,13 +39,17 @@ class zwDocxSectionWriter : public zwDocxElementWriter {
   bool CanAdoptColumn(const zwDocxSectionColumn& column) const;
   // Beside the others, or its elements below those of one of them.
   void AddColumn(zwDocxSectionColumn& column, zwDocxSectionColumn* above);
-  // Where a reader puts a column: they are all equally wide. Only left and right are set.
-  DocxBox GetColumnArea(std::size_t index) const;
+  // Where a reader puts the columns, equally wide if their text allows that. Only left and right
+  // are set; without any column there is one area.
+  std::vector<DocxBox> GetColumnAreas() const;
 
   // `starts_page` for the first section of a page that begins on a new sheet.
   void WriteSectionProperties(zwDocxWriter& out, bool starts_page) const;
 
  private:
   int GetColumnSpacing() const;
+  std::vector<DocxBox> GetEqualAreas() const;
+  bool HasEqualColumns() const;
+  void WriteColumns(zwDocxWriter& out) const;
   void WritePageMargins(zwDocxWriter& out) const;
 };

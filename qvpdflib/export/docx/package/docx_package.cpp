@@ -81,7 +81,9 @@ void DocxPackage::WriteSharedParts() {
   parts_->WritePart(DocxPart::ExtendedProperties, zwDocxWriteAppProperties(page_count_));
   parts_->WritePart(DocxPart::Settings, zwDocxWriteSettingsPart(*this, document_));
   if (!fonts_->IsEmpty())
-    write(DocxPart::FontTable, [this](zwDocxWriter& out) { fonts_->WriteFontTable(out, *parts_); });
+    write(DocxPart::FontTable, [this](zwDocxWriter& out) {
+      fonts_->WriteFontTable(out, *parts_, styles_->GetFaceNames());
+    });
   zones_->WriteParts();
   if (!lists_->IsEmpty())
     write(DocxPart::Numbering, [this](zwDocxWriter& out) { lists_->WriteNumberingPart(out); });

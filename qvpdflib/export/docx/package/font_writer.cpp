@@ -23,6 +23,8 @@ struct Substitution {
   std::string_view substitute;
   int spacing = 0;
   int position = 0;
+  // Whether this machine has it or not. Text keeps the widths that it has in the document then.
+  bool is_always_named = false;
 };
 constexpr Substitution kSubstitutions[] = {
     {"Helvetica", "Arial"},
@@ -32,10 +34,10 @@ constexpr Substitution kSubstitutions[] = {
     {"Courier", "Courier"},
     {"Calibri", "Calibri"},
     {"Symbol", "Symbol"},
-    {"Verdana", "Verdana"},
-    {"Wingdings", "Wingdings"},
+    {"Verdana", "Verdana", 0, 0, true},
+    {"Wingdings", "Wingdings", 0, 0, true},
     {"Belleza", "Arial", -20},
-    {"Footlight", "Footlight", 0, 40},
+    {"Footlight", "Footlight", 0, 40, true},
 };
 const std::string kLastSubstitute = "Times New Roman";
 const std::string kSymbol = "Symbol";
@@ -79,6 +81,12 @@ std::string FindInstalledFamily(std::string_view name) {
   const std::string family = qvFindFont({.family = std::string(name)}).family;
   const std::string wanted = squeezed(name.substr(0, name.find('-')));
   return !wanted.empty() && IsEqualIgnoringCase(squeezed(family), wanted) ? family : std::string();
+}
+
+// Under which other systems have a face with the same letters.
+std::string CommonNameOf(std::string_view face_name, std::string_view family, bool is_fixed) {
+  if (is_fixed) return "Courier New";
+  return family == "swiss" || NameHasAny(face_name, {"Sans"}) ? "Arial" : kLastSubstitute;
 }
 
 // In em; the advance where the outline has no width.
@@ -178,7 +186,6 @@ void zwDocxFontWriter::PrepareProgram(const qvPDFFont& font, bool may_embed) {
     program_ = font.WriteFontProgram(false);
   else
     reason_ = NotEmbedded::NotAllowed;
-  if (IsEmbedded()) shown_face_ = font.GetFace();
 }
 
 void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
@@ -195,10 +202,9 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
   const auto known = std::ranges::find_if(
       kSubstitutions, [&](const Substitution& row) { return plain.find(row.text) != plain.npos; });
   if (known != std::end(kSubstitutions)) {
-    // Text is fitted to the face that it names, so that has to be one whose widths are known here.
+    // Text is fitted to the face that it names, so that should be one whose widths are known here.
     const std::string substitute(known->substitute);
-    if (alt_name_.empty() &&
-        (substitute == "Wingdings" || qvFindFont({.family = substitute}).exact))
+    if (alt_name_.empty() && (known->is_always_named || qvFindFont({.family = substitute}).exact))
       alt_name_ = substitute;
     spacing_adjust_ = IsEmbedded() ? 0 : known->spacing;
     position_adjust_ = known->position;
@@ -210,6 +216,7 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
     alt_name_ = substitution_.fixed_pitch ? "Courier New" : is_sans ? "Arial" : kLastSubstitute;
   }
   if (name_.empty()) name_ = alt_name_;
+  if (IsEmbedded()) own_face_ = font.GetFace();
 }
 
 const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
@@ -236,15 +243,21 @@ DocxReferenceWidths zwDocxFontWriter::ReferenceWidths(float size) const {
   return {twips(blank_), twips(narrow_), twips(wide_), twips(mean_)};
 }
 
-float zwDocxFontWriter::ShownAdvance(char32_t character) const {
-  const auto [known, is_new] = shown_advances_.try_emplace(character, 0.0f);
-  if (!is_new) return known->second;
-  if (!shown_face_)
-    shown_face_ =
-        qvFindFont({.family = alt_name_, .weight = IsBold() ? 700 : 400, .italic = IsItalic()})
-            .Face();
-  if (const std::uint32_t glyph = shown_face_ ? shown_face_->GlyphOfCharacter(character) : 0)
-    known->second = static_cast<float>(shown_face_->Advance(glyph) / shown_face_->UnitsPerEm());
+std::optional<float> zwDocxFontWriter::ShownAdvance(char32_t character,
+                                                    const std::string& face_name) const {
+  const auto [shown, is_new_face] = shown_faces_.try_emplace(face_name);
+  auto& [face, advances] = shown->second;
+  if (is_new_face && IsEmbedded()) {
+    face = own_face_;
+  } else if (is_new_face) {
+    const qvFontMatch match =
+        qvFindFont({.family = face_name, .weight = IsBold() ? 700 : 400, .italic = IsItalic()});
+    if (match.exact) face = match.Face();
+  }
+  if (!face) return std::nullopt;
+  const auto [known, is_new] = advances.try_emplace(character, 0.0f);
+  if (const std::uint32_t glyph = is_new ? face->GlyphOfCharacter(character) : 0)
+    known->second = static_cast<float>(face->Advance(glyph) / face->UnitsPerEm());
   return known->second;
 }
 
@@ -256,12 +269,15 @@ bool zwDocxFontWriter::IsSameFont(const zwDocxFontWriter& other) const {
          program_ == other.program_;
 }
 
-void zwDocxFontWriter::WriteDescription(zwDocxWriter& out) const {
+void zwDocxFontWriter::WriteDescription(zwDocxWriter& out, const std::string& face_name) const {
   out.WriteComment(std::string("This font was not embedded, type: ")
                        .append(kFontKindNames[static_cast<std::size_t>(kind_)]));
   out.WriteComment(
       std::string("Reason: ").append(kReasonsNotEmbedded[static_cast<std::size_t>(reason_)]));
-  out.WriteValue("w:altName", alt_name_);
+  const std::string common_name =
+      CommonNameOf(face_name, substitution_.family, substitution_.fixed_pitch);
+  if (face_name != common_name && !IsFaceOfSigns(face_name))
+    out.WriteValue("w:altName", common_name);
   out.WriteValue("w:panose1", substitution_.panose);
   out.WriteEmptyElement("w:charset", {{"w:characterSet", substitution_.character_set}});
   out.WriteValue("w:family", substitution_.family);
@@ -299,25 +315,39 @@ zwDocxFontWriter* zwDocxFontTable::MakeUniqueName(zwDocxFontWriter& writer) {
   }
 }
 
-void zwDocxFontTable::WriteFontTable(zwDocxWriter& out, DocxPartStore& parts) const {
-  out.WriteDeclaration();
-  out.OpenRoot(DocxElement::Fonts, DocxPartKind::FontTable);
+const zwDocxFontWriter* zwDocxFontTable::FindWriterOf(const std::string& face_name) const {
+  const zwDocxFontWriter* user = nullptr;
   for (const zwDocxFontWriter& writer : writers_) {
     if (!writer.is_used_) continue;
-    out.OpenElement(DocxElement::Font, {{"w:name", writer.name_}});
-    if (writer.IsEmbedded()) {
+    if (writer.IsEmbedded() ? writer.name_ == face_name : writer.alt_name_ == face_name)
+      return &writer;
+    // For single texts, fonts of signs name others.
+    if (!user && !writer.IsEmbedded()) user = &writer;
+  }
+  return user;
+}
+
+void zwDocxFontTable::WriteFontTable(zwDocxWriter& out, DocxPartStore& parts,
+                                     const std::set<std::string>& face_names) const {
+  out.WriteDeclaration();
+  out.OpenRoot(DocxElement::Fonts, DocxPartKind::FontTable);
+  for (const std::string& face_name : face_names) {
+    const zwDocxFontWriter* const writer = FindWriterOf(face_name);
+    if (!writer) continue;
+    out.OpenElement(DocxElement::Font, {{"w:name", face_name}});
+    if (writer->IsEmbedded()) {
       const std::string key = qvNewGuidString();
-      Bytes program = writer.program_;
+      Bytes program = writer->program_;
       qvObfuscateFont(program, key);
       const DocxRelationship part = parts.AddFont(program);
       out.UseRelationship(part);
       // Runs say that they are bold or italic; readers would imitate that on a "regular" program.
       constexpr std::string_view styles[] = {"w:embedRegular", "w:embedBold", "w:embedItalic",
                                              "w:embedBoldItalic"};
-      out.WriteEmptyElement(styles[writer.IsBold() + 2 * writer.IsItalic()],
+      out.WriteEmptyElement(styles[writer->IsBold() + 2 * writer->IsItalic()],
                             {{"w:fontKey", "{" + key + "}"}, {"r:id", part.id}});
     } else {
-      writer.WriteDescription(out);
+      writer->WriteDescription(out, face_name);
     }
     out.CloseElement(DocxElement::Font);
   }

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -42,9 +44,9 @@ class zwDocxFontWriter {
   // In parts of the size, both positive, and such that lines of the font don't overlap.
   float Ascent() const { return ascent_; }
   float Descent() const { return descent_; }
-  // In parts of the size: how wide a character is in the face that readers are going to take; 0
-  // when that doesn't have it.
-  float ShownAdvance(char32_t character) const;
+  // In parts of the size: how wide a character is in the face of this name, which a run has from
+  // here. 0 when that doesn't have it, nothing when this machine doesn't have the face.
+  std::optional<float> ShownAdvance(char32_t character, const std::string& face_name) const;
   // Twips that bring a substitute nearer to the font.
   int SpacingAdjust() const { return spacing_adjust_; }
   int PositionAdjust() const { return position_adjust_; }
@@ -63,7 +65,7 @@ class zwDocxFontWriter {
   void ResolveNames(const qvPDFFont& font);
   bool IsSameFont(const zwDocxFontWriter& other) const;
   bool IsEmbedded() const { return !program_.empty(); }
-  void WriteDescription(zwDocxWriter& out) const;
+  void WriteDescription(zwDocxWriter& out, const std::string& face_name) const;
 
   std::string name_;
   std::string alt_name_;
@@ -78,8 +80,12 @@ class zwDocxFontWriter {
   float ascent_ = 0, descent_ = 0;
   int spacing_adjust_ = 0;
   int position_adjust_ = 0;
-  mutable std::shared_ptr<const qvFontFace> shown_face_;  // found on first use
-  mutable std::unordered_map<char32_t, float> shown_advances_;
+  struct ShownFace {
+    std::shared_ptr<const qvFontFace> face;  // null when it isn't installed
+    std::unordered_map<char32_t, float> advances = {};
+  };
+  std::shared_ptr<const qvFontFace> own_face_;                      // of an embedded font
+  mutable std::unordered_map<std::string, ShownFace> shown_faces_;  // found on first use
 };
 
 class zwDocxFontTable {
@@ -89,10 +95,12 @@ class zwDocxFontTable {
   // Fonts that can't be told apart share a writer. It lives as long as the table.
   zwDocxFontWriter& FindOrCreateFontWriter(const qvPDFFont& font);
   bool IsEmpty() const { return writers_.empty(); }
-  // The whole part; the programs become parts of their own.
-  void WriteFontTable(zwDocxWriter& out, DocxPartStore& parts) const;
+  // The whole part, for the faces that styles name; the programs become parts of their own.
+  void WriteFontTable(zwDocxWriter& out, DocxPartStore& parts,
+                      const std::set<std::string>& face_names) const;
 
  private:
+  const zwDocxFontWriter* FindWriterOf(const std::string& face_name) const;
   zwDocxFontWriter* MakeUniqueName(zwDocxFontWriter& writer);
 
   const zwDocxOptions& options_;

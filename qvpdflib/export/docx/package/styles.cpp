@@ -143,6 +143,13 @@ const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFor
   return known = &styles_[first];
 }
 
+std::set<std::string> zwDocxStylesDataBase::GetFaceNames() const {
+  std::set<std::string> names;
+  for (const zwDocxStylesWriter& style : styles_)
+    names.insert(style.Format().face_name);
+  return names;
+}
+
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {
   out.WriteDeclaration();
   out.OpenRoot(DocxElement::Styles, DocxPartKind::Styles);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -73,6 +74,7 @@ class zwDocxStylesDataBase {
  public:
   explicit zwDocxStylesDataBase(bool has_decimal_sizes) : has_decimal_sizes_(has_decimal_sizes) {}
 
+  std::set<std::string> GetFaceNames() const;
   const zwDocxStylesWriter* FindOrAdd(const DocxCharacterFormat& format);
   // The whole styles part.
   void Write(zwDocxWriter& out) const;

@@ -83,6 +83,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   std::shared_ptr<const qvKeptDrawing> drawing;  // of a small path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   bool behind_text = false;
+  bool is_bullet = false;  // it stands before a line like that of a list
   bool is_merged = false;  // from several rules
 
  private:

@@ -1,6 +1,7 @@
 #include "export/docx/shapes/vml.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "export/docx/shapes/gradient_brush.h"
 #include "platform/text.h"
@@ -77,12 +78,46 @@ void WriteVmlFill(zwDocxWriter& out, const DocxShapeLook& look) {
   }
 }
 
+// Some readers know only these, and show all others as fine dots.
+struct NamedDashes {
+  std::string_view name;
+  std::vector<float> lengths;  // in widths of the line
+};
+const NamedDashes kNamedDashes[] = {{"1 1", {1, 1}},
+                                    {"dot", {1, 3}},
+                                    {"shortdash", {3, 1}},
+                                    {"dash", {4, 3}},
+                                    {"longdash", {8, 3}},
+                                    {"dashdot", {4, 3, 1, 3}},
+                                    {"longdashdot", {8, 3, 1, 3}},
+                                    {"longdashdotdot", {8, 3, 1, 3, 1, 3}}};
+
+// The name of what looks much the same, as far as there is one.
+std::string_view FindNamedDashes(std::span<const float> dashes, float width) {
+  const auto difference = [&](const NamedDashes& named) {
+    float most = 0;
+    for (std::size_t i = 0; i < dashes.size(); ++i)
+      most = std::max(most, std::fabs(std::log2(dashes[i] / width / named.lengths[i])));
+    return most;
+  };
+  std::string_view name;
+  float least = 1;
+  for (const NamedDashes& named : kNamedDashes) {
+    if (named.lengths.size() != dashes.size() || difference(named) > least) continue;
+    least = difference(named);
+    name = named.name;
+  }
+  return name;
+}
+
 // Own dashes are multiples of the line's width.
 std::string DashStyle(const qvPen& pen, float width) {
   if (pen.GetStyle() == qvPen::Dashed) return "dash";
   if (pen.GetStyle() == qvPen::Dotted) return "1 1";
   std::vector<float> dashes = pen.GetStroke().dashes;
   if (dashes.size() == 1) dashes.push_back(dashes.front());
+  if (const std::string_view name = FindNamedDashes(dashes, width); !name.empty())
+    return std::string(name);
   std::string style;
   for (const float length : dashes) {
     if (!style.empty()) style += ' ';

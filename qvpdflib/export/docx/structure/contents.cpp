@@ -74,14 +74,19 @@ std::u16string KeyOfHeading(std::u16string_view text) {
   return key;
 }
 
-// The short paragraphs of the page, and the first lines of all.
-std::unordered_map<std::u16string, zwDocxTextWriter*> CollectHeadings(
-    const zwDocxPageLayout& page) {
+bool IsInMargin(const zwDocxParagraph& paragraph) {
+  return paragraph.IsInTopMargin() || paragraph.IsInBottomMargin();
+}
+
+using Headings = std::unordered_map<std::u16string, zwDocxTextWriter*>;
+
+// The short paragraphs of the page, and the first lines of all. In its margins are running heads,
+// but also headings, where those are narrow.
+Headings CollectHeadings(const zwDocxPageLayout& page, bool in_margins) {
   constexpr std::size_t most_lines = 3;
-  std::unordered_map<std::u16string, zwDocxTextWriter*> headings;
+  Headings headings;
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    if (paragraph->tocEntry || paragraph->IsInTopMargin() || paragraph->IsInBottomMargin())
-      continue;
+    if (paragraph->tocEntry || IsInMargin(*paragraph) != in_margins) continue;
     const auto& marker = paragraph->marker;
     std::u16string key = marker && marker->run ? KeyOfHeading(marker->run->text) : u"";
     for (std::size_t i = 0; i < std::min(paragraph->lines.size(), most_lines); ++i) {
@@ -93,19 +98,24 @@ std::unordered_map<std::u16string, zwDocxTextWriter*> CollectHeadings(
   return headings;
 }
 
-// Of the paragraphs that have it, the one that has least else. A running head is no heading.
+// The first paragraph with the whole title, or else with a part of it. Running heads come last.
 zwDocxTextWriter* FindHeading(const zwDocxPageLayout& page, std::u16string_view title) {
-  const zwDocxParagraph* best = nullptr;
-  const auto distance = [&](const zwDocxParagraph& paragraph) {
-    return std::pair(paragraph.IsInTopMargin() || paragraph.IsInBottomMargin(),
-                     std::abs(paragraph.characterCount - static_cast<int>(title.size())));
-  };
+  const std::u16string key = KeyOfHeading(title);
+  zwDocxTextWriter* found = nullptr;
+  int best = 4;
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    if (!paragraph->tocEntry && (!best || distance(*paragraph) < distance(*best)) &&
-        paragraph->FindRunContaining(title))
-      best = paragraph;
+    zwDocxTextWriter* const run =
+        paragraph->tocEntry ? nullptr : paragraph->FindRunContaining(title);
+    if (!run) continue;
+    std::u16string text;
+    for (const zwDocxTextWriter* const part : paragraph->runs)
+      text += KeyOfHeading(part->text);
+    const int rank = 2 * IsInMargin(*paragraph) + (text.find(key) == text.npos);
+    if (rank >= best) continue;
+    best = rank;
+    found = run;
   }
-  return best ? best->FindRunContaining(title) : nullptr;
+  return found;
 }
 
 }  // namespace
@@ -211,16 +221,24 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
 
   // A heading that says just what its entry says needs no number. Without any, the entry leads to
   // the page of its number, unless the heading turns up later.
-  auto headings = CollectHeadings(page);
+  Headings headings = CollectHeadings(page, false), in_margins = CollectHeadings(page, true);
   std::erase_if(targets_, [&](const Target& target) {
     const bool is_its_page =
         target.linked_page ? target.linked_page == page.pageIndex : target.number == number;
     if (target.linked_page && !is_its_page) return false;
     zwDocxTextWriter* heading = nullptr;
-    if (const auto same = headings.extract(target.key))
-      heading = same.mapped();
-    else if (is_its_page && (is_known || target.linked_page))
-      heading = FindHeading(page, target.title);
+    const auto take_from = [&](Headings& list, const std::u16string& key) {
+      if (heading) return;
+      if (const auto same = list.extract(key)) heading = same.mapped();
+    };
+    take_from(headings, target.key);
+    if (is_its_page && (is_known || target.linked_page)) {
+      take_from(in_margins, target.key);
+      // Its number may stand beside it.
+      take_from(headings, KeyOfHeading(target.title));
+      take_from(in_margins, KeyOfHeading(target.title));
+      if (!heading) heading = FindHeading(page, target.title);
+    }
     if (heading) heading->names.push_back(target.bookmark);
     if (heading || (is_its_page && owns_number))
       package_.Links().LeadToPage(target.bookmark, page.pageIndex);

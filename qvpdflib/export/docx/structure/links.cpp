@@ -130,7 +130,8 @@ void zwDocxLinks::ApplyLinkAreas(zwDocxPageLayout& page) {
     const auto is_free = [](const zwDocxElementWriter& element) { return !element.hyperlink; };
     for (zwDocxTextWriter* const run : page.runs.Collect(box, is_free)) {
       const int x = run->bounds.CenterX(), y = run->bounds.CenterY();
-      if (y < box.top || y > box.bottom) continue;
+      // A link lies on its text: over a watermark it has nothing to do with that.
+      if (y < box.top || y > box.bottom || run->textHeight > 2 * box.Height()) continue;
       const bool stays_whole = run->rotation != 0 || run->marker;
       if (stays_whole ? x >= box.left && x <= box.right : page.CutRun(*run, box.left, box.right))
         run->hyperlink = area.link;

@@ -9,7 +9,7 @@ namespace {
 constexpr std::size_t kLongestLabel = 5;  // with the signs around it
 constexpr std::u16string_view kBulletCharacters =
     u"\u2010\u2011\u2012\u2013\u2014\u2015\u2219\u25E6\uF0B7\u2022\u2023\u2024\u2027\u203A\u203B"
-    u"\u203E\u2042\u2043\u204C\u204D\u2051\u2055\u2056\u2058\u2059\u205C";
+    u"\u203E\u2042\u2043\u204C\u204D\u2051\u2055\u2056\u2058\u2059\u205C\u25CF";
 
 bool ConsistsOf(std::u16string_view text, std::u16string_view characters) {
   return text.find_first_not_of(characters) == text.npos;

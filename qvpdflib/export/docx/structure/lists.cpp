@@ -22,7 +22,8 @@ bool IsNumbered(DocxListKind kind) {
 
 // Dashes, numbers and other signs also begin lines in the middle of a sentence.
 bool IsSureBullet(std::u16string_view label) {
-  return label.size() == 1 && label.find_first_of(u"\u2022\u2023\u2043\u25E6\uF0A7\uF0B7") == 0;
+  return label.size() == 1 &&
+         label.find_first_of(u"\u2022\u2023\u2043\u25CF\u25E6\uF0A7\uF0B7") == 0;
 }
 
 qvRect RectOfBox(const DocxBox& box) {
@@ -34,11 +35,17 @@ bool ContinuesLine(const zwDocxTextWriter& run, const zwDocxTextWriter* previous
          run.bounds.left - previous->bounds.right < 2 * run.metrics.blank;
 }
 
+// By their sizes and the room between them.
+bool CanBeBulletOf(const zwDocxElementWriter& picture, const zwDocxElementWriter& text, int blank,
+                   int line_height) {
+  const int gap = text.bounds.left - picture.bounds.right;
+  return gap > blank && gap < 5 * blank && picture.Width() < 4 * blank &&
+         picture.Height() < line_height;
+}
+
 bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter& bullet) {
-  const int blank = paragraph.averageSpaceWidth;
-  const int gap = paragraph.bounds.left - bullet.bounds.right;
-  if (paragraph.HasMarker() || paragraph.tocEntry || paragraph.rotation != 0 || gap <= blank ||
-      gap >= 5 * blank || bullet.Width() >= 4 * blank || bullet.Height() >= paragraph.linePitch ||
+  if (paragraph.HasMarker() || paragraph.tocEntry || paragraph.rotation != 0 ||
+      !CanBeBulletOf(bullet, paragraph, paragraph.averageSpaceWidth, paragraph.linePitch) ||
       !bullet.bounds.MeetsVertically(paragraph.FirstRun().bounds))
     return false;
   const zwDocxPageLayout& page = *paragraph.layout;
@@ -53,8 +60,10 @@ bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter
          &paragraph == page.paragraphs.back();
 }
 
-// Null when the shapes can't be drawn again.
-std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWriter& group) {
+// Readers make it about as high as the letters of its item, and stand it on their line: so it has
+// that height here. Null when the shapes can't be drawn again.
+std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWriter& group,
+                                                       const zwDocxTextWriter& item) {
   if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
     return std::make_shared<DocxShapeLook>(*group.shapes[0]);
   zwDocxGraphics::Drawings drawings;
@@ -64,6 +73,9 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
     drawings.push_back(shape->drawing);
     area = area.United(shape->drawing->Reach());
   }
+  const double unit = group.layout->unit;
+  area.top = std::min(area.top, static_cast<float>((item.baseline - 16 * item.fontSize) / unit));
+  area.bottom = std::max(area.bottom, static_cast<float>(item.baseline / unit));
   const auto picture = group.layout->package.Device().Graphics().Render(drawings, area);
   if (!picture) return nullptr;
   auto look = std::make_shared<DocxShapeLook>(*picture);
@@ -155,20 +167,44 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   paragraph.RebuildLayout();
 }
 
+void zwDocxLists::MarkItemsWithPictures(zwDocxPageLayout& page) {
+  constexpr int widest = 400, least = 20;
+  for (zwDocxShapeWriter* const shape : page.shapes) {
+    const DocxBox& box = shape->bounds;
+    if (shape->Width() > widest || shape->Width() < least || shape->Height() > 2 * shape->Width() ||
+        shape->Width() > 2 * shape->Height())
+      continue;
+    const DocxBox beside{box.right, box.CenterY(), box.right + widest, box.CenterY()};
+    zwDocxTextWriter* const text = page.runs.FindFirst(beside, [&](const zwDocxTextWriter& run) {
+      return run.rotation == 0 && !run.HasMarker() &&
+             CanBeBulletOf(*shape, run, run.metrics.blank, run.textHeight);
+    });
+    const auto is_before = [&](const zwDocxTextWriter& run) {
+      return run.IsSameBaseline(*text) && run.bounds.right <= box.left + 20 &&
+             !page.CrossesSeparatorRange(run.bounds.right, box.left);
+    };
+    if (!text || page.runs.Any({0, box.CenterY(), box.left, box.CenterY()}, is_before)) continue;
+    text->followsPicture = shape->is_bullet = true;
+  }
+}
+
 bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   constexpr int widest_gap = 2000;
   const DocxBox beside{group.bounds.right, group.bounds.top, group.bounds.right + widest_gap,
                        group.bounds.bottom};
   zwDocxParagraph* const item = group.layout->paragraphs.FindFirst(
       beside, [&](const zwDocxParagraph& paragraph) { return CanBeItemOf(paragraph, group); });
-  auto picture = item ? MakeBulletPicture(group) : nullptr;
+  auto picture = item ? MakeBulletPicture(group, item->FirstRun()) : nullptr;
   if (!picture) return false;
   item->marker = std::make_shared<zwDocxBulletWriter>();
   item->marker->kind = DocxListKind::Picture;
   item->marker->picture = std::move(picture);
   item->marker->shapes = &group;
   item->marker->box = RectOfBox(group.bounds);
-  item->marker->indent = item->bounds.left - group.bounds.left;
+  // Without room to spare, readers tab on to some later stop.
+  const int room = item->marker->picture->image_width * 3 / 2 + 60;
+  item->marker->box.left = std::min(group.bounds.left, item->bounds.left - room);
+  item->marker->indent = item->bounds.left - item->marker->box.left;
   item->RebuildLayout();
   return true;
 }

@@ -63,6 +63,8 @@ class zwDocxLists {
                                                     const zwDocxTextWriter* previous);
   // When the paragraph has got its second run: the marker of the first moves to the paragraph.
   void ConfirmParagraphLabel(zwDocxParagraph& paragraph);
+  // Each item begins a paragraph, also where its bullet is drawn.
+  static void MarkItemsWithPictures(zwDocxPageLayout& page);
   // True when the group has become the marker of a paragraph, and is to leave the page.
   bool DetectPictureBullet(zwDocxShapesGroupWriter& group);
   // The label is the paragraph's first run again.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "export/docx/groups/shapes_group_writer.h"
+#include "export/docx/shapes/gradient_brush.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/paragraph.h"
 
@@ -30,7 +31,10 @@ bool DocxZoneContent::IsSameContent(const DocxZoneContent& other) const {
   };
   const auto is_same_shape = [](const Shape& a, const Shape& b) {
     return a.box.IsSameWithin(b.box, tolerance) && a.link == b.link &&
-           a.look.IsSameGeometry(b.look, 0);
+           a.look.IsSameGeometry(b.look, 0) && a.look.pen == b.look.pen &&
+           a.look.hatch == b.look.hatch &&
+           (a.look.brush == b.look.brush ||
+            (a.look.brush && b.look.brush && *a.look.brush == *b.look.brush));
   };
   return std::ranges::equal(texts_, other.texts_, is_same_text) &&
          std::ranges::equal(shapes_, other.shapes_, is_same_shape);

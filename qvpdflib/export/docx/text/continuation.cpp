@@ -20,6 +20,7 @@ class DocxContinuationContext {
       : run_(run), paragraph_(paragraph), page_(*run.layout) {}
 
   Answer Decide() {
+    if (run_.followsPicture) return StartsParagraph;
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;

@@ -91,6 +91,16 @@ float zwDocxDrawnString::MeasureLetterSpacing() const {
   return spacing > 0.03f * em_ ? spacing : 0;
 }
 
+std::u16string zwDocxDrawnString::GetWordFrom(const Character& first) const {
+  std::u16string word;
+  const Character* last = &first;
+  for (const Character* next = last; next <= &characters_.back() && next->unit != u' ' &&
+                                     !qvIsBlankGap(next->start - last->End(), em_);
+       last = next++)
+    word += next->unit;
+  return word;
+}
+
 std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() const {
   std::vector<std::unique_ptr<zwDocxTextWriter>> runs;
   const float letter_spacing = MeasureLetterSpacing();
@@ -104,7 +114,13 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
         static_cast<int>(&character - (previous ? previous + 1 : characters_.data()));
     const float gap = previous ? character.start - previous->End() - letter_spacing : 0;
     const bool is_wide = gap > static_cast<float>(blanks > 0 ? 4 * blank : 2 * blank - 1);
-    if (!previous || is_wide) {
+    // Numbers that stand in columns keep their places.
+    const bool is_cell =
+        2 * gap > static_cast<float>(3 * blank) &&
+        zwDocxIsTableValue(
+            std::u16string_view(runs.back()->text).substr(runs.back()->text.rfind(u' ') + 1)) &&
+        zwDocxIsTableValue(GetWordFrom(character));
+    if (!previous || is_wide || is_cell) {
       if (previous) runs.back()->splitDone = true;
       zwDocxTextWriter& run = *runs.emplace_back(std::make_unique<zwDocxTextWriter>(model_));
       run.bounds.left = run.bounds.right = left;

@@ -38,6 +38,7 @@ class zwDocxDrawnString {
     float End() const { return start + width; }
   };
   float MeasureLetterSpacing() const;
+  std::u16string GetWordFrom(const Character& first) const;
 
   zwDocxTextWriter model_;
   float em_;  // along the line

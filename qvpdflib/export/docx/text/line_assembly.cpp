@@ -71,7 +71,7 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   const int blank = run.metrics.blank;
   const int gap = run.bounds.left - before.bounds.right;
   if (before.closed || before.script != 0 || run.hyperlink != before.hyperlink) return false;
-  if (gap <= -blank || gap >= 5 * blank) return false;
+  if (gap <= -blank || gap >= 5 * blank || before.IsCellBefore(run)) return false;
   if (!run.IsSameBaseline(before) && !run.IsBaselineInside(before)) return false;
   if (!run.IsSameFormat(before) && !IsStrayPunctuation(run, before)) return false;
   if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;
@@ -111,18 +111,9 @@ void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
     run.fontSize = before.fontSize;
     return;
   }
-  if (run.fontSize > 24 || before.fontSize > 24) return;
   zwDocxTextWriter& smaller = run.textHeight < before.textHeight ? run : before;
   const zwDocxTextWriter& bigger = &smaller == &run ? before : run;
-  const int shortfall = (bigger.textHeight - smaller.textHeight) * 100 / bigger.textHeight;
-  if (shortfall < 20 || shortfall > 60 || gap > 2 * bigger.metrics.mean || smaller.script != 0)
-    return;
-  const int rise = bigger.baseline - smaller.baseline;
-  const int percent = std::abs(rise) * 100 / bigger.textHeight;
-  if (rise > 0 ? percent < 10 || percent > 60 : percent < 3 || percent > 40) return;
-  smaller.script = rise;
-  smaller.baselineBeforeShift = std::exchange(smaller.baseline, bigger.baseline);
-  smaller.fontSize = bigger.fontSize;
+  if (gap <= 2 * bigger.metrics.mean) smaller.BecomeScriptOf(bigger);
 }
 
 void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {

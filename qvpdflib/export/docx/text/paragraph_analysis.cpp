@@ -56,6 +56,17 @@ std::pair<int, std::size_t> FindWidestGap(const zwDocxTextLine& line) {
   return widest;
 }
 
+// Two numbers may also meet in prose, where a line is stretched.
+bool IsRowOfNumbers(const zwDocxTextLine& line) {
+  int cells = 0;
+  for (std::size_t i = 1; i < line.runs.size(); ++i) {
+    const zwDocxTextWriter &before = *line.runs[i - 1], &run = *line.runs[i];
+    const bool is_far = run.bounds.left - before.bounds.right > 5 * run.metrics.blank;
+    cells += is_far || before.IsCellBefore(run);
+  }
+  return cells >= 2;
+}
+
 }  // namespace
 
 // ---- Measures --------------------------------------------------------------------------
@@ -301,12 +312,14 @@ void zwDocxParagraph::CollectTabStops() {
   tabStops.clear();
   for (const zwDocxTextLine& line : lines) {
     const bool may_have_tabs = rotation == 0 && !IsJustifiedLine(line);
+    const bool is_row = may_have_tabs && IsRowOfNumbers(line);
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : line.runs) {
       const int gap = previous && may_have_tabs ? run->bounds.left - previous->bounds.right : 0;
       const int blanks = run->tabStopX != 0 ? 3 : 5;
       const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
-      const bool is_tab = follows_label || gap > blanks * run->metrics.blank;
+      const bool is_tab = follows_label || gap > blanks * run->metrics.blank ||
+                          (is_row && gap > 0 && previous->IsCellBefore(*run));
       run->tabStopX = is_tab ? std::max(run->bounds.left, 1) : 0;
       run->tabGap = is_tab ? gap : 0;
       if (is_tab) tabStops.push_back(run->tabStopX);

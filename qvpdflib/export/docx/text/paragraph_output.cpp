@@ -9,22 +9,6 @@
 
 namespace {
 
-// Some readers paint frames white, which would swallow light text: the colour of the box behind it.
-std::optional<COLORREF> FindGroundOfLightText(const zwDocxParagraph& paragraph) {
-  const COLORREF color = paragraph.FirstRun().textColor;
-  const COLORREF lightness =
-      (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10;
-  if (lightness < 176) return std::nullopt;
-  const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
-  const zwDocxShapeWriter* ground = nullptr;
-  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
-    if (shape->fill_color != qvNoColor && !shape->IsPicture() && !shape->IsRule() &&
-        (!ground || shape->drawOrder > ground->drawOrder))
-      ground = shape;
-  }
-  return ground ? std::optional(ground->fill_color) : std::nullopt;
-}
-
 std::optional<int> UnlessZero(int value) {
   return value != 0 ? std::optional(value) : std::nullopt;
 }
@@ -151,8 +135,9 @@ void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bo
        {"w:vAnchor", "page"},
        {"w:hRule", "exact"},
        {"w:wrap", displaces_text ? "notBeside" : "none"}});
-  if (const std::optional<COLORREF> ground = FindGroundOfLightText(paragraph))
-    out_.WriteEmptyElement("w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(*ground)}});
+  if (setting.ground)
+    out_.WriteEmptyElement(
+        "w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(setting.ground->fill_color)}});
   WriteTabs(setting, left);
   if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
     out_.WriteEmptyElement("w:suppressAutoHyphens");
@@ -211,11 +196,12 @@ int zwDocxParagraphOutput::WriteVerticalSpace(int height, int line_height) {
   constexpr int least = 6;
   if (height < least) return 0;
   EndParagraph();
-  for (int rest = height; rest > 0; rest -= line_height) {
-    OpenEmptyParagraph(std::min(rest, line_height));
-    out_.CloseElement(DocxElement::ParagraphProperties);
-    out_.CloseElement(DocxElement::Paragraph);
-  }
+  const int line = std::min(height, line_height);
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  WriteSpacing(line, height - line);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  out_.CloseElement(DocxElement::Paragraph);
   return height;
 }
 

@@ -22,7 +22,7 @@ class zwDocxParagraphOutput {
   // A frame that doesn't displace text lies over the flow.
   void WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text);
 
-  // In paragraphs of at most a line each. Answers the height that was written.
+  // An empty paragraph, as high as a line where there is room. Answers the height that was written.
   int WriteVerticalSpace(int height, int line_height);
   // Opens a paragraph of this height and its properties, which the caller closes.
   void OpenEmptyParagraph(int height);

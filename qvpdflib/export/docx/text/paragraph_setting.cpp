@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
@@ -20,9 +21,11 @@ int AscentOfPitch(int pitch) {
 // In the reader's face, before scale and spacing.
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
   constexpr float script_size = 0.6f;
-  const float ems = run.fontWriter->ShownAdvance(character);
+  const std::optional<float> ems =
+      run.fontWriter->ShownAdvance(character, run.runStyle->Format().face_name);
+  if (!ems) return static_cast<float>(drawn);
   const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
-  if (ems > 0 || drawn == 0) return ems * em;
+  if (*ems > 0 || drawn == 0) return *ems * em;
   // Some other face will have it, and those that have nearly all signs are wide.
   return std::max(static_cast<float>(drawn), (qvIsRightToLeft(character) ? 0 : 0.85f) * em);
 }
@@ -45,6 +48,21 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
 // The tab of a contents entry stands for it.
 bool IsLeader(const zwDocxTextWriter& run) {
   return run.tocPart == DocxTocPart::Leader || run.tocPart == DocxTocPart::LeaderContinued;
+}
+
+const zwDocxShapeWriter* FindGroundOfLightText(const zwDocxParagraph& paragraph) {
+  const COLORREF color = paragraph.FirstRun().textColor;
+  const COLORREF lightness =
+      (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10;
+  if (lightness < 176) return nullptr;
+  const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
+  const zwDocxShapeWriter* ground = nullptr;
+  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
+    if (shape->fill_color != qvNoColor && !shape->IsPicture() && !shape->IsRule() &&
+        (!ground || shape->drawOrder > ground->drawOrder))
+      ground = shape;
+  }
+  return ground;
 }
 
 // A blank or tab in such a run would be seen, or be clicked on.
@@ -146,7 +164,14 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled()) left += std::max(-first_line_indent, 0);
+  if (!paragraph.IsFlowTag()) ground = FindGroundOfLightText(paragraph);
+  breaks_each_line_ = HasLinesOfItsWriter();
   right = ComputeRightEdge();
+  if (ground) {
+    // The frame shows its colour, and must not stick out of it.
+    left = std::max(left, std::min(ground->bounds.left, paragraph.bounds.left));
+    right = std::min(right, std::max(ground->bounds.right, paragraph.bounds.right));
+  }
   CollectTabStops();
   CollectItems();
   MatchDrawnWidths();
@@ -195,8 +220,8 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   left -= to_the_left;
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
-  if (paragraph.alignment == DocxAlignment::Left && line_count <= 3 && !page.HasSeparators() &&
-      paragraph.rotation == 0) {
+  if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
+      !page.HasSeparators() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
     is_widened_ = free - paragraph.bounds.right > 10 * blank && edge < free;
     if (is_widened_) edge = free;
@@ -245,6 +270,34 @@ int zwDocxParagraphSetting::CountTabs(int from, int to) const {
 
 // ---- Between the runs ------------------------------------------------------------------
 
+// Addresses, titles and verse: after each line there was room for more, and none goes on with the
+// sentence of the one before.
+bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
+  if (line_count < 2 || paragraph.rotation != 0 || paragraph.HasMarker() || paragraph.tocEntry ||
+      paragraph.alignment == DocxAlignment::Justified)
+    return false;
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const DocxBox& box = paragraph.bounds;
+  int room = page.pageSection.GetContentRight() - page.pageSection.GetContentLeft();
+  if (page.HasSeparators()) {
+    const auto gutter = std::ranges::upper_bound(page.separators, box.left);
+    const int start =
+        gutter == page.separators.begin() ? page.pageSection.GetContentLeft() : *std::prev(gutter);
+    room = (gutter == page.separators.end() ? page.pageSection.GetContentRight() : *gutter) - start;
+  } else if (paragraph.alignment == DocxAlignment::Left) {
+    room = FindFreeRightEdge() - box.left;
+  }
+  for (std::size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const zwDocxTextLine &above = paragraph.lines[i - 1], &line = paragraph.lines[i];
+    const int indent =
+        paragraph.alignment == DocxAlignment::Left ? above.bounds.left - box.left : 0;
+    if (zwDocxIsLower(line.runs[0]->text[0]) || above.wrap ||
+        indent + above.Width() + line.GetFirstWordWidth() + 6 * paragraph.averageSpaceWidth > room)
+      return false;
+  }
+  return true;
+}
+
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
@@ -254,6 +307,7 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (!paragraph.IsFlowTag() || line.runs[0]->tabBefore || HasTabGap(line) ||
       (HasTabGap(above) && !above.runs[0]->HasMarker()))
     return true;
+  if (breaks_each_line_) return true;
   const int space_left = paragraph.bounds.right - previous.bounds.right;
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;

@@ -7,6 +7,8 @@
 
 #include "export/docx/text/paragraph.h"
 
+class zwDocxShapeWriter;
+
 class zwDocxParagraphSetting {
  public:
   // Changes the scale of the paragraph's runs, and takes off the hyphens that only ended a line.
@@ -24,7 +26,9 @@ class zwDocxParagraphSetting {
   zwDocxParagraph& paragraph;
   std::vector<Item> items;
   std::vector<int> tab_stops;  // places on the page, in order
-  int left = 0;                // of all lines but the first
+  // The box behind light text: some readers paint frames white, which would swallow that.
+  const zwDocxShapeWriter* ground = nullptr;
+  int left = 0;  // of all lines but the first
   int right = 0;
   int first_line_indent = 0;
   int line_pitch = 0;
@@ -41,10 +45,12 @@ class zwDocxParagraphSetting {
   int FindFreeRightEdge() const;
   void CollectTabStops();
   void CollectItems();
+  bool HasLinesOfItsWriter() const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, int to) const;
   void MatchDrawnWidths();
   bool FillLines();
 
   bool is_widened_ = false;
+  bool breaks_each_line_ = false;
 };

@@ -25,8 +25,14 @@ int RotationOf(qvPointF direction) {
   return static_cast<int>(std::fabs(degrees - quarter) < 1 ? quarter : degrees);
 }
 
-bool KeepsInvisibleText(const zwDocxOptions& options) {
-  return options.OCRFromPDFRenderingMode == 2 || options.OCRFromPDFRenderingMode == 3;
+// Text in word processors is opaque.
+COLORREF OnPaper(COLORREF color, float opacity) {
+  if (color == qvNoColor) return 0;
+  const auto seen = [&](int shift) {
+    const int part = static_cast<int>(color >> shift & 255);
+    return static_cast<int>(std::lround(255 - (255 - part) * qvOpacity(color) * opacity));
+  };
+  return qvRGB(seen(0), seen(8), seen(16));
 }
 
 }  // namespace
@@ -37,11 +43,11 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   explicit Glyphs(zwDocxPageLayout& layout) : layout_(layout), lines_(layout) {}
 
   void Take(const qvContentText& text, const GraphicsState& state,
-            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin) {
+            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin, float opacity) {
     const TextRenderMode mode = state.text_render_mode;
     if (!qvPaintsText(mode)) {
       layout_.hasInvisibleText = true;
-      if (!KeepsInvisibleText(layout_.options)) return;
+      if (!layout_.options.KeepsInvisibleText()) return;
     }
     const qvMatrix& em = text.em_to_page;
     const double stretch = std::hypot(em.a, em.b) / std::hypot(em.c, em.d);
@@ -49,7 +55,8 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     look_ = {.font = &layout_.package.Fonts().FindOrCreateFontWriter(text.font),
              .hyperlink = hyperlink,
              .origin = origin,
-             .color = mode == TextRenderMode::Stroke ? state.pen.GetColor() : state.text_color,
+             .color = OnPaper(
+                 mode == TextRenderMode::Stroke ? state.pen.GetColor() : state.text_color, opacity),
              .stretch = is_level && stretch > 0.1 && stretch < 6 ? static_cast<float>(stretch) : 1,
              .mode = mode,
              .is_upright = !is_level,
@@ -132,7 +139,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     if (width > 0 && width < 1e6f && std::fabs(end.y - start.y) < size) return width;
     float ems = 0;
     for (const char16_t character : text)
-      ems += look_.font->ShownAdvance(character);
+      ems += look_.font->ShownAdvance(character, look_.font->FaceName(text)).value_or(0.5f);
     return ems * size * look_.stretch;
   }
 
@@ -144,7 +151,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     run.hyperlink = look_.hyperlink;
     run.rotation = rotation_;
     run.fontSize = std::round(size * 5) / 100;
-    run.textColor = run.underlineColor = look_.color == qvNoColor ? 0 : look_.color & 0xFFFFFF;
+    run.textColor = run.underlineColor = look_.color;
     run.outline = strokes && !fills;
     run.boldDrawn = strokes && fills;
     run.bold = run.boldDrawn || font.IsBold();
@@ -188,8 +195,8 @@ zwDocxTextReader::zwDocxTextReader(zwDocxPageLayout& layout)
 zwDocxTextReader::~zwDocxTextReader() = default;
 
 void zwDocxTextReader::Take(const qvContentText& text, const GraphicsState& state,
-                            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin) {
-  glyphs_->Take(text, state, hyperlink, origin);
+                            const zwDocxHyperlinkWriter* hyperlink, qvPoint origin, float opacity) {
+  glyphs_->Take(text, state, hyperlink, origin, opacity);
 }
 
 void zwDocxTextReader::BeginActualText(std::u16string_view text) {

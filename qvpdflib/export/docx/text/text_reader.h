@@ -19,7 +19,8 @@ class zwDocxTextReader {
 
   // In the state's text colour and rendering mode. `origin` is the device's viewport origin.
   void Take(const qvContentText& text, const GraphicsState& state,
-            const zwDocxHyperlinkWriter* hyperlink = nullptr, qvPoint origin = {});
+            const zwDocxHyperlinkWriter* hyperlink = nullptr, qvPoint origin = {},
+            float opacity = 1);
   void BeginActualText(std::u16string_view text);
   void EndActualText();
   // Typesetters draw "_" as a short rule on the baseline. True when the shape is one, and has

@@ -106,6 +106,13 @@ int zwDocxTextWriter::GetFirstWordEnd() const {
   return std::accumulate(advances.begin(), advances.begin() + length, bounds.left);
 }
 
+bool zwDocxTextWriter::IsCellBefore(const zwDocxTextWriter& next) const {
+  const std::u16string_view own = text, other = next.text;
+  return 2 * (next.bounds.left - bounds.right) > 3 * metrics.blank &&
+         zwDocxIsTableValue(own.substr(own.rfind(u' ') + 1)) &&
+         zwDocxIsTableValue(other.substr(0, other.find(u' ')));
+}
+
 void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
   const int gap = next.bounds.left - bounds.right;
   if (with_blank) {
@@ -134,6 +141,21 @@ void zwDocxTextWriter::Offset(int dx, int dy) {
 
 bool zwDocxTextWriter::IsSameBaseline(const zwDocxTextWriter& other) const {
   return zwDocxIsNear(baseline, other.baseline, zwDocxPercentOf(textHeight, 5));
+}
+
+bool zwDocxTextWriter::BecomeScriptOf(const zwDocxTextWriter& other) {
+  constexpr float largest = 24;
+  if (script != 0 || fontSize > largest || other.fontSize > largest) return false;
+  const int shortfall = (other.textHeight - textHeight) * 100 / other.textHeight;
+  const int rise = other.baseline - baseline;
+  const int percent = std::abs(rise) * 100 / other.textHeight;
+  if (shortfall < 20 || shortfall > 60 ||
+      (rise > 0 ? percent < 10 || percent > 60 : percent < 3 || percent > 40))
+    return false;
+  script = rise;
+  baselineBeforeShift = std::exchange(baseline, other.baseline);
+  fontSize = other.fontSize;
+  return true;
 }
 
 bool zwDocxTextWriter::HasNoObstacleTo(const zwDocxTextWriter& other) const {

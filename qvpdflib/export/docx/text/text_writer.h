@@ -64,7 +64,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool dropCapital = false;
   zwDocxTextWriter* dropCapPartner = nullptr;
   DocxTocPart tocPart = DocxTocPart::None;
-  bool closed = false;  // it takes in no more runs
+  bool closed = false;          // it takes in no more runs
+  bool followsPicture = false;  // which stands before it like the bullet of a list
 
   // ---- Editing ----
   void RegisterRunStyle();
@@ -78,6 +79,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   // How many characters have their middle left of this place.
   std::size_t CountCharactersBefore(int x) const;
   int GetFirstWordEnd() const;
+  // It ends with a number, and the other begins with one, in the next column of a table.
+  bool IsCellBefore(const zwDocxTextWriter& next) const;
   // Takes in the characters of the run to its right.
   void Append(const zwDocxTextWriter& next, bool with_blank);
   void Offset(int dx, int dy);
@@ -87,6 +90,9 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool IsBaselineInside(const zwDocxElementWriter& other) const {
     return baseline >= other.bounds.top && baseline <= other.bounds.bottom;
   }
+  // When it is as much smaller than the other, and as far off its baseline, as a superscript or
+  // subscript: becomes one, on that baseline.
+  bool BecomeScriptOf(const zwDocxTextWriter& other);
   // No run and no shape stands between the end of the other and this one.
   bool HasNoObstacleTo(const zwDocxTextWriter& other) const;
   bool IsDuplicateOf(const zwDocxTextWriter& other) const;

@@ -3,6 +3,8 @@
 #include "colorspace/ext_gstate.h"
 #include "colorspace/load.h"
 #include "fonts/font.h"
+#include "pdf/document/annotations/annot.h"
+#include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"
 
 qvPDFResource* qvFindContentOwner(qvPDFResource* resource) {
@@ -27,4 +29,22 @@ std::optional<Bytes> qvReadOwnContent(qvPDFResource& owner) {
     all.push_back('\n');
   }
   return all;
+}
+
+Bytes qvJoinCallers(qvPDFPage& page, Bytes content) {
+  using enum PDFAppearance;
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = page.GetAnnot(i);
+    for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+      if (!annotation) break;
+      for (const qvPDFAnnot::Appearance& appearance : annotation->GetAppearances(kind)) {
+        qvPDFResource* const form = appearance.form.get();
+        if (!form || form->GetResources().HasValue()) continue;
+        content.push_back('\n');
+        const std::optional<Bytes> inner = qvReadOwnContent(*form);
+        if (inner) content.insert(content.end(), inner->begin(), inner->end());
+      }
+    }
+  }
+  return content;
 }

@@ -7,6 +7,8 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/core_page.h"
+#include "pdf/document/pages/own_content.h"
+#include "pdf/document/pages/unused_fonts.h"
 #include "pdf/document/warnings.h"
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
@@ -41,13 +43,20 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
 
 bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
   KeepFormat();
+  if (!source_) GetResourceMap();  // every new page has the entry
   StreamWrapper& stream = target.BeginObject(number, false);
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);
   stream.WriteString(" 0 R\n");
-  if (prepared_) {
+  const bool lacks_annotations =
+      document_ && document_->GetSaveSettings().alternates.LeavesOut() && GetAnnotCount() > 0;
+  if (prepared_ || lacks_annotations) {
     qvDictionary keys = keys_;
-    keys.Set("Contents", prepared_->contents);
+    if (prepared_) {
+      keys.Set("Contents", prepared_->contents);
+      keys.Remove("Thumb");  // it shows what the page was
+    }
+    if (lacks_annotations) keys.Set("Annots", ListWrittenAnnots());
     stream.WriteKeys(keys, source_.get());
   } else {
     stream.WriteKeys(keys_, source_.get());
@@ -76,8 +85,9 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   TakePreparedContent(other);
 }
 
-void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&)) {
-  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
+qvPDFPage::AnnotCopies qvPDFPage::CopyAnnots(qvPDFPage& other,
+                                             bool (*is_wanted)(const qvPDFAnnot&)) {
+  AnnotCopies copies;
   for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
     qvPDFAnnot* const annotation = other.GetAnnot(i);
     if (!annotation || annotation->Subtype == "Popup" || !is_wanted(*annotation)) continue;
@@ -88,7 +98,9 @@ void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&
     qvPDFAnnot* const window = annotation->Popup.Get();
     const auto popup = window ? qvCopyAnnot(*window, document_->GetClassTable()) : nullptr;
     qvSetPopup(*copy, popup);
-    if (popup) AddAnnot(popup);
+    if (!popup) continue;
+    copies.emplace(window, popup);
+    AddAnnot(popup);
   }
   // Replies answer the copies.
   for (const auto& [original, copy] : copies) {
@@ -96,6 +108,7 @@ void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&
     const auto answered = reply ? copies.find(reply->IRT.Get()) : copies.end();
     if (answered != copies.end()) reply->IRT.Set(answered->second);
   }
+  return copies;
 }
 
 // ---- Keys ------------------------------------------------------------------------------
@@ -323,14 +336,28 @@ void qvPDFPage::AddContent(Bytes before, Bytes after) {
 }
 
 void qvPDFPage::PrepareInstead(Bytes content, qvResourceMap resources) {
-  GetResourceMap();  // takes them out of the keys
+  qvResourceMap old_resources = GetResourceMap();
   Joined old = JoinStreams(GetContentList());
+  qvResourceList lost;
+  // Nobody knows what a stream calls that can't be decoded.
+  if (old.before.IsEmpty() && old.behind.IsEmpty()) {
+    const Bytes callers = qvJoinCallers(*this, content);
+    qvRemoveUnusedResources(callers, resources, &lost);
+    qvRemoveUnusedFonts(callers, resources);
+  }
+  if (!lost.empty()) {
+    qvResourceList never_called;
+    qvRemoveUnusedResources(old.content, old_resources, &never_called);
+    std::erase_if(lost,
+                  [&](const auto& one) { return std::ranges::count(never_called, one) != 0; });
+  }
   CVariantArray& streams = old.before;
   streams.Add(MakeStream(std::move(content)));
   for (const qvVariant& unread : old.behind)
     streams.Add(unread);
-  prepared_ = std::make_shared<Prepared>(
-      streams.GetCount() == 1 ? streams[0] : qvVariant::Array(streams), std::move(resources));
+  prepared_ =
+      std::make_shared<Prepared>(streams.GetCount() == 1 ? streams[0] : qvVariant::Array(streams),
+                                 std::move(resources), std::move(lost));
 }
 
 void qvPDFPage::PrepareAround(Bytes before, Bytes after, qvResourceMap resources) {
@@ -388,6 +415,16 @@ void qvPDFPage::AddAnnot(qvRef<qvPDFAnnot> annotation) {
 
 void qvPDFPage::RemoveAnnot(std::size_t index) {
   if (index < GetAnnotCount()) keys_.Find("Annots")->GetArray()->RemoveAt(index);
+}
+
+qvVariant qvPDFPage::ListWrittenAnnots() {
+  CVariantArray written;
+  for (std::size_t i = 0; i < GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = GetAnnot(i);
+    if (!document_ || !document_->GetSaveSettings().alternates.LeavesOut(annotation))
+      written.Add((*keys_.Find("Annots")->GetArray())[i]);
+  }
+  return qvVariant::Array(std::move(written));
 }
 
 qvPDFCorePage& qvPDFPage::GetCorePage() {

@@ -7,9 +7,11 @@
 #include <array>
 #include <memory>
 #include <string_view>
+#include <unordered_map>
 
 #include "core/filters/coder.h"
 #include "core/settings/page_format.h"
+#include "pdf/document/pages/unused_resources.h"
 #include "pdf/syntax/objects/link.h"
 #include "pdf/syntax/objects/resource.h"
 
@@ -33,8 +35,10 @@ class qvPDFPage : public qvPDFObjBase {
 
   // Becomes a new page with the content that the other one has prepared, but no annotations.
   void CopyFrom(qvPDFPage& other);
-  // Adds copies of its annotations, with their windows; replies answer the copies.
-  void CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
+  // Adds copies of its annotations, with their windows; replies answer the copies. Answers the copy
+  // of each.
+  using AnnotCopies = std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>>;
+  AnnotCopies CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
 
   // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }
@@ -56,7 +60,7 @@ class qvPDFPage : public qvPDFObjBase {
     double width;
     double height;
   };
-  Size GetShownSize() const;
+  virtual Size GetShownSize() const;
 
   // ---- Keys of the dictionary ----
   // As they stand in the file, references not followed; empty when the key is missing.
@@ -88,6 +92,8 @@ class qvPDFPage : public qvPDFObjBase {
   qvPDFAnnot* GetAnnot(std::size_t index);
   void AddAnnot(qvRef<qvPDFAnnot> annotation);
   void RemoveAnnot(std::size_t index);
+  // Without those that the save that is going on leaves out.
+  qvVariant ListWrittenAnnots();
 
   // The page as hosts walk it, its lists made anew with each call.
   qvPDFCorePage& GetCorePage();
@@ -100,6 +106,7 @@ class qvPDFPage : public qvPDFObjBase {
   virtual bool PrepareContent() { return true; }
   // What is written in place of the page's own content and resources, which stay as they are.
   // Streams that GetContent leaves out are written too: another reader may understand them.
+  // Resources that only the old content called are left out.
   void PrepareInstead(Bytes content, qvResourceMap resources);
   void PrepareAround(Bytes before, Bytes after, qvResourceMap resources);
   // All streams that a save writes, as GetContent joins them.
@@ -107,6 +114,10 @@ class qvPDFPage : public qvPDFObjBase {
   // Null when nothing is prepared.
   const qvResourceMap* GetPreparedResources() const {
     return prepared_ ? &prepared_->resources : nullptr;
+  }
+  // What the own content calls and the prepared one doesn't. Other lists may name it, too.
+  std::span<const qvRef<qvPDFResource>> GetLostResources() const {
+    return prepared_ ? prepared_->lost : std::span<const qvRef<qvPDFResource>>();
   }
   void DropPreparedContent() { prepared_ = nullptr; }
   // What that page has prepared, if anything, becomes the own content of this one: of the page
@@ -117,6 +128,7 @@ class qvPDFPage : public qvPDFObjBase {
   struct Prepared {
     qvVariant contents;
     qvResourceMap resources;
+    qvResourceList lost = {};
   };
   qvVariant ContentWith(Bytes before, Bytes after) const;
   qvVariant Resolve(std::string_view name) const;

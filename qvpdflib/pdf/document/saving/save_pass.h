@@ -7,10 +7,12 @@
 #include <optional>
 #include <vector>
 
+#include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/saving/left_out.h"
 #include "pdf/document/saving/save_settings.h"
 #include "pdf/syntax/writing/target.h"
 
+class qvPDFCatalog;
 class qvPDFDocument;
 
 // The standard that the file of a save with the present settings says it keeps.
@@ -48,6 +50,8 @@ class qvPDFSavePass {
   void LeaveOutAllPages();
   void LeaveOutOtherPages();
   void LeadToNewTree();
+  qvPDFCatalog& NeedOwnCatalog();
+  void NameExtension();
   bool WriteEncryption();
   bool WriteCatalog();
   bool WritePages();
@@ -67,5 +71,6 @@ class qvPDFSavePass {
   std::string version_;                            // of the header
   std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
   std::optional<qvPDFLeftOut> left_out_;
+  qvResourceList uncalled_;  // that lists of resources name no longer
   qvPDFXrefSection section_;
 };

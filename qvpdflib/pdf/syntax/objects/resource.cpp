@@ -124,7 +124,10 @@ std::string qvResourceMap::MakeName(ResourceType type) const {
     if (link->first.type != type) break;
     ++number;
   }
-  while (Knows(prefix + std::to_string(number), type))
+  const auto is_taken = [&](const Key& key) {
+    return links_.contains(key) || reserved_.contains(key);
+  };
+  while (is_taken({type, prefix + std::to_string(number)}))
     ++number;
   return prefix + std::to_string(number);
 }

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -55,6 +56,8 @@ class qvResourceMap {
   std::size_t GetCount() const { return GetLinks().size(); }
   // A name that is free in the category: "Im7".
   std::string MakeName(ResourceType type) const;
+  // Nothing new gets that name.
+  void Reserve(Key key) { reserved_.insert(std::move(key)); }
 
   // Everything by category and name; Get of a link reads the resource.
   using Links = std::map<Key, qvPDFLink<qvPDFResource>>;
@@ -76,6 +79,7 @@ class qvResourceMap {
   mutable Links links_;
   mutable qvDictionary others_;  // categories that nobody here knows
   bool is_changed_ = false;
+  std::set<Key> reserved_;
 };
 
 // The base of everything that can stand in such a map. Classes whose content calls resources of

@@ -199,6 +199,7 @@ std::optional<Bytes> qvPDFStreamBody::Decode(int* picture_filter,
       *picture_filter = filter;
       return data;
     }
+    if (data->empty()) continue;  // some writers name a filter for nothing
     qvPDFDecodeParams detail;
     if (i < parameters.GetCount()) detail.ReadValue(parameters[i], source);
     const FilterParameters values = detail.GetParameters(static_cast<FilterId>(filter));

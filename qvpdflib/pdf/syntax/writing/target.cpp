@@ -81,12 +81,14 @@ std::uint32_t qvPDFTarget::GetNumber(qvPDFObjBase& object) {
     const auto place = objects_.find(&object);
     return place != objects_.end() && place->second.object ? place->second.number : 0;
   }
+  if (IsLeftOut(&object)) return 0;
   qvPDFObjBase& written = static_cast<qvPDFCoreObject&>(object).GetAlternate();
   std::uint32_t& number = NumberOf(written);
   return number != 0 ? number : Enqueue({0, qvRef<qvPDFObjBase>(&written)}, number);
 }
 
 std::uint32_t qvPDFTarget::GetNumber(qvPDFSource& source, std::uint32_t old_number) {
+  if (!unlisted_.empty() && IsLeftOut(source.GetObject(old_number))) return 0;
   std::uint32_t& number = NumberThere(source, old_number);
   if (number != 0) return number;
   if (qvPDFObjBase* object = source.GetObject(old_number)) return GetNumber(*object);
@@ -245,8 +247,12 @@ bool qvPDFTarget::WritePending() {
 
 void qvPDFTarget::HoldBackFonts(bool holds_back) {
   holds_back_fonts_ = holds_back;
-  for (Pending& font : std::exchange(fonts_, {}))
+  for (Pending& font : std::exchange(fonts_, {})) {
+    // What is written in its place may be another object by now.
+    if (auto* const object = dynamic_cast<qvPDFCoreObject*>(font.object.get()))
+      NumberOf(object->GetAlternate()) = font.number;
     pending_.push_back(std::move(font));
+  }
 }
 
 // ---- Object streams ----------------------------------------------------------------

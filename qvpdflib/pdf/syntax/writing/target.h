@@ -12,6 +12,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf/syntax/objects/core_object.h"
@@ -79,9 +80,11 @@ class qvPDFTarget {
   void SetNumber(qvPDFObjBase& object, std::uint32_t number);
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
 
-  // ---- Equal resources ----
+  // ---- Lists of resources ----
   // From here on, fonts and XObjects that are equal get one number, and so do their parts.
   void ShareEqualResources();
+  // No list of XObjects leads to that one, which must outlive the target. Other keys may.
+  void LeaveOutOfLists(const qvPDFObjBase& object) { unlisted_.insert(&object); }
   // Lives while the value of a key is written, and tells whether that holds such resources.
   class KeyScope {
    public:
@@ -132,6 +135,9 @@ class qvPDFTarget {
   };
   struct ObjectStream;
 
+  bool IsLeftOut(const qvPDFObjBase* object) const {
+    return resource_scopes_ > 0 && unlisted_.contains(object);
+  }
   std::uint32_t& NumberThere(qvPDFSource& source, std::uint32_t number);
   std::uint32_t& NumberOf(qvPDFObjBase& object);
   std::uint32_t Enqueue(Pending pending, std::uint32_t& number);
@@ -160,6 +166,7 @@ class qvPDFTarget {
   std::vector<Pending> fonts_;
   std::unique_ptr<qvPDFDuplicates> duplicates_;
   int resource_scopes_ = 0;
+  std::unordered_set<const qvPDFObjBase*> unlisted_;
   std::vector<const std::uint32_t*> being_compared_;  // by the places of their numbers
   std::unique_ptr<ObjectStream> object_stream_;       // the one being filled
   StreamWrapper* current_ = nullptr;                  // where the object being written goes

@@ -6,6 +6,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/page_work.h"
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
 
@@ -33,6 +34,8 @@ std::string_view qvDescribe(qvContentProblem problem) {
       return "The content goes beyond the limits";
     case qvContentProblem::MissingGlyph:
       return "No installed font has the glyph";
+    case qvContentProblem::MissingFont:
+      return "No font is installed that could show the text";
   }
   return {};
 }
@@ -81,7 +84,9 @@ bool qvContentContext::MayRun(const qvPDFCoreObject& content) {
   // Objects are drawn again and again; those of a page that went too far get less each time.
   if (running_.empty()) work_ = is_exhausted_ ? free_work - free_work / 1024 : 0;
   work_ += work_of_a_call;
-  if (running_.size() < deepest && work_ < free_work + own_bytes_ * work_per_byte) return true;
+  if (running_.size() < deepest && work_ < free_work + own_bytes_ * work_per_byte &&
+      !qvPageWork::IsOver())
+    return true;
   is_exhausted_ = true;
   Report(qvContentProblem::TooMuch, "Do");
   return false;

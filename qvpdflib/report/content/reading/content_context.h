@@ -28,6 +28,7 @@ enum class qvContentProblem {
   CallsItself = -22,
   TooMuch = -23,
   MissingGlyph = -24,
+  MissingFont = -25,
 };
 
 std::string_view qvDescribe(qvContentProblem problem);
@@ -44,9 +45,6 @@ class qvContentContext {
   const qvResourceMap& GetResources() const {
     return page_ ? page_->GetResourceMap() : no_resources_;
   }
-
-  // By the document's limits.
-  bool TimeIsOver() const { return document_ && document_->GetLimits().TimeIsOver(); }
 
   // To the document's warning level and list of errors; the first few of a page, each once. The
   // name is that of the operator or the resource.

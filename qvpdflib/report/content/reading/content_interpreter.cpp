@@ -7,6 +7,7 @@
 #include "dc/drawing/line_mask.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/reading/value_reader.h"
+#include "platform/page_work.h"
 #include "report/content/reading/content_brushes.h"
 #include "report/content/targets/content_drawing.h"
 
@@ -35,7 +36,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         return;
       case PDFToken::Keyword:
         if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
-        if (operators++ % 1024 == 0 && context_->TimeIsOver()) return Report(TooMuch, "");
+        if (operators++ % 1024 == 0 && qvPageWork::IsOver()) return ReportTooMuch("");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
           ReadInlineImage(lexer, content);
@@ -52,6 +53,11 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         Push(lexer, content);
     }
   }
+}
+
+void qvContentInterpreter::ReportTooMuch(std::string_view name) {
+  is_complete_ = false;
+  Report(TooMuch, name);
 }
 
 // Some programs set the spacing in the midst of the strings of one operator.

@@ -38,6 +38,8 @@ class qvContentInterpreter {
   // What lies in hidden layers comes to the target too.
   void ShowAllLayers() { shows_all_layers_ = true; }
 
+  // False once something was left out because it went beyond the limits.
+  bool IsComplete() const { return is_complete_; }
   const qvContentState& GetState() const { return state_; }
   const qvMatrix& GetTextMatrix() const { return text_matrix_; }
   const qvMatrix& GetLineMatrix() const { return line_matrix_; }
@@ -82,6 +84,7 @@ class qvContentInterpreter {
   T* Find(std::string_view name, ResourceType type) const;
   using enum qvContentProblem;
   void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
+  void ReportTooMuch(std::string_view name);
 
   // ---- State ----
   void Save();
@@ -132,6 +135,7 @@ class qvContentInterpreter {
   qvMatrix base_;  // of the beginning: patterns count from there
   std::vector<qvContentState> saved_;
   std::size_t lost_saves_ = 0;  // beyond the deepest nesting
+  bool is_complete_ = true;
   bool keeps_colors_ = false;
   std::size_t tolerant_sections_ = 0;  // in which unknown operators are to be expected
 

@@ -1,5 +1,6 @@
 // How the interpreter reads text: the codes of one operator become one run, each code at its place
 // on the page.
+#include "fonts/missing_face.h"
 #include "report/content/reading/content_interpreter.h"
 
 bool qvContentInterpreter::ChangeText(std::uint32_t word) {
@@ -108,6 +109,11 @@ void qvContentInterpreter::ShowOperands() {
 
 void qvContentInterpreter::AddCodes(std::string_view bytes) {
   const std::size_t first = codes_.size();
+  // With its place, and what a device makes of it.
+  constexpr std::size_t size_of_a_code = 48;
+  qvPDFDocument* const document = context_->GetDocument();
+  if (document && !document->GetLimits().Allows((first + bytes.size()) * size_of_a_code))
+    return ReportTooMuch("Tj");
   state_.font->ReadCodes(bytes, codes_);
   const bool is_upright = state_.font->IsUpright();
   const qvMatrix to_page = text_matrix_.Then(state_.ctm);
@@ -128,7 +134,9 @@ void qvContentInterpreter::AddCodes(std::string_view bytes) {
 
 void qvContentInterpreter::DrawCodes() {
   if (codes_.empty() || IsHidden()) return;
-  if (state_.text_mode != TextRenderMode::Invisible && state_.font->FirstMissesGlyph(codes_))
+  if (qvLacksFace(*state_.font)) {
+    Report(MissingFont, state_.font->GetBaseName());
+  } else if (state_.text_mode != TextRenderMode::Invisible && state_.font->FirstMissesGlyph(codes_))
     Report(MissingGlyph, state_.font->GetBaseName());
   const qvMatrix to_page = text_matrix_.Then(state_.ctm);
   const double size = state_.font_size;

@@ -1,5 +1,7 @@
 #include "report/content/writing/content_splicer.h"
 
+#include "platform/page_work.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -49,9 +51,11 @@ std::optional<Bytes> qvContentSplicer::Splice(std::span<const std::size_t> cuts,
   Replace({0, 0}, "q\n");
   InsertWhatIsDue(0);
   interpreter_.Run(content_, [this](const qvContentOperator& op) { Follow(op); });
-  if (is_too_long_ || context_->TimeIsOver()) return std::nullopt;
+  if (is_too_long_ || !interpreter_.IsComplete() || qvPageWork::IsOver()) return std::nullopt;
   Finish();
-  return Assemble();
+  Bytes result = Assemble();
+  DropIdleOperators(result);
+  return result;
 }
 
 Bytes qvContentSplicer::Append(const Insertion& insertion) {
@@ -67,8 +71,12 @@ void qvContentSplicer::Follow(const qvContentOperator& op) {
   if (is_cut) cuts_ = cuts_.subspan(1);
   const qvContentOperator::Kind kind = op.GetKind();
   if (kind == qvContentOperator::Kind::Other || kind == qvContentOperator::Kind::ShowsText) {
-    if (is_cut && kind == qvContentOperator::Kind::ShowsText) {
-      CutText(op);
+    if (kind == qvContentOperator::Kind::ShowsText) {
+      const TextRenderMode mode = interpreter_.GetState().text_mode;
+      if (qvClipsToText(mode))
+        is_cut ? void(has_cut_clip_ = true)
+               : clipping_texts_.push_back({{op.start, op.end}, static_cast<int>(mode)});
+      if (is_cut) CutText(op);
     } else if (is_cut) {
       Replace({op.start, op.end}, "\n");
     }
@@ -113,9 +121,7 @@ void qvContentSplicer::FollowNesting(const qvContentOperator& op, bool is_cut) {
     Replace(bytes, "\n");  // it would find the state that is saved around it all
   } else if (op.name == "BT" || op.name == "ET") {
     in_text_ = op.name == "BT";
-    if (in_text_ || !text_clips_) return;
-    replay_.AddClipOf(interpreter_.GetState());
-    last_clip_ = op.end;
+    if (!in_text_ && text_clips_) EndTextClip(op.end);
   } else if (op.name == "BMC" || op.name == "BDC") {
     qvPDFLexer operands(BytesOf(bytes));
     const bool is_layer = operands.NextToken() == PDFToken::Name && operands.GetText() == "OC";
@@ -168,14 +174,24 @@ std::string qvContentSplicer::ReopenText() {
   return "BT\n" + moves + Advance(line, interpreter_.GetTextMatrix());
 }
 
+// The outlines of a text that was cut still clip what follows: then a path takes the place of all
+// glyphs that do.
+void qvContentSplicer::EndTextClip(std::size_t end) {
+  const std::string clip = replay_.AddClipOf(interpreter_.GetState());
+  last_clip_ = end;
+  const std::vector<ClippingText> kept = std::exchange(clipping_texts_, {});
+  if (!std::exchange(has_cut_clip_, false)) return;
+  for (const auto& [bytes, mode] : kept) {
+    constexpr int first_that_clips = static_cast<int>(TextRenderMode::FillAndClip);
+    Replace({bytes.start, bytes.start},
+            '\n' + qvExactOperator({double(mode - first_that_clips)}, "Tr"));
+    Replace({bytes.end, bytes.end}, '\n' + qvExactOperator({double(mode)}, "Tr"));
+  }
+  Replace({end, end}, '\n' + clip + '\n');
+}
+
 void qvContentSplicer::CutText(const qvContentOperator& op) {
   const qvContentState& state = interpreter_.GetState();
-  if (qvClipsToText(state.text_mode)) {
-    // Its outlines still clip what follows.
-    Replace({op.start, op.start}, "\n7 Tr\n");
-    Replace({op.end, op.end}, '\n' + qvExactOperator({double(int(state.text_mode))}, "Tr"));
-    return;
-  }
   std::string text = "\n";
   if (op.name == "\"") {
     text += qvExactOperator({state.word_spacing}, "Tw");
@@ -207,17 +223,38 @@ void qvContentSplicer::InsertWhatIsDue(std::size_t position) {
     const Insertion& next = insertions_.front();
     const bool is_good_place = position >= next.earliest && marks_.empty() && !in_text_;
     if (!is_good_place && position < next.latest) return;
+    if (WaitsForEnd(position)) return;
     Insert(next, position);
+    waits_since_ = at_end;
     qvPDFDocument* const document = context_->GetDocument();
     is_too_long_ = document && !document->GetLimits().Allows(GetAddedLength());
   }
 }
 
+// Where a text object or a saved state is just about to end, an insertion comes behind that: else
+// each round of editing would be nested in the one before.
+bool qvContentSplicer::WaitsForEnd(std::size_t position) {
+  if (position == last_clip_) return false;
+  qvPDFLexer lexer(content_.subspan(position));
+  lexer.NextToken();
+  const bool ends = in_text_ ? lexer.IsKeyword("ET") : lexer.IsKeyword("Q");
+  if (!ends || (!in_text_ && replay_.GetDepth() == 0)) return false;
+  if (waits_since_ == at_end) {
+    waits_since_ = position;
+    clip_parts_then_ = interpreter_.GetState().clip_parts;
+  }
+  return true;
+}
+
 void qvContentSplicer::Insert(const Insertion& insertion, std::size_t position) {
   if (in_text_) LiftMarks();
   const qvContentState& state = interpreter_.GetState();
-  const bool keeps_clip =
-      insertion.clip && position == insertion.earliest && position != last_clip_;
+  const std::size_t due = waits_since_ == at_end ? position : waits_since_;
+  const bool keeps_clip = insertion.clip && due == insertion.earliest && position != last_clip_;
+  qvClipRef clip = insertion.clip;
+  for (std::uint32_t parts = clip_parts_then_; clip && due != position && parts > state.clip_parts;
+       --parts)
+    clip = clip->GetParent();
   const bool keeps_state = (!state.clip || keeps_clip) && state.ctm.Inverse();
   const auto first_left =
       insertion.stays_in_layers ? marks_.end() : std::ranges::find_if(marks_, &Mark::is_layer);
@@ -227,7 +264,7 @@ void qvContentSplicer::Insert(const Insertion& insertion, std::size_t position) 
   added_.Write(in_text_ ? "\nET\n" : "\n");
   added_.Write(Repeated("EMC\n", left.size()));
   if (keeps_state) {
-    Draw(insertion, state, state.clip ? insertion.clip : nullptr);
+    Draw(insertion, state, state.clip ? clip : nullptr);
   } else {
     added_.Write(Repeated("Q\n", replay_.GetDepth() + 1));
     Draw(insertion, start_, nullptr);
@@ -306,5 +343,28 @@ std::size_t qvContentSplicer::FindAdded(std::size_t added) const {
                                              [](const Edit& edit) { return edit.added.start; });
   if (next == edits_.begin()) return added;
   const Edit& edit = *std::prev(next);
-  return edit.written + added - edit.added.start;
+  const std::size_t place = edit.written + added - edit.added.start;
+  // Its distance to the last piece that was taken out before it stays.
+  const auto piece = std::ranges::upper_bound(dropped_, place, {}, &Dropped::start);
+  if (piece == dropped_.begin()) return place;
+  const Dropped& last = *std::prev(piece);
+  return last.place + (place > last.end ? place - last.end : 0);
+}
+
+void qvContentSplicer::DropIdleOperators(Bytes& content) {
+  std::size_t kept = 0;  // bytes that stand in their new place
+  std::size_t read = 0;
+  const auto keep_up_to = [&](std::size_t end) {
+    std::copy(content.begin() + static_cast<std::ptrdiff_t>(read),
+              content.begin() + static_cast<std::ptrdiff_t>(end),
+              content.begin() + static_cast<std::ptrdiff_t>(kept));
+    kept += end - read;
+  };
+  for (const Range& idle : qvFindIdleOperators(content)) {
+    keep_up_to(idle.start);
+    dropped_.push_back({idle.start, idle.end, kept});
+    read = idle.end;
+  }
+  keep_up_to(content.size());
+  content.resize(kept);
 }

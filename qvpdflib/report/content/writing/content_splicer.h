@@ -1,6 +1,7 @@
 // Cuts elements out of a content stream and draws objects into it, and leaves all other bytes as
 // they are: marked content, operators that nobody here knows, the numbers as they were written.
-// What follows a cut or an insertion finds the state that it found before.
+// What follows a cut or an insertion finds the state that it found before, and what is left without
+// a use goes (idle_operators.h).
 #pragma once
 
 #include <functional>
@@ -12,6 +13,7 @@
 #include "dc/pdf/pdf_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "report/content/reading/content_interpreter.h"
+#include "report/content/writing/idle_operators.h"
 #include "report/content/writing/state_replay.h"
 
 // Whether all that the content opens is closed, and nothing else: then more can follow it.
@@ -19,10 +21,7 @@ bool qvIsBalancedContent(ByteView content);
 
 class qvContentSplicer : private IqvContentTarget {
  public:
-  struct Range {
-    std::size_t start = 0;
-    std::size_t end = 0;
-  };
+  using Range = qvContentRange;
   struct Insertion {
     // Ends of operators. It goes to the first place between both where nothing is open.
     std::size_t earliest = 0;
@@ -76,7 +75,9 @@ class qvContentSplicer : private IqvContentTarget {
   void FollowPath(const qvContentOperator& op, bool is_cut);
   void FollowNesting(const qvContentOperator& op, bool is_cut);
   void CutText(const qvContentOperator& op);
+  void EndTextClip(std::size_t end);
   void InsertWhatIsDue(std::size_t position);
+  bool WaitsForEnd(std::size_t position);
   void Insert(const Insertion& insertion, std::size_t position);
   void Draw(const Insertion& insertion, const qvContentState& state, const qvClipRef& clip);
   void LiftMarks();
@@ -89,6 +90,7 @@ class qvContentSplicer : private IqvContentTarget {
   void Replace(Range range, std::string_view text);
   Bytes TakeAdded();
   Bytes Assemble();
+  void DropIdleOperators(Bytes& content);
 
   qvContentContextRef context_;
   ByteView content_;
@@ -100,6 +102,13 @@ class qvContentSplicer : private IqvContentTarget {
   std::span<const std::size_t> cuts_;      // still to come
   std::span<const Insertion> insertions_;  // the same
   std::vector<Edit> edits_;
+  // Taken out of the result: from there to there, and where that place is now.
+  struct Dropped {
+    std::size_t start;
+    std::size_t end;
+    std::size_t place;
+  };
+  std::vector<Dropped> dropped_;
   bool is_too_long_ = false;
 
   // ---- Where the last operator has led ----
@@ -107,9 +116,18 @@ class qvContentSplicer : private IqvContentTarget {
   qvStateReplay replay_;
   std::vector<Range> path_;  // of the operators of a path that isn't painted yet
   bool path_clips_ = false;
-  std::size_t last_clip_ = at_end;  // the end of the last operator that narrowed the clip
+  std::size_t last_clip_ = at_end;    // the end of the last operator that narrowed the clip
+  std::size_t waits_since_ = at_end;  // where the next insertion was due
+  std::uint32_t clip_parts_then_ = 0;
   bool in_text_ = false;
   bool text_clips_ = false;
+  // Operators of the text object that clip to their glyphs, but for those that were cut.
+  struct ClippingText {
+    Range bytes;
+    int mode;
+  };
+  std::vector<ClippingText> clipping_texts_;
+  bool has_cut_clip_ = false;
   qvMatrix text_matrix_;
   // What has led to the present line of the text object. Readers add these moves up with their
   // own errors, and put glyphs on other pixels when they are given the sum.

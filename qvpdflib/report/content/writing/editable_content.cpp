@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
@@ -209,7 +210,7 @@ bool qvEditableContent::IsChanged(const Objects& objects) const {
   for (const qvRef<qvPDFObject>& object : objects) {
     if (object->IsAnnotation()) continue;
     if (next == elements_.size() || elements_[next++].object != object) return true;
-    if (object->IsModified()) return true;
+    if (object->IsWrittenAnew()) return true;
   }
   return next != elements_.size();
 }
@@ -297,7 +298,7 @@ class qvEditableContent::Plan {
     qvPDFObject* const object = element.object.get();
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
-    is_kept_[index] = !object->IsModified();
+    is_kept_[index] = !object->IsWrittenAnew();
     keeps_words_[index] = is_kept_[index] || (IsWritten(*object) && HasOldWords(element));
     if (is_kept_[index] || !IsWritten(*object)) return;
     const bool stays_in_layers = object->GetLayer() == element.layer;
@@ -398,6 +399,7 @@ std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source&
                                                                    Streams streams) const {
   Written written;
   written.resources = source.resources;
+  qvReserveCalledNames(source.bytes, written.resources);
   qvContentSplicer splicer(source.context, source.bytes, source.resources, source.start,
                            written.resources, page_height);
   Plan plan(*this, objects, splicer);

@@ -4,6 +4,7 @@
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -39,6 +40,7 @@ bool qvReportPage::WriteContent(Number number) {
     if (auto shown = document->GetPageNumber(index)) objects.push_back(std::move(shown));
   }
   if (!Content().IsChanged(objects)) return true;
+  const qvPageWork work;
   // What is wrong with the content is then known as what was reported when it was read.
   std::optional<qvReportDoc::PageReading> reading;
   if (GetDocument()) reading.emplace(*GetDocument(), GetPage());

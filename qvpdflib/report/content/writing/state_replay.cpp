@@ -80,16 +80,18 @@ void qvStateReplay::AddClip(std::string operators, const qvMatrix& ctm) {
   levels_.back().settings.push_back({{}, std::move(operators), ctm});
 }
 
-void qvStateReplay::AddClipOf(const qvContentState& state) {
+std::string qvStateReplay::AddClipOf(const qvContentState& state) {
   const auto to_user = state.ctm.Inverse();
-  if (!to_user || !state.clip) return;
+  if (!to_user || !state.clip) return {};
   qvPathBuilder outline;
   if (const qvPathRef& path = state.clip->GetPath()) {
     outline.Append(*path);
   } else {
     outline.AddRectangle(state.clip->GetRectangle());
   }
-  AddClip(PathOperators(*outline.Finish()->Transformed(*to_user)) + "W n", state.ctm);
+  std::string operators = PathOperators(*outline.Finish()->Transformed(*to_user)) + "W n";
+  AddClip(operators, state.ctm);
+  return operators;
 }
 
 std::string qvStateReplay::GetOperators() const {

@@ -18,8 +18,8 @@ class qvStateReplay {
   void Follow(std::string_view name, std::string_view bytes, const qvContentState& state);
   // A path with the operators that clip to it.
   void AddClip(std::string operators, const qvMatrix& ctm);
-  // The innermost part of the state's clip.
-  void AddClipOf(const qvContentState& state);
+  // The innermost part of the state's clip. Answers the operators that make it.
+  std::string AddClipOf(const qvContentState& state);
 
   // How many states are saved.
   std::size_t GetDepth() const { return levels_.size() - 1; }

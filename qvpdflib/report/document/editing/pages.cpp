@@ -71,7 +71,7 @@ qvReportDoc::PageLock::~PageLock() {
 
 std::size_t qvReportDoc::AddPage(std::size_t index) {
   index = std::min(index, GetPageCount());
-  const auto page = qvReportPdfPage::MakeNew(Pdf());
+  const auto page = qvMakeRef<qvReportPdfPage>(Pdf());
   if (const qvPDFPage* const current = pdf_->GetCurrentPage())
     page->GetPageFormat() = current->GetPageFormat();
   if (const qvReportPage* const below = GetTemplatePage(index))
@@ -86,7 +86,7 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
 HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
-  const auto copy = qvReportPdfPage::MakeNew(Pdf());
+  const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
   qvReportPage& page = copy->Report();
   qvEditSteps(*this).InsertPage(index + 1, page);
   if (!page.CopyFrom(*original)) {

@@ -338,7 +338,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
   }
 
   void TakeOut(qvReportDoc& document, qvReportPage& page) {
-    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    index_ = static_cast<std::size_t>(page.GetPage());
     bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);

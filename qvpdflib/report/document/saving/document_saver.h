@@ -5,17 +5,40 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
+
+// Lays the request of a save into the document for as long as it lives. Alternates that were made
+// meanwhile go with it.
+class qvLaidRequest {
+ public:
+  qvLaidRequest(qvReportDoc& document, qvPDFSaveSettings& request)
+      : document_(&document), request_(request) {
+    std::swap(document.Pdf().GetSaveSettings(), request_);
+  }
+  ~qvLaidRequest() {
+    std::swap(document_->Pdf().GetSaveSettings(), request_);
+    request_.alternates = {};
+  }
+  qvLaidRequest(const qvLaidRequest&) = delete;
+  qvLaidRequest& operator=(const qvLaidRequest&) = delete;
+
+ private:
+  qvRef<qvReportDoc> document_;
+  qvPDFSaveSettings& request_;
+};
 
 class qvDocumentSaver {
  public:
   explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}
 
   using Step = std::function<qvPDFSaveResult()>;
-  // The whole of it: `choose` puts the pages into the settings, `write` makes the file.
-  qvPDFSaveResult SaveWith(const Step& choose, const Step& write);
+  // The whole of it: `choose` puts the pages into the settings, `write` makes the file. The event
+  // is left out when the document has heard of this save before.
+  qvPDFSaveResult SaveWith(const Step& choose, const Step& write,
+                           std::optional<qvDocumentEvent> event = qvDocumentEvent::WillSave);
   // Of the pages that "PageSequence" and the host want.
   qvPDFSaveResult Save(const Step& write);
   // The document as it is now, without asking anybody and without a cipher. Null when that fails.
@@ -30,6 +53,9 @@ class qvDocumentSaver {
 
  private:
   qvPDFSaveResult ChoosePages();
+  qvPDFSaveResult Write(const Step& choose, const Step& write);
+  // A standard that the file would claim without keeping it isn't claimed.
+  void CheckClaim(int part, bool only_new, std::string& log);
 
   qvReportDoc& document_;
 };

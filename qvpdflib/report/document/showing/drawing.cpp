@@ -5,6 +5,7 @@
 
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
+#include "platform/page_work.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
@@ -13,6 +14,7 @@
 #include "report/objects/page_numbers.h"
 #include "report/pages/report_page.h"
 #include "report/search/text_search.h"
+#include "report/text/object/text.h"
 
 namespace {
 
@@ -67,7 +69,8 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       break;
     case qvObjectTypePicture:
       break;
-    case qvObjectTypeText:  // glyphs stand out
+    case qvObjectTypeText:  // glyphs stand out, and lines go on below the box
+      if (static_cast<const qvText&>(object).MayOverflow()) return false;
       reach += std::max(box.Width(), box.Height());
       break;
     default:
@@ -158,7 +161,7 @@ class PageDrawing {
     const auto group =
         (has_pixels || is_paper) && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
-    dc_.LimitWork();
+    if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
     page->ConvertExternalSource();
     if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
@@ -169,10 +172,13 @@ class PageDrawing {
     RenewWork(*page);
   }
 
-  // What comes next is drawn, however much was asked for before.
+  // What comes next is drawn, however much was asked for before. Cells of patterns have no
+  // allowance of their own.
   void RenewWork(qvReportPage& page) {
-    if (dc_.IsExhausted() && page.Pdf())
+    if (page.GetDocument()->GetParentDocument()) return;
+    if ((dc_.IsExhausted() || qvPageWork::IsOver()) && page.Pdf())
       qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
+    qvPageWork::Extend();
     dc_.LimitWork();
   }
 
@@ -203,6 +209,7 @@ class PageDrawing {
       object->DrawHandles(dc_);
   }
 
+  qvPageWork work_;
   qvDC& dc_;
   qvPageParts parts_;
   bool hides_annotations_;

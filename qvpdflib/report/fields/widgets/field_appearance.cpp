@@ -5,6 +5,7 @@
 
 #include "colorspace/images/image.h"
 #include "dc/pdf/pdf_dc.h"
+#include "fonts/missing_face.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
@@ -109,6 +110,29 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   const qvPDFAppearanceMK* const look = widget.MK.Get();
   const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());
   return HasText(field) || (AsSwitch(field) && has_box);
+}
+
+qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget) {
+  if (widget.GetRect().IsEmpty()) return nullptr;
+  if (qvNeedsAppearance(field, widget)) return qvMakeAppearance(field, widget);
+  const auto* const button = dynamic_cast<const qvButtonField*>(&field);
+  if (!button || !widget.AS.IsEmpty()) return widget.FindAppearanceByState();
+  const std::string state(button->IsOn(widget) ? button->GetOnState(widget) : button->off);
+  for (qvPDFAnnot::Appearance& picture : widget.GetAppearances(PDFAppearance::Normal)) {
+    if (picture.state.empty() || picture.state == state) return std::move(picture.form);
+  }
+  return nullptr;
+}
+
+bool qvHasFaces(const qvFieldEx& field) {
+  qvReportDoc* const document = field.GetDocument();
+  if (!document || !HasText(field)) return true;
+  return std::ranges::all_of(field.GetKeys().GetWidgets(), [&](Keys* widget) {
+    const qvDefaultAppearance text = qvWidgetLook(document, *widget).GetText();
+    const qvRef<qvPDFFont> font =
+        text.font ? text.font : document->CreateAppearanceFont(text.font_key);
+    return font && !qvLacksFace(*font);
+  });
 }
 
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {

@@ -166,6 +166,20 @@ void qvFieldWidget::WritePlace() {
   if (has_text || keys_->drawn == Keys::Drawn::ByUs) keys_->drawn = Keys::Drawn::Outdated;
 }
 
+// Its text and its border are sized by numbers of their own.
+void qvFieldWidget::TransformWithContents(const qvMatrix& matrix) {
+  qvAnnotation::TransformWithContents(matrix);
+  const double scale = matrix.MeanScale();
+  qvWidgetLook look(GetDocument(), *keys_);
+  look.SetBorderWidth(static_cast<float>(look.GetBorderWidth() * scale));
+  std::optional<qvFontRecord> font = qvParseFontKey(look.GetFontKey().ToWide());
+  if (font && font->size > 0) {
+    font->size = std::max(static_cast<std::int32_t>(std::lround(font->size * scale)), 1);
+    look.SetFontKey(qvString::FromWide(qvMakeFontKey(*font)));
+  }
+  WritePlace();
+}
+
 void qvFieldWidget::WriteFlags() {
   using namespace AnnotationFlag;
   std::int32_t& flags = keys_->F;
@@ -210,13 +224,7 @@ qvRef<qvPDFResource> qvFieldWidget::ChooseAppearance() {
   if (const std::optional<PDFAppearance> kind = GetMouseAppearance()) {
     if (qvRef<qvPDFResource> form = keys_->FindAppearanceByState(*kind)) return form;
   }
-  const auto* const button = dynamic_cast<qvButtonField*>(field_.get());
-  if (!button || !keys_->AS.IsEmpty()) return keys_->FindAppearanceByState();
-  const std::string state(button->IsOn(*keys_) ? button->GetOnState(*keys_) : button->off);
-  for (qvPDFAnnot::Appearance& picture : keys_->GetAppearances(PDFAppearance::Normal)) {
-    if (picture.state.empty() || picture.state == state) return std::move(picture.form);
-  }
-  return nullptr;
+  return qvFindShownAppearance(*field_, *keys_);
 }
 
 void qvFieldWidget::DrawContent(qvDC& dc) {
@@ -242,6 +250,14 @@ qvDC::FormField qvFieldWidget::Describe() const {
 }
 
 // ---- Attributes and copies ----
+
+// Several buttons may have one value, of which one is on.
+bool qvFieldWidget::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  if (!qvFieldEx::IsValueRow(row)) return qvAnnotation::KeepsValue(row, value);
+  return field_->GetType() == qvObjectTypeButtonFormField
+             ? field_->HasAlready(value.ToString(), keys_.get())
+             : field_->KeepsValue(row, value);
+}
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;

@@ -3,6 +3,8 @@
 #include "colorspace/images/image.h"
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/pages/unused_fonts.h"
+#include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/structure/structure.h"
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/targets/content_drawing.h"
@@ -204,6 +206,8 @@ qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
   auto written = read_.Write(GetContentSource(bytes ? ByteView(*bytes) : ByteView()), GetMembers(),
                              0, qvEditableContent::Streams::One);
   if (!written) return nullptr;
+  qvRemoveUnusedResources(written->bytes, written->resources);
+  qvRemoveUnusedFonts(written->bytes, written->resources);
   form->GetResources() = std::move(written->resources);
   form->GetBody().SetData(std::move(written->bytes));
   return form;
@@ -289,7 +293,10 @@ void qvFormXObject::DrawMoved(qvDC& dc, const qvMatrix& matrix) {
   qvPDFPage* const page = source_.context->GetPage();
   const auto context = is_new && page ? std::make_shared<qvContentContext>(*page) : source_.context;
   qvContentDrawing drawing(dc, context);
+  const qvClipRef clip = state.clip;
   qvContentInterpreter(context, drawing, GetResources(), std::move(state)).DrawForm(*form);
+  // The border stands half outside of the form, whose own clip would cut it.
+  dc.SetClipPath(clip);
 }
 
 // ---- Attributes ----

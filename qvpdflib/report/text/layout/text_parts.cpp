@@ -1,7 +1,9 @@
 #include "report/text/layout/text_parts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <ranges>
 #include <tuple>
 
 #include "fonts/appearance_fonts.h"
@@ -45,20 +47,23 @@ class FormatFonts {
     return fonts.installed;
   }
 
-  void ReportMissing(const qvPDFFont& font, std::u16string_view characters) const {
-    constexpr char16_t behind_latin = 0x100;
-    if (!source_.document || !font.TakesText() ||
-        std::ranges::all_of(characters, [](char16_t c) { return c < behind_latin; }) ||
-        !font.FirstMissesGlyph(font.ReadCodes(qvString::FromWide(characters)))) {
-      return;
-    }
-    constexpr auto problem = qvContentProblem::MissingGlyph;
+  void ReportMissing(const qvPDFFont* font, std::u16string_view characters) const {
+    if (!source_.document || !Misses(font, characters)) return;
+    const auto problem = font ? qvContentProblem::MissingGlyph : qvContentProblem::MissingFont;
     source_.document->AddError(0, qvString::FromUTF8("Text"), qvString::FromWide(base_.face_name),
                                static_cast<int>(problem), qvString::FromUTF8(qvDescribe(problem)),
                                0);
   }
 
  private:
+  static bool Misses(const qvPDFFont* font, std::u16string_view characters) {
+    if (!font) return characters.find_first_not_of(u' ') != characters.npos;
+    constexpr char16_t behind_latin = 0x100;
+    return font->TakesText() &&
+           std::ranges::any_of(characters, [](char16_t c) { return c >= behind_latin; }) &&
+           font->FirstMissesGlyph(font->ReadCodes(qvString::FromWide(characters)));
+  }
+
   Fonts Make(const TextFormat& format, std::int32_t size) const {
     qvFontRecord record = base_;
     record.size = std::max(size, 0);
@@ -81,20 +86,56 @@ class FormatFonts {
   std::map<std::tuple<std::int32_t, std::uint32_t>, Fonts> known_;
 };
 
-// How many units at the front of the text the font can show, or can't.
-std::size_t CountAlike(const qvPDFFont& font, std::u16string_view text, bool shown) {
-  std::size_t count = 0;
-  for (std::size_t next = 0; count < text.size(); count = next) {
-    if (font.FindShownCode(NextCharacter(text, next)).has_value() != shown) break;
+// Does the installed font draw as the other one does, of which a file may hold a part only?
+bool LooksLike(const qvPDFFont& installed, const qvPDFFont& own) {
+  if (!installed.GetFace() || !own.GetFace()) return false;
+  const auto box_of = [](const qvPDFFont& font, std::uint32_t code) {
+    const double em = font.GetFace()->UnitsPerEm();
+    const qvPathRef figure = font.GetFace()->Outline(font.GetGlyphIndex(code));
+    return qvMatrix::Scale(1 / em, 1 / em).BoundsOf(figure->Bounds());
+  };
+  constexpr float rounding = 0.004f;
+  bool is_compared = false;
+  for (char16_t letter = u'!'; letter <= u'z'; ++letter) {
+    const std::optional<char16_t> code = own.FindShownCode(letter);
+    if (!code) continue;
+    std::uint32_t other = 0;
+    if (!installed.LookupCharCode(letter, other) ||
+        std::fabs(installed.GetAdvance(other) - own.GetAdvance(*code)) > rounding ||
+        box_of(installed, other).DistanceOfEdges(box_of(own, *code)) > rounding) {
+      return false;
+    }
+    is_compared = true;
   }
-  return count;
+  return is_compared;
+}
+
+// For each unit: does the font show it? Not where it lacks another letter of the word: a word stays
+// one piece, also for those who read the file.
+std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
+  std::vector<bool> shown;
+  for (std::size_t next = 0; next < text.size();) {
+    const bool has_glyph = font.FindShownCode(NextCharacter(text, next)).has_value();
+    shown.resize(next, has_glyph);
+  }
+  constexpr char16_t first_ideograph = 0x2E80;  // they make no words that could be told
+  const auto ends_word = [](char16_t c) { return c == u' ' || c >= first_ideograph; };
+  for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
+    end = static_cast<std::size_t>(
+        std::find_if(text.begin() + static_cast<std::ptrdiff_t>(start), text.end(), ends_word) -
+        text.begin());
+    const auto begin = shown.begin() + static_cast<std::ptrdiff_t>(start);
+    const auto behind = shown.begin() + static_cast<std::ptrdiff_t>(end);
+    if (std::find(begin, behind, false) != behind) std::fill(begin, behind, false);
+  }
+  return shown;
 }
 
 void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat& format,
               std::u16string_view characters) {
   FormatFonts::Fonts& fonts = all.Of(format);
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
-    if (font) all.ReportMissing(*font, characters.substr(0, length));
+    all.ReportMissing(font.get(), characters.substr(0, length));
     parts.push_back({.length = length,
                      .font = std::move(font),
                      .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),
@@ -107,17 +148,29 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
   if (fonts.own->TakesText() || characters.empty()) {
     return add(characters.size(), fonts.own, nullptr);
   }
-  for (bool shown = true; !characters.empty(); shown = !shown) {
-    const std::size_t length = CountAlike(*fonts.own, characters, shown);
-    if (length == 0) continue;
-    if (shown) {
+  const std::vector<bool> shown = FindShown(*fonts.own, characters);
+  // Many subsets have no blank, and need none: a gap does, unless a line runs through it.
+  const bool needs_blanks = fonts.record.underline || fonts.record.strike_out;
+  const auto is_missing = [&](std::size_t i) {
+    return !shown[i] && (needs_blanks || characters[i] != u' ');
+  };
+  const auto units = std::views::iota(std::size_t{0}, characters.size());
+  if (std::ranges::any_of(units, is_missing) && all.Installed(fonts) &&
+      LooksLike(*all.Installed(fonts), *fonts.own)) {
+    return add(characters.size(), all.Installed(fonts), fonts.own);
+  }
+  for (std::size_t start = 0, end; start < shown.size(); start = end) {
+    end = start + 1;
+    while (end < shown.size() && shown[end] == shown[start])
+      ++end;
+    const std::size_t length = end - start;
+    if (shown[start]) {
       add(length, fonts.own, nullptr);
-      continue;
+    } else {
+      const bool is_gap =
+          !needs_blanks && characters.substr(0, length).find_first_not_of(u' ') == characters.npos;
+      add(length, is_gap ? nullptr : all.Installed(fonts), fonts.own);
     }
-    // Many subsets have no blank, and need none: a gap does, unless a line runs through it.
-    const bool is_gap = characters.substr(0, length).find_first_not_of(u' ') == characters.npos &&
-                        !fonts.record.underline && !fonts.record.strike_out;
-    add(length, is_gap ? nullptr : all.Installed(fonts), fonts.own);
   }
 }
 

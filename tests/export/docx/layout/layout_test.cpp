@@ -72,7 +72,7 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
     int frames;
   } cases[] = {
       {"a heading", ShowText(72, 300, "Heading", "/B 14"), 0},
-      {"a row of a table", ShowTableRow(300), 1},
+      {"a row of a table", ShowTableRow(300), 0},
       {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 1},
       {"text beside text", ShowText(72, 300, "Large", "/F 30") + ShowText(300, 295, "small"), 2},
       {"a line in the margin", ShowText(72, 40, "Above the text"), 1},
@@ -93,17 +93,26 @@ TEST(DocxLayout, TheSettingsOverruleThePage) {
               Not(HasSubstr("w:framePr")));
 }
 
-TEST(DocxLayout, EmptyParagraphsAndFramesAddUpToThePlaceOfTheText) {
-  const DocxFile file({{ShowProse(100) + ShowTableRow(300) + ShowText(72, 500, "Below")}});
+TEST(DocxLayout, SpacesAndFramesAddUpToThePlaceOfTheText) {
+  const DocxFile file({{ShowProse(100) + ShowText(72, 300, "Large", "/F 30") +
+                        ShowText(300, 295, "small") + ShowText(72, 500, "Below")}});
+  EXPECT_THAT(file.Attributes("w:framePr", "w:wrap"), ElementsAre("notBeside", "notBeside"));
+  const auto numbers = [&](const std::string& element, const std::string& attribute) {
+    std::vector<int> values;
+    for (const std::string& value : file.Attributes(element, attribute))
+      values.push_back(std::stoi(value));
+    return values;
+  };
+  const std::vector<int> tops = numbers("w:framePr", "w:y"), heights = numbers("w:framePr", "w:h");
+  int y = std::max(tops[0] + heights[0], tops[1] + heights[1]);
+  // An empty line below the frames, and the text with its space.
+  const std::vector<int> lines = numbers("w:spacing", "w:line");
+  const std::vector<int> spaces = numbers("w:spacing", "w:before");
   const std::string before = file.Body().substr(0, file.Body().find("Below"));
-  int y = std::stoi(file.Attributes("w:pgMar", "w:top")[0]) + 3 * 280;
-  y += std::stoi(file.Attributes("w:framePr", "w:h")[0]);
-  const std::vector<std::string> lines = file.Attributes("w:spacing", "w:line");
-  for (int i = 0; i < CountOf(before, "<w:spacing"); ++i)
-    y += std::stoi(lines[i]);
+  for (int i = CountOf(before, "<w:spacing"), end = i - 2; i-- > end;)
+    y += lines[i] + spaces[i];
   // The bottom of that line, a little below its baseline.
   EXPECT_NEAR(y, 500 * 20 + 40, 25);
-  EXPECT_THAT(file.Attributes("w:framePr", "w:wrap"), ElementsAre("notBeside"));
 }
 
 TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
@@ -152,7 +161,8 @@ TEST(DocxLayout, NoParagraphHoldsHundredsOfFrames) {
 }
 
 TEST(DocxLayout, WithoutPageBreaksOnlyFramesGetASheetOfTheirOwn) {
-  const DocxFile file({{ShowProse(100)}, {ShowProse(100)}, {ShowTableRow(300)}},
+  const std::string beside = ShowText(72, 300, "Large", "/F 30") + ShowText(300, 295, "small");
+  const DocxFile file({{ShowProse(100)}, {ShowProse(100)}, {beside}},
                       {{"Special:UsePageBreaks", "f"}});
   EXPECT_THAT(file.Attributes("w:type", "w:val"),
               ElementsAre("nextPage", "continuous", "nextPage"));

@@ -54,13 +54,14 @@ TEST(DocxPackage, EveryPageIsEndedOnce) {
 }
 
 TEST(DocxPackage, OddPagesDoNotCostTheOthers) {
-  const DocxFile file({{"1e30 0 0 1e30 0 0 cm 0 0 1 1 re f BT /Missing 9 Tf (x) Tj ] ) Q Q"},
-                       {ShowText(72, 700, "Wide"), "/MediaBox[0 0 3000 1000]"},
-                       {"", "/MediaBox[0 0 0.01 0.01]"},
-                       {ShowText(72, 200, "Last")}});
-  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Wide", "Last"}));
+  const DocxFile file(
+      {{"1e30 0 0 1e30 0 0 cm 0 0 1 1 re f BT /Missing 9 Tf (x) Tj ] ) Q Q"},
+       {ShowText(72, 700, "Wide") + ShowText(2800, 700, "Far"), "/MediaBox[0 0 3000 1000]"},
+       {"", "/MediaBox[0 0 0.01 0.01]"},
+       {ShowText(72, 200, "Last")}});
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Wide\tFar", "Last"}));
   EXPECT_THAT(file.Attributes("w:pgSz", "w:w"), Contains("31680"));
-  EXPECT_THAT(file.Attributes("w:pgSz", "w:h"), Contains("20000"));
+  EXPECT_THAT(file.Attributes("w:pgSz", "w:h"), Contains("10560"));
 }
 
 TEST(DocxPackage, PropertiesAndSettingsAreWritten) {
@@ -119,7 +120,7 @@ TEST(DocxFonts, RunsNameTheSubstituteAndShareStyles) {
   EXPECT_THAT(file.Attributes("w:sz", "w:val", "word/styles.xml"), ElementsAre("22", "22", "21"));
   EXPECT_EQ(CountOf(file.Part("word/styles.xml"), "<w:b/>"), 1);
   EXPECT_THAT(file.Attributes("w:font", "w:name", "word/fontTable.xml"),
-              ElementsAre("Helvetica", "Helvetica-Bold", "Times-Roman"));
+              ElementsAre("Arial", "Times New Roman"));
 }
 
 TEST(DocxFonts, EachProgramIsEmbeddedUnderANameOfItsOwn) {

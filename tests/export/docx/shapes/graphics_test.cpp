@@ -54,7 +54,7 @@ TEST(DocxShapes, PathsKeepTheirOutlineAndPaint) {
         "mso-position-horizontal-relative:page"}},
       {"0 0 1 RG 2 w 1 J [6 2] 0 d 100 500 m 100 600 200 600 200 500 c S",
        {R"(path="m0,1000c0,0,1000,0,1000,1000e" filled="f")",
-        R"(dashstyle="3 1" joinstyle="miter" endcap="round" color="#0000ff" weight="2.00pt")"}},
+        R"(dashstyle="shortdash" joinstyle="miter" endcap="round" color="#0000ff" weight="2.00pt")"}},
       {"100 500 m 200 500 l 200 600 l B", {R"(l1000,0xe" stroked="f")", R"(l1000,0e" filled="f")"}},
       {"0 w 100 500 m 200 600 l S", {R"(weight="0.25pt")"}},
       {"/Half gs 100 500 50 50 re f", {R"(<v:fill opacity="0.501961"/>)"}},
@@ -154,6 +154,17 @@ TEST(DocxPictures, APageWithObjectsGivesTheSameFile) {
   EXPECT_EQ(touched.Part("word/media/image1.jpg"), MakeJpeg());
 }
 
+TEST(DocxPictures, AMaskKeepsItsPixels) {
+  // Letters that stand in the mask of a picture of one colour.
+  const std::string image = "/Subtype/Image/BitsPerComponent 8/Width ";
+  const auto document = MakeSamplePdf(
+      {{PlaceImage("Letters")}}, "/XObject<</Letters 10 0 R>>",
+      {MakeStream("AAA", image + "1/Height 1/ColorSpace/DeviceRGB/SMask 11 0 R"),
+       MakeStream(std::string(300, 'z'), image + "20/Height 15/ColorSpace/DeviceGray")});
+  EXPECT_EQ(DocxFile(*document).Part("word/media/image1.png").substr(16, 8),
+            std::string("\0\0\0\x14\0\0\0\x0F", 8));
+}
+
 TEST(DocxPictures, StencilsAreTheSameOnlyInTheSameColour) {
   const DocxFile file(
       *MakeGraphicsPdf({{PlaceImage("Stencil") + PlaceImage("Stencil", 200) + "1 0 0 rg " +
@@ -179,6 +190,15 @@ TEST(DocxFilter, WhatChangesNothingIsLeftOut) {
   const DocxFile file({{content}});
   EXPECT_THAT(file.Paragraphs(), ElementsAre("White on black"));
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+
+  // A scan may lie over the text that was recognised in it.
+  const auto covered = [](const std::string& cover) {
+    return DocxFile(*MakeGraphicsPdf(
+                        {{ShowText(110, 280, "Below") + cover + ShowText(110, 280, "Above")}}))
+        .Paragraphs();
+  };
+  EXPECT_THAT(covered(PlaceImage("Photo")), ElementsAre("Above"));
+  EXPECT_THAT(covered("0 0 1 rg 100 500 80 40 re f 1 g "), ElementsAre("Above"));
 
   const DocxFile all({{content}}, {{"Special:RemoveInvisibleObjects", "f"}});
   EXPECT_THAT(all.Paragraphs(),

@@ -88,9 +88,9 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
 
 TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   std::string content = ShowProse(100);
-  for (const int y : {200, 230})
+  for (const int y : {200, 214})
     content += "80 " + std::to_string(792 - y) + " m 85 " + std::to_string(795 - y) + " l 80 " +
-               std::to_string(798 - y) + " l f " + ShowText(92, y, "Something to be done.");
+               std::to_string(798 - y) + " l f " + ShowText(92, y, "Something to be done");
   const DocxFile file({{content}});
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
@@ -135,6 +135,14 @@ TEST(DocxLinks, AddressesBecomeTargets) {
     EXPECT_THAT(LinkedText(file, "r:id"), MatchesRegex(" ?words ?"));
     EXPECT_THAT(file.Paragraphs(), ElementsAre("Marked words and others"));
   }
+}
+
+TEST(DocxLinks, AWatermarkOverThemIsNone) {
+  const DocxFile file(
+      {{ShowText(72, 200, "words") + "BT /B 90 Tf .7 .7 -.7 .7 60 520 Tm (DRAFT) Tj ET",
+        "/Annots[" + LinkAnnotation("70 500 400 602", LinkTo("https://a.org")) +
+            LinkAnnotation("70 588 102 602", LinkTo("https://b.org")) + "]"}});
+  EXPECT_EQ(CountOf(file.Body(), "<w:hyperlink "), 1);
 }
 
 TEST(DocxLinks, AnUnderlinedAddressIsALink) {
@@ -213,6 +221,18 @@ TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   }
 }
 
+TEST(DocxHeaders, DifferWhereTheirRulesDo) {
+  std::vector<LetterPage> pages;
+  for (const std::string width : {"1", "1", "1", "6", "6"})
+    pages.push_back(
+        {width + " w 72 740 m 540 740 l S " + ShowText(72, 45, "Rivers") + ShowProse(110, 10)});
+  const DocxFile file(pages);
+  std::string all = file.Body();
+  for (const std::string& part : file.PartsBelow("word/header"))
+    all += file.Part(part);
+  EXPECT_THAT(all, AllOf(HasSubstr("weight=\"1.00pt\""), HasSubstr("weight=\"6.00pt\"")));
+}
+
 TEST(DocxHeaders, AFooterTakesItsLinkAlong) {
   const LetterPage page{
       ShowProse(110) + ShowText(72, 750, "Printed at home"),
@@ -258,6 +278,16 @@ TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
   const std::string body = file.Body();
   EXPECT_THAT(body.find("w:name=\"_Toc00000001\""),
               AllOf(Gt(body.find("</w:sdt>")), Lt(body.find("RIVERS"))));
+}
+
+TEST(DocxContents, AHeadingMayStandInANarrowMargin) {
+  const std::string dots(100, '.');
+  const DocxFile file(
+      {{ShowText(72, 140, "Towns " + dots + " 1") + ShowText(72, 160, "Rivers " + dots + " 2")},
+       {ShowText(72, 50, "Rivers", "/B 16") + ShowProse(80) +
+        ShowText(72, 300, "This speaks of Rivers only by the way.") + ShowText(300, 750, "2")}});
+  const std::string body = file.Body();
+  EXPECT_GT(body.find("w:name=\"_Toc00000002\""), body.find("only by the way"));
 }
 
 TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {

@@ -86,6 +86,22 @@ TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
   EXPECT_THAT(file.Paragraphs(), ElementsAre("x2 in H2O"));
   EXPECT_THAT(file.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript", "subscript"));
   EXPECT_THAT(file.Attributes("w:sz", "w:val", "word/styles.xml"), Not(Contains("14")));
+
+  // The mark of a footnote that is drawn after its line, over a gap between two words.
+  const DocxFile late(
+      {{ShowText(72, 200, "land and water  and more", "/M 10") +
+        ShowText(72, 214, "in the next line", "/M 10") + ShowText(157, 196, "7", "/M 6")}});
+  EXPECT_THAT(late.Paragraphs(), ElementsAre("land and water7 and more in the next line"));
+  EXPECT_THAT(late.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript"));
+}
+
+TEST(DocxRuns, NumbersStandUnderTheirHeadings) {
+  // Gaps that are hardly wider than blanks, drawn as one string and one by one.
+  for (const std::string row :
+       {"[(Total) -3000 (1,000) -600 (2,000) -600 (3,000)] TJ",
+        "(Total) Tj 60 0 Td (1,000) Tj 31 0 Td (2,000) Tj 31 0 Td (3,000) Tj"}) {
+    EXPECT_THAT(DocxFile({{InText(row)}}).Paragraphs(), ElementsAre("Total\t1,000\t2,000\t3,000"));
+  }
 }
 
 TEST(DocxRuns, SingleGlyphsKeepTheirColour) {
@@ -182,6 +198,13 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
       ShowText(72, 200, "first words") + ShowText(72, 214, "next") + ShowText(72, 228, "last one");
   EXPECT_THAT(DocxFile({{ShowProse(100) + words}}).Paragraphs(),
               Contains("first words\nnext\nlast one"));
+  // The longest line is no fuller than the others.
+  const std::string longest_first = ShowText(72, 200, "Mrs. Alexandra Hamilton-Smith") +
+                                    ShowText(72, 214, "12 High Street, First Floor") +
+                                    ShowText(72, 228, "Newcastle upon Tyne");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + longest_first}}).Paragraphs(),
+              Contains("Mrs. Alexandra Hamilton-Smith\n12 High Street, First Floor\n"
+                       "Newcastle upon Tyne"));
 }
 
 TEST(DocxParagraphs, ALineThatALongWordEndedHasNoBreak) {

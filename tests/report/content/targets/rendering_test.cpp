@@ -6,6 +6,7 @@
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/windows_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/system/settings.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/engine_state.h"
@@ -203,6 +204,19 @@ TEST(Rendering, StopsPaintingAPageThatAsksForTooMuchButShowsItsAnnotations) {
       EXPECT_EQ(page.document->GetErrors().size(), of_opening + 1) << element;
     }
   }
+}
+
+TEST(Rendering, LeavesOutATextThatNeedsMoreThanADocumentMayHold) {
+  const auto report_of = [](std::size_t letters) {
+    TestPage page("BT /F 9 Tf (" + std::string(letters, 'a') + ") Tj ET");
+    page.document->RenderPageToImage(0, {});
+    const auto last = page.document->GetErrors().back();
+    return qvContentProblem(static_cast<const qvReportError&>(*last).GetFacts().ErrorCode);
+  };
+  qvOverrideSetting("Limits", "MemoryLimit", "1");
+  EXPECT_EQ(report_of(3'000), qvContentProblem::MissingResource);  // the font
+  EXPECT_EQ(report_of(30'000), qvContentProblem::TooMuch);
+  qvOverrideSetting("Limits", "MemoryLimit", "");
 }
 
 // Each form calls the one below it ten times.

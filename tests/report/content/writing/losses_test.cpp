@@ -4,6 +4,7 @@
 #include "core/streams/stream.h"
 #include "report/document/saving/save_job.h"
 #include "report/pages/report_page.h"
+#include "report/text/object/text.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/pages/test_page.h"
@@ -61,6 +62,46 @@ TEST(Losses, SplicingKeepsUnreadableStreamsAndReportsNothingTwice) {
               AllOf(HasSubstr("\nfirst"), HasSubstr("\nlast")));
   EXPECT_EQ(document->GetErrors().size(), errors);
   EXPECT_EQ(CountDifferencesAfterSave(*document), 0);
+}
+
+// Both pages have one list of resources.
+TEST(Losses, WhatNoPageShowsAnyMoreLeavesTheFile) {
+  const auto document =
+      OpenTwoPages("",
+                   "3 0 obj <</Type/Page/Contents 5 0 R/Resources 8 0 R>> endobj\n"
+                   "4 0 obj <</Type/Page/Contents 6 0 R/Resources 8 0 R>> endobj\n"
+                   "8 0 obj <</XObject<</Old 9 0 R/Logo 10 0 R>>>> endobj\n" +
+                       RawStream(5, "", "/Old Do /Logo Do") + RawStream(6, "", "q /Logo Do Q") +
+                       RawStream(9, "/Subtype/Form/BBox[0 0 9 9]", "% secret\n0 0 9 9 re f") +
+                       RawStream(10, "/Subtype/Form/BBox[0 0 9 9]", "% common\n0 0 9 9 re f"));
+  qvReportPage& page = *document->GetPage(0);
+  const qvRef<qvPDFObject> old = page.GetObjects().at(0);
+  while (page.GetObjects().size() > 0)
+    page.RemoveObject(*page.GetObjects().back());
+  EXPECT_THAT(Saved(*document), AllOf(Not(HasSubstr("secret")), HasSubstr("common")));
+  page.AddObject(old);  // as an undo does
+  EXPECT_THAT(Saved(*document), HasSubstr("secret"));
+}
+
+TEST(Losses, ATextThatClipsGoesAndItsOutlinesStay) {
+  TestPage page("q BT /Text 60 Tf 7 Tr 5 30 Td (H) Tj (EL) Tj ET 1 0 0 rg 0 0 100 100 re f Q");
+  qvReportPage& report = *page.document->GetPage(0);
+  report.RemoveObject(*report.GetObjects()[1]);
+  EXPECT_THAT(SavedContent(*page.document), AllOf(HasSubstr("(H)"), Not(HasSubstr("(EL)"))));
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
+}
+
+// A reader shows such a text in a font of its own.
+TEST(Losses, NothingNewTakesANameThatThePageLacks) {
+  TestPage page("BT /F0 9 Tf 9 9 Td (old) Tj ET");
+  auto text = qvMakeRef<qvText>(page.document.get());
+  text->SetBoundRect(qvRect{200, 200, 1800, 800});
+  text->SetAttribute(u"Text", qvString::FromBytes("new"));
+  page.document->AddObject(text, 0);
+  const qvRef<qvReportDoc> saved = SaveAndOpen(*page.document);
+  const qvResourceMap& names = saved->Pdf().GetPagePtr(0)->GetResourceMap();
+  EXPECT_FALSE(names.Knows("F0", ResourceType::Font));
+  EXPECT_THAT(saved->GetPageText(0), AllOf(HasSubstr("old"), HasSubstr("new")));
 }
 
 TEST(Losses, FieldsOfPagesThatAreLeftOutStayBehind) {

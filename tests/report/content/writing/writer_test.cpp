@@ -7,6 +7,7 @@
 #include "pdf/syntax/reading/lexer.h"
 #include "report/content/writing/editable_content.h"
 #include "report/objects/shapes/frame.h"
+#include "report/objects/shapes/polygon.h"
 #include "report/pages/report_page.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/pages/test_page.h"
@@ -133,6 +134,25 @@ TEST(PageWriter, ShowsWhatTheObjectsShowAfterAnyChange) {
   }
 }
 
+TEST(PageWriter, RoundsOfEditingDoNotAddUp) {
+  for (const char* const content : contents) {
+    TestPage page(content);
+    qvRef<qvReportDoc> document = page.document;
+    std::size_t length = 0;
+    for (int round = 1; round <= 8; ++round) {
+      for (const qvRef<qvPDFObject>& object : document->GetPage(0)->GetObjects())
+        object->Move(round % 2 == 0 ? -20.0f : 20.0f, 0);
+      document->AddObject(MakeSquare(*document), 0);
+      document->DeleteObject(*document->GetPage(0)->GetObjects().back());
+      document = SaveAndOpen(*document);
+      if (round == 2) length = document->Pdf().GetPagePtr(0)->GetContent().size();
+    }
+    const Bytes last = document->Pdf().GetPagePtr(0)->GetContent();
+    EXPECT_LE(last.size(), length + length / 10) << content << "\nbecame\n"
+                                                 << std::string(last.begin(), last.end());
+  }
+}
+
 TEST(PageWriter, ObjectsTurnWithTheirPageAsItsContentDoes) {
   for (const char* const content : contents) {
     TestPage page(content);
@@ -163,6 +183,21 @@ TEST(PageWriter, LeavesAllElseByteForByte) {
   EXPECT_EQ(SavedContent(*page.document), content);
 }
 
+TEST(PageWriter, WritesNewObjectsAsTheyLook) {
+  TestPage page("");
+  const auto hatched = MakeSquare(*page.document);
+  hatched->SetFill(qvFill::Hatched(HatchStyle::Cross, orange | 64u << 24));
+  page.document->AddObject(hatched, 0);
+  // Its tips reach far beyond its corners.
+  const auto flat = qvMakeRef<qvPolygon>(page.document.get(), qvPolygon::Kind::PointByPoint);
+  flat->SetBoundRect(qvRect{900, 1500, 1500, 1600});
+  flat->SetAttribute(u"Points", 3);
+  flat->SetAttribute(u"StrokeWidth", 6);
+  flat->SetAttribute(u"Annotation", true);
+  page.document->AddObject(flat, 0);
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
+}
+
 TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
   TestPage page("BT /Text 9 Tf /P <</MCID 0>> BDC (a) Tj (b) Tj EMC (c) Tj ET");
   page.document->GetPage(0)->GetObjects()[0]->Move(0, -200);
@@ -175,7 +210,7 @@ TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
       if (lexer.IsKeyword(word)) nesting += sign;
     }
   }
-  EXPECT_EQ(nesting, "()[()()()]()");
+  EXPECT_EQ(nesting, "[()()]()");
 }
 
 TEST(PageWriter, TakesTheTagOfAnObjectToItsNewPlace) {

@@ -334,8 +334,10 @@ TEST(ReadText, TakesWhatItsSubsetLacksFromAnInstalledFace) {
     Set(text, {{u"Text", u"Lorem XQ \u03A9\u043C\u0435\u0433\u0430 ipsum"}});
     const auto glyphs = GlyphsOf(text);
     ASSERT_EQ(glyphs.size(), 17u) << name;
+    // The second subset is one of an installed face, which then serves for the whole line.
+    const bool is_installed = name[2] == '2';
     for (std::size_t i = 0; i < glyphs.size(); ++i)
-      EXPECT_EQ(glyphs[i].face == embedded, i < 5 || i >= 12) << name << i;
+      EXPECT_EQ(glyphs[i].face == embedded, !is_installed && (i < 5 || i >= 12)) << name << i;
     EXPECT_THAT(glyphs[5].face->FamilyName(), HasSubstr(name[2] == '1' ? "Serif" : "Sans"));
 
     ASSERT_TRUE(document->SaveFile(folder / "changed.pdf"));
@@ -440,7 +442,7 @@ TEST(NewText, KeepsItsFormatsInStepWithItsAttributes) {
             "<b><u><fc:0000ff><fs:100000>ab</fs></fc></u></b>");
   // Only what all characters had came from the font.
   Set(text, {{u"FormattedText", u"<b>a</b><b><i>b</i></b>"}, {u"TextFont", u"Courier New,12,699"}});
-  EXPECT_EQ(AttributeText(text, u"FormattedText"), "a<i>b</i>");
+  EXPECT_EQ(AttributeText(text, u"FormattedText"), "<fc:0000ff>a</fc><i><fc:0000ff>b</fc></i>");
   text.SetAttributeText(u"FormattedText", u"u:<b>typed</b>");
   EXPECT_EQ(AttributeText(text, u"Text"), "typed");
   EXPECT_EQ(text.GetTextSegments().at(0).attribute, TextAttribute::Bold);

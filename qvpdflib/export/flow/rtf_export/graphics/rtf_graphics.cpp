@@ -7,6 +7,7 @@
 #include "dc/export/export_services.h"
 #include "export/flow/rtf_export/graphics/emf_writer.h"
 #include "platform/rounding.h"
+#include "report/export/picture_files.h"
 
 namespace {
 
@@ -139,14 +140,12 @@ bool qvRtfGraphics::WritePathShape(const qvKeptDrawing& drawing) {
 
 bool qvRtfGraphics::WritePictureShape(const qvKeptDrawing& drawing) {
   using enum qvRtfShapes::PictureFormat;
-  const qvDrawnImage& image = *drawing.image;
-  const bool is_jpeg = IsWrittenAsJpeg(image);
-  qvBasicStream file;
-  if (!(is_jpeg ? qvWriteBitmap24ToStream(file, image)
-                : qvWriteBitmapToPng(file, image, drawing.fill.color)))
-    return false;
-  shapes_.WritePicture(ToPaper(drawing.Box()), is_jpeg ? Jpeg : Png,
-                       {image.rows->Width(), image.rows->Height()}, file.Data());
+  const qvDrawnImage image = qvWithEnoughPixels(*drawing.image, qvMatrix::Scale(0, 0));
+  const auto type = IsWrittenAsJpeg(image) ? qvImageFile::Type::Jpeg : qvImageFile::Type::Png;
+  const auto file = qvMakeImageFile(image, drawing.fill.color, type);
+  if (!file) return false;
+  shapes_.WritePicture(ToPaper(drawing.Box()), file->type == qvImageFile::Type::Jpeg ? Jpeg : Png,
+                       {image.rows->Width(), image.rows->Height()}, file->bytes);
   return true;
 }
 

@@ -1,0 +1,19 @@
+// The time that may be spent on one page, with all that is nested in it, whichever document,
+// decoder or surface that belongs to: each of them asks here now and then, and lets go when it is
+// over. Only what the processor does for this thread counts.
+#pragma once
+
+class qvPageWork {
+ public:
+  // The first one on a thread starts the clock; those within it are a part of it. The user's
+  // settings say how long it runs (section "Limits", "TimeLimit", in seconds).
+  qvPageWork();
+  ~qvPageWork();
+  qvPageWork(const qvPageWork&) = delete;
+  qvPageWork& operator=(const qvPageWork&) = delete;
+
+  // Never while no page is worked on.
+  static bool IsOver();
+  // A tenth more, once, for what has to follow even so.
+  static void Extend();
+};
