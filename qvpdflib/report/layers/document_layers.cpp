@@ -134,6 +134,42 @@ qvString qvDocumentLayers::JoinIds(const qvString& outer, const qvString& inner)
   return id = GetId(*both);
 }
 
+// ---- For other documents ----
+
+namespace {
+
+constexpr LayerUse all_uses[] = {LayerUse::View, LayerUse::Print, LayerUse::Export};
+
+}  // namespace
+
+qvDocumentLayers::Look qvDocumentLayers::Describe(const qvString& id) const {
+  Look look;
+  const qvRef<qvPDFProperties> properties = FindProperties(id);
+  if (properties) look.name = properties->Name;
+  if (const qvLayer* const layer = FindLayer(id)) look.name = layer->GetDisplayName();
+  for (const LayerUse use : all_uses)
+    look.is_shown[static_cast<std::size_t>(use)] = IsShown(id, use);
+  return look;
+}
+
+qvString qvDocumentLayers::NeedLayer(const Look& look) {
+  for (const LayerEntry& entry : layers_) {
+    const auto agrees = [&](LayerUse use) {
+      return IsShown(*entry.dictionary, use) == look.is_shown[static_cast<std::size_t>(use)];
+    };
+    if (entry.object->GetDisplayName().IsEqual(look.name) && std::ranges::all_of(all_uses, agrees))
+      return entry.object->GetLayerID();
+  }
+  const qvString id = document_.AddLayer(look.name);
+  constexpr std::u16string_view states[] = {u"ViewState", u"PrintState", u"ExportState"};
+  for (const LayerUse use : all_uses) {
+    const auto index = static_cast<std::size_t>(use);
+    FindLayer(id)->SetAttribute(states[index],
+                                qvString::FromBytes(look.is_shown[index] ? "ON" : "OFF"));
+  }
+  return id;
+}
+
 // ---- What is shown ----
 
 bool qvDocumentLayers::IsOn(const qvPDFProperties& group, LayerUse use) const {

@@ -6,6 +6,7 @@
 // on several layers, which hosts don't find among the layers.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <unordered_map>
 #include <vector>
@@ -44,6 +45,15 @@ class qvDocumentLayers {
   qvString GetId(qvPDFProperties& properties);
   // For what is shown only while both are.
   qvString JoinIds(const qvString& outer, const qvString& inner);
+
+  // ---- For objects that go into another document ----
+  struct Look {
+    qvString name;
+    std::array<bool, 3> is_shown = {};  // by LayerUse
+  };
+  Look Describe(const qvString& id) const;
+  // The id of a layer that looks so; one is made when there is none.
+  qvString NeedLayer(const Look& look);
 
   // ---- What is shown ----
   bool IsShown(const qvPDFProperties& properties, LayerUse use) const;

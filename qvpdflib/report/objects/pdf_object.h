@@ -19,6 +19,7 @@
 
 #include "dc/device.h"
 #include "dc/drawing_owner.h"
+#include "report/document/editing/page_numbering.h"
 #include "report/model/attributes/attribute_value.h"
 
 class FString;
@@ -91,7 +92,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // All that it paints, also where that stands out.
   virtual qvRectF GetAppearanceRect() const;
   static constexpr std::int32_t no_page = -1;
-  std::int32_t GetPage() const { return page_; }  // from 0
+  // From 0.
+  std::int32_t GetPage() const {
+    return qvPageNumbering::AreAllRight() ? page_ : GetNumberedPage();
+  }
   // What lies on a page records its changes for undo.
   virtual void SetPage(std::int32_t page) {
     if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
@@ -318,6 +322,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool CopyFrom(qvObject& source) override;
 
  protected:
+  // As it stands here, right or not.
+  bool HasNumber(std::int32_t page) const { return page_ == page; }
   ~qvPDFObject() override;
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
@@ -404,6 +410,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void TransformLook(const qvMatrix& matrix);
   void TransformPaint(const qvMatrix& matrix);  // clip, brush and mask
   void DrawTurnedRect(qvDC& dc) const;
+  std::int32_t GetNumberedPage() const;
   const FString* ReadFormattedText() const;
   IqvTextEditor* GetTextEditor() const;
   void ApplyTextColor();

@@ -96,7 +96,7 @@ void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
 }
 
 void qvReportPage::SetNumber(std::int32_t index) {
-  if (index == GetPage()) return;
+  if (HasNumber(index)) return;
   SetPage(index);
   for (const qvRef<qvPDFObject>& object : objects_.All())
     object->SetPage(index);

@@ -246,6 +246,8 @@ bool qvTableGrid::InsertRow(std::size_t index, std::int32_t height) {
     Changed(index);
     return true;
   }
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  FollowInserted(&qvCellPosition::row, index);
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   rows_.insert(rows_.begin() + static_cast<std::ptrdiff_t>(index), row);
@@ -255,6 +257,8 @@ bool qvTableGrid::InsertRow(std::size_t index, std::int32_t height) {
 
 bool qvTableGrid::InsertColumn(std::size_t index, std::int32_t width) {
   if (rows_.empty() || index > GetColumnCount()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  FollowInserted(&qvCellPosition::column, index);
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   for (const qvRef<qvReportRow>& row : rows_)
@@ -265,6 +269,8 @@ bool qvTableGrid::InsertColumn(std::size_t index, std::int32_t width) {
 
 bool qvTableGrid::DeleteRow(std::size_t index) {
   if (index >= rows_.size()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  if (open_steps_ == 0) FollowDeleted(&qvCellPosition::row, {&index, 1});
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   const qvRef<qvReportRow> row = rows_[index];
@@ -276,6 +282,8 @@ bool qvTableGrid::DeleteRow(std::size_t index) {
 
 bool qvTableGrid::DeleteColumn(std::size_t index) {
   if (index >= GetColumnCount()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  if (open_steps_ == 0) FollowDeleted(&qvCellPosition::column, {&index, 1});
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   for (const qvRef<qvReportRow>& row : rows_)

@@ -105,7 +105,7 @@ bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   // The list is the document's, and must not leave with the page that brought it.
   if (!alive->Get("PrintSequence").IsEmpty()) qvSetPrintSequence(Pdf(), qvGetPrintSequence(Pdf()));
   qvPageBookmarks bookmarks;
-  bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
+  bookmarks.TakeOut(*this, *alive);
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
   qvEditSteps(*this).RemovePage(index);

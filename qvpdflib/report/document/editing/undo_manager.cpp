@@ -339,7 +339,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
 
   void TakeOut(qvReportDoc& document, qvReportPage& page) {
     index_ = static_cast<std::size_t>(page.GetPage());
-    bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
+    bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);
   }
