@@ -152,6 +152,26 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
               HasSubstr("#page=4"));
 }
 
+TEST(Links, ToPagesFollowThese) {
+  IqvDocument document = MakePages(4);
+  const IqvAttribute link =
+      AddText(document.GetPage(1), "to the third", {1000, 3000, 5000, 3400}).Attribute("HyperLink");
+  link.SetValue("Pages[3]");
+  const auto target = [&] { return link.Value().ToString(); };
+  document.AddPage(1);
+  EXPECT_EQ(target(), "Pages[4]");
+  document.MovePages(4, 1, 1);
+  EXPECT_EQ(target(), "Pages[1]");
+  document.MovePages(2, 2, 1);
+  EXPECT_EQ(target(), "Pages[3]");
+  ASSERT_TRUE(document.DeletePage(3));
+  EXPECT_EQ(target(), "");
+  for (const char* const before : {"Pages[3]", "Pages[1]", "Pages[4]", "Pages[3]"}) {
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(target(), before);
+  }
+}
+
 TEST(Links, OfAnObjectStayOneThroughItsDesign) {
   IqvDocument document = MakePages(1);
   const IqvObject text = AddText(document.GetPage(1), "here", {1000, 3000, 3000, 3400});

@@ -4,6 +4,7 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
+#include "report/document/files/document_file.h"
 #include "report/document/host/document_services.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
@@ -144,6 +145,8 @@ const qvString& qvPDFObject::GetHyperLink() const {
 }
 void qvPDFObject::SetHyperLink(const qvString& link) {
   if (details_ || !link.IsEmpty()) NeedDetails().hyperlink = link;
+  if (GetDocument() && qvFindLinkedPage(link))
+    GetDocument()->topDocument().File().has_page_links = true;
 }
 int qvPDFObject::GetOpacity() const {
   return GetDetails().opacity;

@@ -13,11 +13,21 @@
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
+void qvReportPdfPage::MakeReport(qvReportDoc* document) {
+  report_ = qvMakeRef<qvReportPage>(document);
+  report_->pdf_ = this;
+}
+
+qvRef<qvReportPdfPage> qvReportPdfPage::MakeNew(qvReportPdfDocument& document) {
+  auto page = qvMakeRef<qvReportPdfPage>(document);
+  page->MakeReport(&document.Report());
+  return page;
+}
+
 qvReportPage& qvReportPdfPage::Report() {
   if (!report_) {
     const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
-    report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
-    report_->pdf_ = this;
+    MakeReport(document ? &document->Report() : nullptr);
     if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
   }
   return *report_;

@@ -5,6 +5,7 @@
 
 #include "pdf/document/catalog.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 
 // ---- Pages ----
@@ -39,6 +40,7 @@ void qvEditSteps::InsertPage(std::size_t index, qvReportPage& page) {
   if (qvReportPage* const next = document_.PeekPage(index + 1))
     next->SetNumber(static_cast<std::int32_t>(index) + 1);
   NumberPages(index + 1);
+  qvFollowPages(document_, [=](std::size_t page) { return page < index ? page : page + 1; });
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
       document_.MakeUniqueObjectName(*object);
@@ -62,6 +64,7 @@ void qvEditSteps::RemovePage(std::size_t index) {
   if (current > 0 && (index < current || current >= document_.GetPageCount()))
     document_.Pdf().SetCurrentPageIndex(current - 1);
   NumberPages(index);
+  qvFollowPages(document_, [=](std::size_t page) { return page > index ? page - 1 : page; });
 }
 
 void qvEditSteps::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {

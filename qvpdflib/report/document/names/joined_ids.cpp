@@ -1,13 +1,12 @@
 #include "report/document/names/joined_ids.h"
 
-#include "fonts/rich_text/rich_text.h"
-#include "fonts/rich_text/rich_text_names.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/navigation/bookmark.h"
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/names/object_paths.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
 #include "report/objects/containers/group.h"
@@ -67,25 +66,11 @@ qvString qvJoinedIds::NewLink(const qvString& link) const {
   return qvString::FromWide((is_marked ? u"#" : u"") + NewName(name));
 }
 
-void qvJoinedIds::TranslateLinks(qvPDFObject& object) const {
-  if (!object.GetHyperLink().IsEmpty()) object.SetHyperLink(NewLink(object.GetHyperLink()));
-  FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
-  if (!text || !text->UsesAttribute(TextAttribute::Name)) return;
-  const FString before = *text;
-  for (int i = 0; i < before.GetRunCount(); ++i) {
-    const FormatInfo run = before.GetRun(i);
-    const std::u16string_view link = qvGetRegisteredFontName(run.format.Get(TextAttribute::Name));
-    if (link.empty()) continue;
-    const std::u16string now = NewLink(qvString::FromWide(link)).ToWide();
-    text->SetAttribute(run.first, run.last, TextAttribute::Name, qvRegisterFontName(now),
-                       !now.empty());
-  }
-}
-
 void qvJoinedIds::Translate(qvPDFObject& object) const {
   if (const auto layer = layers_.find(object.GetLayer().ToWide()); layer != layers_.end())
     object.SetLayer(document_.GetLayerId(*layer->second));
-  TranslateLinks(object);
+  const auto new_link = [&](const qvString& link) { return NewLink(link); };
+  qvChangeLinks(object, new_link);
   if (auto* const group = dynamic_cast<qvGroup*>(&object)) {
     for (const qvRef<qvPDFObject>& member : group->GetMembers())
       Translate(*member);
@@ -94,7 +79,7 @@ void qvJoinedIds::Translate(qvPDFObject& object) const {
     table->GetGrid().ChangeNames([&](std::u16string_view name) { return NewName(name); });
     for (const qvRef<qvReportRow>& row : table->GetGrid().GetRows()) {
       for (const qvRef<qvReportCell>& cell : row->GetCells())
-        TranslateLinks(*cell);
+        qvChangeLinks(*cell, new_link);
     }
   }
 }

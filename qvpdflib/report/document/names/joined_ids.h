@@ -35,7 +35,6 @@ class qvJoinedIds {
   std::u16string NewName(std::u16string_view name) const;
   qvString NewLink(const qvString& link) const;
   void Translate(qvPDFObject& object) const;
-  void TranslateLinks(qvPDFObject& object) const;
 
   qvReportDoc& document_;
   qvJoinedIds* const outer_;

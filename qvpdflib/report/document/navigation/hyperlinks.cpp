@@ -12,6 +12,9 @@
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
+#include "report/document/names/object_paths.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
@@ -275,6 +278,67 @@ bool qvReportPdfPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint
   else
     Set("Annots", own);
   return is_written;
+}
+
+// ---- To pages ----
+
+std::optional<std::size_t> qvFindLinkedPage(const qvString& link) {
+  const std::u16string text = link.ToWide();
+  std::u16string_view path = std::u16string_view(text).substr(text.starts_with(u'#'));
+  const auto page = qvTakePathIndex(path, u"Pages");
+  return path.empty() ? page : std::nullopt;
+}
+
+void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change) {
+  if (!object.GetHyperLink().IsEmpty()) object.SetHyperLink(change(object.GetHyperLink()));
+  FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
+  if (!text || !text->UsesAttribute(TextAttribute::Name)) return;
+  const FString before = *text;
+  for (int i = 0; i < before.GetRunCount(); ++i) {
+    const FormatInfo run = before.GetRun(i);
+    const std::u16string_view link = qvGetRegisteredFontName(run.format.Get(TextAttribute::Name));
+    if (link.empty()) continue;
+    const std::u16string now = change(qvString::FromWide(link)).ToWide();
+    text->SetAttribute(run.first, run.last, TextAttribute::Name, qvRegisterFontName(now),
+                       !now.empty());
+  }
+}
+
+static std::vector<qvPDFObject*> FindLinksToPages(qvReportDoc& document) {
+  std::vector<qvPDFObject*> objects;
+  if (!document.File().has_page_links) return objects;
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+      if (qvFindLinkedPage(object->GetHyperLink())) objects.push_back(object.get());
+    }
+  }
+  return objects;
+}
+
+void qvFollowPages(qvReportDoc& document,
+                   const std::function<std::size_t(std::size_t)>& new_index) {
+  for (qvPDFObject* const object : FindLinksToPages(document)) {
+    qvChangeLinks(*object, [&](const qvString& link) {
+      const auto page = qvFindLinkedPage(link);
+      if (!page) return link;
+      const std::u16string mark = link.GetAt(0) == u'#' ? u"#" : u"";
+      return qvString::FromWide(mark + qvMakePathStep(u"Pages", new_index(*page)));
+    });
+  }
+}
+
+void qvEndLinksToPage(qvReportDoc& document, std::size_t index, qvUndoManager* undo) {
+  std::vector<qvPDFObject*> objects = FindLinksToPages(document);
+  std::erase_if(objects, [&](qvPDFObject* object) {
+    return qvFindLinkedPage(object->GetHyperLink()) != index;
+  });
+  if (objects.empty()) return;
+  if (undo) undo->RecordChange(objects);
+  for (qvPDFObject* const object : objects) {
+    qvChangeLinks(*object, [&](const qvString& link) {
+      return qvFindLinkedPage(link) == index ? qvString() : link;
+    });
+  }
 }
 
 // ---- The document ----
