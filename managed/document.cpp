@@ -155,7 +155,7 @@ void IqvDocument::SetTemplateRepeat(bool repeat) {
 
 IqvReportState IqvDocument::ReportState() const {
   return WithDocument(*this, [](qvReportDoc& document) {
-    return document.IsLoading() ? IqvReportState::qvReportStateLoading : document.GetReportState();
+    return document.IsLoading() ? IqvReportState::qvReportStateLoading : document.GetChosenState();
   });
 }
 

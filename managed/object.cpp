@@ -140,8 +140,10 @@ bool IqvObject::SetCoordinates(const IqvRectangle& place) const {
 bool IqvObject::SetCoordinatesF(const IqvRectangleF& place) const {
   return WithPageObject(*this, [&](qvPDFObject& object, Session& session) {
     if (!std::isfinite(place.Width()) || !std::isfinite(place.Height())) return false;
+    const qvRectF rect{place.left, place.top, place.right, place.bottom};
+    if (rect == object.GetBoundRect()) return true;
     if (object.GetUndoEnabled()) session.Document().RecordUndo(object);
-    object.Move(qvRectF{place.left, place.top, place.right, place.bottom});
+    object.Move(rect);
     return true;
   });
 }

@@ -67,8 +67,11 @@ void NeedReadable(const IqvStream* stream) {
 
 // ---- Joining ----
 
+// What its own scripts wrote when it was opened is no change.
 void NeedUnmodified(const IqvDocument& other, const std::string& joined, const std::string& join) {
-  if (other.Modified()) {
+  const bool has_changes =
+      WithDocument(other, [](qvReportDoc& document) { return document.HasChanges(); });
+  if (other.Modified() && has_changes) {
     throw ArgumentException("The IqvDocument being " + joined + " has been modified. The " + join +
                             " will not work properly from modified documents. Please save and "
                             "re-open modified document and try the " +

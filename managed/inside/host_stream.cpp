@@ -28,8 +28,9 @@ zwSystemIOStreamToIStream::zwSystemIOStreamToIStream(std::shared_ptr<IqvStream> 
   length_ = std::max<std::int64_t>(stream_->Length() - origin_, 0);
 }
 
+// The engine asks a second time (qvBufferedStream): only what is thrown then ends the call.
 HRESULT zwSystemIOStreamToIStream::Read(void* buffer, std::uint32_t count, std::uint32_t* got) {
-  return AskHost([&] {
+  const auto read = [&] {
     // The host, or another document, may have moved the stream since.
     if (!is_read_ || !stream_->SetPosition(origin_ + position_)) return false;
     const std::size_t came = stream_->Read({static_cast<std::uint8_t*>(buffer), count}).value_or(0);
@@ -37,7 +38,15 @@ HRESULT zwSystemIOStreamToIStream::Read(void* buffer, std::uint32_t count, std::
     position_ += static_cast<std::int64_t>(came);
     if (got) *got = static_cast<std::uint32_t>(came);
     return true;
-  });
+  };
+  try {
+    if (!read()) return E_FAIL;
+    has_thrown_ = false;
+    return S_OK;
+  } catch (...) {
+    if (std::exchange(has_thrown_, true)) Call::FailWithCaught();
+    return E_FAIL;
+  }
 }
 
 HRESULT zwSystemIOStreamToIStream::Write(const void* data, std::uint32_t count,

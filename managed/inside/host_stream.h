@@ -24,6 +24,7 @@ class zwSystemIOStreamToIStream final : public qvPlainIStream {
  private:
   std::shared_ptr<IqvStream> stream_;
   bool is_read_;
+  bool has_thrown_ = false;  // when it was last read
   std::int64_t origin_ = 0;
   std::int64_t position_ = 0;
   std::int64_t length_ = 0;

@@ -129,6 +129,31 @@ TEST(Attributes, TakeWhatFitsAndSaySo) {
   }
 }
 
+TEST(Attributes, WrittenBackChangeNothing) {
+  IqvDocument document = OpenExample("form");
+  const IqvPage page = document.GetPage(1);
+  for (const IqvObjectType type :
+       {qvObjectTypeText, qvObjectTypeFrame, qvObjectTypeLine, qvObjectTypePolygon,
+        qvObjectTypeBarcode, qvObjectTypeTable, qvObjectTypeStickyNote, qvObjectTypeHighlight}) {
+    const IqvObject object = page.CreateObject(type);
+    object.SetCoordinates({1000, 3000, 4000, 5000});
+    if (const IqvAttribute text = object.Attribute("Text")) text.SetValue("Some text");
+  }
+  document.SetModified(false);
+  const int levels = document.UndoLevels();
+  std::vector<IqvObject> objects = page.Objects();
+  for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects())
+    objects.push_back(field);
+  for (const IqvObject& object : objects) {
+    for (int i = 0; i < object.AttributeCount() && !document.Modified(); ++i) {
+      const IqvAttribute attribute = object.AttributeByIndex(i);
+      attribute.SetValue(attribute.Value());
+      EXPECT_FALSE(document.Modified() || document.UndoLevels() != levels)
+          << object.Name() << " " << attribute.Name();
+    }
+  }
+}
+
 TEST(Attributes, HoldObjectsOfTheirOwnDocument) {
   IqvDocument document = MakePages(2);
   EXPECT_THAT(document.Attribute("Pages").Value().ToObjects(),

@@ -51,10 +51,17 @@ void qvBufferedStream::SetLength(std::int64_t length) {
 // ---- Reading -------------------------------------------------------------------
 
 // A medium that ends before its own length (a file that was cut, a disk that is gone) must not
-// pass for a short document.
+// pass for a short document. A network may only hiccup, so it is asked twice.
 std::size_t qvBufferedStream::ReadPart(std::int64_t position, void* buffer, std::size_t count) {
-  const std::size_t got = ReadMedium(position, buffer, count);
-  if (got < count && position + static_cast<std::int64_t>(got) < GetSize()) SetFailed();
+  std::size_t got = ReadMedium(position, buffer, count);
+  const auto is_short = [&] {
+    return got < count && position + static_cast<std::int64_t>(got) < GetSize();
+  };
+  if (is_short()) {
+    got += ReadMedium(position + static_cast<std::int64_t>(got),
+                      static_cast<std::uint8_t*>(buffer) + got, count - got);
+  }
+  if (is_short()) SetFailed();
   return got;
 }
 

@@ -557,8 +557,13 @@ class qvReportDoc : public qvPDFObject {
   qvObjectNames& GetNames() { return names_; }
 
   // ---- State ----
-  ReportState GetReportState() const { return state_; }
+  // Who is handed the document over (hand_over.h) finds it in use, whatever state was chosen.
+  ReportState GetReportState() const {
+    return hand_overs_ > 0 ? ReportState::qvReportStateRun : state_;
+  }
+  ReportState GetChosenState() const { return state_; }
   HRESULT SetReportState(ReportState state);
+  void CountHandOver(int change) { hand_overs_ += change; }
   // Why the host has to show the document anew.
   Reason GetRefreshEventReason() const { return refresh_reason_; }
   void SetRefreshEventReason(Reason reason, bool add);
@@ -566,8 +571,8 @@ class qvReportDoc : public qvPDFObject {
   void RefreshContainerEx(Reason reason);
   // In which objects show their frames and answer to the mouse as things to edit.
   bool IsEditing() const {
-    return state_ == ReportState::qvReportStateDesign ||
-           state_ == ReportState::qvReportStateAnnotate;
+    return GetReportState() == ReportState::qvReportStateDesign ||
+           GetReportState() == ReportState::qvReportStateAnnotate;
   }
 
   // Before a change, while undo is on.
@@ -628,6 +633,7 @@ class qvReportDoc : public qvPDFObject {
   ~qvReportDoc() override;
   // After the last script of the former content has run.
   virtual void OnContentForgotten() {}
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
 
@@ -654,6 +660,7 @@ class qvReportDoc : public qvPDFObject {
 
   // ---- State ----
   ReportState state_ = ReportState::qvReportStateRun;
+  int hand_overs_ = 0;  // that go on
   Reason refresh_reason_ = Reason::qvRefreshReasonUnknown;
   ActionCategories allowed_actions_ = ActionCategories::qvActionCategoryAll;
   Template template_;

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "report/content/reading/page_content.h"
-#include "report/document/report_doc.h"
+#include "report/document/hand_over.h"
 
 std::vector<std::size_t> qvChooseExportPages(qvReportDoc& document, qvPageRange range) {
   const auto count = static_cast<std::int64_t>(document.GetPageCount());
@@ -32,18 +32,26 @@ qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index) {
   return {index, area, unit, on_paper(area.Width()), on_paper(area.Height())};
 }
 
+// Pages that could not be read are empty, and nobody would see that in a file of a thousand.
+static void NeedComplete(const qvHandOver& hand_over) {
+  if (!hand_over.IsComplete())
+    throw qvExportError("the document's own file cannot be read any more");
+}
+
 void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pages,
                          const qvPageExporter& work) {
   const auto report = [&](std::int64_t steps, std::int64_t done) {
     if (!document.GetContainer()->Fire_ProcessingProgress(&document, steps, done))
       throw qvExportError("cancelled");
   };
+  const qvHandOver hand_over(document);
   std::int64_t step = 0;
   for (const std::size_t index : pages) {
     report(std::ssize(pages), ++step);
     work(qvDescribeExportPage(document, index));
   }
   report(-1, 0);
+  NeedComplete(hand_over);
 }
 
 void qvDrawExport(qvReportDoc& document, qvDC& dc, std::span<const std::size_t> pages,
@@ -70,7 +78,9 @@ HRESULT qvRunExport(qvReportDoc& document, const std::function<void()>& work) {
   };
   try {
     document.SetExportError({});
+    const qvHandOver hand_over(document);
     work();
+    NeedComplete(hand_over);
     return S_OK;
   } catch (const std::bad_alloc&) {
     return fail(E_OUTOFMEMORY, "not enough memory");

@@ -1,6 +1,7 @@
 // The road that every export takes: which pages, in which order, on which device, and what becomes
-// of a failure. The document is afterwards as it was: no page becomes the current one, no script
-// runs, and content that nobody has edited is drawn without making objects.
+// of a failure. The document is handed over as it is in use (report/document/hand_over.h), and is
+// afterwards as it was: no page becomes the current one, and content that nobody has edited is
+// drawn without making objects.
 //
 //   return qvRunExport(document, [&] {
 //     qvExportFile file(path);
@@ -35,7 +36,8 @@ struct qvExportPage {
 std::vector<std::size_t> qvChooseExportPages(qvReportDoc& document, qvPageRange range);
 qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index);
 
-// Tells the host of each page, and hands it on. Throws qvExportError when the host cancels.
+// Tells the host of each page, and hands it on. Throws qvExportError when the host cancels, and
+// at the end when the document's own file could not be read: before the new one is committed.
 using qvPageExporter = std::function<void(const qvExportPage&)>;
 void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pages,
                          const qvPageExporter& work);

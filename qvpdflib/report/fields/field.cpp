@@ -397,6 +397,17 @@ HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
                                            : EnterValue(text, widget);
 }
 
+// The widgets may differ, and all take the value.
+bool qvFieldEx::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  if (IsValueRow(row))
+    return GetValue().IsEqual(value.ToString()) || HasAlready(value.ToString(), nullptr);
+  if (!qvPDFObject::KeepsValue(row, value)) return false;
+  return GetWidgetCount() < 2 || std::ranges::all_of(GetWidgets(), [&](const auto& widget) {
+           const Attribute* const own = widget->FindAttribute(row.Id);
+           return !own || row.Id == AttributeId::Name || widget->KeepsValue(*own, value);
+         });
+}
+
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   if (IsValueRow(attribute)) {

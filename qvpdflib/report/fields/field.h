@@ -71,6 +71,10 @@ class qvFieldEx : public qvPDFObject {
   bool WouldChange(qvString value) const {
     return FitValue(value, nullptr) && !HasValue(value, nullptr);
   }
+  // Also "yes" for a box that is on: the same value in other words.
+  bool HasAlready(qvString value, const Keys* widget) const {
+    return FitValue(value, widget) && HasValue(value, widget);
+  }
   // Has it validated, the form calculated and the text formatted. The widget is the one that was
   // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
   // S_FALSE for "undefined", which is how a script says that it has no value.
@@ -134,6 +138,7 @@ class qvFieldEx : public qvPDFObject {
   void OutdateWidgets();
 
   // Records the undo too: only the row tells whether the field or its widgets change.
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void postLoad() override { WriteActions(); }

@@ -93,10 +93,15 @@ void qvLayer::Settle(const Attribute& attribute) {
   SetHidden(current_view_state_.IsEqualA("ON") ? 0 : -1);
 }
 
-HRESULT qvLayer::OnAttributeChanged(const Attribute& attribute) {
-  Settle(attribute);
+// Said once, these two no longer follow the view state.
+void qvLayer::OnValueKept(const Attribute& attribute) {
   has_own_print_state_ |= attribute.Id == PrintState;
   has_own_export_state_ |= attribute.Id == ExportState;
+}
+
+HRESULT qvLayer::OnAttributeChanged(const Attribute& attribute) {
+  Settle(attribute);
+  OnValueKept(attribute);
   if (attribute.Id == ViewState && GetDocument()) GetDocument()->GetLayers().FollowLayer(*this);
   return qvPDFObject::OnAttributeChanged(attribute);
 }

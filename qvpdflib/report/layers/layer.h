@@ -27,6 +27,7 @@ class qvLayer : public qvPDFObject {
   bool HasOwnExportState() const { return has_own_export_state_; }
 
  protected:
+  void OnValueKept(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void OnAttributeLoaded(const Attribute& attribute) override;
   void postLoad() override;

@@ -145,6 +145,20 @@ HRESULT qvObject::GetAttribute(const AttributeKey& key, VARIANT& value) {
   return result;
 }
 
+bool qvObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  const bool is_name = row.Id == AttributeId::Name;  // one that is read would get a name
+  if (!is_name && FAILED(OnGetAttribute(row))) return false;
+  AttributeValue present = is_name ? GetName() : ReadValue(row);
+  if (!present.FitTo(row.Type) || !(present == value)) return false;
+  // Who held an object before hears only now of what was done to it meanwhile.
+  const auto is_untouched = [](const qvRef<qvObject>& object) {
+    return !object || (!object->flags_.was_set && !object->IsModified());
+  };
+  if (const auto* const object = value.As<qvRef<qvObject>>()) return is_untouched(*object);
+  const auto* const objects = value.As<AttributeValue::Objects>();
+  return !objects || std::ranges::all_of(*objects, is_untouched);
+}
+
 HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   if (row.Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
   // A page that an object on it held as its action would never go.
@@ -152,9 +166,15 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   if (given && dynamic_cast<const qvPDFObject*>(given->get())) return E_INVALIDARG;
   // Hooks may run scripts, which may let go of the object.
   const qvRef<qvObject> alive(this);
+  OnValueGiven(row);
+  if (value.FitTo(row.Type) && KeepsValue(row, value)) {
+    OnValueKept(row);
+    return S_OK;
+  }
   if (flags_.undo_enabled) RecordUndo();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
+  flags_.was_set = true;
   qvReportDoc* const document = GetDocument();
   if (document && !row.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {
     document->ObjectChanged(*this);
@@ -185,6 +205,13 @@ HRESULT qvObject::SetAttributeText(const AttributeKey& key, std::u16string_view 
   if (row->Is(AttributeIsReadOnly)) return E_ACCESSDENIED;
   auto own = AttributeValue::FromText(text, *row);
   return own ? Change(*row, std::move(*own)) : S_OK;
+}
+
+bool qvObject::HasAttributeValue(const AttributeKey& key, const VARIANT& value) {
+  const Attribute* const row = FindAttribute(key);
+  if (!row || row->Is(AttributeIsReadOnly)) return false;
+  const auto own = AttributeValue::FromVariant(value, *row);
+  return own && KeepsValue(*row, *own);
 }
 
 void qvObject::NotifyAttributeChanged(const Attribute& attribute) {

@@ -68,13 +68,16 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   const Attribute* GetAttributePtr(std::uint32_t index) const;
 
   // E_FAIL for an attribute that the object doesn't have. A value that makes no sense for the
-  // attribute's type changes nothing.
+  // attribute's type changes nothing, nor does the value that is there: nothing is recorded, nobody
+  // is told, and the document stays unmodified.
   HRESULT GetAttribute(const AttributeKey& key, AttributeValue& value);
   HRESULT GetAttribute(const AttributeKey& key, VARIANT& value);
   HRESULT SetAttribute(const AttributeKey& key, AttributeValue value);
   HRESULT SetAttribute(const AttributeKey& key, const VARIANT& value);
   // As the user types it: numbers, "True", the number of an enumeration, hexadecimal colours.
   HRESULT SetAttributeText(const AttributeKey& key, std::u16string_view text);
+  // Whether setting it would do nothing.
+  bool HasAttributeValue(const AttributeKey& key, const VARIANT& value);
 
   // An attribute that only this object has. The row stays where it is until the object goes.
   // Null for types that hosts can't add, and when all ids are taken.
@@ -129,6 +132,14 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
  protected:
   virtual ~qvObject();
 
+  // Before all else that a change does.
+  virtual void OnValueGiven(const Attribute&) {}
+  // Whether the attribute has that value, which fits its type, so that setting it does nothing.
+  // Classes with attributes that do something each time answer false for these.
+  virtual bool KeepsValue(const Attribute& row, const AttributeValue& value);
+  // Is all that happens then.
+  virtual void OnValueKept(const Attribute&) {}
+
   // ---- Hooks around a change, in this order ----
   virtual void RecordUndo() {}
   // May change the value; anything but S_OK refuses it.
@@ -163,5 +174,6 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   struct {
     bool modified : 1 = false;
     bool undo_enabled : 1 = false;
+    bool was_set : 1 = false;  // an attribute has got another value
   } flags_;
 };

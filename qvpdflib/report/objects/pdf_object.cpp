@@ -213,6 +213,13 @@ void qvPDFObject::CopyAnnotationFrom(const qvPDFObject& other) {
   SetModified(other.IsModified());
 }
 
+// The editor would put its own text and formats back over the new ones.
+void qvPDFObject::OnValueGiven(const Attribute& attribute) {
+  if (!flags_.active || LeavesLook(attribute)) return;
+  IqvTextEditor* const editor = GetTextEditor();
+  if (editor && editor->GetEditedObject() == this) editor->EndEdit();
+}
+
 void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }

@@ -213,6 +213,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // On one of its pages; fields are in its form instead.
   virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
+  // Whether a save draws it again, or leaves it as the content has it: what shows the result of a
+  // formula counts as changed each time.
+  virtual bool IsWrittenAnew() const { return IsModified(); }
+
   // ---- State ----
   virtual bool GetSelected() const { return flags_.selected; }
   virtual void SetSelected(bool selected);
@@ -371,6 +375,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvMatrix AsItMoves(const qvMatrix& turn) const;
 
   virtual void OnActiveChanged() {}
+  void OnValueGiven(const Attribute& attribute) override;
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

@@ -123,7 +123,7 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
     const auto [start, end] = found ? found.mapped() : qvPDFObject::SourceRange();
     if (start > end) {
       entries.push_back({Place::Drawn, use, end, start - end, object});
-    } else if (!found && operators > 0 && !object->IsModified()) {
+    } else if (!found && operators > 0 && !object->IsWrittenAnew()) {
       if (use == Use::Record || HasDetails(*object))
         entries.push_back({Place::Kept, use, kept, operators, object});
       kept += operators;

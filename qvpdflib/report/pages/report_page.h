@@ -82,10 +82,8 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Copies (page_copy.cpp) ----
   // Both are null or false when the content can't be written.
-  // The page as a save would write it now, for no list of pages; its fields are only pictures.
+  // The page as a save would write it now, for no list of pages and without its annotations.
   qvRef<qvPDFPage> MakeSnapshot();
-  // The same with the very annotations of this page, which is in a document.
-  qvRef<qvPDFPage> MakeTwin();
   // Makes a new, empty page of the document like that one, with objects of its own.
   bool CopyFrom(qvObject& source) override;
 
@@ -112,6 +110,11 @@ class qvReportPage : public qvPDFObject {
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
+
+  // ---- Annotations (page_annotations.cpp) ----
+  // The page's list of them follows what happened to their objects. False when the picture of one
+  // can't be made.
+  bool WriteAnnotations();
 
   // ---- Events (page_events.cpp) ----
   // Runs the page's own action and those of its annotations.
@@ -157,8 +160,6 @@ class qvReportPage : public qvPDFObject {
   // ---- Annotations (page_annotations.cpp) ----
   // Makes an object of each, once.
   void ReadAnnotations();
-  // The page's list of annotations follows what happened to their objects.
-  bool WriteAnnotations();  // false when the picture of one can't be made
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
   void WritePageActions();

@@ -151,7 +151,7 @@ const qvString& qvReportCell::NeedName() {
 
 HRESULT qvReportCell::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name) NeedName();
-  if (attribute.Name == u"Result" && value_.GetAt(0) == u'=' && GetDocument() && IsRunning()) {
+  if (attribute.Name == u"Result" && HasFormula() && GetDocument() && IsRunning()) {
     const qvRef<qvReportCell> alive(this);
     rare_.Set(&Rare::result, GetDocument()->EvaluateExpression(*this, value_.GetPlainText()));
   }

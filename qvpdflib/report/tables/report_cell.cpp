@@ -144,8 +144,7 @@ FString qvReportCell::InDesignedFormat(const qvString& plain) const {
 FString qvReportCell::GetShownText() {
   if (value_.IsEmpty() || !GetDocument() || !IsRunning()) return text_;
   // What a user types into a running document has to be seen.
-  if (value_.GetAt(0) != u'=')
-    return rare_->editable ? InDesignedFormat(value_.GetPlainText()) : text_;
+  if (!HasFormula()) return rare_->editable ? InDesignedFormat(value_.GetPlainText()) : text_;
 
   const qvRef<qvReportCell> alive(this);
   qvReportDoc& document = *GetDocument();

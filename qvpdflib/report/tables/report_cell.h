@@ -58,6 +58,7 @@ class qvReportCell : public qvPDFObject {
   // S_FALSE when it is in that state already, and when it is only to be read.
   HRESULT Activate(bool activate) override;
 
+  bool HasFormula() const { return value_.GetAt(0) == u'='; }
   // What devices hear before it is drawn.
   qvDC::Cell Describe() const;
 

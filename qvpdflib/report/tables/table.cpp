@@ -47,6 +47,10 @@ bool qvTable::IsModified() const {
   return qvPDFObject::IsModified() || content_->IsModified();
 }
 
+bool qvTable::IsWrittenAnew() const {
+  return IsModified() || GetGrid().HasFormulas();
+}
+
 void qvTable::SetModified(bool modified) {
   qvPDFObject::SetModified(modified);
   content_->SetModified(modified);

@@ -32,6 +32,7 @@ class qvTable : public qvPDFObject {
   // ---- qvObject ----
   const AttributeTable& GetAttributeTable() const override;
   bool IsModified() const override;
+  bool IsWrittenAnew() const override;
   void SetModified(bool modified) override;
   void SetDocument(qvReportDoc* document) override;
   void Save(qvRecordWriter& writer) override;

@@ -360,6 +360,12 @@ void qvTableGrid::DrawAllRows(qvDC& dc) {
   }
 }
 
+bool qvTableGrid::HasFormulas() const {
+  return std::ranges::any_of(rows_, [](const qvRef<qvReportRow>& row) {
+    return std::ranges::any_of(row->cells_, &qvReportCell::HasFormula);
+  });
+}
+
 // ---- Records and copies ----
 
 void qvTableGrid::Save(qvRecordWriter& writer) const {

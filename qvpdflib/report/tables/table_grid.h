@@ -104,6 +104,7 @@ class qvTableGrid {
 
   // ---- Drawing ----
   void DrawAllRows(qvDC& dc);
+  bool HasFormulas() const;
   // Whether a row or a cell is to be drawn there.
   bool Shows(const qvDC& dc, const qvPDFObject& part) const;
 

@@ -62,16 +62,26 @@ HRESULT zwReportDocPrint::Refuse(HRESULT result, const std::string& cause) {
   return result;
 }
 
-HRESULT zwReportDocPrint::Run(const std::function<void()>& work) {
+HRESULT zwReportDocPrint::Run(Step step, const std::function<void()>& work) {
   if (is_busy_) return Refuse(E_FAIL, "the document is being printed");
   const qvRef<qvReportDoc> alive(&document_);
   const auto end = [&](HRESULT result, const std::string& cause) {
     CloseJob();
+    hand_over_.reset();
     is_busy_ = false;
     return Refuse(result, cause);
   };
   is_busy_ = true;
   try {
+    if (step == Step::First) {
+      job_ = nullptr;
+      document_.KeepSetting(u"PrintJobID", 0);
+      if (!document_.Pdf().Permits(PDFPermission::Print))
+        throw qvPrintError("the document does not permit printing", E_ACCESSDENIED);
+    }
+    hand_over_.emplace(
+        document_, step == Step::First ? std::optional(qvDocumentEvent::WillPrint) : std::nullopt);
+    if (!hand_over_->GoesOn()) throw qvPrintError("cancelled");
     work();
   } catch (const qvPrintError& error) {
     return end(error.Result(), error.what());
@@ -80,6 +90,7 @@ HRESULT zwReportDocPrint::Run(const std::function<void()>& work) {
   } catch (const std::exception& error) {
     return end(E_FAIL, error.what());
   }
+  hand_over_.reset();
   is_busy_ = false;
   error_.clear();
   return S_OK;
@@ -88,12 +99,6 @@ HRESULT zwReportDocPrint::Run(const std::function<void()>& work) {
 // ---- The life of a job ----
 
 void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
-  job_ = nullptr;
-  document_.KeepSetting(u"PrintJobID", 0);
-  if (!document_.Pdf().Permits(PDFPermission::Print))
-    throw qvPrintError("the document does not permit printing", E_ACCESSDENIED);
-  if (!document_.FireDocumentEvent(qvDocumentEvent::WillPrint)) throw qvPrintError("cancelled");
-
   const std::string usual = TextSetting(document_, u"PrinterName");
   if (request.printer.empty() || (prompt && !usual.empty())) request.printer = usual;
   request.file = TextSetting(document_, u"DestinationFile");
@@ -118,13 +123,21 @@ void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
   document_.SelectAllCells(false);
 }
 
+// The document hears of it as it was before.
+void zwReportDocPrint::TellEnd() {
+  hand_over_.reset();
+  document_.FireDocumentEvent(qvDocumentEvent::DidPrint);
+}
+
 void zwReportDocPrint::EndDocument() {
+  if (!hand_over_->IsComplete())
+    throw qvPrintError("the document's own file cannot be read any more");
   const int number = job_->Send();
   const std::optional<qvPrintError> failure = job_->GetFailure();
   job_ = nullptr;
   const bool keeps_number = document_.GetSetting(u"SpoolerFontManagement").ToInteger() != 0;
   document_.KeepSetting(u"PrintJobID", keeps_number ? number : 0);
-  document_.FireDocumentEvent(qvDocumentEvent::DidPrint);
+  TellEnd();
   if (failure) throw *failure;
 }
 
@@ -132,13 +145,13 @@ void zwReportDocPrint::EndDocument() {
 void zwReportDocPrint::CloseJob() {
   if (!std::exchange(job_, nullptr)) return;
   document_.KeepSetting(u"PrintJobID", 0);
-  document_.FireDocumentEvent(qvDocumentEvent::DidPrint);
+  TellEnd();
 }
 
 // ---- All at once ----
 
 HRESULT zwReportDocPrint::Print(const std::string& printer, bool prompt, int copies) {
-  return Run([&] {
+  return Run(Step::First, [&] {
     PrintPages(MakePrintRequest(printer, copies), prompt,
                document_.GetSetting(u"PrintSequence").Take<AttributeValue::Integers>());
   });
@@ -146,7 +159,7 @@ HRESULT zwReportDocPrint::Print(const std::string& printer, bool prompt, int cop
 
 HRESULT zwReportDocPrint::PrintRange(const std::string& printer, bool prompt, std::int32_t first,
                                      std::int32_t last, std::uint32_t copies_and_layout) {
-  return Run([&] {
+  return Run(Step::First, [&] {
     if (const std::uint32_t layout = copies_and_layout >> 16) {
       document_.KeepSetting(u"XPagesPerSheet", std::max(layout & 0xFF, 1u));
       document_.KeepSetting(u"YPagesPerSheet", std::max(layout >> 8, 1u));
@@ -201,7 +214,7 @@ bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_
 // ---- Page by page ----
 
 HRESULT zwReportDocPrint::StartPrint(const std::string& printer, bool prompt, int copies) {
-  return Run([&] {
+  return Run(Step::First, [&] {
     qvPrintRequest request = MakePrintRequest(printer, copies);
     StartDocument(request, prompt);
   });
@@ -212,7 +225,7 @@ HRESULT zwReportDocPrint::PrintPage(std::int32_t number) {
   if (number < 1 || std::size_t(number) > document_.GetPageCount())
     return Refuse(E_INVALIDARG, "there is no page " + std::to_string(number));
   bool is_printed = true;
-  const HRESULT result = Run([&] {
+  const HRESULT result = Run(Step::Later, [&] {
     job_->GetDrawings().DrawAnew();
     for (int copy = 0; copy < copies_ && is_printed; ++copy)
       is_printed = job_->PrintOnePage(std::size_t(number) - 1);
@@ -221,14 +234,14 @@ HRESULT zwReportDocPrint::PrintPage(std::int32_t number) {
 }
 
 HRESULT zwReportDocPrint::EndPrint() {
-  return job_ ? Run([&] { EndDocument(); }) : Refuse(E_FAIL, "no job was started");
+  return job_ ? Run(Step::Later, [&] { EndDocument(); }) : Refuse(E_FAIL, "no job was started");
 }
 
 // ---- The printer's own settings ----
 
 HRESULT zwReportDocPrint::PrinterSetup() {
   if (job_) return Refuse(E_FAIL, "the document is being printed");
-  return Run([&] {
+  return Run(Step::Later, [&] {
     const std::string name = TextSetting(document_, u"PrinterName");
     const std::unique_ptr<qvPrinter> printer = qvOpenPrinter(name);
     if (name.empty()) document_.KeepSetting(u"PrinterName", qvString::FromUTF8(printer->GetName()));

@@ -4,12 +4,13 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
+#include "report/document/hand_over.h"
 #include "report/printing/document_printer.h"
 
 class qvPrintJob;
-class qvReportDoc;
 struct qvPrintRequest;
 
 class zwReportDocPrint final : public IqvDocumentPrinter {
@@ -28,8 +29,10 @@ class zwReportDocPrint final : public IqvDocumentPrinter {
   const std::string& GetError() const override { return error_; }
 
  private:
-  // What the work throws becomes the result and the error, and ends the job.
-  HRESULT Run(const std::function<void()>& work);
+  // What the work throws becomes the result and the error, and ends the job. The first step of a
+  // job asks document and host whether it may be.
+  enum class Step { First, Later };
+  HRESULT Run(Step step, const std::function<void()>& work);
   HRESULT Refuse(HRESULT result, const std::string& cause);
 
   // The request is afterwards what the user has made of it.
@@ -39,10 +42,12 @@ class zwReportDocPrint final : public IqvDocumentPrinter {
   bool PrintPass(std::span<const std::int32_t> pages, bool asks_host);
   void EndDocument();
   void CloseJob();
+  void TellEnd();
 
   qvReportDoc& document_;
   std::unique_ptr<qvPrintJob> job_;
-  int copies_ = 1;  // that the engine makes
+  std::optional<qvHandOver> hand_over_;  // during a step
+  int copies_ = 1;                       // that the engine makes
   bool collates_ = false;
   bool is_busy_ = false;  // scripts and handlers that run meanwhile can't print
   std::string error_;

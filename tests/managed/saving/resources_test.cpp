@@ -76,6 +76,28 @@ TEST(PageByPage, KeepsFormsPasswordsAndTheFormForTheWeb) {
   }
 }
 
+TEST(PageByPage, AFieldStaysOneUnlessItChangesAfterItsPage) {
+  IqvDocument document = OpenExample("form");
+  ASSERT_TRUE(document.AddPage(1));
+  const auto stream = std::make_shared<IqvMemoryStream>();
+  ASSERT_TRUE(document.StartSave(stream) && document.SavePageNumber(1));
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("Value").SetValue("Too late"));
+  AddText(document.GetPage(2), "Made later", {1000, 1000, 5000, 2000});
+  document.Attribute("Title").SetValue("Later");
+  ASSERT_TRUE(document.SavePageNumber(2) && document.SavePageNumber(1) && document.EndSave());
+
+  IqvDocument saved;
+  ASSERT_TRUE(saved.Open(SavedFile(*stream).Path()));
+  std::vector<std::string> names;
+  for (const IqvObject& field : saved.Attribute("FormFields").Value().ToObjects())
+    names.push_back(field.Name());
+  EXPECT_THAT(names, testing::AllOf(Not(testing::Contains("name")), testing::Contains("pieces")));
+  EXPECT_THAT(saved.GetPageText(1), HasSubstr("Ada Example"));
+  EXPECT_THAT(saved.GetPageText(3), HasSubstr("Too late"));
+  ASSERT_TRUE(saved.ObjectByName("pieces").Attribute("Value").SetValue("4711"));
+  EXPECT_THAT(saved.GetPageText(1), HasSubstr("4711"));
+}
+
 TEST(EqualResources, AreWrittenOnceUnlessTheHostWantsThemAll) {
   IqvDocument original = MakePages(2);
   AddText(original.GetPage(1), "Words", {1000, 2000, 5000, 2500},

@@ -209,6 +209,12 @@ TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
   for (const auto& [name, value, result] : settings)
     EXPECT_EQ(result_after([&] { document.Attribute(name).SetValue(value); }), result) << name;
   EXPECT_EQ(result_after([&] { document.LockAllObjects(true); }), 4);
+  // Hosts fill a form from a table, whatever it has.
+  const auto write_back = [&] {
+    for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects())
+      EXPECT_TRUE(field.Attribute("Value").SetValue(field.Attribute("Value").Value()));
+  };
+  EXPECT_EQ(result_after(write_back), 1);
   const auto take_invoice = [&] {
     const IqvObject invoice = document.Attribute("Attachments").Value().ToObjects().at(0);
     invoice.Attribute("SaveToFolder").SetValue(folder_.Path().string());

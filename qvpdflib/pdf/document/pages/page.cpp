@@ -79,8 +79,9 @@ void qvPDFPage::CopyFrom(qvPDFPage& other) {
   TakePreparedContent(other);
 }
 
-void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&)) {
-  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
+qvPDFPage::AnnotCopies qvPDFPage::CopyAnnots(qvPDFPage& other,
+                                             bool (*is_wanted)(const qvPDFAnnot&)) {
+  AnnotCopies copies;
   for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
     qvPDFAnnot* const annotation = other.GetAnnot(i);
     if (!annotation || annotation->Subtype == "Popup" || !is_wanted(*annotation)) continue;
@@ -91,7 +92,9 @@ void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&
     qvPDFAnnot* const window = annotation->Popup.Get();
     const auto popup = window ? qvCopyAnnot(*window, document_->GetClassTable()) : nullptr;
     qvSetPopup(*copy, popup);
-    if (popup) AddAnnot(popup);
+    if (!popup) continue;
+    copies.emplace(window, popup);
+    AddAnnot(popup);
   }
   // Replies answer the copies.
   for (const auto& [original, copy] : copies) {
@@ -99,6 +102,7 @@ void qvPDFPage::CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&
     const auto answered = reply ? copies.find(reply->IRT.Get()) : copies.end();
     if (answered != copies.end()) reply->IRT.Set(answered->second);
   }
+  return copies;
 }
 
 // ---- Keys ------------------------------------------------------------------------------

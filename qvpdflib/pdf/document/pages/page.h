@@ -7,6 +7,7 @@
 #include <array>
 #include <memory>
 #include <string_view>
+#include <unordered_map>
 
 #include "core/filters/coder.h"
 #include "core/settings/page_format.h"
@@ -34,8 +35,10 @@ class qvPDFPage : public qvPDFObjBase {
 
   // Becomes a new page with the content that the other one has prepared, but no annotations.
   void CopyFrom(qvPDFPage& other);
-  // Adds copies of its annotations, with their windows; replies answer the copies.
-  void CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
+  // Adds copies of its annotations, with their windows; replies answer the copies. Answers the copy
+  // of each.
+  using AnnotCopies = std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>>;
+  AnnotCopies CopyAnnots(qvPDFPage& other, bool (*is_wanted)(const qvPDFAnnot&));
 
   // Null once the document is gone.
   qvPDFDocument* GetDocument() const { return document_.get(); }

@@ -218,7 +218,7 @@ bool qvEditableContent::IsChanged(const Objects& objects) const {
   for (const qvRef<qvPDFObject>& object : objects) {
     if (object->IsAnnotation()) continue;
     if (next == elements_.size() || elements_[next++].object != object) return true;
-    if (object->IsModified()) return true;
+    if (object->IsWrittenAnew()) return true;
   }
   return next != elements_.size();
 }
@@ -306,7 +306,7 @@ class qvEditableContent::Plan {
     qvPDFObject* const object = element.object.get();
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
-    is_kept_[index] = !object->IsModified();
+    is_kept_[index] = !object->IsWrittenAnew();
     keeps_words_[index] = is_kept_[index] || HasOldWords(element);
     if (is_kept_[index]) return;
     const bool stays_in_layers =

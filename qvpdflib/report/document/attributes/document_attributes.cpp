@@ -80,7 +80,7 @@ constexpr AttributeAccess cmap_place{
 // ---- Values with members of their own ----
 
 constexpr AttributeAccess state =
-    qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetReportState(); });
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetChosenState(); });
 constexpr AttributeAccess page_count = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return static_cast<std::int32_t>(document.GetPageCount()); });
 constexpr AttributeAccess current_page = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
@@ -469,8 +469,13 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
       (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
       (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
   if (is_refused) return E_INVALIDARG;
-  if (IsPartOfDocument(attribute) && GetSetting(&attribute) != value) ObjectChanged(*this);
+  if (IsPartOfDocument(attribute)) ObjectChanged(*this);
   return S_OK;
+}
+
+// What a host asks for counts as asked for, also where that is the usual.
+bool qvReportDoc::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  return IsPartOfDocument(row) && qvPDFObject::KeepsValue(row, value);
 }
 
 void qvReportDoc::HideAdvancedProperties() {

@@ -188,6 +188,9 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
   qvReportPage::Objects objects = FindSelected(*this);
   std::erase_if(objects, [&](const auto& object) { return !object->FindAttribute(name); });
   if (objects.empty()) return E_FAIL;
+  std::erase_if(objects,
+                [&](const auto& object) { return object->HasAttributeValue(name, value); });
+  if (objects.empty()) return S_OK;
   qvUndoManager* const undo = GetUndoManager();
   if (undo && undoable == Undoable::Yes) undo->RecordChange(ToPointers(objects));
   HRESULT result = S_OK;

@@ -88,6 +88,12 @@ std::int32_t qvReportAttachment::GetFileSize() const {
   return data ? static_cast<std::int32_t>(std::min<std::size_t>(data->size(), INT32_MAX)) : 0;
 }
 
+// Files are read and written each time.
+bool qvReportAttachment::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  const bool acts = row.Id == SaveToFile || row.Id == SaveToFolder || row.Id == ReadFrom;
+  return !acts && qvPDFObject::KeepsValue(row, value);
+}
+
 HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
   switch (attribute.Id) {
     case SaveToFile:

@@ -25,6 +25,7 @@ class qvReportAttachment : public qvPDFObject {
   void Bind(qvRef<qvPDFFileSpecification> file);
 
  protected:
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:

@@ -8,6 +8,7 @@
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/saving/save_pass.h"
 #include "report/document/files/document_file.h"
+#include "report/document/hand_over.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -101,10 +102,7 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
   return {};
 }
 
-qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write) {
-  const qvRef<qvReportDoc> alive(&document_);
-  document_.DisactivateAllObjects();
-  document_.FireDocumentEvent(qvDocumentEvent::WillSave);
+qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
   document_.Pdf().GetSaveSettings() = MakeSettings();
   qvPDFSaveResult result = choose();
   if (result && !document_.GetSignatures().BeginSave(document_.Pdf().GetSaveSettings()))
@@ -115,6 +113,15 @@ qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write)
   if (result) result = write();
   document_.GetSignatures().EndSave(document_.Pdf().GetSaveSettings(), bool(result));
   document_.Pdf().GetSaveSettings() = {};
+  return result;
+}
+
+qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write,
+                                          std::optional<qvDocumentEvent> event) {
+  const qvRef<qvReportDoc> alive(&document_);
+  std::optional<qvHandOver> hand_over(std::in_place, document_, event);
+  const qvPDFSaveResult result = Write(choose, write);
+  hand_over.reset();
   if (!result) return result;
   document_.SetModified(false);
   document_.FireDocumentEvent(qvDocumentEvent::DidSave);
@@ -126,6 +133,7 @@ qvPDFSaveResult qvDocumentSaver::Save(const Step& write) {
 }
 
 std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
+  const qvHandOver hand_over(document_);
   if (document_.Pdf().AreAttachmentsLocked() || !document_.PrepareSave()) return nullptr;
   document_.File().saves_design = true;
   auto copy = std::make_shared<qvBasicStream>();

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
@@ -14,8 +15,10 @@ class qvDocumentSaver {
   explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}
 
   using Step = std::function<qvPDFSaveResult()>;
-  // The whole of it: `choose` puts the pages into the settings, `write` makes the file.
-  qvPDFSaveResult SaveWith(const Step& choose, const Step& write);
+  // The whole of it: `choose` puts the pages into the settings, `write` makes the file. The event
+  // is left out when the document has heard of this save before.
+  qvPDFSaveResult SaveWith(const Step& choose, const Step& write,
+                           std::optional<qvDocumentEvent> event = qvDocumentEvent::WillSave);
   // Of the pages that "PageSequence" and the host want.
   qvPDFSaveResult Save(const Step& write);
   // The document as it is now, without asking anybody and without a cipher. Null when that fails.
@@ -30,6 +33,7 @@ class qvDocumentSaver {
 
  private:
   qvPDFSaveResult ChoosePages();
+  qvPDFSaveResult Write(const Step& choose, const Step& write);
 
   qvReportDoc& document_;
 };

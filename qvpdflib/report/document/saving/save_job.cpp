@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "pdf/document/saving/saver.h"
+#include "report/document/hand_over.h"
 #include "report/document/saving/document_saver.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
@@ -25,46 +26,48 @@ qvPDFSaveResult qvSaveJob::Begin(qvReportDoc& document) {
 
 bool qvSaveJob::SavePage(int number) {
   const qvRef<qvReportDoc> document(document_.get());
-  if (!document || !stream_ || !result_ || number < 1 || document->GetDocumentId() != document_id_)
-    return false;
-  if (document->GetContainer()->Fire_SavePage(number) < 1) return false;
+  const auto is_there = [&] {
+    return document && stream_ && result_ && document->GetDocumentId() == document_id_ &&
+           number >= 1 && static_cast<std::size_t>(number) <= document->GetPageCount();
+  };
+  if (!is_there()) return false;
+  const bool is_first = !std::exchange(is_announced_, true);
+  const qvHandOver hand_over(*document,
+                             is_first ? std::optional(qvDocumentEvent::WillSave) : std::nullopt);
+  if (!is_there() || document->GetContainer()->Fire_SavePage(number) < 1) return false;
   const qvRef<qvReportPage> page(document->GetPage(static_cast<std::size_t>(number) - 1));
   if (!page || !document->PrepareSave()) return false;
   document->Pdf().GetSaveSettings() = qvDocumentSaver(*document).MakeSettings();
   if (!saver_) result_ = Begin(*document);
   const qvRef<qvPDFPage> copy = result_ ? page->MakeSnapshot() : nullptr;
-  if (copy) result_ = Write(*document, *page->Pdf(), *copy);
+  if (copy) result_ = Write(*page, *copy);
   document->Pdf().GetSaveSettings() = {};
   return copy && result_;
 }
 
-qvPDFSaveResult qvSaveJob::Write(qvReportDoc& document, qvPDFPage& original, qvPDFPage& copy) {
-  Page& page = pages_.emplace_back(Page{{}, nullptr, document.GetChangeCount()});
+qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
+  Page& page = pages_.emplace_back(Page{{}, qvFrozenAnnotations(original)});
+  qvPDFPage& pdf = *original.Pdf();
   // A page that is gone may have had the same address.
-  std::size_t& first = first_copies_.try_emplace(&original, pages_.size() - 1).first->second;
+  std::size_t& first = first_copies_.try_emplace(&pdf, pages_.size() - 1).first->second;
   if (!pages_[first].original) {
     first = pages_.size() - 1;
-    page.original = qvWeak<qvPDFPage>(&original);
-    if (const std::int32_t key = original.GetInteger("StructParents"); key >= 0)
+    page.original = qvWeak<qvPDFPage>(&pdf);
+    if (const std::int32_t key = pdf.GetInteger("StructParents"); key >= 0)
       copy.Set("StructParents", qvVariant::Integer(key));
   }
-  if (copy.GetAnnotCount() > 0 || original.GetAnnotCount() > 0) {
-    page.annotated = qvMakeRef<qvPDFPage>(document.Pdf());
-    page.annotated->Set("Annots", copy.Get("Annots"));
-  }
-  return saver_->AddPage(copy, page.annotated != nullptr);
+  return saver_->AddPage(copy, !page.annotations.IsEmpty());
 }
 
-// Where nothing has changed since, a page gets its own annotations: its fields can still be filled.
 std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
   std::vector<qvPDFSaveSettings::Copy> copies;
-  for (Page& page : std::exchange(pages_, {})) {
+  for (const Page& page : std::exchange(pages_, {})) {
     qvPDFPage* const original = page.original.get();
-    qvReportPage* const unchanged = original && page.changes == document.GetChangeCount()
-                                        ? document.GetPage(document.Pdf().GetPageIndex(original))
-                                        : nullptr;
-    if (unchanged && page.annotated) page.annotated = unchanged->MakeTwin();
-    copies.push_back({qvRef<qvPDFPage>(original), std::move(page.annotated), unchanged != nullptr});
+    qvReportPage* const present =
+        original ? document.GetPage(document.Pdf().GetPageIndex(original)) : nullptr;
+    qvFrozenAnnotations::Thawed annotations = page.annotations.Thaw(present);
+    copies.push_back({qvRef<qvPDFPage>(original), std::move(annotations.page),
+                      present && annotations.is_unchanged});
   }
   return copies;
 }
@@ -81,5 +84,5 @@ qvPDFSaveResult qvSaveJob::EndSave() {
     return {};
   };
   if (!document) return {PDFSaveError::CannotRead};
-  return qvDocumentSaver(*document).SaveWith(choose, [&] { return saver->End(); });
+  return qvDocumentSaver(*document).SaveWith(choose, [&] { return saver->End(); }, {});
 }

@@ -4,13 +4,13 @@
 // file.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <unordered_map>
 #include <vector>
 
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/frozen_annotations.h"
 
 class qvIOBasic;
 class qvPDFSaver;
@@ -28,11 +28,10 @@ class qvSaveJob {
  private:
   struct Page {
     qvWeak<qvPDFPage> original;  // only of its first copy
-    qvRef<qvPDFPage> annotated;  // with the annotations as they were; null without any
-    std::uint32_t changes;       // of the document, when the page was written
+    qvFrozenAnnotations annotations;
   };
   qvPDFSaveResult Begin(qvReportDoc& document);
-  qvPDFSaveResult Write(qvReportDoc& document, qvPDFPage& original, qvPDFPage& copy);
+  qvPDFSaveResult Write(qvReportPage& original, qvPDFPage& copy);
   std::vector<qvPDFSaveSettings::Copy> TakePages(qvReportDoc& document);
 
   qvWeak<qvReportDoc> document_;
@@ -40,6 +39,7 @@ class qvSaveJob {
   std::shared_ptr<qvIOBasic> stream_;
   std::unique_ptr<qvPDFSaver> saver_;  // from the first page on
   qvPDFSaveResult result_;             // a failure stays
+  bool is_announced_ = false;          // the document knows that it will be saved
   std::vector<Page> pages_;
   std::unordered_map<const qvPDFPage*, std::size_t> first_copies_;  // places in that list
   qvReportDoc::PageLock lock_;  // the host counts on the numbers of the pages

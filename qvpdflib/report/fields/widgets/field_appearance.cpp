@@ -111,6 +111,18 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   return HasText(field) || (AsSwitch(field) && has_box);
 }
 
+qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget) {
+  if (widget.GetRect().IsEmpty()) return nullptr;
+  if (qvNeedsAppearance(field, widget)) return qvMakeAppearance(field, widget);
+  const auto* const button = dynamic_cast<const qvButtonField*>(&field);
+  if (!button || !widget.AS.IsEmpty()) return widget.FindAppearanceByState();
+  const std::string state(button->IsOn(widget) ? button->GetOnState(widget) : button->off);
+  for (qvPDFAnnot::Appearance& picture : widget.GetAppearances(PDFAppearance::Normal)) {
+    if (picture.state.empty() || picture.state == state) return std::move(picture.form);
+  }
+  return nullptr;
+}
+
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {
   const qvButtonField* const button = AsSwitch(field);
   return MakeForm(field, widget, PDFAppearance::Normal, button && button->IsOn(widget));

@@ -11,6 +11,9 @@ bool qvHasAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
 // Is what it has not to be shown: missing, outdated, or left to the reader by the form?
 bool qvNeedsAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
 
+// What it shows while the mouse is elsewhere: the picture that it has, or one as the next function
+// makes it. Null when there is none.
+qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);
 // The picture of the widget as it is now; the widget keeps its own. Null without a document.
 qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, qvPDFAcroFormField& widget);
 // Gives the widget new pictures for all its states, if it needs them. False when they can't be

@@ -210,13 +210,7 @@ qvRef<qvPDFResource> qvFieldWidget::ChooseAppearance() {
   if (const std::optional<PDFAppearance> kind = GetMouseAppearance()) {
     if (qvRef<qvPDFResource> form = keys_->FindAppearanceByState(*kind)) return form;
   }
-  const auto* const button = dynamic_cast<qvButtonField*>(field_.get());
-  if (!button || !keys_->AS.IsEmpty()) return keys_->FindAppearanceByState();
-  const std::string state(button->IsOn(*keys_) ? button->GetOnState(*keys_) : button->off);
-  for (qvPDFAnnot::Appearance& picture : keys_->GetAppearances(PDFAppearance::Normal)) {
-    if (picture.state.empty() || picture.state == state) return std::move(picture.form);
-  }
-  return nullptr;
+  return qvFindShownAppearance(*field_, *keys_);
 }
 
 void qvFieldWidget::DrawContent(qvDC& dc) {
@@ -242,6 +236,14 @@ qvDC::FormField qvFieldWidget::Describe() const {
 }
 
 // ---- Attributes and copies ----
+
+// Several buttons may have one value, of which one is on.
+bool qvFieldWidget::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  if (!qvFieldEx::IsValueRow(row)) return qvAnnotation::KeepsValue(row, value);
+  return field_->GetType() == qvObjectTypeButtonFormField
+             ? field_->HasAlready(value.ToString(), keys_.get())
+             : field_->KeepsValue(row, value);
+}
 
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;

@@ -44,7 +44,9 @@ class qvFieldWidget : public qvAnnotation {
   ~qvFieldWidget() override;
 
   void DrawContent(qvDC& dc) override;
-  void RecordUndo() override {}  // that of a value is left to the field
+  void OnValueGiven(const Attribute&) override {}  // a script may look after what is typed
+  void RecordUndo() override {}                    // that of a value is left to the field
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
   void postLoad() override { field_->WriteActions(); }

@@ -43,6 +43,10 @@ bool qvGroup::IsModified() const {
          std::ranges::any_of(members_, [](const auto& member) { return member->IsModified(); });
 }
 
+bool qvGroup::IsWrittenAnew() const {
+  return IsModified() || std::ranges::any_of(members_, &qvPDFObject::IsWrittenAnew);
+}
+
 void qvGroup::DrawContent(qvDC& dc) {
   FollowRectangle();
   qvRectF box = followed_;

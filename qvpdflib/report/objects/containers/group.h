@@ -34,6 +34,7 @@ class qvGroup : public qvPDFObject {
 
   const AttributeTable& GetAttributeTable() const override;
   bool IsModified() const override;
+  bool IsWrittenAnew() const override;
   void SetDocument(qvReportDoc* document) override;
   void Init() override;
   void Save(qvRecordWriter& writer) override;

@@ -99,6 +99,7 @@ class qvPicture : public qvPDFObject {
   qvRectF GetAppearanceRect() const override;
 
   HRESULT OnGetAttribute(const Attribute& attribute) override;
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 

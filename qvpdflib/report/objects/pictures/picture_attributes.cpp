@@ -300,6 +300,11 @@ HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
   return S_OK;
 }
 
+// A file may hold another picture by now.
+bool qvPicture::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  return row.Type != AttributeType::File && qvPDFObject::KeepsValue(row, value);
+}
+
 HRESULT qvPicture::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   // The picture keeps its size; in records, the rectangle has made room already.
   if (attribute.Id == Rotation && !GetBoundRect().Normalized().IsEmpty())

@@ -142,16 +142,12 @@ HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
   return qvPDFObject::OnGetAttribute(attribute);
 }
 
-// Hosts write whole lists of attributes back; a value that stays changes nothing.
 HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   Settings& settings = NeedSettings();
   settings.before.reset();
   if (Rows::IsText(attribute)) settings.former_text = settings.text;
-  AttributeValue given = value;
-  AttributeValue present;
-  if (Rows::LaysOut(attribute) && given.FitTo(attribute.Type) &&
-      SUCCEEDED(GetAttribute(attribute, present)) && !(present == given)) {
-    const bool keeps_glyphs = KeepsGlyphs(attribute, given);
+  if (Rows::LaysOut(attribute) && value.FitTo(attribute.Type)) {
+    const bool keeps_glyphs = KeepsGlyphs(attribute, value);
     // Glyphs that say nothing can be replaced, but not laid out.
     if (glyphs_ && !keeps_glyphs && !HasValidText() && !Rows::IsText(attribute)) return E_FAIL;
     settings.before = Before{GetOrigin(), GetTextStyle(), settings.horizontal_scale, keeps_glyphs};

@@ -1,0 +1,32 @@
+#include "report/document/hand_over.h"
+
+#include <algorithm>
+
+#include "pdf/syntax/reading/source.h"
+
+qvHandOver::qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> event)
+    : document_(&document.topDocument()) {
+  document_->DisactivateAllObjects();
+  if (event) goes_on_ = document_->FireDocumentEvent(*event);
+  document_->DisactivateAllObjects();  // a script may have opened another editor
+  template_ = qvRef<qvReportDoc>(document_->GetTemplateDocument());
+  document_->CountHandOver(1);
+  if (template_) template_->CountHandOver(1);
+}
+
+qvHandOver::~qvHandOver() {
+  if (template_) template_->CountHandOver(-1);
+  document_->CountHandOver(-1);
+  // A view may have painted meanwhile.
+  if (document_->IsEditing()) document_->InvalidatePageCache(*document_);
+}
+
+static bool IsReadable(const qvReportDoc& document) {
+  return !document.HasPdf() ||
+         std::ranges::none_of(document.Pdf().GetSources(),
+                              [](const auto& source) { return source->GetMainStream().Failed(); });
+}
+
+bool qvHandOver::IsComplete() const {
+  return IsReadable(*document_) && (!template_ || IsReadable(*template_));
+}

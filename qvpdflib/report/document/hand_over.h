@@ -1,0 +1,28 @@
+// Whoever reads the document for somebody else holds one of these meanwhile: a save, an export, a
+// printer, another document that takes it in. What is being typed goes into the document first, and
+// whatever state it is in, it looks like one in use.
+#pragma once
+
+#include <optional>
+
+#include "report/document/report_doc.h"
+
+class qvHandOver {
+ public:
+  // With an event, the document hears of it once the edits have ended.
+  explicit qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> event = {});
+  ~qvHandOver();
+  qvHandOver(const qvHandOver&) = delete;
+  qvHandOver& operator=(const qvHandOver&) = delete;
+
+  // False when the host refused the event.
+  bool GoesOn() const { return goes_on_; }
+  // False when a file or a stream failed to give its bytes, now or before: pages that were read
+  // since may lack something. Damaged content is no failure.
+  bool IsComplete() const;
+
+ private:
+  qvRef<qvReportDoc> document_;
+  qvRef<qvReportDoc> template_;
+  bool goes_on_ = true;
+};

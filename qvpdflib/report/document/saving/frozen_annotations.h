@@ -1,0 +1,38 @@
+// The annotations of a page as it was handed in, for a save that writes them at its end only. Those
+// that say the same then are written as the page's own: their fields can be filled, and the
+// structure of the document knows them. In place of the others stands how they looked.
+#pragma once
+
+#include <vector>
+
+#include "pdf/document/annotations/annot.h"
+
+class qvPDFPage;
+class qvReportDoc;
+class qvReportPage;
+
+class qvFrozenAnnotations {
+ public:
+  // Of a page whose content is prepared.
+  explicit qvFrozenAnnotations(qvReportPage& page);
+
+  bool IsEmpty() const { return entries_.empty(); }
+
+  struct Thawed {
+    qvRef<qvPDFPage> page;      // has nothing but the annotations; null without any
+    bool is_unchanged = false;  // they are all that the original has
+  };
+  // Without the original, nothing but stand-ins: the page has left its document, or another copy of
+  // it has the annotations.
+  Thawed Thaw(qvReportPage* original) const;
+
+ private:
+  struct Entry {
+    qvRef<qvPDFAnnot> original;  // null for the link of an object
+    qvRef<qvPDFAnnot> stand_in;  // null where nothing was shown
+    qvVariant description = {};
+  };
+
+  qvRef<qvReportDoc> document_;
+  std::vector<Entry> entries_;
+};
