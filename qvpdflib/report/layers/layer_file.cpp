@@ -148,12 +148,15 @@ void qvDocumentLayers::Read() {
     qvPDFProperties* const group = all->OCGs.Get(i);
     if (!group || FindEntry(group)) continue;
     if (const std::optional<qvVisibility> visibility = qvReadVisibility(*group)) {
-      visibility_groups_.emplace_back(*visibility, group);
+      const std::pair entry(*visibility, qvRef<qvPDFProperties>(group));
+      if (std::ranges::find(visibility_groups_, entry) == visibility_groups_.end())
+        visibility_groups_.push_back(entry);
     } else {
       ReadLayer(*group);
     }
   }
   configurations_.clear();
+  if (layers_.empty() && !visibility_groups_.empty()) return;  // nothing that hosts see
   if (all->D.Get()) {
     ReadConfiguration(*all->D.Get());
   } else {
