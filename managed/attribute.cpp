@@ -46,7 +46,7 @@ bool IqvAttribute::SetValue(const IqvValue& value) const {
   if (!object_.IsAlive()) return false;
   return With(object_, [&](qvObject& object, Session& session) {
     const ::Attribute* const row = object.FindAttribute(id_);
-    if (!row) return false;
+    if (!row || !qvPermitsChange(object, *row)) return false;
     std::optional<AttributeValue> taken = ToEngine(value, *row, session);
     return taken && object.SetAttribute(row, *std::move(taken)) == S_OK;
   });
@@ -59,7 +59,10 @@ std::string IqvAttribute::Name() const {
 }
 
 std::string IqvAttribute::HelpString() const {
-  return WideToUTF8(NeedRow(object_, id_).HelpString);
+  const auto row = NeedRow(object_, id_);
+  std::string help = WideToUTF8(row.HelpString);
+  if (!row.Is(AttributeIsGlobal)) return help;
+  return help + (help.empty() ? "Counts" : "; counts") + " for all documents of the process";
 }
 
 std::string IqvAttribute::Values() const {

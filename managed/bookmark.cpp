@@ -43,6 +43,10 @@ void TakeOut(qvPDFBookmark& item) {
   parent.RemoveChild(static_cast<std::size_t>(place - children.begin()));
 }
 
+void NeedBookmarkRight(Session& session) {
+  NeedRight(session.Document(), qvRight::Assemble);
+}
+
 void TellChange(Session& session) {
   session.Document().SetModified(true);
   session.RefreshParent(qvRefreshEventReasons::qvRefreshBookmarkChange);
@@ -88,6 +92,7 @@ auto IqvBookmark::WithItem(Work work) const {
 template <class Change>
 void IqvBookmark::ChangeItem(Change change) const {
   WithItem([&](qvPDFBookmark& item, Session& session) {
+    NeedBookmarkRight(session);
     change(item, session.Document());
     TellChange(session);
   });
@@ -176,6 +181,7 @@ void IqvBookmark::SetParent(const IqvBookmark& parent) const {
     if (parent.document_ != document_ || IsWithin(above, &item))
       throw ArgumentException("IqvBookmark.Parent: value is invalid");
     if (above == item.GetParent()) return;
+    NeedBookmarkRight(session);
     TakeOut(item);
     above->AddChild(qvRef<qvPDFBookmark>(&item));
     TellChange(session);
@@ -196,6 +202,7 @@ IqvBookmark IqvBookmark::GetChild(int index) const {
 void IqvBookmark::RemoveChild(int index) const {
   WithItemOrRoot([&](qvPDFBookmark* item, Session& session) {
     const std::size_t place = NeedChild(item, index);
+    NeedBookmarkRight(session);
     item->RemoveChild(place);
     TellChange(session);
   });
@@ -206,6 +213,7 @@ bool IqvBookmark::RemoveChildEx(const IqvBookmark& child) const {
     if (!child.item_ || child.document_ != document_) return false;
     qvPDFBookmark* const removed = child.item_->Find(session.Document());
     if (!removed || removed->GetParent() != item) return false;
+    NeedBookmarkRight(session);
     TakeOut(*removed);
     TellChange(session);
     return true;
@@ -216,6 +224,7 @@ IqvBookmark IqvBookmark::InsertChild(int index, std::string_view title,
                                      std::string_view object) const {
   return WithItemOrRoot([&](qvPDFBookmark* item, Session& session) {
     qvReportDoc& document = session.Document();
+    NeedBookmarkRight(session);
     const qvRef<qvPDFBookmark> child =
         document.MakeBookmark(qvString::FromUTF8(title), qvString::FromUTF8(object));
     // An index below 0 lies beyond the end, too.

@@ -161,7 +161,14 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ---- Saving ----
   // A file that is there stays as it was until the new one is complete, also when the document was
   // opened from it. False when something failed: SaveErrorText says what. An option holds for later
-  // saves too, a form for this one only.
+  // saves too, a form for this one only. What a standard or an older version forbids is left out of
+  // the file, and stays in the document; the attribute "Log" names it, and says where a file can't
+  // claim the standard. Only PDF/A-3 ("PDFALevel") has attachments.
+  //
+  // Only the pages that the attribute "PageSequence" lists are in the file, when it lists any. In
+  // others' readers, tables and formulas are what they show. To go on with them here, save with
+  // qvFileSaveAll, and switch "IgnoreDesignInformationOnOpen" off before the file is opened;
+  // otherwise they come back as texts and lines, without their names.
   bool Save(const std::filesystem::path& file,
             IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool Save(const std::filesystem::path& file, IqvSaveForm form);
@@ -194,6 +201,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
   // lengths. 40 bits are for old readers and protect nothing: use Encrypt256. Without any password,
   // the files are not encrypted. A document that was opened encrypted stays so by itself.
+  //
+  // What the permissions of such a document forbid to whoever has only the user's password is
+  // refused to the host as well: members answer false or an empty handle, and those without an
+  // answer throw "Access denied". Reading, exports and saves are always open.
   bool Encrypt(const std::string& owner_password, const std::string& user_password,
                IqvPermissions permissions = qvAllowEverything, int key_length = 40);
   bool Encrypt128(const std::string& owner_password, const std::string& user_password,
@@ -349,7 +360,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ArgumentException for a page that isn't there or can't be made a picture.
   bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
                           IqvRasterizeColorOption color, IqvImageCompressionConstants compression);
-  // Writes a number on each page from the first one on, in a format such as "Page #page".
+  // Writes a number on each page from the first one on, in a format such as "Page #page of #pages".
+  // It takes the place of an earlier numbering, also of one that came with the file.
   bool SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                         int horizontal_margin, int vertical_margin, int color, int first_page,
                         std::string_view format);
@@ -390,8 +402,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ---- Objects ----
   // In place of a page's number.
   static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
-  // Empty when the page isn't there, the type can't be made, or CanModify is false. Without a name,
-  // or with one that is taken, the document makes one: the object's Name says which.
+  // Empty when the page isn't there, the type can't be made, or the document forbids it. Without a
+  // name, or with one that is taken, the document makes one: the object's Name says which. The sub
+  // type is what "ButtonType", "SelectionType", "PolygonType" or "FrameType" takes; 0 is the usual
+  // one.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
   // From another document it brings its fonts, pictures and appearances along, and outlives it.
@@ -449,9 +463,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   TextMatch LastMatch() const;
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
-  // those pixels; a field or an annotation that shows text there goes whole. No undo reaches back
-  // beyond it. False, and nothing has changed, when something there can't be read, for an empty
-  // rectangle, and when CanModify is false.
+  // those pixels; a field or an annotation that shows text there goes whole. What the template has
+  // there goes too, from all pages beneath which it lies. No undo reaches back beyond it. False,
+  // and nothing has changed, when something there can't be read, for an empty rectangle, and when
+  // CanModify is false.
   bool Redact(int left, int top, int right, int bottom,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
   // Any number of rectangles at the cost of one.
@@ -493,7 +508,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void DeleteAllLayers();
 
   // ---- The template: a second document that lies beneath the pages, like a printed form ----
-  // While its mode is on, what is opened or received goes into the template.
+  // It is shown, printed and exported with them, but is in no saved file: for a letterhead that
+  // stays, use Merge. While its mode is on, what is opened or received goes into the template, and
+  // InitBlank makes an empty one. Its pages give those above them their size.
   bool TemplateMode() const;
   void SetTemplateMode(bool mode);
   bool TemplateVisible() const;

@@ -83,7 +83,9 @@ std::string IqvObject::Name() const {
 
 bool IqvObject::SetName(std::string_view name) const {
   return With(*this, [&](qvObject& object, Session&) {
-    return SUCCEEDED(object.SetAttribute(AttributeId::Name, qvString::FromUTF8(name)));
+    const ::Attribute* const row = object.FindAttribute(AttributeId::Name);
+    return row && qvPermitsChange(object, *row) &&
+           SUCCEEDED(object.SetAttribute(row, qvString::FromUTF8(name)));
   });
 }
 
@@ -114,7 +116,8 @@ bool IqvObject::Annotation() const {
 bool IqvObject::SetAnnotation(bool annotation) const {
   return WithPageObject(*this, [&](qvPDFObject& object, Session&) {
     return object.IsAnnotation() == annotation ||
-           SUCCEEDED(object.SetAttribute(AttributeId::Annotation, annotation));
+           (qvPermitsChange(object) &&
+            SUCCEEDED(object.SetAttribute(AttributeId::Annotation, annotation)));
   });
 }
 
@@ -139,7 +142,8 @@ bool IqvObject::SetCoordinates(const IqvRectangle& place) const {
 
 bool IqvObject::SetCoordinatesF(const IqvRectangleF& place) const {
   return WithPageObject(*this, [&](qvPDFObject& object, Session& session) {
-    if (!std::isfinite(place.Width()) || !std::isfinite(place.Height())) return false;
+    if (!std::isfinite(place.Width()) || !std::isfinite(place.Height()) || !qvPermitsChange(object))
+      return false;
     const qvRectF rect{place.left, place.top, place.right, place.bottom};
     if (rect == object.GetBoundRect()) return true;
     if (object.GetUndoEnabled()) session.Document().RecordUndo(object);
@@ -177,7 +181,9 @@ bool IqvObject::Delete(bool can_undo) const {
   if (Type() == qvObjectTypePage) return GetDocument()->DeletePage(PageNumber(), can_undo);
   return WithPageObject(*this, [&](qvPDFObject& object, Session& session) {
     qvReportDoc* const document = object.GetDocument();
-    if (!document || !document->DeleteObject(object, UndoableIf(can_undo))) return false;
+    if (!document || !qvPermitsChange(object) ||
+        !document->DeleteObject(object, UndoableIf(can_undo)))
+      return false;
     session.Container().Fire_SelectedObjectChange();
     return true;
   });

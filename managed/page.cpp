@@ -14,7 +14,10 @@ namespace {
 qvPageFormat ReadFormat(const IqvObject& owner) {
   return With(owner, [](qvObject& object, Session& session) {
     const auto* const page = dynamic_cast<qvReportPage*>(&object);
-    return page ? page->Pdf()->GetPageFormat() : session.Document().Pdf().GetPageFormat();
+    if (!page) return session.Document().Pdf().GetPageFormat();
+    const qvReportPage* const below =
+        page->GetDocument()->GetTemplatePage(static_cast<std::size_t>(page->GetPage()));
+    return (below ? below : page)->Pdf()->GetPageFormat();
   });
 }
 
@@ -23,6 +26,7 @@ template <class Change>
 void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int value, Change change) {
   if (!owner) return;
   With(owner, [&](qvObject& object, Session& session) {
+    NeedRight(session.Document(), qvRight::Assemble);
     if (object.GetType() == qvObjectTypePage)
       object.SetAttribute(attribute, value);
     else
@@ -33,10 +37,6 @@ void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int val
 void NeedPossibleSize(int length) {
   if (!qvReportPage::IsPossibleSize(length, length))
     throw ArgumentException("IqvPageFormat: size is invalid");
-}
-
-bool IsWide(const qvPageFormat& format) {
-  return format.GetDisplayedWidth() > format.GetDisplayedLength();
 }
 
 // Fields lie on no page; their widgets do.
@@ -73,12 +73,12 @@ void IqvPageFormat::SetLength(int length) const {
 }
 
 bool IqvPageFormat::Landscape() const {
-  return owner_ && IsWide(ReadFormat(owner_));
+  return owner_ && ReadFormat(owner_).IsShownWide();
 }
 
 void IqvPageFormat::SetLandscape(bool landscape) const {
   ChangeFormat(owner_, u"Landscape", landscape, [&](qvPageFormat& format) {
-    if (IsWide(format) != landscape) format.SetLandscape(!format.IsLandscape());
+    if (format.IsShownWide() != landscape) format.SetLandscape(!format.IsLandscape());
   });
 }
 
@@ -168,6 +168,7 @@ IqvObject IqvPage::CreateObjectCopy(const IqvObject& source, std::string_view na
 void IqvPage::Clear() const {
   With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
     session.NeedRest();
+    NeedRight(session.Document(), qvRight::Modify);
     page.Clear();
     session.RefreshParent();
   });

@@ -23,7 +23,8 @@ class FOLVANE_API IqvPageFormat {
   void SetWidth(int width) const;
   int Length() const;
   void SetLength(int length) const;
-  // Whether it is shown wider than long; a change exchanges width and length.
+  // Whether it is shown wider than long; a change exchanges width and length, also those of the
+  // crop box.
   bool Landscape() const;
   void SetLandscape(bool landscape) const;
   int PaperBin() const;

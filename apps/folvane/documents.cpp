@@ -69,11 +69,25 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
   throw Failure(file, document.OpenErrorText());
 }
 
+// What a save has changed or left out, so that the file is what was asked for.
+static void TellLog(const IqvDocument& document, const std::string& file,
+                    const std::string& known) {
+  std::string log = document.Attribute("Log").Value().ToString();
+  if (log.starts_with(known)) log.erase(0, known.size());
+  std::istringstream lines(log);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.ends_with('\r')) line.pop_back();
+    if (!line.empty()) std::cerr << "folvane: " << file << ": " << line << '\n';
+  }
+}
+
 void SaveDocument(IqvDocument& document, const std::string& target,
                   std::optional<IqvSaveForm> form) {
   const std::size_t known_errors = DescribeErrors(document).size();
-  if (!(form ? document.Save(target, *form) : document.Save(target)))
-    throw Failure(target, document.SaveErrorText());
+  const std::string known_log = document.Attribute("Log").Value().ToString();
+  const bool is_saved = form ? document.Save(target, *form) : document.Save(target);
+  TellLog(document, target, known_log);
+  if (!is_saved) throw Failure(target, document.SaveErrorText());
   TellErrors(document, target, known_errors);
 }
 

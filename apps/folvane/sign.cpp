@@ -27,18 +27,14 @@ int SignDocument(const Arguments& arguments) {
   qvFolvaneLib::OverrideSetting("Signatures", "TimeStampServerUrl", texts["TimeStampServerUrl"]);
 
   IqvDocument document = OpenDocument(arguments);
-  try {
-    constexpr int shows_all = 255;
-    if (!document.DigitalSignatureEx(
-            arguments.Option("--certificate"), texts["Reason"], texts["FileName"],
-            texts["Location"], numbers["Page"], numbers["Left"], numbers["Top"], numbers["Width"],
-            numbers["Height"], shows_all | mode << 8, texts["StoreName"], texts["DateFormat"])) {
-      throw Failure(arguments.Files()[0], "cannot be signed");
-    }
-    SaveDocument(document, arguments.Files()[1]);
-  } catch (const Failure&) {
+  constexpr int shows_all = 255;
+  if (!document.DigitalSignatureEx(
+          arguments.Option("--certificate"), texts["Reason"], texts["FileName"], texts["Location"],
+          numbers["Page"], numbers["Left"], numbers["Top"], numbers["Width"], numbers["Height"],
+          shows_all | mode << 8, texts["StoreName"], texts["DateFormat"])) {
     std::cerr << document.Attribute("Log").Value().ToString();
-    throw;
+    throw Failure(arguments.Files()[0], "cannot be signed");
   }
+  SaveDocument(document, arguments.Files()[1]);
   return 0;
 }

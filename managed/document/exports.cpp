@@ -38,6 +38,7 @@ bool IqvDocument::ExportSelectionToJPeg(const std::filesystem::path& file, unsig
 bool IqvDocument::OCRPageRange(int first_page, int last_page, std::string_view language,
                                IqvOCROptions options) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    if (!qvPermits(document, qvRight::Modify)) return false;
     document.GetRecognizer().language = language;
     const bool is_visible = static_cast<int>(options) & int(IqvOCROptions::qvOCROptionVisibleText);
     const int last = std::min(last_page, static_cast<int>(document.GetPageCount()));

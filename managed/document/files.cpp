@@ -271,7 +271,9 @@ void IqvDocument::CancelLoading() {
 bool IqvDocument::Append(const IqvDocument& other) {
   return other && WithDocumentAtRest(*this, [&](qvReportDoc& document) {
            NeedUnmodified(other, "appended", "append");
-           return WithDocument(other, [&](qvReportDoc& added) { return document.Append(added); });
+           return qvPermits(document, qvRight::Assemble) &&
+                  WithRight(other, qvRight::Copy,
+                            [&](qvReportDoc& added) { return document.Append(added); });
          });
 }
 
@@ -279,15 +281,16 @@ bool IqvDocument::Append(IqvStream& stream) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     NeedReadable(&stream);
     const std::shared_ptr<qvIOBasic> bytes = ReadToEnd(stream);
-    return bytes && document.Append(bytes);
+    return bytes && qvPermits(document, qvRight::Assemble) && document.Append(bytes);
   });
 }
 
 bool IqvDocument::Merge(const IqvDocument& other, std::uint32_t options) {
   return other && WithDocumentAtRest(*this, [&](qvReportDoc& document) {
            NeedUnmodified(other, "merged", "merge");
-           return WithDocument(other,
-                               [&](qvReportDoc& added) { return document.Merge(added, options); });
+           return qvPermits(document, qvRight::Modify) &&
+                  WithRight(other, qvRight::Copy,
+                            [&](qvReportDoc& added) { return document.Merge(added, options); });
          });
 }
 

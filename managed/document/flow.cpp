@@ -62,8 +62,9 @@ bool IqvDocument::ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions optio
 }
 
 bool IqvDocument::ImportFromRtf(const std::filesystem::path& file) {
-  return WithDocumentAtRest(
-      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.ImportFromRtf(file)); });
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return qvPermits(document, qvRight::Modify) && SUCCEEDED(document.ImportFromRtf(file));
+  });
 }
 
 }  // namespace Varkel::Folvane

@@ -1,10 +1,11 @@
 // How a host makes and finds what is in a document: objects, fonts, bookmarks, links and layers.
+#include <algorithm>
+
 #include "dc/text/text_line.h"
 #include "fonts/font.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
-#include "pdf/document/encryption/encryption.h"
 #include "report/document/report_font.h"
 #include "report/pages/object_parcel.h"
 
@@ -14,11 +15,19 @@ using namespace Inside;
 
 namespace {
 
+// Notes and highlights are annotations from the beginning.
+bool PermitsObject(qvReportDoc& document, const qvObjectRequest& request) {
+  if (qvPermits(document, qvRight::Modify)) return true;
+  const qvRef<qvObject> sample =
+      document.CreateObject(request.source ? request.source->GetType() : request.type);
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(sample.get());
+  return drawn && qvPermitsChange(*drawn);
+}
+
 IqvObject Create(const IqvDocument& handle, const qvObjectRequest& request) {
   return WithDocument(handle, [&](qvReportDoc& document, Session& session) {
     qvRef<qvObject> object;
-    if (!document.Pdf().Permits(PDFPermission::Modify) ||
-        FAILED(document.CreateObject(request, object))) {
+    if (!PermitsObject(document, request) || FAILED(document.CreateObject(request, object))) {
       return IqvObject();
     }
     session.RefreshParent();
@@ -33,7 +42,8 @@ qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_numb
   qvReportPage* const page = page_number > 0
                                  ? document.GetPage(static_cast<std::size_t>(page_number) - 1)
                                  : document.GetCurrentPage();
-  if (!drawn || !drawn->GetDocument() || !page) return nullptr;
+  if (!drawn || !drawn->GetDocument() || !page || !qvPermits(*drawn->GetDocument(), qvRight::Copy))
+    return nullptr;
   const qvReportPage::Objects brought = qvUnpackObjects(qvPackObjects({&drawn, 1}), *page);
   if (brought.empty()) return nullptr;
   brought[0]->SetName({});
@@ -117,7 +127,9 @@ IqvObject IqvDocument::GetLastSelectedObject() const {
 bool IqvDocument::SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
                                                    bool can_undo) {
   return WithDocument(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.SetAttributeForMultipleSelection(ToWide(name), ToVariant(value),
+    const auto may_change = [](const qvPDFObject* object) { return qvPermitsChange(*object); };
+    return std::ranges::all_of(document.GetSelectedObjects(), may_change) &&
+           SUCCEEDED(document.SetAttributeForMultipleSelection(ToWide(name), ToVariant(value),
                                                                UndoableIf(can_undo)));
   });
 }
@@ -167,6 +179,7 @@ bool IqvDocument::ReachBookmark(std::string_view title) {
 
 void IqvDocument::DeleteAllBookmarks() {
   WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
+    NeedRight(document, qvRight::Assemble);
     document.Pdf().ClearBookmarks();
     document.SetModified(true);
     session.RefreshParent(qvRefreshEventReasons::qvRefreshBookmarkChange);
@@ -174,7 +187,7 @@ void IqvDocument::DeleteAllBookmarks() {
 }
 
 bool IqvDocument::AutoBookmarks(int levels, std::string_view fonts, int first_page) {
-  return WithDocument(*this, [&](qvReportDoc& document) {
+  return WithRight(*this, qvRight::Assemble, [&](qvReportDoc& document) {
     return SUCCEEDED(document.AutoBookmarks(levels, qvString::FromUTF8(fonts), first_page));
   });
 }
@@ -184,13 +197,13 @@ bool IqvDocument::AutoHyperlinks(std::string_view prefixes) {
 }
 
 bool IqvDocument::AutoHyperlinksEx(std::string_view prefixes, bool clear_existing) {
-  return WithDocument(*this, [&](qvReportDoc& document) {
+  return WithRight(*this, qvRight::Annotate, [&](qvReportDoc& document) {
     return SUCCEEDED(document.AutoHyperlinks(qvString::FromUTF8(prefixes), clear_existing));
   });
 }
 
 bool IqvDocument::DeleteAllHyperlinks() {
-  return WithDocument(*this, [](qvReportDoc& document) {
+  return WithRight(*this, qvRight::Annotate, [](qvReportDoc& document) {
     document.DeleteAllHyperlinks();
     return true;
   });
@@ -199,19 +212,23 @@ bool IqvDocument::DeleteAllHyperlinks() {
 // ---- Layers ----------------------------------------------------------------------------
 
 std::string IqvDocument::AddLayer(std::string_view name) {
-  return WithDocument(*this, [&](qvReportDoc& document) {
+  return WithRight(*this, qvRight::Modify, [&](qvReportDoc& document) {
     return document.AddLayer(qvString::FromUTF8(name)).ToUTF8();
   });
 }
 
 int IqvDocument::AddLayerConfiguration(std::string_view name) {
   return WithDocument(*this, [&](qvReportDoc& document) {
+    NeedRight(document, qvRight::Modify);
     return static_cast<int>(document.AddLayerConfiguration(qvString::FromUTF8(name)));
   });
 }
 
 void IqvDocument::DeleteAllLayers() {
-  WithDocument(*this, [](qvReportDoc& document) { document.ClearLayers(); });
+  WithDocument(*this, [](qvReportDoc& document) {
+    NeedRight(document, qvRight::Modify);
+    document.ClearLayers();
+  });
 }
 
 }  // namespace Varkel::Folvane

@@ -23,9 +23,10 @@ constexpr char not_drawn[] = "Failed to draw the current page";
 
 // Runs change(document), which answers a result code.
 template <class Change>
-bool ChangePages(const IqvDocument& handle, Change change) {
-  return WithDocumentAtRest(handle,
-                            [&](qvReportDoc& document) { return SUCCEEDED(change(document)); });
+bool ChangePages(const IqvDocument& handle, qvRight right, Change change) {
+  return WithDocumentAtRest(handle, [&](qvReportDoc& document) {
+    return qvPermits(document, right) && SUCCEEDED(change(document));
+  });
 }
 
 qvPDFPage& NeedPage(qvReportDoc& document, int page_number) {
@@ -107,23 +108,26 @@ void IqvDocument::SetCurrentPageNumber(int page_number) {
 bool IqvDocument::AddPage(int index) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     // An index below 0 lies beyond the end, too.
-    return document.AddPage(static_cast<std::size_t>(index)) < document.GetPageCount();
+    return qvPermits(document, qvRight::Assemble) &&
+           document.AddPage(static_cast<std::size_t>(index)) < document.GetPageCount();
   });
 }
 
 bool IqvDocument::DuplicatePage(int page_number) {
-  return ChangePages(
-      *this, [&](qvReportDoc& document) { return document.DuplicatePage(IndexOf(page_number)); });
+  return ChangePages(*this, qvRight::Assemble, [&](qvReportDoc& document) {
+    return document.DuplicatePage(IndexOf(page_number));
+  });
 }
 
 bool IqvDocument::DeletePage(int page_number, bool can_undo) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return document.DeletePage(IndexOf(page_number), UndoableIf(can_undo));
+    return qvPermits(document, qvRight::Assemble) &&
+           document.DeletePage(IndexOf(page_number), UndoableIf(can_undo));
   });
 }
 
 bool IqvDocument::MovePages(int page_number, int page_count, int destination) {
-  return ChangePages(*this, [&](qvReportDoc& document) {
+  return ChangePages(*this, qvRight::Assemble, [&](qvReportDoc& document) {
     if (page_count < 1 || destination < 1) return E_INVALIDARG;
     return document.MovePages(IndexOf(page_number), static_cast<std::size_t>(page_count),
                               IndexOf(destination));
@@ -131,19 +135,19 @@ bool IqvDocument::MovePages(int page_number, int page_count, int destination) {
 }
 
 bool IqvDocument::RotatePage(int page_number, IqvRotatePageOption option) {
-  return ChangePages(*this, [&](qvReportDoc& document) {
+  return ChangePages(*this, qvRight::Assemble, [&](qvReportDoc& document) {
     return document.RotatePage(IndexOf(page_number), static_cast<int>(option));
   });
 }
 
 bool IqvDocument::ScalePageContents(int page_number, int percent, IqvScalePageOption option) {
-  return ChangePages(*this, [&](qvReportDoc& document) {
+  return ChangePages(*this, qvRight::Modify, [&](qvReportDoc& document) {
     return document.ScalePageContents(IndexOf(page_number), percent, option);
   });
 }
 
 bool IqvDocument::FlattenPageContents(int page_number, int dots_per_inch) {
-  return ChangePages(*this, [&](qvReportDoc& document) {
+  return ChangePages(*this, qvRight::Modify, [&](qvReportDoc& document) {
     return document.FlattenPageContents(IndexOf(page_number), dots_per_inch);
   });
 }
@@ -151,7 +155,7 @@ bool IqvDocument::FlattenPageContents(int page_number, int dots_per_inch) {
 bool IqvDocument::RasterizePageRange(int first_page, int last_page, int dots_per_inch,
                                      IqvRasterizeColorOption color,
                                      IqvImageCompressionConstants compression) {
-  return ChangePages(*this, [&](qvReportDoc& document) {
+  return ChangePages(*this, qvRight::Modify, [&](qvReportDoc& document) {
     if (first_page > last_page) return S_OK;
     if (first_page < 1 || IndexOf(last_page) >= document.GetPageCount())
       throw ArgumentException("Invalid argument(s) for page range");
@@ -169,7 +173,7 @@ bool IqvDocument::RasterizePageRange(int first_page, int last_page, int dots_per
 bool IqvDocument::SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                                    int horizontal_margin, int vertical_margin, int color,
                                    int first_page, std::string_view format) {
-  return WithDocument(*this, [&](qvReportDoc& document) {
+  return WithRight(*this, qvRight::Modify, [&](qvReportDoc& document) {
     return SUCCEEDED(document.SetPageNumbering(
         position, qvString::FromUTF8(font), horizontal_margin, vertical_margin,
         static_cast<COLORREF>(color), first_page, qvString::FromUTF8(format)));
@@ -187,13 +191,14 @@ int IqvDocument::PageLength() const {
 }
 
 bool IqvDocument::SetPageWidth(int width) {
-  return WithDocument(
-      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageWidth(width)); });
+  return WithRight(*this, qvRight::Assemble,
+                   [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageWidth(width)); });
 }
 
 bool IqvDocument::SetPageLength(int length) {
-  return WithDocument(
-      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.SetPageLength(length)); });
+  return WithRight(*this, qvRight::Assemble, [&](qvReportDoc& document) {
+    return SUCCEEDED(document.SetPageLength(length));
+  });
 }
 
 IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {

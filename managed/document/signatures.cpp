@@ -37,7 +37,8 @@ bool IqvDocument::DigitalSignatureEx(std::string_view signed_by, std::string_vie
   const auto near = [](int twips) { return std::clamp(twips, -(1 << 29), 1 << 29); };
   const qvRect place{near(left), near(top), near(left) + near(width), near(top) + near(height)};
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.DigitalSignature(request, page_number, place.Normalized()));
+    return qvPermits(document, qvRight::FillForms) &&
+           SUCCEEDED(document.DigitalSignature(request, page_number, place.Normalized()));
   });
 }
 

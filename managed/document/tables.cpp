@@ -8,13 +8,15 @@ namespace Varkel::Folvane {
 using namespace Inside;
 
 bool IqvDocument::OptimizeDocument(int level) {
-  return WithDocumentAtRest(
-      *this, [&](qvReportDoc& document) { return SUCCEEDED(document.OptimizeDocument(level)); });
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return qvPermits(document, qvRight::Modify) && SUCCEEDED(document.OptimizeDocument(level));
+  });
 }
 
 bool IqvDocument::OptimizeDocument(int level, int page_number) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return page_number >= 1 && SUCCEEDED(document.OptimizeDocument(level, page_number - 1));
+    return page_number >= 1 && qvPermits(document, qvRight::Modify) &&
+           SUCCEEDED(document.OptimizeDocument(level, page_number - 1));
   });
 }
 

@@ -78,6 +78,10 @@ qvObject& NeedObject(const IqvObject& handle) {
   return *object;
 }
 
+void NeedRight(qvReportDoc& document, qvRight right) {
+  if (!qvPermits(document, right)) throw IqvException(IqvException::AccessDenied);
+}
+
 qvPDFObject* AsPageObject(qvObject& object) {
   const ObjectTypeConstants type = object.GetType();
   if (type == qvObjectTypeDocument || type == qvObjectTypePage) return nullptr;

@@ -9,6 +9,7 @@
 
 #include "managed/attribute.h"
 #include "managed/inside/session.h"
+#include "report/document/files/rights.h"
 
 namespace Varkel::Folvane::Inside {
 
@@ -81,6 +82,22 @@ auto WithDocumentAtRest(const IqvObject& handle, Work work) {
   Link::FindSession(handle)->NeedRest();
   return WithDocument(handle, work);
 }
+
+// For work that the document's encryption may forbid: the answer is then false, or nothing.
+template <class Work>
+auto WithRight(const IqvObject& handle, qvRight right, Work work) {
+  return WithDocument(handle, [&](qvReportDoc& document, Session& session) {
+    const auto run = [&] {
+      if constexpr (std::is_invocable_v<Work, qvReportDoc&>)
+        return work(document);
+      else
+        return work(document, session);
+    };
+    return qvPermits(document, right) ? run() : decltype(run())();
+  });
+}
+// Throws "Access denied", where a member has no answer to say so.
+void NeedRight(qvReportDoc& document, qvRight right);
 
 // Of the page with that number; beyond all pages for numbers below 1.
 constexpr std::size_t IndexOf(int page_number) {

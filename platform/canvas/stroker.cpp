@@ -103,7 +103,9 @@ double qvStroker::Reach(const qvMatrix& matrix, const qvStroke& stroke) {
 
 void qvStroker::SetPen(const qvMatrix& matrix, double width, bool smooth) {
   const Ellipse ellipse = EllipseOf(matrix);
-  const double least = smooth && width != 0 ? thinnest_line : 1.0;
+  // As good as none: the thinnest line of the device, however its width came about.
+  constexpr double no_width = 1e-3;
+  const double least = smooth && width > no_width ? thinnest_line : 1.0;
   const double longer = std::max(ellipse.longer * width, least);
   const double shorter = std::max(ellipse.shorter * width, least);
   if (ellipse.longer - ellipse.shorter <= 1e-3 * ellipse.longer) {

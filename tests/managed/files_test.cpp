@@ -232,13 +232,53 @@ TEST(Passwords, PermissionsHoldForTheUserOnly) {
   EXPECT_TRUE(document.SetReportState(IqvReportState::qvReportStateDesign));
 }
 
+TEST(Passwords, AHostIsRefusedWhatThePermissionsForbid) {
+  constexpr int modify = 8, copy = 16, annotate = 32, fill = 256, assemble = 1024;
+  using Work = bool (*)(IqvDocument&);
+  const std::tuple<const char*, int, Work> works[] = {
+      {"text", modify,
+       [](IqvDocument& d) {
+         return FindText(d.GetPage(1), "Order").Attribute("Text").SetValue("x");
+       }},
+      {"move", modify,
+       [](IqvDocument& d) {
+         return FindText(d.GetPage(1), "Order").SetCoordinates({0, 0, 9, 9});
+       }},
+      {"delete", modify, [](IqvDocument& d) { return FindText(d.GetPage(1), "Order").Delete(); }},
+      {"layer", modify, [](IqvDocument& d) { return !d.AddLayer("L").empty(); }},
+      {"page", modify | assemble, [](IqvDocument& d) { return d.AddPage(1); }},
+      {"turn", modify | assemble,
+       [](IqvDocument& d) { return d.GetPage(1).Rotate(IqvRotatePageOption::qvRotatePageLeft); }},
+      {"append", modify | assemble, [](IqvDocument& d) { return d.Append(MakePages(1)); }},
+      {"note", modify | annotate,
+       [](IqvDocument& d) { return bool(d.GetPage(1).CreateObject(qvObjectTypeStickyNote)); }},
+      {"fill", modify | annotate | fill,
+       [](IqvDocument& d) { return d.ObjectByName("name").Attribute("Value").SetValue("Ada"); }},
+      {"take", copy, [](IqvDocument& d) { return MakePages(1).Append(d); }},
+      {"read", -1, [](IqvDocument& d) { return !d.GetPageText(1).empty(); }}};
+  IqvDocument source = OpenExample("form");
+  for (const int right : {0, modify, copy, annotate, fill, assemble}) {
+    IqvMemoryStream stream;
+    ASSERT_TRUE(source.Encrypt256("owner", "user", static_cast<IqvPermissions>(right)));
+    ASSERT_TRUE(source.Save(stream));
+    for (const auto& [name, needed, work] : works) {
+      stream.SetPosition(0);
+      IqvDocument document;
+      ASSERT_TRUE(document.Open(stream, "user"));
+      EXPECT_EQ(work(document), needed < 0 || (needed & right) != 0) << name << " with " << right;
+    }
+  }
+}
+
 TEST(Encrypting, HasTheKeyLengthThatItsNameSays) {
   IqvDocument document = MakePages(1);
   const auto revision = [&] { return SavedFile(document).Ask("qpdf --show-encryption {}"); };
   ASSERT_TRUE(document.Encrypt("owner", ""));
   EXPECT_THAT(revision(), HasSubstr("R = 2"));
   ASSERT_TRUE(document.Encrypt256("owner", ""));
-  EXPECT_THAT(revision(), HasSubstr("AESv3"));
+  EXPECT_THAT(revision(), testing::AllOf(HasSubstr("R = 6"), HasSubstr("AESv3")));
+  EXPECT_THAT(SavedFile(document).Ask("mutool show -g {} trailer/Root/Extensions"),
+              HasSubstr("/ExtensionLevel 8"));
 }
 
 }  // namespace

@@ -100,6 +100,13 @@ void qvPageFormat::SetLandscape(bool landscape) {
   }
 }
 
+bool qvPageFormat::IsShownWide() const {
+  const Box shown = CropBox.value_or(Box{0, 0, Width, Length});
+  const std::int32_t width = shown.right - shown.left;
+  const std::int32_t length = shown.top - shown.bottom;
+  return IsQuarterTurn() ? length > width : width > length;
+}
+
 int qvPageFormat::NormalizeRotation(int angle) {
   const int quarters = angle % 360 / 90 * 90;
   return quarters < 0 ? quarters + 360 : quarters;

@@ -47,6 +47,8 @@ class qvPageFormat {
   bool IsQuarterTurn() const { return Rotation == 90 || Rotation == 270 || Rotation == -90; }
   std::int32_t GetDisplayedWidth() const { return IsQuarterTurn() ? Length : Width; }
   std::int32_t GetDisplayedLength() const { return IsQuarterTurn() ? Width : Length; }
+  // Whether what is shown of it is wider than long.
+  bool IsShownWide() const;
 
   static constexpr std::int32_t longest_docx_page = 22 * 1440;
   // Shrinks the format until it is shown no larger than this; FitScale tells by how much.

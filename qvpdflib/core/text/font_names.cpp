@@ -43,6 +43,14 @@ std::optional<qvFontRecord> qvParseFontKey(std::u16string_view key) {
   return font;
 }
 
+std::optional<qvFontRecord> qvParseFieldFontKey(std::u16string_view key) {
+  std::optional<qvFontRecord> font = qvParseFontKey(key);
+  const std::size_t begin = std::min(key.find(u','), key.size() - 1) + 1;
+  const std::u16string_view size = key.substr(begin, key.find(u',', begin) - begin);
+  if (font && !size.empty() && ReadNumber(size) == 0) font->size = 0;
+  return font;
+}
+
 bool qvSameFontKey(std::u16string_view a, std::u16string_view b) {
   std::optional<qvFontRecord> first = qvParseFontKey(a);
   const std::optional<qvFontRecord> second = qvParseFontKey(b);

@@ -11,6 +11,15 @@
 
 // ---- Texts ----
 
+std::string_view JSToText(JSValue value, JSLocalRoots& roots) {
+  constexpr std::size_t longest = 256 * 1024;
+  constexpr std::size_t cost_of_byte = 16;
+  const std::string_view text = value.ToString(roots)->Text();
+  if (text.size() > longest) JSThrowPdfError(JSPdfErrorKind::RangeError, roots);
+  roots.Heap().CountWork(cost_of_byte * text.size());
+  return text;
+}
+
 std::optional<JSString*> JSTryToString(JSValue value, JSLocalRoots& roots) {
   if (value.IsUndefined()) return std::nullopt;
   try {
@@ -21,7 +30,8 @@ std::optional<JSString*> JSTryToString(JSValue value, JSLocalRoots& roots) {
 }
 
 qvString JSStringToQvString(JSValue value, JSLocalRoots& roots) {
-  const std::string_view text = JSToText(value, roots);
+  const std::string_view text = value.ToString(roots)->Text();
+  roots.Heap().CountWork(text.size());
   return qvString::FromUTF8(text.substr(0, text.find('\0')));
 }
 

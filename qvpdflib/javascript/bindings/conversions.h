@@ -13,10 +13,9 @@
 #include "report/model/attributes/attribute_value.h"
 
 // ---- Texts ----
-// Good for as long as the roots.
-inline std::string_view JSToText(JSValue value, JSLocalRoots& roots) {
-  return value.ToString(roots)->Text();
-}
+// Good for as long as the roots. Throws a RangeError for a text that is longer than any that these
+// functions are meant for: they make copies of it, and look at no clock meanwhile.
+std::string_view JSToText(JSValue value, JSLocalRoots& roots);
 // Nothing where the value is undefined or its conversion throws.
 std::optional<JSString*> JSTryToString(JSValue value, JSLocalRoots& roots);
 // Up to its first zero.

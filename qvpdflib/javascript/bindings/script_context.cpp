@@ -74,8 +74,7 @@ bool JSScriptContext::Run(Script script) {
   const std::optional<JSScriptFailure> failure =
       depth_ > deepest_script ? JSScriptFailure{"too much recursion", {}} : RunWithEvent(script);
   if (failure) Report(script.owner(), *failure);
-  // Scripts without a loop or a call never come by the collector.
-  if (depth_ == 1 && heap_.NeedsAttention()) heap_.Collect();
+  if (depth_ == 1) heap_.CollectInTime();
   return !failure;
 }
 

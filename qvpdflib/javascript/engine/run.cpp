@@ -34,7 +34,7 @@ std::optional<JSScriptFailure> Run(JSHeap& heap, std::string source, std::string
   if (chunk == nullptr) {
     parsed = std::make_unique<JSCodeChunk>(std::move(source), std::move(name));
     chunk = parsed.get();
-    if (!chunk->Parse(error)) return At(error);
+    if (!chunk->Parse(heap, error)) return At(error);
   }
   JSCode* code = chunk->Code(JSCodeUse::Script, roots, error);
   if (code == nullptr)

@@ -66,7 +66,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   const qvDictionary& GetTrailer() const { return trailer_; }
 
   // ---- Saving (save.cpp) ----
-  // Opening a document sets them back.
+  // Of the save that is going on, or the next one. Opening a document sets them back.
   qvPDFSaveSettings& GetSaveSettings() { return save_settings_; }
   // Writes a file so that the one that was there stays until the new one is complete, also when
   // it is the document's own. Pipes and devices are written directly.
@@ -89,8 +89,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // when there is no such font, or one that can't be saved that way.
   bool EmbedFont(const qvString& name, FontEmbedding embedding,
                  std::vector<qvRef<qvPDFFont>> fonts);
-  // Prepares the document for archives; see conformance.h. The log gets a line for each change and
-  // each error.
+  // Prepares the next save for archives; see conformance.h. The log gets a line for each change and
+  // each error. The document itself stays as it is.
   std::uint32_t ConvertToPdfA(std::uint32_t options, std::string& log);
   // For programs that know no newer version than 1.4.
   void ConvertToPdf14(std::string& log);
@@ -122,6 +122,10 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // "1.7": of the header, or a newer one in the catalog.
   const std::string& GetVersion() const { return version_; }
   void SetVersion(std::string_view version) { version_ = version; }
+  // The one that the next file gets.
+  const std::string& GetSavedVersion() const {
+    return save_settings_.version.empty() ? version_ : save_settings_.version;
+  }
   // The two parts of the trailer's ID; the first never changes.
   const std::string& GetFileIdentifier(int part) const { return identifier_[part]; }
   void SetFileIdentifier(std::string_view first, std::string_view second);
@@ -146,7 +150,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // encryption.
   bool EncryptInit(std::string_view owner_password, std::string_view user_password,
                    std::uint32_t permissions, int key_length);
-  // For all passes of one save; null when the copy is not encrypted. The dictionary that
+  // For all passes of one save; null when the file is not encrypted. The dictionary that
   // GetEncryption gives belongs to it, and is never encrypted itself.
   std::shared_ptr<IqvPDFCipher> MakeSaveCipher();
 
@@ -179,7 +183,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
                                                 std::string_view mime_type = {});
   qvRef<qvPDFFileSpecification> FindEmbeddedFile(const qvString& name);
   bool RemoveNamedObject(const qvString& name);
-  // The catalog's "AF" names all of them, beside what it names already.
+  // The "AF" of the next file's catalog names all of them, beside what it names already.
   void AssociateAttachments();
   // Writes it to the folder, under the last part of its name.
   bool ExtractAttachment(const qvString& name, const std::filesystem::path& folder);

@@ -35,7 +35,10 @@ class FormulaObject final : public qvComObject<IDispatch> {
 
 qvRef<IDispatch> FindForFormula(qvReportDoc& document, std::u16string_view name) {
   // Inside of a table, that is still the document that the user knows.
-  const bool is_of_top = name.starts_with(u"Document") || name.starts_with(u"Pages[");
+  const auto begins_with = [&](std::u16string_view word) {
+    return IsEqualIgnoringCase(name.substr(0, word.size()), word);
+  };
+  const bool is_of_top = begins_with(u"Document") || begins_with(u"Pages[");
   if (is_of_top && document.GetParentDocument()) return nullptr;
   qvObject* const object = document.FindObject(qvString::FromWide(name));
   return object ? qvMakeRef<FormulaObject>(*object) : nullptr;

@@ -647,6 +647,7 @@ class qvReportDoc : public qvPDFObject {
   void Joined();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
+  void DeleteSavedPageNumbers();
   qvDocumentFormulas& GetFormulas();
 
   // ---- What it is, and what stands around it ----

@@ -4,6 +4,8 @@
 #include "fonts/appearance_fonts.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "platform/text.h"
+#include "report/content/writing/editable_content.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/document/report_font.h"
 #include "report/objects/page_numbers.h"
@@ -72,6 +74,29 @@ void qvReportDoc::SetPageNumbers(qvRef<qvObject> numbers) {
   if (page_numbers_) page_numbers_->SetDocument(this);
 }
 
+// Of an earlier numbering: the saved file has them in its pages' content.
+void qvReportDoc::DeleteSavedPageNumbers() {
+  const auto is_number = [](const qvReportPage& page, const qvPDFObject& object) {
+    const qvContentMark* around = page.GetMarkedContent(object);
+    while (around && around->properties.find(qvPageNumbers::mark) == std::string::npos)
+      around = around->outer.get();
+    return around != nullptr;
+  };
+  for (std::size_t index = 0; index < GetPageCount(); ++index) {
+    const Bytes content = Pdf().GetPagePtr(index)->GetContent();
+    if (std::ranges::search(content, qvPageNumbers::mark).empty()) continue;
+    const qvRef<qvReportPage> page(GetPage(index));
+    qvReportPage::Objects numbers = page->GetObjects();
+    std::erase_if(numbers, [&](const auto& object) { return !is_number(*page, *object); });
+    std::vector<qvPDFObject*> recorded;
+    for (const qvRef<qvPDFObject>& number : numbers)
+      recorded.push_back(number.get());
+    if (qvUndoManager* const undo = GetUndoManager()) undo->DeleteObjectsAction(recorded);
+    for (const qvRef<qvPDFObject>& number : numbers)
+      DeleteObject(*number);
+  }
+}
+
 HRESULT qvReportDoc::SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
                                       const qvString& font_key, std::int32_t horizontal_margin,
                                       std::int32_t vertical_margin, COLORREF color,
@@ -90,7 +115,8 @@ HRESULT qvReportDoc::SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition po
       {u"Color", color},
       {u"StartWithPage", first_page},
       {u"FormatW", format}};
-  // One step of undo.
+  const qvUndoManager::Step one_step(GetUndoManager());
+  DeleteSavedPageNumbers();
   RecordUndo(*numbers);
   const bool records = numbers->GetUndoEnabled();
   numbers->SetUndoEnabled(false);

@@ -5,6 +5,7 @@
 
 #include "pdf/document/navigation/actions.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
@@ -224,10 +225,21 @@ void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
     fields.push_back(&form->GetField(*keys));
 }
 
+std::vector<qvRef<qvFieldEx>> qvFieldEx::GetShownFields() const {
+  auto& self = const_cast<qvFieldEx&>(*this);
+  std::vector<qvFieldEx*> fields;
+  HasFieldWidgets() ? fields.push_back(&self) : self.CollectTerminalFields(fields);
+  std::vector<qvRef<qvFieldEx>> held;
+  for (qvFieldEx* const field : fields)
+    held.emplace_back(field);
+  return held;
+}
+
 // ---- The value ----
 
 HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
   if (value.IsEqualA("undefined")) return S_FALSE;
+  if (GetDocument() && !qvPermits(*GetDocument(), qvRight::FillForms)) return E_ACCESSDENIED;
   const qvRef<qvFieldEx> alive(this);
   const qvRef<Keys> clicked(widget ? &widget->GetKeys() : nullptr);
   qvFieldEvent event{.kind = Trigger::Validate, .value = value};
@@ -413,6 +425,15 @@ HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
   if (IsValueRow(attribute)) {
     return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
                                        : S_OK;
+  }
+  // Each of those below records and refreshes itself.
+  if (IsLook(attribute) && !HasFieldWidgets()) {
+    const qvUndoManager::Step together(GetUndoManager());
+    for (const qvRef<qvFieldEx>& field : GetShownFields()) {
+      const HRESULT result = field == this ? S_OK : field->SetAttribute(attribute.Id, value);
+      if (FAILED(result)) return result;
+    }
+    return S_OK;
   }
   if (qvUndoManager* const undo = GetUndoManager()) {
     qvUndoManager::Objects changing;

@@ -59,6 +59,8 @@ class qvFieldEx : public qvPDFObject {
   int FindWidgetIndex(const qvFieldWidget& widget) const;
   // Appends itself, or the fields with values below it.
   void CollectTerminalFields(std::vector<qvFieldEx*>& fields);
+  // Whose widgets show it: itself, or for one that only holds others, those below it.
+  std::vector<qvRef<qvFieldEx>> GetShownFields() const;
 
   // ---- The value ----
   virtual qvString GetValue() const { return {}; }
@@ -169,6 +171,7 @@ class qvFieldEx : public qvPDFObject {
   void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
+  static bool IsLook(const Attribute& row);
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go

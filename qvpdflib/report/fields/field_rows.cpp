@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <iterator>
 
 #include "colorspace/spaces/color_values.h"
 #include "report/document/editing/undo_manager.h"
@@ -44,8 +45,11 @@ bool IsBeingCopied(const qvObject& object) {
 }
 
 std::vector<qvPDFAcroFormField*> WidgetsOf(const qvObject& object) {
-  const qvFieldWidget* const widget = AsWidget(object);
-  return widget ? std::vector{&widget->GetKeys()} : FieldOf(object).GetKeys().GetWidgets();
+  if (const qvFieldWidget* const widget = AsWidget(object)) return {&widget->GetKeys()};
+  std::vector<qvPDFAcroFormField*> widgets;
+  for (const qvRef<qvFieldEx>& field : FieldOf(object).GetShownFields())
+    std::ranges::copy(field->GetKeys().GetWidgets(), std::back_inserter(widgets));
+  return widgets;
 }
 
 // What is there already isn't written again, so that no picture is made anew for nothing.
@@ -265,6 +269,20 @@ std::vector<qvString> ListItems(const qvChoiceField& field, qvString qvChoiceFie
   return list;
 }
 
+// Hosts may end lines with either character alone. Where both stand together, only that ends one:
+// the items of a file may have the others inside.
+std::vector<qvString> SplitGivenLines(const qvString& text) {
+  std::u16string lines;
+  if (text.FindA("\r\n") >= 0) return qvSplitLines(text);
+  for (const char16_t character : text.ToWide()) {
+    if (character == u'\r' || character == u'\n')
+      lines += u"\r\n";
+    else
+      lines += character;
+  }
+  return qvSplitLines(qvString::FromWide(lines));
+}
+
 constexpr Attribute choice_rows[] = {
     {350, 'F', u"SelectionType", Type::Enum, 0, 0, u"Kind of choice", u"/0ListBox/1ComboBox",
      Flag<Combo>(0, {}, {}).Access},
@@ -274,14 +292,14 @@ constexpr Attribute choice_rows[] = {
     {354, 'F', u"Items", Type::String, 0, 0, u"What can be chosen, one in each line", {},
      OfField<qvChoiceField>(
          [](qvChoiceField& field) { return qvJoinLines(ListItems(field, &qvChoiceField::Item::text)); },
-         [](qvChoiceField& field, Value&& texts) { field.SetItems(qvSplitLines(texts.ToString()), {}); })},
+         [](qvChoiceField& field, Value&& texts) { field.SetItems(SplitGivenLines(texts.ToString()), {}); })},
     {355, 'F', u"ExportValues", Type::String, 0, 0, u"What the items export, one in each line", {},
      OfField<qvChoiceField>(
          [](qvChoiceField& field) {
            return qvJoinLines(ListItems(field, &qvChoiceField::Item::export_value));
          },
          [](qvChoiceField& field, Value&& values) {
-           field.SetItems(ListItems(field, &qvChoiceField::Item::text), qvSplitLines(values.ToString()));
+           field.SetItems(ListItems(field, &qvChoiceField::Item::text), SplitGivenLines(values.ToString()));
          })},
     {356, 0, u"JSNumItems", Type::Int16, 0, read_only | AttributeIsHidden, {}, {},
      OfField<qvChoiceField>([](qvChoiceField& field) {
@@ -305,7 +323,7 @@ qvString GetExportValues(const qvObject& object) {
 void SetExportValues(qvObject& object, const qvString& text) {
   if (IsBeingCopied(object) || GetExportValues(object).IsEqual(text)) return;
   auto& field = FieldOf<qvButtonField>(object);
-  std::vector<qvString> values = qvSplitLines(text);
+  std::vector<qvString> values = SplitGivenLines(text);
   if (const qvFieldWidget* const widget = AsWidget(object)) {
     const int index = field.FindWidgetIndex(*widget);
     if (index < 0) return;
@@ -427,7 +445,8 @@ constexpr Attribute widget_rows[] = {
 constexpr AttributeAccess of_widgets{
     [](const qvObject& object, const Attribute& row) {
       Value value = qvDefaultValue(row);
-      if (qvFieldWidget* const first = FieldOf(object).GetWidget(0))
+      const std::vector<qvRef<qvFieldEx>> fields = FieldOf(object).GetShownFields();
+      if (qvFieldWidget* const first = fields.empty() ? nullptr : fields[0]->GetWidget(0))
         first->GetAttribute(row.Id, value);
       return value;
     },
@@ -532,6 +551,12 @@ const AttributeTable& WidgetTable(const qvAnnotation& widget) {
 
 bool qvFieldEx::BelongsToWidgets(const Attribute& row) {
   return row.Access.get == of_widgets.get;
+}
+
+// What a field that only holds others can say for all of them: not where they stand.
+bool qvFieldEx::IsLook(const Attribute& row) {
+  return row.Id == qvPDFObjectRows::Hidden.Id || row.Id == qvPDFObjectRows::Visible.Id ||
+         std::ranges::count(look_rows, row.Id, &Attribute::Id) != 0;
 }
 
 const AttributeTable& qvFieldEx::GetAttributeTable() const {

@@ -3,6 +3,7 @@
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_source.h"
 #include "report/objects/brushes/brush.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/pdf_object_details.h"
@@ -97,6 +98,12 @@ void qvPDFObject::Rotate(int degrees, std::int32_t page_width, std::int32_t page
 }
 
 // ---- With its page ----
+
+void qvPDFObject::TransformWithContents(const qvMatrix& matrix) {
+  Transform(matrix);
+  SetModified(true);
+  if (qvAnnotationSource* const source = GetAnnotationSource()) source->stretches_look = true;
+}
 
 void qvPDFObject::Transform(const qvMatrix& of_page) {
   const qvMatrix matrix = AsItMoves(of_page);

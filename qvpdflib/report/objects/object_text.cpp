@@ -55,9 +55,19 @@ bool qvPDFObject::HasValidText() const {
   return text && !text->IsEmpty();
 }
 
+// That of characters of which nobody says anything else.
+TextFormat qvPDFObject::GetUsualFormat() const {
+  TextFormat format;
+  const qvString key = GetTextFont().GetKey();
+  const auto font = qvParseFontKey(key.ToWide());
+  if (!key.IsEmpty() && font && font->size > 0) format.Set(TextAttribute::Size, font->size);
+  format.Set(TextAttribute::Colour, static_cast<std::int32_t>(GetTextStyle().color));
+  return format;
+}
+
 qvString qvPDFObject::GetTaggedText() const {
   const FString* const text = ReadFormattedText();
-  return text ? qvBuildTaggedText(*text) : qvString();
+  return text ? qvBuildTaggedText(*text, GetUsualFormat()) : qvString();
 }
 
 std::vector<FormatTag> qvPDFObject::GetTextSegments() const {
@@ -96,7 +106,8 @@ void qvPDFObject::SetRichTextFromText(const qvString& plain) {
 }
 
 void qvPDFObject::SetTaggedText(const qvString& tagged) {
-  if (FString* const text = GetFormattedText()) *text = qvParseTaggedText(tagged.ToWide());
+  if (FString* const text = GetFormattedText())
+    *text = qvParseTaggedText(tagged.ToWide(), GetUsualFormat());
 }
 
 void qvPDFObject::RefreshBoundText() {
@@ -201,6 +212,15 @@ qvFormatText qvPDFObject::FormatText() const {
 void qvPDFObject::DrawText(qvDC& dc) {
   // The editor of an active object draws the text.
   if (HasValidText() && !IsActive()) FormatText().Draw(dc);
+}
+
+qvRectF qvPDFObject::GetTextArea() const {
+  qvRectF area;
+  if (!HasValidText()) return area;
+  const auto length = static_cast<std::size_t>(GetText()->GetLength());
+  for (const qvRectF& line : FormatText().GetTextRangeRects({0, length}))
+    area = area.United(line);
+  return area;
 }
 
 qvString qvPDFObject::GetObjectDelimitedText(const qvRectF& rect) const {

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/objects/pdf_object_rows.h"
 #include "report/pages/report_page.h"
@@ -83,12 +84,9 @@ void qvPageNumbers::DrawContent(qvDC& dc) {
   const qvString text = qvString::FromWide(GetTextForPage(index, document->GetPageCount()));
   if (!page || text.IsEmpty()) return;
 
-  // Without a place of its own, anywhere on the page.
-  const qvPoint size = page->GetDisplayedSize();
+  // Without a place of its own, anywhere on what is shown of the page.
   qvTextLayout layout;
-  layout.box = GetBoundRect().IsEmpty()
-                   ? qvRectF{0, 0, static_cast<float>(size.x), static_cast<float>(size.y)}
-                   : GetBoundRect();
+  layout.box = GetBoundRect().IsEmpty() ? qvShownAreaOf(*page->Pdf()) : GetBoundRect();
   // Three places at the top from left to right, then three at the bottom.
   const int place = static_cast<int>(position_) - 1;
   const auto across = static_cast<float>(horizontal_margin_);
@@ -99,5 +97,7 @@ void qvPageNumbers::DrawContent(qvDC& dc) {
   const bool at_top = place < 3;
   layout.vertical = at_top ? qvTextLayout::Down::Top : qvTextLayout::Down::Bottom;
   (at_top ? layout.box.top : layout.box.bottom) += at_top ? down : -down;
+  dc.BeginMarkedContent("Artifact", "<</Type/Pagination/" + std::string(mark) + " true>>");
   qvDrawBoxText(dc, *document, {text, font_, u"DefaultFont", color_}, layout);
+  dc.EndMarkedContent();
 }

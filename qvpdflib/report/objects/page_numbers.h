@@ -19,6 +19,9 @@ class qvPageNumbers : public qvPDFObject {
   std::u16string GetTextForPage(std::size_t page, std::size_t page_count) const;
   void DrawForPage(qvDC& dc, std::size_t page);
 
+  // Stands in the marks around a number in a file, where it is part of the page's content.
+  static constexpr std::string_view mark = "FolvaneNumber";
+
  protected:
   void DrawContent(qvDC& dc) override;
 

@@ -24,6 +24,7 @@
 class FString;
 class IqvTextEditor;
 struct FormatTag;
+struct TextFormat;
 class qvAction;
 class qvAnnotationKeys;
 class qvAnnotationSource;
@@ -87,6 +88,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
+  // All that it paints, also where that stands out.
+  virtual qvRectF GetAppearanceRect() const;
   static constexpr std::int32_t no_page = -1;
   std::int32_t GetPage() const { return page_; }  // from 0
   // What lies on a page records its changes for undo.
@@ -204,6 +207,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Its page was turned or got another size: it stays on its spot of the paper and looks the same
   // there, so it isn't modified by that. The matrix turns by quarters, scales and shifts.
   virtual void Transform(const qvMatrix& matrix);
+  // The same for an annotation of a page that itself stays as it is.
+  virtual void TransformWithContents(const qvMatrix& matrix);
   // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
   virtual void MakeIndependent();
   // It came onto a page of the document or left it, alone or with that page. What is read from a
@@ -322,6 +327,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Text stands in the middle until somebody says otherwise; that takes no block.
   void CentreText() { flags_.centres_text = true; }
   void DrawText(qvDC& dc);
+  TextFormat GetUsualFormat() const;
+  // Of all its lines, as they are laid out.
+  qvRectF GetTextArea() const;
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
   void RefreshBoundText();
@@ -361,9 +369,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   static bool LeavesLook(const Attribute& attribute);
   // Whether its picture still serves when its size has changed.
   virtual bool StretchesAppearance() const { return false; }
-  // Where the figure of the annotation lies, and all that DrawAppearance touches.
+  // Where the figure of the annotation lies.
   virtual qvRectF GetAnnotatedRect() const { return rect_.Normalized(); }
-  virtual qvRectF GetAppearanceRect() const;
   virtual void DrawAppearance(qvDC& dc);
   // An object that describes an annotation as this one does, and has read none yet.
   virtual qvRef<qvPDFObject> MakeUnread() const;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "report/document/navigation/hyperlinks.h"
 #include "report/model/object_rows.h"
 #include "report/objects/clip_codes.h"
 #include "report/objects/pdf_object.h"
@@ -198,7 +199,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Type = AttributeType::QVString,
       .HelpString = u"Hyperlink to external URL or internal bookmark",
       .Access =
-          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetHyperLink(); },
+          qvAccess<qvPDFObject>([](const qvPDFObject& object) { return qvFindHyperLink(object); },
                                 [](qvPDFObject& object, AttributeValue&& value) {
                                   object.SetHyperLink(value.ToString());
                                 })};
@@ -280,7 +281,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Name = u"Styles",
       .Type = AttributeType::Array,
       .Options = AttributeIsHidden,
-      .HelpString = u"Custom line styles",
+      .HelpString = u"Lengths of dashes and gaps in points",
       .Access = Pen(
           [](const qvPen& pen) {
             const auto dashes = pen.GetDashArray();
@@ -294,7 +295,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
                                      .Name = u"StylesF",
                                      .Type = AttributeType::FloatArray,
                                      .Options = AttributeIsHidden,
-                                     .HelpString = u"Float custom line styles",
+                                     .HelpString = u"Lengths of dashes and gaps in points",
                                      .Access = Pen(
                                          [](const qvPen& pen) {
                                            const auto dashes = pen.GetDashArray();

@@ -27,6 +27,26 @@ qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t 
   return format;
 }
 
+// Width and length change places, those of the part that is shown too.
+qvPageFormat Turned(const qvReportPage& page) {
+  const qvPageFormat before = FormatOf(page);
+  qvPageFormat format = Resized(page, before.Length, before.Width);
+  if (!before.CropBox) return format;
+  const qvPageFormat::Box& shown = *before.CropBox;
+  const std::int32_t left = format.Origin.x + shown.left - before.Origin.x;
+  const std::int32_t top =
+      format.Origin.y + format.Length + shown.top - before.Origin.y - before.Length;
+  const std::int32_t right = left + shown.top - shown.bottom;
+  const std::int32_t bottom = top - shown.right + shown.left;
+  // The paper has to reach as far.
+  const std::int32_t farthest = std::max(format.Origin.x + format.Width, right);
+  const std::int32_t lowest = std::min(format.Origin.y, bottom);
+  format.SetMediaBox(format.Origin.x / 20.0, lowest / 20.0, farthest / 20.0,
+                     (format.Origin.y + format.Length) / 20.0);
+  format.CropBox = {left, bottom, right, top};
+  return format;
+}
+
 template <auto Member>
 constexpr AttributeAccess InFormat(auto set) {
   return qvAccess<qvReportPage>(
@@ -77,13 +97,12 @@ constexpr AttributeAccess media_type = qvAccess<qvReportPage>(
       if (page.Pdf()) page.Pdf()->GetPageFormat().MediaType = value.ToString().ToUTF8();
     });
 // As the page is shown.
-constexpr AttributeAccess landscape = qvAccess<qvReportPage>(
-    [](const qvReportPage& page) { return page.GetDisplayedSize().x > page.GetDisplayedSize().y; },
-    [](qvReportPage& page, AttributeValue&& value) {
-      const qvPoint shown = page.GetDisplayedSize();
-      if ((shown.x > shown.y) == (value.ToInteger() != 0)) return;
-      page.SetSize(FormatOf(page).Length, FormatOf(page).Width);
-    });
+constexpr AttributeAccess landscape =
+    qvAccess<qvReportPage>([](const qvReportPage& page) { return FormatOf(page).IsShownWide(); },
+                           [](qvReportPage& page, AttributeValue&& value) {
+                             if (FormatOf(page).IsShownWide() != (value.ToInteger() != 0))
+                               SetFormat(page, Turned(page));
+                           });
 // Only records bring a list: its objects join those that are there.
 constexpr AttributeAccess objects = qvAccess<qvReportPage>(
     [](const qvReportPage& page) {

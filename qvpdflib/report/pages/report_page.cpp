@@ -8,6 +8,7 @@
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
+#include "report/layers/hidden_content.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
@@ -21,13 +22,26 @@ qvReportPage& qvReportPdfPage::Report() {
   return *report_;
 }
 
+qvPDFPage::Size qvReportPdfPage::GetShownSize() const {
+  const auto* const document = dynamic_cast<const qvReportPdfDocument*>(GetDocument());
+  if (!document || !document->Report().GetTemplateDocument()) return qvPDFPage::GetShownSize();
+  const std::size_t index = report_ && report_->GetPage() != qvPDFObject::no_page
+                                ? static_cast<std::size_t>(report_->GetPage())
+                                : document->GetPageIndex(this);
+  const qvReportPage* const below = document->Report().GetTemplatePage(index);
+  return below && below->Pdf() ? below->Pdf()->GetShownSize() : qvPDFPage::GetShownSize();
+}
+
 bool qvReportPdfPage::PrepareContent() {
-  if (!report_) return true;
-  // Old appearances may call the resources of the page, of which the content leaves some out.
-  const bool are_written = report_->WriteAnnotations();
-  const bool is_written = report_->WriteContent(qvReportPage::Number::With);
-  report_->UpdateStructure();
-  return are_written && is_written;
+  bool is_written = true;
+  if (report_) {
+    // Old appearances may call the resources of the page, of which the content leaves some out.
+    is_written = report_->WriteAnnotations();
+    is_written &= report_->WriteContent(qvReportPage::Number::With);
+    report_->UpdateStructure();
+  }
+  if (GetDocument() && !GetDocument()->GetSaveSettings().has_layers) qvCutHiddenContent(*this);
+  return is_written;
 }
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}

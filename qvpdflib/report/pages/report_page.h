@@ -30,6 +30,9 @@ class qvReportPdfPage : public qvPDFPage {
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
+  // That of the template's page beneath it, if there is one: what was made to fill in a form is
+  // shown on that. A save keeps the page's own.
+  Size GetShownSize() const override;
   bool PrepareContent() override;
   // With the links of its objects (document/navigation/hyperlinks.cpp).
   bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;

@@ -18,18 +18,9 @@ class qvPageRedaction {
   qvPageRedaction(qvReportPage& page, const qvRedactionArea& area)
       : page_(page), pdf_(page.Pdf()), document_(*page.GetDocument()), area_(area) {}
 
-  bool Run(COLORREF color) {
-    if (!MakeContent()) return false;
-    Paint(color);
-    TakeContent();
-    qvRedactAnnotations(page_, area_, losses_);
-    ForgetLosses();
-    return true;
-  }
-
- private:
-  // From a copy of the page as a save would write it.
-  bool MakeContent() {
+  // Makes the new content from a copy of the page as a save would write it. False when something
+  // there can't be read.
+  bool Prepare() {
     if (!pdf_->IsContentReadable() || !page_.WriteContent()) return false;
     const auto copy = qvMakeRef<qvPDFPage>(document_.Pdf());
     copy->CopyFrom(*pdf_);
@@ -42,6 +33,7 @@ class qvPageRedaction {
     const qvContentContext::Running running(*job.context, content.size());
     redactor.Run(content);
     if (job.has_failed) return false;
+    has_removed_ = redactor.HasRemoved();
     content_ = redactor.TakeContent();
     resources_ = redactor.TakeResources();
     losses_ = std::move(job.losses);
@@ -52,6 +44,16 @@ class qvPageRedaction {
     return true;
   }
 
+  bool HasRemoved() const { return has_removed_; }
+
+  void Finish(COLORREF color) {
+    Paint(color);
+    TakeContent();
+    qvRedactAnnotations(page_, area_, losses_);
+    ForgetLosses();
+  }
+
+ private:
   void Paint(COLORREF color) {
     if (color == qvNoColor) return;
     const auto part = [=](int shift) { return (color >> shift & 255) / 255.0; };
@@ -94,6 +96,7 @@ class qvPageRedaction {
   Bytes content_;
   qvResourceMap resources_;
   qvRedactionLosses losses_;
+  bool has_removed_ = false;
 };
 
 HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
@@ -117,7 +120,14 @@ HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
 
   const PageReading reading(*this, page->GetPage());
   const qvRedactionArea area(std::move(areas), options);
-  if (!qvPageRedaction(*page, area).Run(color)) return E_FAIL;
+  // The template's words are shown, printed and exported with the page.
+  const qvRef<qvReportPage> below(GetTemplatePage(static_cast<std::size_t>(page->GetPage())));
+  std::optional<qvPageRedaction> in_template;
+  if (below) in_template.emplace(*below, area);
+  qvPageRedaction redaction(*page, area);
+  if (!redaction.Prepare() || (in_template && !in_template->Prepare())) return E_FAIL;
+  redaction.Finish(color);
+  if (in_template) in_template->Finish(in_template->HasRemoved() ? color : qvNoColor);
   ObjectChanged(*page);
   InvalidateArea(qvPaperAreaOf(*page->Pdf()), page->GetPage());
   RefreshContainerEx(Reason::qvRefreshSelectedObjectsDeleted);

@@ -119,7 +119,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {108, 'T', u"TitlePosition", Enum, 1, 0, u"Title position", u"/1Top-Left/2Top-Center/3Top-Right/4Bottom-Left/5Bottom-Center/6Bottom-Right", Rows::InRare<&Rare::title_position>()},
       {109, 'T', u"TitleVertical", Boolean, 0, 0, u"Title vertical", {}, Rows::InRare<&Rare::title_vertical>()},
       {25, 0, u"_Value", AttributeType::FString, {}, hidden, u"Cell value", {}, Rows::PlainValue()},
-      {11, 0, u"Result", QVString, {}, hidden, u"Cell result", {}, Rows::InRare<&Rare::result>()},
+      {11, 0, u"Result", QVString, {}, hidden, u"What the formula in \"Value\" gives", {}, Rows::InRare<&Rare::result>()},
       {35, 'B', u"HorzBorders", Enum, 0, 0, u"Horizontal borders", u"/0None/1Top/2Bottom/3Both", Rows::InBorders<&Borders::horizontal>()},
       {36, 'B', u"VertBorders", Enum, 0, 0, u"Vertical borders", u"/0None/1Left/2Right/3Both", Rows::InBorders<&Borders::vertical>()},
       Rows::WithAccess(Rows::BorderColor, Rows::InBorders<&Borders::color>()),
@@ -129,7 +129,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {40, 'E', u"FormattedText", TaggedFString, {}, hidden, u"Cell text content", {}, Rows::FormattedText.Access},
       Rows::ObjectTypeOf(qvObjectTypeCell),
       Rows::Hidden,
-      {26, 0, u"Value", TaggedFString, {}, hidden, u"Cell value", {}, Rows::TaggedValue()},
+      {26, 0, u"Value", TaggedFString, {}, hidden, u"What is shown in place of \"Text\": the result of a formula that begins with \"=\", or what was typed into an editable cell", {}, Rows::TaggedValue()},
       Rows::WithId(Rows::CanActivate, 121),
       {30, 'E', u"Single line", Boolean, 0, 0, u"Text is limited to a single line", {}, qvAccessMember<&qvReportCell::single_line_>()},
       Rows::TextFontId};

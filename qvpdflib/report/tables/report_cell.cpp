@@ -209,10 +209,21 @@ void qvReportCell::DrawContent(qvDC& dc) {
     qvTextLayout layout = GetTextLayout();
     // Who makes a flowing document of it wants the lines that have no room too.
     layout.limited_to_box = dc.GetKind() != DCKind::Export;
-    qvFormatText(text, GetTextFont(), layout).Draw(dc);
+    DrawInCell(dc, qvFormatText(text, GetTextFont(), layout));
   }
   DrawTitle(dc);
   DrawBorders(dc);
+}
+
+// Lines for which there is no room would cover the next row. A file keeps their words.
+void qvReportCell::DrawInCell(qvDC& dc, const qvFormatText& text) const {
+  const bool overflows =
+      dc.GetKind() != DCKind::Export && text.GetLines().size() > text.GetMaxLines();
+  if (!overflows) return text.Draw(dc);
+  const qvClipRef clip = dc.State().clip;
+  dc.SetClipPath(qvClip::Rectangle(clip, GetBoundRect()));
+  text.Draw(dc);
+  dc.SetClipPath(clip);
 }
 
 void qvReportCell::DrawBackground(qvDC& dc) const {

@@ -120,6 +120,7 @@ class qvReportCell : public qvPDFObject {
   qvReportCell* GetOwner() const;
   FString InDesignedFormat(const qvString& plain) const;
   FString GetShownText();
+  void DrawInCell(qvDC& dc, const qvFormatText& text) const;
   void DrawBackground(qvDC& dc) const;
   void DrawTitle(qvDC& dc) const;
   void DrawBorders(qvDC& dc) const;

@@ -137,7 +137,7 @@ const AttributeTable& qvTable::GetAttributeTable() const {
       Rows::Border,
       Rows::Page,
       Rows::Locked,
-      Attribute{column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count", {}, columns},
+      Attribute{column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count; new columns make the table wider", {}, columns},
       Attribute{row_count_id, '*', u"Rows", Int32, 0, of_grid, u"Row count", {}, row_count},
       Attribute{27, 0, u"RowArray", ObjArray, {}, of_grid | AttributeIsHidden | AttributeIsReadOnly, u"Row array", {}, row_array},
       Rows::WithId(Rows::CanActivate, 26),

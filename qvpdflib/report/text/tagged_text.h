@@ -6,5 +6,6 @@
 
 #include "fonts/rich_text/rich_text.h"
 
-FString qvParseTaggedText(std::u16string_view tagged);
-qvString qvBuildTaggedText(const FString& text);
+// Where no tag says anything of colour or size, the usual ones count.
+FString qvParseTaggedText(std::u16string_view tagged, const TextFormat& usual = {});
+qvString qvBuildTaggedText(const FString& text, const TextFormat& usual = {});

@@ -96,7 +96,8 @@ qvRectF FindExactArea(const qvPDFPage& pdf, const qvRectF& area) {
   const float left = float(format.CropBox ? format.CropBox->left : format.Origin.x);
   const float bottom = float(format.CropBox ? format.CropBox->bottom : format.Origin.y);
   const qvPointF corner = qvPageToTwips(pdf).Apply({left / 20, bottom / 20});
-  const auto slack = [](float at, float size) { return at > size / 2 ? at - size : 0; };
+  // Over a larger template, the corner lies somewhere else.
+  const auto slack = [](float at, float size) { return std::fabs(at - size) < 1 ? at - size : 0; };
   const float x = slack(corner.x, area.Width()), y = slack(corner.y, area.Height());
   return {x, y, x + area.Width(), y + area.Height()};
 }
@@ -133,7 +134,10 @@ class PaperDC : public qvPdfDC {
       return false;
     }
     const float reach = object->GetPen().IsVisible() ? object->GetPen().GetReach() : 0;
-    const qvRectF area = object->GetCoveredRect().Inflated(reach, reach).Intersected(page_.area);
+    const qvRectF area = object->GetCoveredRect()
+                             .Inflated(reach, reach)
+                             .United(object->GetAppearanceRect())
+                             .Intersected(page_.area);
     if (!area.IsEmpty()) DrawAsPicture({.area = area, .annotations = false, .page_number = false});
     return true;
   }

@@ -141,6 +141,57 @@ TEST(Limits, EndAScriptThatRunsForTooLong) {
   EXPECT_EQ(host.Run("println(1)"), "1\n");
 }
 
+// What takes its time without a loop of its own must look at the clock too.
+TEST(Limits, HoldInsideOfOperatorsAndBuiltInFunctions) {
+  constexpr std::string_view text =
+      "var s = 'a'; while (s.length < 1000000) s += s; var t = s + 'b';";
+  const std::string cases[] = {
+      "function f(n) { return n < 2 ? n : f(n - 1) + f(n - 2); } f(90);",
+      "function f(n) { if (n) f(n - 1); } for (;;) f(9000);",
+      "for (;;) try { /(a+)+$/.test('aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaab') } catch (e) {}",
+      "/(a*)\\1[0-9]/.test(new Array(50000).join('a'));",
+      std::string(text) + "for (;;) s.indexOf('b');",
+      std::string(text) + "s = 'b' + s; for (;;) t.lastIndexOf(s);",
+      std::string(text) + "t = 'b' + s; s += 'b'; for (;;) s == t || s < t;",
+      std::string(text) + "for (;;) s * 1;",
+      std::string(text) + "for (;;) try { s.replace(/a/g, '$`') } catch (e) {}",
+      std::string(text) + "for (;;) try { eval('\"' + s + '\" +') } catch (e) {}",
+      "var o = {}; for (var i = 0; i < 20000; i++) o['n' + i] = i; for (;;) for (var k in o) "
+      "break;",
+      "var o = {}; function F() {} for (var i = 0; i < 20000; i++) { F.prototype = o; o = new F; }"
+      "for (;;) o.x;",
+      "var a = new Array(100000); function f() {} for (;;) f.apply(null, a);",
+  };
+  for (const std::string& source : cases) {
+    Limits limits({.time = std::chrono::milliseconds(50)});
+    ScriptHost host(&limits);
+    limits.Start();
+    const auto started = std::chrono::steady_clock::now();
+    EXPECT_EQ(host.Run(source), "the script ran for too long") << source;
+    // A busy machine may take some of it.
+    EXPECT_LT(std::chrono::steady_clock::now() - started, std::chrono::seconds(5)) << source;
+  }
+}
+
+TEST(Limits, CountATextWhileItIsBuilt) {
+  const std::string_view cases[] = {
+      "text.replace(/a/g, '$`')",
+      "new Array(100000).join(text.substring(0, 500))",
+      // A collection in between doesn't forget what there is already.
+      "text.replace(/a/g, function() { collect(); return text; })",
+      "Function(text, text, text, text + new Array(2000).join(text))",
+      "eval(text.replace(/a/g, 'a+a+a+a+a+a+a+a+a+a+a+') + 1)",
+  };
+  for (const std::string_view source : cases) {
+    Limits limits({.memory = 8 << 20});
+    ScriptHost host(&limits);
+    EXPECT_THAT(
+        host.Run("var text = 'a'; while (text.length < 30000) text += text;" + std::string(source)),
+        StartsWith("RangeError: out of memory"))
+        << source;
+  }
+}
+
 TEST(Heap, CollectsWhatNobodyRefersTo) {
   ScriptHost host;
   JSHeap& heap = host.Heap();

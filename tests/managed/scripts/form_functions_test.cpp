@@ -41,6 +41,8 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
       {"Date", "Ex('m/d/yyyy')", "2/29/2021", "refused"},
       {"Date", "Ex('dd-mmm-yy')", "5-dec-1999", "5-dec-1999", "05-Dec-99"},
       {"Date", "Ex('mmm d, yyyy')", "january 5, 2020", "january 5, 2020", "Jan 5, 2020"},
+      {"Date", "Ex('dd-mmm-yyyy')", "January 5, 2020", "January 5, 2020", "05-Jan-2020"},
+      {"Date", "Ex('m/d/yyyy')", "5-Jan-2020", "5-Jan-2020", "1/5/2020"},
       {"Date", "Ex('yyyymmdd')", "20200105", "20200105", "20200105"},
       {"Date", "Ex('d.m.yyyy')", "whenever", "whenever", "whenever"},
       {"Date", "(0)", "02/29", "02/29", "2/29"},
@@ -61,6 +63,29 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
     EXPECT_EQ(form.Enter("a", test.typed) ? form.Value("a") : "refused", test.value);
     EXPECT_EQ(form.Shown(), test.shown);
     EXPECT_EQ(form.TakeConsole(), "");
+  }
+}
+
+// A file or a host may give a field a value that no keystroke script has seen.
+TEST(FormFunctions, UnderstandNumbersInGroups) {
+  const struct {
+    std::string style;
+    std::string value;
+    std::string shown;
+  } cases[] = {
+      {"2, 0", "-1,234.56", "-1,234.56"},
+      {"2, 1", "1,234", "1234"},
+      {"1, 2", "1.234.567,89", "1.234.567,8"},
+      {"3, 2", "1.234", "1,234"},  // a stored value always has a point
+      {"2, 0", "3,5", "3.5"},
+      {"2, 0", "12,34,567", "12,34,567"},
+      {"1, 0", "1.5e3", "1.5e3"},
+  };
+  for (const auto& test : cases) {
+    ScriptedForm form(
+        {.fields = {{"a", {{"F", "AFNumber_Format(" + test.style + ", 0, 0, '', true)"}}}}});
+    EXPECT_TRUE(form.document.ObjectByName("a").Attribute("Value").SetValue(test.value));
+    EXPECT_EQ(form.Shown(), test.shown) << test.style << " " << test.value;
   }
 }
 

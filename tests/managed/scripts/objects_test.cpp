@@ -46,6 +46,43 @@ std::string ReadKeys(IqvDocument& document) {
   return json;
 }
 
+TEST(ScriptFields, KeepAccountsAndFonts) {
+  ScriptedForm form({.fields = {{"from", {}, "/FT /Tx /V (61109010140000071219812874)"},
+                                {"to"},
+                                {"slanted", {}, "/FT /Tx /DA (/Helvetica-Oblique 12 Tf 0 g)"},
+                                {"fitting", {}, "/FT /Tx /DA (/Helv 0 Tf 0 g)"}}});
+  form.Expect({
+      {"getField('to').value = getField('from').value", "61109010140000071219812874"},
+      {"getField('to').value = '1234567890123456'; typeof getField('to').value", "number"},
+  });
+  form.Run(
+      "getField('slanted').textFont = font.Cour; getField('slanted').textSize = 0;"
+      "getField('fitting').textFont = font.HelvB;");
+  const std::string keys = ReadKeys(form.document);
+  EXPECT_THAT(keys, HasSubstr("/Courier0Tf"));
+  EXPECT_THAT(keys, HasSubstr("/Helvetica-Bold0Tf"));
+}
+
+TEST(ScriptFields, SpeakForThoseBelowThem) {
+  const std::string widget = "/Type /Annot /Subtype /Widget /F 4 /Parent 1000 0 R /FT /Tx ";
+  ScriptedForm form({.fields = {{"other", {}, "/FT /Tx /V (other)"}},
+                     .objects = {"/T (group) /Kids [1001 0 R 1002 0 R]",
+                                 widget + "/T (a) /V (first) /Rect [20 600 120 620]",
+                                 widget + "/T (b) /V (second) /Rect [20 560 120 580]"},
+                     .more_fields = "1000 0 R",
+                     .more_annotations = "1001 0 R 1002 0 R"});
+  form.Expect({{"var group = getField('group'); group.textColor = color.red;"
+                "[getField('group.b').textColor, group.textColor]",
+                "RGB,1,0,0,RGB,1,0,0"},
+               {"group.display = display.hidden; [group.hidden, getField('group.b').hidden]",
+                "true,true"}});
+  EXPECT_EQ(form.Shown(), "other");
+  EXPECT_TRUE(form.document.ObjectByName("group").Attribute("Hidden").SetValue(0));
+  EXPECT_TRUE(form.document.ObjectByName("group").Attribute("Visible").SetValue(1));
+  EXPECT_EQ(form.Shown(), "other\nfirst\nsecond");
+  EXPECT_TRUE(form.document.Undo());
+}
+
 TEST(ScriptFields, HaveProperties) {
   ScriptedForm form(MakeShowcase());
   form.Expect({

@@ -208,8 +208,9 @@ TEST(Metadata, SaysWhatTheInformationSays) {
   info.Title = qvString::FromUTF8("Caf\xC3\xA9 <1 & 2>");
   info.Author = qvString::FromBytes("Somebody");
   document.SetVersion("1.7");
-  qvPrepareMetadata(document, PDFConformance::PDFA, {.part = 3, .level = "U"});
   document.GetCatalog().OutputIntents.Add(qvCreateDefaultOutputIntent());
+  document.GetSaveSettings().conformance = PDFConformance::PDFA;
+  document.GetSaveSettings().claim = {.part = 3, .level = "U"};
 
   SavedCopy saved(document);
   EXPECT_EQ(saved.copy.GetCatalog().Metadata->ReadClaim(), (qvPDFClaim{.part = 3, .level = "U"}));
@@ -223,10 +224,10 @@ TEST(Metadata, SaysWhatTheInformationSays) {
   EXPECT_EQ(std::string(profile.begin() + 36, profile.begin() + 40), "acsp");
 
   document.SetVersion("1.5");
-  qvPrepareMetadata(document, PDFConformance::PDFA);
-  EXPECT_EQ(document.GetCatalog().Metadata->ReadClaim(), qvPDFClaim());
-  qvPrepareMetadata(document, PDFConformance::None);
-  EXPECT_TRUE(document.GetCatalog().Metadata.IsEmpty());
+  document.GetSaveSettings().claim = {};
+  EXPECT_EQ(SavedCopy(document).copy.GetCatalog().Metadata->ReadClaim(), qvPDFClaim());
+  document.GetSaveSettings().conformance = PDFConformance::None;
+  EXPECT_TRUE(SavedCopy(document).copy.GetCatalog().Metadata.IsEmpty());
 }
 
 }  // namespace

@@ -47,8 +47,11 @@ bool JSPdfField::Write(std::u16string_view attribute, const AttributeValue& valu
     return JSReadAttribute(*object, attribute) == value;
   };
   // A field reads the look of its first widget only; what a widget exports is its own share.
-  const bool may_differ = field->GetWidgetCount() > 1 && attribute != u"ExportValues";
-  if (has_it(field) && (!may_differ || std::ranges::all_of(field->GetWidgets(), has_it)))
+  const bool may_differ = field->GetWidgetCount() != 1 && attribute != u"ExportValues";
+  const auto all_have_it = [&](const qvRef<qvFieldEx>& shown) {
+    return std::ranges::all_of(shown->GetWidgets(), has_it);
+  };
+  if (has_it(field) && (!may_differ || std::ranges::all_of(field->GetShownFields(), all_have_it)))
     return true;
   return SUCCEEDED(field->SetAttribute(attribute, value));
 }

@@ -94,6 +94,16 @@ constexpr FieldRow ColorRow(std::string_view name) {
 
 // ---- The value ----
 
+// Numbers have 15 digits or a few more. What has more of them before its point is an account or a
+// card, and not to be rounded.
+bool IsTooLongForNumber(std::string_view text, double number) {
+  constexpr std::size_t certain_digits = 15;
+  text.remove_prefix(std::min(text.find_first_not_of("+-0 "), text.size()));
+  const std::string_view whole = text.substr(0, text.find_first_not_of("0123456789"));
+  return whole.size() > certain_digits &&
+         std::string_view(JSNumberToText(std::abs(number))) != text;
+}
+
 JSValue GetValue(JSPdfField& object, JSLocalRoots& roots) {
   const qvRef<qvFieldEx> field = object.Need(roots);
   const qvString value = field->GetValue();
@@ -101,7 +111,7 @@ JSValue GetValue(JSPdfField& object, JSLocalRoots& roots) {
     return JSArrayOfTexts(qvSplitLines(value), roots);
   const std::string text = value.ToUTF8();
   const double number = JSNumberFromText(text);
-  if (std::isnan(number)) return roots.NewString(text);
+  if (std::isnan(number) || IsTooLongForNumber(text, number)) return roots.NewString(text);
   return number == 0 && text.find_first_of("0123456789") == text.npos ? roots.NewString("")
                                                                       : JSValue(number);
 }
@@ -206,8 +216,10 @@ JSValue GetHidden(JSPdfField& field, JSLocalRoots& roots) {
 // There are several numbers for being hidden.
 void PutHidden(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
   const bool hides = value.ToBoolean();
-  for (const qvRef<qvFieldWidget>& widget : field.Need(roots)->GetWidgets()) {
-    if (widget->IsHidden() != hides) widget->SetAttribute(u"Hidden", hides);
+  for (const qvRef<qvFieldEx>& shown : field.Need(roots)->GetShownFields()) {
+    for (const qvRef<qvFieldWidget>& widget : shown->GetWidgets()) {
+      if (widget->IsHidden() != hides) widget->SetAttribute(u"Hidden", hides);
+    }
   }
 }
 
@@ -302,7 +314,7 @@ void PutBorderStyle(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
 constexpr double font_units_of_point = 10000;
 
 qvFontRecord ReadFont(JSPdfField& field, JSLocalRoots& roots) {
-  return qvParseFontKey(ReadOfField(field, u"TextFont", roots).ToString().ToWide())
+  return qvParseFieldFontKey(ReadOfField(field, u"TextFont", roots).ToString().ToWide())
       .value_or(qvFontRecord());
 }
 
@@ -314,13 +326,15 @@ JSValue GetFontName(JSPdfField& field, JSLocalRoots& roots) {
   return JSStringFromQvString(qvString::FromWide(ReadFont(field, roots).face_name), roots);
 }
 
-// The name says whether it is bold.
+// The name says whether it is bold or slanted.
 void PutFontName(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
+  constexpr int regular = 400;
   const std::u16string name = JSKeptText(value, roots).ToWide();
   qvFontRecord font = ReadFont(field, roots);
-  if (font.face_name == name) return;
+  if (font.face_name == name && font.weight <= regular && font.italic == 0) return;
   font.face_name = name;
   font.weight = 0;
+  font.italic = 0;
   WriteFont(field, font, roots);
 }
 

@@ -52,7 +52,7 @@ AFKeystroke AFEvent::GetKeystroke() const {
   const JSString* const change = AFReadText(event_, "change", "Cannot Get change value ", roots_);
   const std::size_t start = read_place("selStart", "Cannot GetselStart  ");
   const std::size_t end = read_place("selEnd", "Cannot Get selEnd ");
-  return {std::move(value), JSToCharacters(change->Text()), start, std::max(start, end)};
+  return {std::move(value), JSToCharacters(JSToText(change, roots_)), start, std::max(start, end)};
 }
 
 void AFEvent::SetChange(std::u32string_view text) const {

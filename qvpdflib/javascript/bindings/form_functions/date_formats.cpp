@@ -146,11 +146,28 @@ bool ReadTimeOfDate(DateReader& reader, qvDateTime& date) {
   return date.hour >= 0 && date.hour <= 23;
 }
 
-std::optional<qvDateTime> ReadDate(std::string_view text, const AFDateFormat& format) {
+// Takes an English name of a month out of the first two parts, with the separator behind it: that
+// is the month wherever it stands. 0 without one.
+int TakeMonthName(std::string& text) {
+  for (const std::string_view part : AFSplitText(text, 2)) {
+    if (const int month = AFFindMonthName(part)) {
+      text.erase(static_cast<std::size_t>(part.data() - text.data()), part.size() + 1);
+      return month;
+    }
+  }
+  return 0;
+}
+
+std::optional<qvDateTime> ReadDate(std::string text, const AFDateFormat& format) {
   constexpr int leap_year = 2000;
+  const int named_month = TakeMonthName(text);
   DateReader reader(text);
   qvDateTime date;
   for (const char part : format.order) {
+    if (part == 'm' && named_month != 0) {
+      date.month = named_month;
+      continue;
+    }
     if (part == 't' && !ReadTimeOfDate(reader, date)) return std::nullopt;
     if (part == 'm') date.month = reader.ReadNumber().value_or(0);
     if (part == 'd') date.day = reader.ReadNumber().value_or(0);
@@ -182,20 +199,6 @@ bool AFHasFixedPlaces(std::string_view format) {
   return std::ranges::all_of(AFSplitText(spaced, spaced.size()), [](std::string_view part) {
     return part == "mm" || part == "dd" || part == "yy" || part == "yyyy";
   });
-}
-
-std::string AFReplaceMonthName(std::string_view value, std::string_view format) {
-  std::string text(value);
-  const std::string spaced = AFNormalizeFormat(format);
-  const auto names_month = [](std::string_view part) { return part.find('m') != part.npos; };
-  if (std::ranges::none_of(AFSplitText(spaced, 2), names_month)) return text;
-  for (const std::string_view part : AFSplitText(value, 2)) {
-    if (const int month = AFFindMonthName(part)) {
-      const auto at = static_cast<std::size_t>(part.data() - value.data());
-      return text.replace(at, part.size(), std::to_string(month));
-    }
-  }
-  return text;
 }
 
 std::optional<std::string> AFDateReformat(std::string_view value, std::string_view format) {

@@ -21,8 +21,7 @@ bool AFKnowsDateFormat(std::string_view format);
 // Has it nothing but mm, dd, yy, yyyy and separators, so that each character has its place?
 bool AFHasFixedPlaces(std::string_view format);
 
-// An English name of a month in one of the first two parts becomes its number.
-std::string AFReplaceMonthName(std::string_view value, std::string_view format);
-// Nothing for a format that isn't known, and for a value that is no such date or time.
+// Nothing for a format that isn't known, and for a value that is no such date or time. A date may
+// name its month in English, wherever that stands.
 std::optional<std::string> AFDateReformat(std::string_view value, std::string_view format);
 std::optional<std::string> AFTimeReformat(std::string_view value, std::string_view format);

@@ -10,10 +10,6 @@ namespace {
 constexpr std::size_t shortest_date = 2;
 constexpr std::size_t shortest_format = 4;
 
-std::optional<std::string> RewriteDate(std::string_view value, std::string_view format) {
-  return AFDateReformat(AFReplaceMonthName(value, format), format);
-}
-
 using Rewrite = std::optional<std::string> (*)(std::string_view value, std::string_view format);
 
 // An empty result has the field show its value as it is.
@@ -32,7 +28,7 @@ JSValue FormatByNumber(JSValue number, std::span<const std::string_view> formats
 JSValue AFDate_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   constexpr std::size_t numbered_formats = 24;
   return FormatByNumber(arguments[0], std::span(AFDatePsfNames).first(numbered_formats),
-                        RewriteDate, roots);
+                        AFDateReformat, roots);
 }
 
 JSValue AFDate_FormatEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
@@ -41,7 +37,7 @@ JSValue AFDate_FormatEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roo
   const AFEvent event(roots);
   const std::string_view value = event.GetValue();
   if (value.size() < shortest_date) return false;
-  event.SetValue(RewriteDate(value, format).value_or(""));
+  event.SetValue(AFDateReformat(value, format).value_or(""));
   return true;
 }
 
@@ -51,7 +47,7 @@ JSValue AFParseDateEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots
   if (text.size() < shortest_date) return false;
   const std::string_view format = JSToText(arguments[1], roots);
   if (format.size() < shortest_format) return true;
-  AFEvent(roots).SetValue(RewriteDate(text, format).value_or(std::string(text)));
+  AFEvent(roots).SetValue(AFDateReformat(text, format).value_or(std::string(text)));
   return true;
 }
 
@@ -82,7 +78,7 @@ bool AcceptsDateKeystroke(const AFEvent& event, std::string_view format) {
   // What is half typed in such a format can't be judged.
   if (!AFHasFixedPlaces(format)) {
     return !event.WillCommit() || value.empty() || !AFKnowsDateFormat(format) ||
-           RewriteDate(value, format);
+           AFDateReformat(value, format);
   }
   if (event.WillCommit()) return AFFillsPattern(JSToCharacters(value), JSToCharacters(format));
   const AFKeystroke stroke = event.GetKeystroke();

@@ -45,20 +45,43 @@ struct NumberArguments {
   bool sign_comes_first = false;  // that of the currency, or of percent
 };
 
+// The digits before the decimal mark, taken off the text. They may come in groups, as 1,234,567.89
+// does; but a single point marks decimals in every style, for so values are stored.
+std::string TakeWholeNumber(std::string_view& text, char decimal) {
+  const char group = decimal == '.' ? ',' : '.';
+  const auto take_digits = [&](std::string_view from) {
+    return from.substr(0, from.find_first_not_of(decimal_digits));
+  };
+  const std::string_view first = take_digits(text);
+  std::string whole(first);
+  std::string_view rest = text.substr(first.size());
+  int groups = 0;
+  for (; rest.starts_with(group) && take_digits(rest.substr(1)).size() == 3; ++groups) {
+    whole += rest.substr(1, 3);
+    rest.remove_prefix(4);
+  }
+  const bool ends_well =
+      rest.starts_with(decimal) || (rest.empty() && (group == ',' || groups > 1));
+  if (groups > 0 && first.size() <= 3 && ends_well) {
+    text = rest;
+    return whole;
+  }
+  text.remove_prefix(first.size());
+  return std::string(first);
+}
+
 // Without its sign; nothing when it is no number. The fraction is cut, and never padded.
 std::optional<std::string> WriteAmount(std::string_view text, std::int64_t decimals,
                                        JSSeparatorStyle style) {
   if (!text.starts_with('-') && !qvIsAsciiDigit(text[0])) return std::nullopt;
   if (text.starts_with('-')) text.remove_prefix(1);
-  const std::string_view whole = text.substr(0, text.find_first_not_of(decimal_digits));
-  const std::string amount = style.Group(whole);
-  text.remove_prefix(whole.size());
+  const std::string amount = style.Group(TakeWholeNumber(text, style.decimal));
   if (text.empty()) return amount;
   if (text[0] != '.' && text[0] != ',') return std::nullopt;
+  text.remove_prefix(1);
+  if (text.find_first_not_of(decimal_digits) != text.npos) return std::nullopt;
   if (decimals <= 0) return amount;
-  const std::string_view fraction = text.substr(1, static_cast<std::size_t>(decimals));
-  if (fraction.find_first_not_of(decimal_digits) != text.npos) return std::nullopt;
-  return amount + style.decimal + std::string(fraction);
+  return amount + style.decimal + std::string(text.substr(0, static_cast<std::size_t>(decimals)));
 }
 
 void MakeRed(JSValue target, JSLocalRoots& roots) {

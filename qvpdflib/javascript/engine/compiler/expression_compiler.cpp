@@ -600,13 +600,13 @@ void JSFunctionCompiler::AssignTo(const ASTAssign* node, Register target) {
       Register old = variable;
       if (variable == none) {
         At(node);
+        value = TakeToChange(name);
         GetVariable(name, old = Take(), Reading::ToChange);
       } else if (node->value->effects & ASTNode::Assigns) {
         Move(old = Take(), variable);
       }
-      if (variable == none) value = Take();
       Arithmetic(node, node->op, old, node->value, value);
-      if (variable == none) PutVariable(name, value);
+      if (variable == none) PutChanged(name, value);
     }
     if (target != none) Move(target, value);
     return;
@@ -618,16 +618,20 @@ void JSFunctionCompiler::AssignTo(const ASTAssign* node, Register target) {
     return;
   }
   const auto* access = static_cast<const ASTMemberAccess*>(node->target);
-  const Member member = EvaluateMember(access, node->value->effects);
-  Register value = none;
   if (node->op == JSOperator::None) {
-    value = Value(node->value);
-  } else {
-    value = Take();
-    At(access);
-    GetMember(member, value);
-    Arithmetic(node, node->op, value, node->value, value);
+    // What is assigned comes first, as for variables.
+    const Register value = ValueBefore(node->value, access->effects);
+    const Member member = EvaluateMember(access, ASTNode::None);
+    At(node);
+    PutMember(member, value);
+    if (target != none) Move(target, value);
+    return;
   }
+  const Member member = EvaluateMember(access, node->value->effects);
+  const Register value = Take();
+  At(access);
+  GetMember(member, value);
+  Arithmetic(node, node->op, value, node->value, value);
   At(node);
   PutMember(member, value);
   if (target != none) Move(target, value);
@@ -656,11 +660,11 @@ void JSFunctionCompiler::StepTo(const ASTIncrementDecrement* node, Register targ
       }
       step(value, value);
     } else {
-      value = Take();
       At(node);
+      value = TakeToChange(name);
       GetVariable(name, value, Reading::ToChange);
       step(value, value);
-      PutVariable(name, value);
+      PutChanged(name, value);
     }
     if (node->prefix && target != none) Move(target, value);
     return;
@@ -742,6 +746,21 @@ void JSFunctionCompiler::PutVariable(const ASTIdentifier* name, Register value) 
   } else {
     EmitLong(JSOpcode::PutByName, value, NameConstant(name->name));
   }
+}
+
+// A register for the new value of a variable that doesn't stand in one. Where it has to be looked
+// for by its name, the place is found now and kept in the register above: it counts even if a
+// script that runs in between changes where the name leads.
+JSFunctionCompiler::Register JSFunctionCompiler::TakeToChange(const ASTIdentifier* name) {
+  if (!name->by_name) return Take();
+  const Register value = Take(2);
+  EmitLong(JSOpcode::FindByName, value + 1, NameConstant(name->name));
+  return value;
+}
+
+void JSFunctionCompiler::PutChanged(const ASTIdentifier* name, Register value) {
+  if (!name->by_name) return PutVariable(name, value);
+  EmitLong(JSOpcode::PutFound, value, NameConstant(name->name));
 }
 
 void JSFunctionCompiler::Initialize(const ASTIdentifier* name, const ASTNode* value) {

@@ -6,7 +6,11 @@
 #include "javascript/engine/names/names.h"
 
 JSFunctionCompiler::JSFunctionCompiler(const JSCodeChunk& chunk, JSLocalRoots& roots)
-    : chunk_(chunk), roots_(roots), heap_(roots.Heap()), code_(*roots.Make<JSCode>()) {
+    : chunk_(chunk),
+      roots_(roots),
+      heap_(roots.Heap()),
+      code_(*roots.Make<JSCode>()),
+      memory_(heap_) {
   code_.chunk_name = chunk.Name();
 }
 
@@ -44,6 +48,8 @@ void JSFunctionCompiler::Finish() {
   Emit(JSOpcode::ReturnUndefined);
   // Natives are called with registers above those of the function.
   if (code_.registers > most_operands) TooBig();
+  code_.length = static_cast<std::uint32_t>(code_.instructions.size());
+  heap_.CountMemory(code_.OuterSize());
 }
 
 // Gives every variable its place: a slot of the function's scope or a register.
@@ -114,6 +120,8 @@ int JSFunctionCompiler::AddLayout(JSStaticScope& scope, JSScopeLayout::Kind kind
 // ---- Code ----
 
 std::size_t JSFunctionCompiler::Emit(JSOpcode op, Register a, int b, int c) {
+  constexpr std::size_t most_memory = 64;  // with its place, its constant, its property
+  memory_.Take(most_memory);
   if (a > most_operands || b > most_operands || c > most_operands) TooBig();
   JSInstruction instruction;
   instruction.op = op;

@@ -6,8 +6,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "javascript/engine/compiler/compiler.h"
@@ -139,6 +139,8 @@ class JSFunctionCompiler {
   enum class Reading { Value, Type, ToChange };
   void GetVariable(const ASTIdentifier* name, Register target, Reading reading = Reading::Value);
   void PutVariable(const ASTIdentifier* name, Register value);
+  Register TakeToChange(const ASTIdentifier* name);
+  void PutChanged(const ASTIdentifier* name, Register value);
   // Evaluates the expression into the variable.
   void Initialize(const ASTIdentifier* name, const ASTNode* value);
   void PutSlot(const JSVariable* variable, Register value);
@@ -175,6 +177,7 @@ class JSFunctionCompiler {
   Register next_register_ = 0;
   Register result_ = none;  // gets the value of each expression that stands as a statement
   std::vector<Context> contexts_;
-  Labels own_labels_;  // those right before the statement that is compiled
-  std::unordered_map<std::uint64_t, int> constants_;  // by their bits
+  Labels own_labels_;                       // those right before the statement that is compiled
+  std::map<std::uint64_t, int> constants_;  // by their bits
+  JSWorkingMemory memory_;                  // of the code until it is finished
 };

@@ -1,7 +1,7 @@
 #include "javascript/engine/compiler/resolver.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <map>
 #include <utility>
 
 bool JSStaticScope::NeedsHeap() const {
@@ -41,7 +41,7 @@ struct OpenScope {
 
 struct OpenFunction {
   JSFunctionScope* scope = nullptr;  // null for the program
-  std::unordered_map<std::string_view, JSVariable*> names;
+  std::map<std::string_view, JSVariable*> names;
   bool arguments_escape = false;  // the arguments object is used otherwise than to read from it
   // Where break and continue may go.
   bool in_loop = false;
@@ -68,8 +68,10 @@ class Resolver {
   // ---- Nodes: each visit answers the node's effects ----
 
   std::uint8_t Visit(ASTNode* node) {
+    constexpr std::size_t cost_of_node = 32;
     if (node == nullptr) return ASTNode::None;
     roots_.Heap().CheckStack(roots_);
+    roots_.Heap().CountWork(cost_of_node);
     return node->effects = VisitParts(node);
   }
 
@@ -273,6 +275,7 @@ class Resolver {
 
   void VisitLabeled(ASTLabeledStatement* labeled) {
     Labels& labels = function_->labels;
+    roots_.Heap().CountWork(labels.size());
     if (Contains(labels, labeled->label)) {
       throw CheckFailed{"nested labeled statement with an already defined label", labeled};
     }
@@ -465,6 +468,8 @@ class Resolver {
     scope.outer = std::exchange(scope_, &scope);
   }
   void Close(const OpenScope& scope) {
+    constexpr std::size_t cost_of_use = 8;
+    roots_.Heap().CountWork(cost_of_use * scope.uses.size());
     scope_ = scope.outer;
     scope_->uses.insert(scope_->uses.end(), scope.uses.begin(), scope.uses.end());
     scope_->has_eval |= scope.has_eval;

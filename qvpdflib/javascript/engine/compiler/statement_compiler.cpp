@@ -338,6 +338,7 @@ void JSFunctionCompiler::EnterFinally(FinallyBlock& block, int way) {
 }
 
 void JSFunctionCompiler::JumpOut(ASTKind kind, std::string_view label) {
+  heap_.CountWork(contexts_.size());
   Register scope = none;  // the outermost that has to be restored on the way
   for (auto context = contexts_.rbegin(); context != contexts_.rend(); ++context) {
     if (context->kind == Context::Scope) {

@@ -1,10 +1,12 @@
 // The Array constructor and the methods of arrays, which work on anything with a length.
 #include <algorithm>
+#include <vector>
 
 #include "javascript/engine/library/builtins.h"
 #include "javascript/engine/names/names.h"
 #include "javascript/engine/values/array.h"
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_builder.h"
 
 namespace {
 
@@ -29,54 +31,37 @@ void PutLength(JSObject* object, double length, JSLocalRoots& roots) {
 
 // One turn of a loop that may be as long as a script wants.
 void Step(JSHeap& heap) {
-  heap.CountStep();
+  heap.CountSteps(1);
   if (heap.NeedsAttention()) heap.Attend();
 }
 
-class Joiner {
- public:
-  Joiner(std::string_view separator, JSLocalRoots& roots) : separator_(separator), roots_(roots) {}
-
-  void Append(std::string_view text) {
-    CheckRoom(text.size());
-    text_ += text;
-  }
-  void AppendSeparators(std::uint64_t count) {
-    CheckRoom(count * separator_.size());
-    if (separator_.empty()) return;
-    for (std::uint64_t i = 0; i < count; ++i)
-      text_ += separator_;
-  }
-  JSValue Finish() const { return roots_.NewString(text_); }
-
- private:
-  void CheckRoom(std::uint64_t more) const {
-    if (text_.size() + more <= JSString::max_bytes) return;
-    JSThrowError(JSErrorKind::RangeError, "Invalid string length", roots_);
-  }
-
-  std::string_view separator_;
-  JSLocalRoots& roots_;
-  std::string text_;
-};
+// Does a prototype have elements? They show where the object itself has none.
+bool InheritsElements(const JSObject* object) {
+  const std::vector<JSName> names = object->Prototype()->GetPropertyNames();
+  return std::any_of(names.begin(), names.end(), [](JSName name) { return name.IsIndex(); });
+}
 
 JSValue JoinWith(JSObject* object, JSValue separator, JSLocalRoots& roots) {
   const std::uint32_t length = Length(object, roots);
-  Joiner joiner(separator.IsUndefined() ? "," : separator.ToString(roots)->Text(), roots);
-  // Behind the elements of an array there is nothing but commas.
+  const std::string_view between =
+      separator.IsUndefined() ? "," : separator.ToString(roots)->Text();
+  // Behind the elements of an array there is usually nothing but commas.
   std::uint32_t existing = length;
-  if (const auto* array = JSCast<JSArray>(object); array && !array->MayHaveFarElements()) {
-    existing = std::min(length, static_cast<std::uint32_t>(array->Elements().size()));
+  if (const auto* array = JSCast<JSArray>(object); array && array->Elements().size() < length &&
+                                                   !array->MayHaveFarElements() &&
+                                                   !InheritsElements(array)) {
+    existing = static_cast<std::uint32_t>(array->Elements().size());
   }
+  JSTextBuilder text(roots);
   for (std::uint32_t index = 0; index < existing; ++index) {
     JSLocalRoots turn(roots.Heap());
     Step(roots.Heap());
-    if (index > 0) joiner.AppendSeparators(1);
+    if (index > 0) text.Append(between);
     const JSValue element = object->Get(index, turn);
-    if (!element.IsNullOrUndefined()) joiner.Append(element.ToString(turn)->Text());
+    if (!element.IsNullOrUndefined()) text.Append(element.ToString(turn)->Text());
   }
-  if (length > existing) joiner.AppendSeparators(length - std::max(existing, 1u));
-  return joiner.Finish();
+  if (length > existing) text.AppendTimes(length - std::max(existing, 1u), between);
+  return text.Finish();
 }
 
 JSValue Join(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
@@ -137,6 +122,7 @@ JSValue Reverse(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   JSHeap& heap = roots.Heap();
   if (auto* array = JSCast<JSArray>(object);
       array && !array->MayHaveFarElements() && array->Elements().size() == length) {
+    heap.CountRead(length * sizeof(JSValue));
     array->Reverse();
     return object;
   }

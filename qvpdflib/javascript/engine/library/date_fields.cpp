@@ -127,6 +127,7 @@ double ReadNumberForm(std::string_view text) {
   }
   if (count != 3 && count < 5) return js_not_a_number;
   const auto [month, day, year, hours, minutes, seconds] = fields;
+  if (month < 1 || month > 12 || day < 1 || day > 31) return js_not_a_number;
   if (year > 100 && year < 1900) return js_not_a_number;
   return JSTimeFromLocalFields(
       {year > 100 ? year : year + 1900, month - 1, day, hours, minutes, seconds, 0});

@@ -2,6 +2,7 @@
 #include "javascript/engine/library/builtins.h"
 #include "javascript/engine/names/names.h"
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_builder.h"
 
 namespace {
 
@@ -41,16 +42,17 @@ JSValue ErrorToString(JSEnvironment& environment, JSArguments, JSLocalRoots& roo
                  "Error 'toString' method applied to an object which isn't an Error", roots);
   }
   const JSNames& names = roots.Heap().Names();
-  std::string text(error->Get(names.name, roots).ToString(roots)->Text());
+  JSTextBuilder text(roots);
+  text.Append(error->Get(names.name, roots).ToString(roots)->Text());
   const JSString* message = error->Get(names.message, roots).ToString(roots);
-  if (!message->IsEmpty()) text.append(": ").append(message->Text());
+  if (!message->IsEmpty()) text.Append(": ").Append(message->Text());
   const JSPosition& position = error->Position();
   if (position.line >= 0) {
-    text.append(" (at \"").append(*position.chunk).append("\", line ");
-    text.append(std::to_string(position.line)).append(", column ");
-    text.append(std::to_string(position.column)).append(")");
+    text.Append(" (at \"").Append(*position.chunk).Append("\", line ");
+    text.Append(std::to_string(position.line)).Append(", column ");
+    text.Append(std::to_string(position.column)).Append(")");
   }
-  return roots.NewString(text);
+  return text.Finish();
 }
 
 }  // namespace

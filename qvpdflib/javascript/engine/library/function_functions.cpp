@@ -5,6 +5,7 @@
 #include "javascript/engine/names/names.h"
 #include "javascript/engine/parser/chunk.h"
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_builder.h"
 
 namespace {
 
@@ -44,8 +45,11 @@ JSValue Apply(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& r
     if (count > JSInterpreter::most_arguments) {
       JSThrowError(JSErrorKind::RangeError, "too many arguments", roots);
     }
-    for (std::uint32_t i = 0; i < count; ++i)
+    constexpr std::size_t cost_of_argument = 16;
+    for (std::uint32_t i = 0; i < count; ++i) {
+      roots.Heap().CountWork(cost_of_argument);
       values.push_back(list.AsObject()->Get(i, roots));
+    }
   }
   return CallWith(environment, arguments[0], values, roots);
 }
@@ -54,16 +58,16 @@ constexpr JSMethod function_methods[] = {{"call", 1, Call}, {"apply", 2, Apply}}
 
 // Code from text, as it was parsed when the same text came before. Errors are thrown with the
 // message, or that of the check that failed.
-JSValue RunText(std::string source, const char* name, const char* parse_error, bool one_statement,
-                JSEnvironment& environment, JSLocalRoots& roots) {
+JSValue RunText(const JSString* source, const char* name, const char* parse_error,
+                bool one_statement, JSEnvironment& environment, JSLocalRoots& roots) {
   JSParsedCodeStorage& storage = roots.Heap().ParsedCode();
-  JSCodeChunk* chunk = storage.FindParsedCode(source);
+  JSCodeChunk* chunk = storage.FindParsedCode(source->Text());
   std::unique_ptr<JSCodeChunk> parsed;
   JSSyntaxError error;
   if (chunk == nullptr) {
-    parsed = std::make_unique<JSCodeChunk>(std::move(source), name);
+    parsed = std::make_unique<JSCodeChunk>(std::string(source->Text()), name);
     chunk = parsed.get();
-    if (!chunk->Parse(error) || (one_statement && chunk->Program()->size() != 1)) {
+    if (!chunk->Parse(roots.Heap(), error) || (one_statement && chunk->Program()->size() != 1)) {
       JSThrowError(JSErrorKind::SyntaxError, parse_error, roots);
     }
   }
@@ -75,23 +79,23 @@ JSValue RunText(std::string source, const char* name, const char* parse_error, b
 }
 
 JSValue MakeFunction(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
-  std::string source = "(function(";
+  JSTextBuilder source(roots);
+  source.Append("(function(");
   const std::size_t count = arguments.Count();
   for (std::size_t i = 0; i + 1 < count; ++i) {
-    if (i > 0) source += ',';
-    source += arguments[i].ToString(roots)->Text();
+    if (i > 0) source.Append(",");
+    source.Append(arguments[i].ToString(roots)->Text());
   }
-  source += "){";
-  if (count > 0) source += arguments[count - 1].ToString(roots)->Text();
-  source += "});";
-  return RunText(std::move(source), "Dynamically parsed function", "Error parsing function", true,
-                 environment, roots);
+  source.Append("){");
+  if (count > 0) source.Append(arguments[count - 1].ToString(roots)->Text());
+  return RunText(source.Append("});").Finish(), "Dynamically parsed function",
+                 "Error parsing function", true, environment, roots);
 }
 
 JSValue Eval(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
   if (!arguments[0].IsString()) return arguments[0];
-  return RunText(std::string(arguments[0].AsString()->Text()), "eval expression",
-                 "Error parsing eval expression", false, environment, roots);
+  return RunText(arguments[0].AsString(), "eval expression", "Error parsing eval expression", false,
+                 environment, roots);
 }
 
 }  // namespace

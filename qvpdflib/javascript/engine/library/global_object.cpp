@@ -50,6 +50,7 @@ JSValue ParseInt(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   double value = 0;
   bool found = false;
   for (; !text.empty() && DigitValue(text[0], radix) >= 0; text.remove_prefix(1)) {
+    roots.Heap().CountWork(1);
     value = value * radix + DigitValue(text[0], radix);
     found = true;
   }

@@ -35,7 +35,7 @@ JSValue IsPrototypeOf(JSEnvironment& environment, JSArguments arguments, JSLocal
   const JSObject* prototype = environment.This(roots);
   const JSObject* link = arguments[0].AsObject();
   while (link != nullptr && link != prototype)
-    link = link->Prototype();
+    link = link->NextPrototype();
   return link != nullptr;
 }
 

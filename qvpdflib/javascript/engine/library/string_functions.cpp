@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <functional>
 #include <limits>
 #include <string>
 #include <vector>
@@ -12,6 +11,7 @@
 #include "javascript/engine/regexp/regexp.h"
 #include "javascript/engine/values/array.h"
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_builder.h"
 #include "javascript/engine/values/utf8.h"
 #include "javascript/engine/values/wrappers.h"
 
@@ -99,21 +99,72 @@ JSValue Concat(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& 
 
 constexpr std::size_t nowhere = std::string_view::npos;
 
-// In time that doesn't depend on how often the beginning of the wanted text occurs.
-std::size_t Find(std::string_view text, std::string_view wanted, std::size_t position) {
-  if (wanted.size() < 2) return text.find(wanted, position);
-  const void* found =
-      memmem(text.data() + position, text.size() - position, wanted.data(), wanted.size());
-  return found ? static_cast<const char*>(found) - text.data() : nowhere;
+// Of a longer search, so much is done at a time before somebody may look at the clock.
+constexpr std::size_t stretch = std::size_t{1} << 20;
+
+// Searches for a text of any length in one pass: by a number that stands for the characters of a
+// place as a whole, and follows from that of the place before. Knows no directions: it takes
+// iterators either way.
+template <class Iterator>
+Iterator FindInOnePass(Iterator begin, Iterator end, Iterator wanted, Iterator wanted_end,
+                       JSHeap& heap) {
+  constexpr std::uint64_t prime = 0x7FFFFFFF;
+  constexpr std::uint64_t base = 0x3C6EF373;
+  const auto add = [](std::uint64_t number, char next) {
+    return (number * base + static_cast<unsigned char>(next)) % prime;
+  };
+  std::uint64_t wanted_number = 0;
+  std::uint64_t number = 0;
+  std::uint64_t weight = 1;  // of a place's first character once the place is left
+  Iterator place_end = begin;
+  for (Iterator next = wanted; next != wanted_end; ++next, ++place_end) {
+    wanted_number = add(wanted_number, *next);
+    number = add(number, *place_end);
+    weight = weight * base % prime;
+    heap.CountWork(1);
+  }
+  for (;; ++begin, ++place_end) {
+    if (number == wanted_number) {
+      heap.CountRead(static_cast<std::size_t>(wanted_end - wanted));
+      if (std::equal(wanted, wanted_end, begin)) return begin;
+    }
+    if (place_end == end) return end;
+    const std::uint64_t left = weight * static_cast<unsigned char>(*begin) % prime;
+    number = (add(number, *place_end) + prime - left) % prime;
+    heap.CountWork(1);
+  }
 }
 
-std::size_t FindLast(std::string_view text, std::string_view wanted, std::size_t position) {
+// In time that doesn't depend on how often the beginning of the wanted text occurs.
+std::size_t Find(std::string_view text, std::string_view wanted, std::size_t position,
+                 JSHeap& heap) {
+  if (wanted.size() < 2) return text.find(wanted, position);
+  if (wanted.size() > text.size() - position) return nowhere;
+  if (wanted.size() > stretch) {
+    const char* found = FindInOnePass(text.data() + position, text.data() + text.size(),
+                                      wanted.data(), wanted.data() + wanted.size(), heap);
+    return found == text.data() + text.size() ? nowhere : found - text.data();
+  }
+  for (; position + wanted.size() <= text.size(); position += stretch) {
+    const std::string_view part = text.substr(position, stretch + wanted.size() - 1);
+    const void* found = memmem(part.data(), part.size(), wanted.data(), wanted.size());
+    const std::size_t passed = found ? static_cast<const char*>(found) - part.data() : part.size();
+    heap.CountWork(passed);
+    if (found) return position + passed;
+  }
+  return nowhere;
+}
+
+std::size_t FindLast(std::string_view text, std::string_view wanted, std::size_t position,
+                     JSHeap& heap) {
   constexpr std::size_t short_text = 16;
-  if (wanted.size() <= short_text) return text.rfind(wanted, position);
   if (wanted.size() > text.size()) return nowhere;
   text = text.substr(0, std::min(position, text.size() - wanted.size()) + wanted.size());
-  const auto found = std::search(text.rbegin(), text.rend(),
-                                 std::boyer_moore_searcher(wanted.rbegin(), wanted.rend()));
+  if (wanted.empty() || (wanted.size() <= short_text && text.size() <= stretch)) {
+    return text.rfind(wanted);
+  }
+  const auto found =
+      FindInOnePass(text.rbegin(), text.rend(), wanted.rbegin(), wanted.rend(), heap);
   return found == text.rend() ? nowhere : text.rend() - found - wanted.size();
 }
 
@@ -130,7 +181,7 @@ JSValue IndexOf(JSEnvironment& environment, JSArguments arguments, JSLocalRoots&
   const JSString* text = ThisText(environment, roots);
   const JSString* wanted = arguments[0].ToString(roots);
   const std::uint32_t start = SearchStart(text, arguments[1].ToInteger(roots));
-  return IndexAt(text, Find(text->Text(), wanted->Text(), start));
+  return IndexAt(text, Find(text->Text(), wanted->Text(), start, roots.Heap()));
 }
 
 JSValue LastIndexOf(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
@@ -138,7 +189,7 @@ JSValue LastIndexOf(JSEnvironment& environment, JSArguments arguments, JSLocalRo
   const JSString* wanted = arguments[0].ToString(roots);
   const std::uint32_t start =
       arguments.Count() < 2 ? text->ByteLength() : SearchStart(text, arguments[1].ToInteger(roots));
-  return IndexAt(text, FindLast(text->Text(), wanted->Text(), start));
+  return IndexAt(text, FindLast(text->Text(), wanted->Text(), start, roots.Heap()));
 }
 
 // ---- Regular expressions ----
@@ -157,7 +208,8 @@ JSValue Search(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& 
 class Replacement {
  public:
   // The value is a function to ask, or text with marks like $1.
-  Replacement(JSString* text, JSValue value, JSLocalRoots& roots) : text_(text), roots_(roots) {
+  Replacement(JSString* text, JSValue value, JSLocalRoots& roots)
+      : text_(text), roots_(roots), result_(roots) {
     if (value.IsObject() && value.AsObject()->IsFunction()) {
       function_ = value.AsObject();
     } else {
@@ -166,7 +218,7 @@ class Replacement {
   }
 
   void Replace(const JSRegExpMatch& match) {
-    Append(Text(done_, match.Begin()));
+    result_.Append(Text(done_, match.Begin()));
     if (function_ != nullptr) {
       AppendAnswer(match);
     } else {
@@ -178,20 +230,12 @@ class Replacement {
 
   JSString* Finish() {
     if (!changed_) return text_;
-    Append(Text(done_, text_->ByteLength()));
-    return roots_.NewString(result_);
+    return result_.Append(Text(done_, text_->ByteLength())).Finish();
   }
 
  private:
   std::string_view Text(std::uint32_t begin, std::uint32_t end) const {
     return text_->Text().substr(begin, end - begin);
-  }
-
-  void Append(std::string_view piece) {
-    if (result_.size() + piece.size() > JSString::max_bytes) {
-      JSThrowError(JSErrorKind::RangeError, "Invalid string length", roots_);
-    }
-    result_ += piece;
   }
 
   void AppendAnswer(const JSRegExpMatch& match) {
@@ -203,14 +247,14 @@ class Replacement {
     arguments.push_back(text_->CharacterIndex(match.Begin()));
     arguments.push_back(text_);
     JSEnvironment environment(roots.Heap());
-    Append(function_->Call(environment, arguments, roots).ToString(roots)->Text());
+    result_.Append(function_->Call(environment, arguments, roots).ToString(roots)->Text());
   }
 
   void AppendPattern(const JSRegExpMatch& match) {
     std::string_view rest = pattern_;
     for (;;) {
       const std::size_t mark = rest.find('$');
-      Append(rest.substr(0, mark));
+      result_.Append(rest.substr(0, mark));
       if (mark == nowhere) return;
       rest.remove_prefix(mark + 1);
       rest.remove_prefix(AppendMark(rest, match));
@@ -221,16 +265,16 @@ class Replacement {
   std::size_t AppendMark(std::string_view behind, const JSRegExpMatch& match) {
     switch (behind.empty() ? '\0' : behind[0]) {
       case '$':
-        Append("$");
+        result_.Append("$");
         return 1;
       case '&':
-        Append(Text(match.Begin(), match.End()));
+        result_.Append(Text(match.Begin(), match.End()));
         return 1;
       case '`':
-        Append(Text(0, match.Begin()));
+        result_.Append(Text(0, match.Begin()));
         return 1;
       case '\'':
-        Append(Text(match.End(), text_->ByteLength()));
+        result_.Append(Text(match.End(), text_->ByteLength()));
         return 1;
       default:
         break;
@@ -241,10 +285,10 @@ class Replacement {
       const char* end = behind.data() + std::min(digits, behind.size());
       const auto read = std::from_chars(behind.data(), end, group);
       if (read.ptr != end || group == 0 || group >= match.GroupCount()) continue;
-      Append(Text(match.Begin(group), match.End(group)));
+      result_.Append(Text(match.Begin(group), match.End(group)));
       return read.ptr - behind.data();
     }
-    Append("$");
+    result_.Append("$");
     return 0;
   }
 
@@ -252,7 +296,7 @@ class Replacement {
   JSLocalRoots& roots_;
   JSObject* function_ = nullptr;
   std::string_view pattern_;
-  std::string result_;
+  JSTextBuilder result_;
   std::uint32_t done_ = 0;  // bytes of the text that the result covers
   bool changed_ = false;
 };
@@ -263,7 +307,7 @@ JSValue Replace(JSEnvironment& environment, JSArguments arguments, JSLocalRoots&
   if (expression == nullptr) {
     const JSString* wanted = arguments[0].ToString(roots);
     Replacement replacement(text, arguments[1], roots);
-    const std::size_t found = Find(text->Text(), wanted->Text(), 0);
+    const std::size_t found = Find(text->Text(), wanted->Text(), 0, roots.Heap());
     if (found != nowhere) {
       const auto begin = static_cast<std::uint32_t>(found);
       replacement.Replace({begin, begin + wanted->ByteLength()});
@@ -292,7 +336,9 @@ class Pieces {
 
   bool AreEnough() const { return array_->Length() >= limit_; }
   void Add(std::uint32_t begin, std::uint32_t end, JSLocalRoots& roots) {
+    constexpr std::size_t cost_of_piece = 32;
     if (AreEnough()) return;
+    roots.Heap().CountWork(cost_of_piece);
     JSLocalRoots turn(roots.Heap());
     array_->Push(turn.Substring(text_, begin, end));
   }
@@ -316,7 +362,7 @@ void SplitAtText(JSString* text, std::string_view separator, Pieces& pieces, JSL
   if (separator.empty()) return SplitIntoCharacters(text, pieces, roots);
   std::uint32_t begin = 0;
   while (!pieces.AreEnough()) {
-    const std::size_t found = Find(text->Text(), separator, begin);
+    const std::size_t found = Find(text->Text(), separator, begin, roots.Heap());
     if (found == nowhere) break;
     pieces.Add(begin, static_cast<std::uint32_t>(found), roots);
     begin = static_cast<std::uint32_t>(found + separator.size());
@@ -365,22 +411,24 @@ JSValue Split(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& r
 
 template <char32_t (*change)(char32_t)>
 JSValue ChangeCase(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
-  const JSString* text = ThisText(environment, roots);
-  std::string result;
-  if (text->IsAscii()) {
-    result = text->Text();
-    for (char& character : result) {
-      character = static_cast<char>(change(static_cast<unsigned char>(character)));
-    }
-    return roots.NewString(result);
+  const JSString* string = ThisText(environment, roots);
+  std::string_view text = string->Text();
+  JSTextBuilder result(roots);
+  // Of ASCII text, several characters at a time.
+  for (char piece[256]; string->IsAscii() && !text.empty();) {
+    const std::size_t size = text.copy(piece, sizeof piece);
+    std::transform(piece, piece + size, piece, [](char character) {
+      return static_cast<char>(change(static_cast<unsigned char>(character)));
+    });
+    result.Append({piece, size});
+    text.remove_prefix(size);
   }
-  result.reserve(text->ByteLength());
-  for (std::size_t position = 0; position < text->ByteLength();) {
-    const JSCharacter character = JSDecodeUTF8(text->Text(), position);
-    JSEncodeUTF8(change(character.code), result);
+  for (std::size_t position = 0; position < text.size();) {
+    const JSCharacter character = JSDecodeUTF8(text, position);
+    result.AppendCharacter(change(character.code));
     position += character.length;
   }
-  return roots.NewString(result);
+  return result.Finish();
 }
 
 // Blanks only; tabs and line ends stay.
@@ -415,11 +463,12 @@ constexpr JSMethod string_methods[] = {
 // ---- The constructor ----
 
 JSValue FromCharCode(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
-  std::string text;
+  JSTextBuilder text(roots);
   for (const JSValue argument : arguments) {
-    JSEncodeUTF8(argument.ToUint16(roots), text);
+    // As in a literal, a zero character is none.
+    if (const std::uint16_t code = argument.ToUint16(roots)) text.AppendCharacter(code);
   }
-  return roots.NewString(text);
+  return text.Finish();
 }
 
 constexpr JSMethod string_functions[] = {{"fromCharCode", 1, FromCharCode}};
@@ -447,6 +496,6 @@ JSObject* JSCreateStringPrototype(JSLocalRoots& roots) {
 
 JSFunction* JSCreateStringConstructor(JSLocalRoots& roots) {
   auto* constructor = roots.Make<JSNativeFunction>(CallString, 1, ConstructString);
-  JSPutMethods(constructor, string_functions, JSDontEnum, roots);
+  JSPutMethods(constructor, string_functions, 0, roots);
   return constructor;
 }

@@ -2,6 +2,12 @@
 
 #include <algorithm>
 
+std::size_t JSCode::OuterSize() const {
+  const auto size = [](const auto& list) { return list.capacity() * sizeof(list[0]); };
+  return size(instructions) + size(constants) + size(properties) + size(functions) + size(regexps) +
+         size(handlers) + size(locations);
+}
+
 JSPosition JSCode::Position(const JSInstruction* instruction) const {
   const auto index = static_cast<std::uint32_t>(instruction - instructions.data());
   const auto next = std::upper_bound(
@@ -20,6 +26,7 @@ const JSInstruction* JSCode::FindHandler(const JSInstruction* instruction) const
 }
 
 void JSCode::Mark(JSMarker& marker) const {
+  marker.CountMemory(OuterSize());
   for (const JSValue constant : constants)
     marker.Mark(constant);
   for (const JSPropertyCache& property : properties) {

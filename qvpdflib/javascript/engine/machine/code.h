@@ -31,6 +31,8 @@ class JSCode final : public JSCell {
     JSRegExpFlags flags;
   };
 
+  // Bytes of memory outside of the cell.
+  std::size_t OuterSize() const;
   // Where the instruction stands in the source.
   JSPosition Position(const JSInstruction* instruction) const;
   // Where to go on when the instruction throws; null when it isn't in a try block.
@@ -46,6 +48,7 @@ class JSCode final : public JSCell {
   std::vector<Location> locations;
   std::shared_ptr<const std::string> chunk_name;
 
+  std::uint32_t length = 0;  // in instructions: what a call costs
   std::uint32_t parameters = 0;
   std::uint32_t variables = 0;  // registers that begin as undefined, the parameters first
   std::uint32_t registers = 0;

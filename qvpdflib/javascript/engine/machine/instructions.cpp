@@ -15,18 +15,18 @@
     goto* labels[static_cast<std::size_t>(at->op)]; \
   } while (false)
 
-#define JUMP(distance)                     \
-  do {                                     \
-    const std::int32_t steps = (distance); \
-    at += steps;                           \
-    if (steps < 0) {                       \
-      heap_.CountStep();                   \
-      if (heap_.NeedsAttention()) {        \
-        STAND();                           \
-        heap_.Attend();                    \
-      }                                    \
-    }                                      \
-    NEXT();                                \
+#define JUMP(distance)                                    \
+  do {                                                    \
+    const std::int32_t steps = (distance);                \
+    at += steps;                                          \
+    if (steps < 0) {                                      \
+      heap_.CountSteps(static_cast<std::size_t>(-steps)); \
+      if (heap_.NeedsAttention()) {                       \
+        STAND();                                          \
+        heap_.Attend();                                   \
+      }                                                   \
+    }                                                     \
+    NEXT();                                               \
   } while (false)
 
 // After a comparison comes the jump that depends on it.
@@ -185,6 +185,14 @@ PutByName:
   STAND();
   PutByName(constants[at->d], REGISTER(a));
   NEXT();
+FindByName:
+  STAND();
+  REGISTER(a) = FindByName(constants[at->d]);
+  NEXT();
+PutFound:
+  STAND();
+  PutFound(base[at->a + 1], constants[at->d], REGISTER(a));
+  NEXT();
 DeleteByName:
   STAND();
   REGISTER(a) = DeleteByName(constants[at->d]);
@@ -338,7 +346,7 @@ Equal:
   REGISTER(a) = Equal(REGISTER(b), REGISTER(c));
   NEXT();
 StrictEqual:
-  REGISTER(a) = JSValue::StrictlyEqual(REGISTER(b), REGISTER(c));
+  REGISTER(a) = JSValue::StrictlyEqual(REGISTER(b), REGISTER(c), heap_);
   NEXT();
 In:
   STAND();
@@ -403,7 +411,7 @@ TestEqual : {
   JUMP_WHEN(equal);
 }
 TestStrictEqual : {
-  const bool equal = JSValue::StrictlyEqual(REGISTER(a), REGISTER(b));
+  const bool equal = JSValue::StrictlyEqual(REGISTER(a), REGISTER(b), heap_);
   JUMP_WHEN(equal);
 }
   TEST_NUMBER(TestLessNumber, x < y)

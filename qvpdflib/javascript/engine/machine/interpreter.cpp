@@ -15,6 +15,8 @@ namespace {
 // How far the mark of written registers moves at a time.
 constexpr std::size_t some_values = 4096;
 
+constexpr std::size_t cost_of_frame = 16;
+
 }  // namespace
 
 // The stack begins as zeros, which are numbers; its pages take no memory until they are used.
@@ -66,6 +68,8 @@ JSValue JSInterpreter::Run(JSCode* code, JSScope* scope, JSValue receiver, JSLoc
 JSValue JSInterpreter::Start(JSCode* code, JSScope* scope, JSValue callee, JSValue receiver,
                              JSArguments arguments, bool constructs, JSLocalRoots& roots) {
   heap_.CheckStack(roots);
+  // Native code may call a script over and over, and doesn't come by Attend().
+  heap_.CountWork(cost_of_frame + arguments.Count());
   JSValue* base = Top() + 2;
   CheckRoom(base + arguments.Count());
   base[-2] = callee;
@@ -102,21 +106,32 @@ JSObject* JSInterpreter::MakeInstance(JSFunction* function) {
 }
 
 JSValue JSInterpreter::Execute() {
-  for (;;) {
-    try {
-      return Interpret();
-    } catch (const Unhandled&) {
-      break;
-    } catch (const JSInterrupted&) {
-      LeaveFrames();
-      throw;
-    } catch (...) {
-      ConvertException();
-    }
-    if (!Unwind()) break;
-  }
+  const std::optional<JSValue> result = InterpretAndCatch();
+  if (result) return *result;
   passes_on_ = frame_ != frames_.get();
   throw JSThrow{exception_};
+}
+
+// Nothing when an exception has left the outermost frame.
+std::optional<JSValue> JSInterpreter::InterpretAndCatch() {
+  try {
+    for (;;) {
+      try {
+        return Interpret();
+      } catch (const Unhandled&) {
+        return std::nullopt;
+      } catch (const JSInterrupted&) {
+        throw;
+      } catch (...) {
+        ConvertException();
+      }
+      if (!Unwind()) return std::nullopt;
+    }
+  } catch (...) {
+    // No time is left, or no memory even for an error.
+    LeaveFrames();
+    throw;
+  }
 }
 
 // Whatever native code threw becomes a value that scripts can catch.
@@ -148,6 +163,7 @@ bool JSInterpreter::Unwind() {
     error->SetPositionIfUnset(frame_->code->Position(frame_->at));
   }
   for (;; --frame_) {
+    heap_.CountWork(cost_of_frame + frame_->code->handlers.size());
     if (const JSInstruction* handler = frame_->code->FindHandler(frame_->at)) {
       frame_->at = handler;
       // It may be lack of memory that brought us here.

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "javascript/engine/machine/code.h"
 #include "javascript/engine/machine/script_function.h"
@@ -61,6 +62,7 @@ class JSInterpreter {
   JSValue Start(JSCode* code, JSScope* scope, JSValue callee, JSValue receiver,
                 JSArguments arguments, bool constructs, JSLocalRoots& roots);
   JSValue Execute();
+  std::optional<JSValue> InterpretAndCatch();
   JSValue Interpret();
   // Goes to the nearest handler for the exception. False when the outermost frame has none: then
   // it is gone.
@@ -96,6 +98,8 @@ class JSInterpreter {
   void PutGlobal(JSPropertyCache& property, JSValue value);
   JSValue GetByName(JSValue name, JSOpcode reading, JSValue* receiver);
   void PutByName(JSValue name, JSValue value);
+  JSValue FindByName(JSValue name);
+  void PutFound(JSValue scope, JSValue name, JSValue value);
   JSValue DeleteByName(JSValue name);
   void Declare(JSValue name, const JSValue* function);
   JSValue Add(JSValue left, JSValue right);
@@ -126,6 +130,7 @@ class JSInterpreter {
 inline void JSInterpreter::Enter(JSCode* code, JSScope* scope, JSValue* base, std::uint32_t count,
                                  JSValue* result) {
   CheckRoom(base + std::max(code->registers, count));
+  heap_.CountSteps(code->length);
   if (code->arguments >= 0) {
     MakeArguments(code, base, count);
   } else {

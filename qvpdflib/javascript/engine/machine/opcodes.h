@@ -24,6 +24,8 @@
   OP(GetByNameToChange) /* the same for ++ and += */                                            \
   OP(GetCalleeByName)   /* the same to call it: a + 1 = its `this` */                           \
   OP(PutByName)         /* the variable called k[d] = a */                                      \
+  OP(FindByName)        /* a = the scope that has the variable called k[d] */                   \
+  OP(PutFound)          /* the variable called k[d] in the scope a + 1 = a */                   \
   OP(DeleteByName)      /* a = delete the variable called k[d] */                               \
   OP(DeclareVariable)   /* var k[d] in a program */                                             \
   OP(DeclareFunction)   /* function k[d], which is a, in a program */                           \

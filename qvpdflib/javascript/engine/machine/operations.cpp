@@ -1,5 +1,6 @@
 // What instructions do when it isn't simple: calls of native code, properties that have to be
 // looked for, operators on other things than numbers.
+#include <algorithm>
 #include <string>
 
 #include "javascript/engine/machine/arithmetic.h"
@@ -165,15 +166,23 @@ JSValue JSInterpreter::GetByName(JSValue text, JSOpcode reading, JSValue* receiv
 }
 
 void JSInterpreter::PutByName(JSValue text, JSValue value) {
-  const JSName name = heap_.Name(text.AsString());
-  const JSScope::Place place = JSScope::Find(frame_->scope, name, heap_);
-  if (place.value) {
-    if (!place.read_only) *place.value = value;
-    return;
-  }
+  PutFound(FindByName(text), text, value);
+}
+
+// Undefined stands for the global scope.
+JSValue JSInterpreter::FindByName(JSValue text) {
+  const JSScope* scope = JSScope::Find(frame_->scope, heap_.Name(text.AsString()), heap_).scope;
+  return scope ? Cell(scope) : JSValue();
+}
+
+void JSInterpreter::PutFound(JSValue scope, JSValue text, JSValue value) {
   JSLocalRoots roots(heap_);
-  JSObject* object = place.object ? place.object : heap_.GetGlobalScopeObject();
-  object->Put(name, value, roots);
+  const JSName name = heap_.Name(text.AsString());
+  if (scope.IsObject()) {
+    static_cast<JSScope*>(scope.AsCell())->Put(name, value, roots);
+  } else {
+    heap_.GetGlobalScopeObject()->Put(name, value, roots);
+  }
 }
 
 JSValue JSInterpreter::DeleteByName(JSValue text) {
@@ -257,7 +266,10 @@ bool JSInterpreter::Compare(JSOpcode op, JSValue left, JSValue right) {
   left = left.ToPrimitive(roots, JSHint::Number);
   right = right.ToPrimitive(roots, JSHint::Number);
   if (left.IsString() && right.IsString()) {
-    return compare(left.AsString()->Text(), right.AsString()->Text());
+    const std::string_view first = left.AsString()->Text();
+    const std::string_view second = right.AsString()->Text();
+    heap_.CountRead(std::min(first.size(), second.size()));
+    return compare(first, second);
   }
   const double number = left.ToNumber(roots);
   return compare(number, right.ToNumber(roots));

@@ -14,7 +14,7 @@ bool JSPropertyCache::MayCompute(JSObject* object) const {
 bool JSPropertyCache::Get(JSObject* object, JSValue& value, JSLocalRoots& roots) {
   JSHeap& heap = roots.Heap();
   bool certain = true;
-  for (JSObject* place = object; place != nullptr; place = place->Prototype()) {
+  for (JSObject* place = object; place != nullptr; place = place->NextPrototype()) {
     const std::uint32_t found = place->FindOwn(name);
     if (found != JSShape::none) {
       value = place->slots_[found];

@@ -19,16 +19,23 @@ JSScope::JSScope(const JSCode* code, const JSScopeLayout& layout, JSScope* outer
 
 JSScope::Place JSScope::Find(JSScope* innermost, JSName name, JSHeap& heap) {
   for (JSScope* scope = innermost; scope != nullptr; scope = scope->outer_) {
-    if (JSValue* value = scope->FindVariable(name)) {
-      const auto slot = static_cast<std::size_t>(value - scope->values_);
-      return {value, nullptr, scope->layout_.variables[slot].read_only, false};
-    }
+    heap.CountWork(scope->layout_.variables.size() + 1);
+    if (JSValue* value = scope->FindVariable(name)) return {value, nullptr, scope};
     if (scope->object_ && scope->object_->HasProperty(name)) {
-      return {nullptr, scope->object_, false, scope->layout_.kind == JSScopeLayout::With};
+      return {nullptr, scope->object_, scope, scope->layout_.kind == JSScopeLayout::With};
     }
   }
   JSObject* global = heap.GetGlobalScopeObject();
-  return {nullptr, global->HasProperty(name) ? global : nullptr, false, false};
+  return {nullptr, global->HasProperty(name) ? global : nullptr, nullptr};
+}
+
+void JSScope::Put(JSName name, JSValue value, JSLocalRoots& roots) {
+  JSValue* variable = FindVariable(name);
+  if (variable == nullptr) {
+    object_->Put(name, value, roots);
+  } else if (!layout_.variables[static_cast<std::size_t>(variable - values_)].read_only) {
+    *variable = value;
+  }
 }
 
 JSScope::Place JSScope::Declare(JSScope* innermost, JSName name, JSLocalRoots& roots) {
@@ -36,10 +43,10 @@ JSScope::Place JSScope::Declare(JSScope* innermost, JSName name, JSLocalRoots& r
   while (scope != nullptr && scope->layout_.kind != JSScopeLayout::Function)
     scope = scope->outer_;
   if (scope == nullptr) return {};
-  if (JSValue* value = scope->FindVariable(name)) return {value, nullptr, false, false};
+  if (JSValue* value = scope->FindVariable(name)) return {value, nullptr, scope};
   if (scope->object_ == nullptr) scope->object_ = roots.Make<JSObject>(nullptr);
   scope->object_->Put(name, JSValue(), roots, 0, false);
-  return {nullptr, scope->object_, false, false};
+  return {nullptr, scope->object_, scope};
 }
 
 JSValue* JSScope::FindVariable(JSName name) {

@@ -33,12 +33,14 @@ class JSScope final : public JSCell {
   struct Place {
     JSValue* value = nullptr;    // a variable, or
     JSObject* object = nullptr;  // the object that has the name: a property
-    bool read_only = false;
-    bool is_receiver = false;  // `this` of a function that is called by the name alone
+    JSScope* scope = nullptr;    // that has either of them; null for the global scope
+    bool is_receiver = false;    // `this` of a function that is called by the name alone
   };
   // The innermost scope that knows the name. Neither value nor object: none does, nor has the
   // global scope object the name.
   static Place Find(JSScope* innermost, JSName name, JSHeap& heap);
+  // Sets the variable that was found here.
+  void Put(JSName name, JSValue value, JSLocalRoots& roots);
 
   // Makes sure that the function around has a variable for a declaration in a text given to
   // eval. Neither value nor object when there is no function around.

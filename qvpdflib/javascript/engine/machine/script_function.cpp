@@ -30,6 +30,7 @@ JSArgumentsObject::JSArgumentsObject(JSHeap& heap, JSFunction* callee,
                                      std::span<const JSValue> values)
     : JSObject(heap, heap.GetObjectPrototype(), JSClass::Arguments),
       values_(values.begin(), values.end()) {
+  heap.CountMemory(values.size() * sizeof(JSValue));
   AddProperty(heap.Names().callee, callee, JSDontEnum);
   AddProperty(heap.Names().length, values.size(), JSDontEnum);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "javascript/engine/library/builtins.h"
 #include "javascript/engine/library/library.h"
@@ -19,19 +20,28 @@ namespace {
 // For hosts without a storage of their own.
 class CodeMap final : public JSParsedCodeStorage {
  public:
+  explicit CodeMap(std::size_t most_text) : most_text_(most_text) {}
+
   JSCodeChunk* FindParsedCode(std::string_view source) override {
     const auto found = chunks_.find(source);
     return found == chunks_.end() ? nullptr : found->second.get();
   }
   void StoreParsedCode(std::unique_ptr<JSCodeChunk> chunk) override {
-    // Scripts that make new texts without end shall not fill the memory.
-    if (chunks_.size() >= most_chunks) chunks_.clear();
+    // A form calculates with hundreds of scripts over and over, but one that makes new texts
+    // without end shall not fill the memory.
+    constexpr std::size_t cost_of_chunk = 256;
     const std::string_view source = chunk->Source();
-    chunks_[source] = std::move(chunk);
+    text_ += source.size() + cost_of_chunk;
+    if (text_ > most_text_) {
+      chunks_.clear();
+      text_ = source.size() + cost_of_chunk;
+    }
+    if (text_ <= most_text_) chunks_[source] = std::move(chunk);
   }
 
  private:
-  static constexpr std::size_t most_chunks = 256;
+  std::size_t most_text_;
+  std::size_t text_ = 0;
   std::map<std::string_view, std::unique_ptr<JSCodeChunk>> chunks_;  // by their own source
 };
 
@@ -60,7 +70,7 @@ JSHeap::JSHeap(JSParsedCodeStorage* storage, Limits* limits)
       storage_(storage) {
   PlanCollection();
   if (storage_ == nullptr) {
-    own_storage_ = std::make_unique<CodeMap>();
+    own_storage_ = std::make_unique<CodeMap>(memory_limit_ / 64);
     storage_ = own_storage_.get();
   }
   bare_shape_ = Make<JSShape>(nullptr, true);
@@ -84,16 +94,31 @@ void* JSHeap::Allocate(std::size_t size) {
 }
 
 void JSHeap::CountMemory(std::size_t bytes) {
-  budget_ -= static_cast<std::int64_t>(bytes);
+  CountWork(bytes);
+  if (bytes > memory_alarm_ || Memory() > memory_alarm_ - bytes) OutOfMemory();
   outside_ += bytes;
-  if (Memory() > memory_alarm_) OutOfMemory();
+}
+
+void JSWorkingMemory::Take(std::size_t bytes) {
+  heap_.CountMemory(bytes);
+  heap_.working_ += bytes;
+  bytes_ += bytes;
+}
+
+void JSWorkingMemory::HandOver() {
+  heap_.working_ -= std::exchange(bytes_, 0);
+}
+
+void JSWorkingMemory::Release() {
+  heap_.outside_ -= bytes_;
+  HandOver();
 }
 
 void JSHeap::OutOfMemory() {
   // Whoever handles the error needs some memory too; it gets a little more each time, until a
   // quarter above the limit.
   const std::size_t reserve = memory_limit_ / 64;
-  memory_alarm_ = std::min(Memory() + reserve, memory_limit_ + memory_limit_ / 4);
+  memory_alarm_ = std::clamp(Memory() + reserve, memory_limit_, memory_limit_ + memory_limit_ / 4);
   collect_at_ = 0;
   budget_ = -1;
   throw std::bad_alloc();
@@ -109,13 +134,24 @@ void JSHeap::StackIsFull(const char* here, JSLocalRoots& roots) {
   JSThrowError(JSErrorKind::RangeError, "too much recursion", roots);
 }
 
-void JSHeap::Attend() {
+void JSHeap::LookAtClock() {
+  look_at_ = budget_ - between_looks;
   if (limits_ && limits_->TimeIsOver()) throw JSInterrupted();
+}
+
+void JSHeap::Attend() {
+  LookAtClock();
   if (Memory() >= collect_at_) {
     Collect();
   } else {
-    budget_ = static_cast<std::int64_t>(collect_at_ - Memory());
+    PlanAttention();
   }
+}
+
+void JSHeap::PlanAttention() {
+  const auto left = static_cast<std::int64_t>(collect_at_ - Memory());
+  budget_ = std::min(left, between_looks);
+  look_at_ = budget_ - between_looks;
 }
 
 void JSHeap::PlanCollection() {
@@ -125,8 +161,12 @@ void JSHeap::PlanCollection() {
   const std::size_t most = std::max(left, least_garbage / 2);
   const std::size_t garbage = std::min(std::max(used, least_garbage), most);
   collect_at_ = used + garbage;
-  budget_ = static_cast<std::int64_t>(garbage);
+  PlanAttention();
   if (used < memory_limit_) memory_alarm_ = memory_limit_;
+}
+
+void JSHeap::CollectInTime() {
+  if (Memory() >= collect_at_) Collect();
 }
 
 void JSHeap::Collect(std::size_t threshold) {
@@ -136,7 +176,7 @@ void JSHeap::Collect(std::size_t threshold) {
   marker.Finish();
   name_table_->DropUnmarked();
   cells_.Sweep();
-  outside_ = marker.memory_;
+  outside_ = marker.memory_ + working_;
   PlanCollection();
 }
 

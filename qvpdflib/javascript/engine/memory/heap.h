@@ -7,6 +7,10 @@
 // JSLocalRoots stays until that set closes, so a native function needs no further care; one
 // that makes many values in a loop opens a set for each turn.
 //
+// Scripts pay for everything in one currency: an instruction, a byte of new memory and sixteen
+// bytes that are read cost about the same. Whatever works on as much as a script wants says so
+// with CountWork or CountRead, which look at the clock when enough has come together.
+//
 // A heap and all that lives on it belong to one thread at a time.
 #pragma once
 
@@ -123,6 +127,9 @@ class JSHeap {
 
   // Deletes what nobody refers to, unless there are fewer values than that.
   void Collect(std::size_t threshold = 0);
+  // The same when it is worth the time. For hosts, between two scripts: one without a loop or a
+  // call never comes by the collector.
+  void CollectInTime();
   std::size_t ValueCount() const;
 
   // The name with this text.
@@ -162,13 +169,29 @@ class JSHeap {
   // as a RangeError.
   void CountMemory(std::size_t bytes);
 
+  // Work that was done, or is about to be: in bytes written, of which one takes about a
+  // nanosecond. In a long loop, count each turn. Throws JSInterrupted when the time of the script
+  // is over; collects nothing.
+  void CountWork(std::size_t amount) {
+    budget_ -= static_cast<std::int64_t>(amount);
+    if (budget_ < look_at_) LookAtClock();
+  }
+  // Bytes that were only looked through.
+  static constexpr std::size_t read_at_once = 16;
+  void CountRead(std::size_t bytes) { CountWork(bytes / read_at_once); }
+  // For work that can't be counted.
+  void LookAtClock();
+  const Limits* GetLimits() const { return limits_; }
+
   // ---- For the engine itself ----
   // Is it time to collect, or to look at the clock?
   bool NeedsAttention() const { return budget_ < 0; }
   // Called between two steps of a script. Throws JSInterrupted when its time is over.
   void Attend();
-  // Brings the next Attend() a little nearer.
-  void CountStep() { budget_ -= step_cost; }
+  // Brings the next Attend() nearer by so many instructions.
+  void CountSteps(std::size_t count) {
+    budget_ -= static_cast<std::int64_t>(step_cost * (count + 1));
+  }
 
   // Throws a RangeError when the machine's stack is used up, measured from the outermost call
   // into the engine. Whatever calls itself as deep as a script wants asks this.
@@ -190,6 +213,8 @@ class JSHeap {
   // Strings that nothing protects yet.
   JSString* MakeString(std::string_view text);
   JSString* MakeString(std::string_view text, std::uint32_t characters, bool ascii);
+  // Takes the buffer over, which nobody else shares.
+  JSString* MakeString(JSTextBuffer* buffer);
   JSString* MakeCharacter(char character);
   JSString* MakePart(JSString* whole, std::string_view part, std::uint32_t characters);
   JSString* Concatenate(JSString* left, JSString* right);
@@ -198,17 +223,21 @@ class JSHeap {
 
  private:
   friend class JSLocalRoots;
+  friend class JSWorkingMemory;
   static constexpr std::size_t default_memory = std::size_t{1} << 30;
   static constexpr std::size_t least_garbage = std::size_t{2} << 20;
-  static constexpr std::int64_t step_cost = 16;
+  static constexpr std::int64_t between_looks = std::int64_t{2} << 20;
+  static constexpr std::size_t step_cost = 4;
   static constexpr std::size_t stack_size = std::size_t{2} << 20;
   static constexpr std::uint32_t most_shared_shapes = 20000;
   static constexpr std::size_t error_kinds = 5;
 
+  std::uint32_t CountCharacters(std::string_view text);
   void Release(void* place) { cells_.Release(place); }
   void OutOfMemory();
   void StackIsFull(const char* here, JSLocalRoots& roots);
   void PlanCollection();
+  void PlanAttention();
   std::size_t Memory() const { return cells_.Size() + outside_; }
   JSString* MakeInlineString(std::string_view first, std::string_view second,
                              std::uint32_t characters, bool ascii);
@@ -217,11 +246,13 @@ class JSHeap {
   void MarkRoots(JSMarker& marker);
 
   JSCellSpace cells_;
-  std::size_t outside_ = 0;  // memory that cells hold outside of themselves
+  std::size_t outside_ = 0;  // memory that cells hold outside of themselves, and
+  std::size_t working_ = 0;  // that of native code that is at work
   std::size_t memory_limit_;
   std::size_t memory_alarm_;    // beyond that much an error is thrown
   std::size_t collect_at_ = 0;  // that much is worth a collection
-  std::int64_t budget_ = 0;     // bytes and steps until the next Attend()
+  std::int64_t budget_ = 0;     // work until the next Attend()
+  std::int64_t look_at_ = 0;    // native code goes on below 0, but looks at the clock here
   std::uint32_t cycle_ = 0;
   std::uint32_t lookup_age_ = 1;
   std::uint32_t shared_shapes_ = 0;
@@ -252,6 +283,27 @@ class JSHeap {
   std::vector<std::weak_ptr<JSCompiledCode>> compiled_;  // as long as their chunks live
   std::shared_ptr<JSLibraryState> library_;
   std::unique_ptr<JSInterpreter> interpreter_;
+};
+
+// Memory that native code uses while it works: it counts like that of cells, also when there is a
+// collection in between, for as long as this lives.
+class JSWorkingMemory {
+ public:
+  explicit JSWorkingMemory(JSHeap& heap) : heap_(heap) {}
+  ~JSWorkingMemory() { Release(); }
+  JSWorkingMemory(const JSWorkingMemory&) = delete;
+  JSWorkingMemory& operator=(const JSWorkingMemory&) = delete;
+
+  // More of it. Throws as JSHeap::CountMemory does.
+  void Take(std::size_t bytes);
+  // A cell has it now.
+  void HandOver();
+
+ private:
+  void Release();
+
+  JSHeap& heap_;
+  std::size_t bytes_ = 0;
 };
 
 // A set of values that the collector leaves alone. Opened on the stack; a native function gets

@@ -7,7 +7,9 @@
 
 class JSNameList final : public JSCell {
  public:
-  JSNameList(JSHeap&, JSObject* object) : object_(object), names_(object->GetPropertyNames()) {}
+  JSNameList(JSHeap& heap, JSObject* object) : object_(object), names_(object->GetPropertyNames()) {
+    heap.CountMemory(names_.capacity() * sizeof(JSName));
+  }
 
   // The next name that still exists; null after the last.
   JSString* Next() {

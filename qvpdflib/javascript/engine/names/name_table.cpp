@@ -1,17 +1,31 @@
 #include "javascript/engine/names/name_table.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "javascript/engine/values/numbers.h"
+#include "platform/base.h"
 
 namespace {
 
-std::uint32_t Hash(std::string_view text) {
-  std::uint64_t hash = 0xCBF29CE484222325;
-  for (const char byte : text) {
-    hash = (hash ^ static_cast<unsigned char>(byte)) * 0x100000001B3;
+// Eight bytes at a time. Nobody who doesn't know the seed can tell which texts get the same number.
+std::uint64_t HashWithSeed(std::string_view text, std::uint64_t seed) {
+  __extension__ using Product = unsigned __int128;
+  const auto mix = [seed](std::uint64_t hash, std::uint64_t next) {
+    constexpr std::uint64_t factor = 0x9E3779B97F4A7C15;
+    const Product product = Product{hash ^ next} * (factor ^ (seed & ~std::uint64_t{1}));
+    return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
+  };
+  std::uint64_t hash = seed ^ text.size();
+  std::uint64_t next = 0;
+  for (; text.size() >= sizeof next; text.remove_prefix(sizeof next)) {
+    std::memcpy(&next, text.data(), sizeof next);
+    hash = mix(hash, next);
   }
-  return static_cast<std::uint32_t>(hash ^ hash >> 32);
+  char rest[sizeof next] = {};
+  text.copy(rest, text.size());
+  std::memcpy(&next, rest, sizeof next);
+  return mix(hash, next);
 }
 
 std::uint32_t ArrayIndex(std::string_view text) {
@@ -27,6 +41,15 @@ std::uint32_t ArrayIndex(std::string_view text) {
 }
 
 }  // namespace
+
+JSNameTable::JSNameTable(JSHeap& heap) : heap_(heap) {
+  qvRandomBytes({reinterpret_cast<std::uint8_t*>(&seed_), sizeof seed_});
+}
+
+std::uint32_t JSNameTable::Hash(std::string_view text) const {
+  heap_.CountRead(text.size());
+  return static_cast<std::uint32_t>(HashWithSeed(text, seed_));
+}
 
 JSName JSNameTable::Find(std::string_view text) {
   if (2 * count_ >= places_.size()) Grow();

@@ -6,7 +6,7 @@
 
 std::string_view JSCodeChunk::Keep(std::string_view text) {
   if (text.empty()) return {};
-  char* copy = static_cast<char*>(memory_.allocate(text.size(), 1));
+  char* copy = static_cast<char*>(Allocate(text.size(), 1));
   std::copy(text.begin(), text.end(), copy);
   return {copy, text.size()};
 }
@@ -19,6 +19,10 @@ JSCode* JSCodeChunk::Code(JSCodeUse use, JSLocalRoots& roots, JSSyntaxError& err
     heap.KeepCode(compiled_);
   }
   JSCode*& code = compiled_->codes[static_cast<std::size_t>(use)];
-  if (code == nullptr) code = JSCompile(*this, use, roots, error);
+  if (code != nullptr) return code;
+  // The tree is gone when the text was used otherwise before.
+  if (Program() == nullptr && !Parse(heap, error)) return nullptr;
+  code = JSCompile(*this, use, roots, error);
+  tree_.reset();
   return code;
 }

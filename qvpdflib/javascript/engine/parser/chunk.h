@@ -1,6 +1,8 @@
-// One script as it was parsed: its text, its name and its syntax tree.
+// One script: its text, its name, and the code that was made of it. In between there is a syntax
+// tree, which takes many times as much memory as the text.
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <memory_resource>
 #include <new>
@@ -8,6 +10,7 @@
 #include <string_view>
 #include <utility>
 
+#include "javascript/engine/memory/heap.h"
 #include "javascript/engine/parser/ast.h"
 
 // Why a script can't be run, and where that shows.
@@ -18,8 +21,6 @@ struct JSSyntaxError {
 };
 
 class JSCode;
-class JSHeap;
-class JSLocalRoots;
 
 enum class JSCodeUse : std::uint8_t {
   Script,          // its value doesn't matter
@@ -41,13 +42,14 @@ class JSCodeChunk {
   JSCodeChunk(const JSCodeChunk&) = delete;
   JSCodeChunk& operator=(const JSCodeChunk&) = delete;
 
-  // Parses the source. False when it isn't a script; the error says why.
-  bool Parse(JSSyntaxError& error);
+  // Parses the source. False when it isn't a script; the error says why. Throws as
+  // JSHeap::CountMemory does.
+  bool Parse(JSHeap& heap, JSSyntaxError& error);
 
   const std::string& Source() const { return source_; }
   const std::shared_ptr<const std::string>& Name() const { return name_; }
-  // The statements; null until a parse succeeds.
-  ASTNodeList* Program() const { return program_; }
+  // The statements, from a parse that succeeds until there is code; else null.
+  ASTNodeList* Program() const { return tree_ ? tree_->program : nullptr; }
 
   // The parsed script compiled for a heap, the first time; later the same code. Null, with an
   // error, when it has a break, continue or return out of place.
@@ -57,20 +59,46 @@ class JSCodeChunk {
   // Makes a part of the tree. It is never destroyed, only forgotten with the chunk.
   template <class T, class... Arguments>
   T* New(Arguments&&... arguments) {
-    return new (memory_.allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
+    return new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
   }
   template <class List>
   List* NewList() {
-    return New<List>(&memory_);
+    return New<List>(&tree_->memory);
   }
   // Text that lasts as long as the tree.
   std::string_view Keep(std::string_view text);
-  void SetProgram(ASTNodeList* statements) { program_ = statements; }
+  void* Allocate(std::size_t size, std::size_t alignment = alignof(std::max_align_t)) {
+    return tree_->memory.allocate(size, alignment);
+  }
+  void SetProgram(ASTNodeList* statements) { tree_->program = statements; }
 
  private:
+  class CountedMemory final : public std::pmr::memory_resource {
+   public:
+    explicit CountedMemory(JSHeap& heap) : memory_(heap) {}
+
+   private:
+    void* do_allocate(std::size_t size, std::size_t alignment) override {
+      memory_.Take(size);
+      return std::pmr::new_delete_resource()->allocate(size, alignment);
+    }
+    void do_deallocate(void* place, std::size_t size, std::size_t alignment) override {
+      std::pmr::new_delete_resource()->deallocate(place, size, alignment);
+    }
+    bool do_is_equal(const memory_resource& other) const noexcept override {
+      return this == &other;
+    }
+    JSWorkingMemory memory_;
+  };
+  struct Tree {
+    explicit Tree(JSHeap& heap) : counted(heap) {}
+    CountedMemory counted;
+    std::pmr::monotonic_buffer_resource memory{&counted};
+    ASTNodeList* program = nullptr;
+  };
+
   std::string source_;
   std::shared_ptr<const std::string> name_;
-  std::pmr::monotonic_buffer_resource memory_;
-  ASTNodeList* program_ = nullptr;
+  std::unique_ptr<Tree> tree_;
   std::shared_ptr<JSCompiledCode> compiled_;
 };

@@ -27,9 +27,12 @@ struct JSLexeme {
 #include "javascript/engine/values/numbers.h"
 #include "javascript/engine/parser/scanner.h"
 
-// The parser's stacks may grow, as far as this.
+// The parser's stacks may grow, as far as this. They stand in the chunk's memory, so that the
+// parser can be left by an exception.
 #define JS_LTYPE_IS_TRIVIAL 1
 #define YYMAXDEPTH 100000
+#define YYSTACK_ALLOC(size) chunk.Allocate(size)
+#define YYSTACK_ALLOC_MAXIMUM YYSIZE_MAXIMUM
 
 namespace {
 
@@ -885,10 +888,11 @@ expressionVSS:
 
 %%
 
-bool JSCodeChunk::Parse(JSSyntaxError& error) {
-  JSScanner scanner(*this);
+bool JSCodeChunk::Parse(JSHeap& heap, JSSyntaxError& error) {
+  tree_ = std::make_unique<Tree>(heap);
+  JSScanner scanner(*this, heap);
   if (js_parse(scanner, *this, error) == 0) return true;
-  program_ = nullptr;
+  tree_.reset();
   if (scanner.LexicalError()) error.text = scanner.LexicalError();
   return false;
 }

@@ -154,7 +154,10 @@ bool CanEndOperand(int token) {
 }  // namespace
 
 int JSScanner::Next(JS_STYPE& value, JSSourceLocation& location) {
+  constexpr std::size_t cost_of_token = 64;
+  const std::size_t begin = position_;
   const int token = Scan(value, location);
+  heap_.CountWork(cost_of_token + position_ - begin);
   location.last_line = line_;
   location.last_column = static_cast<std::int32_t>(position_ - line_start_) + 1;
   last_token_ = token;

@@ -13,7 +13,8 @@ union JS_STYPE;
 
 class JSScanner {
  public:
-  explicit JSScanner(JSCodeChunk& chunk) : chunk_(chunk), source_(chunk.Source()) {}
+  JSScanner(JSCodeChunk& chunk, JSHeap& heap)
+      : heap_(heap), chunk_(chunk), source_(chunk.Source()) {}
 
   // The next token's code (0 at the end), its value and place.
   int Next(JS_STYPE& value, JSSourceLocation& location);
@@ -42,6 +43,7 @@ class JSScanner {
   bool TakeLineBreak();
   bool EndsStatement() const;
 
+  JSHeap& heap_;
   JSCodeChunk& chunk_;
   std::string_view source_;
   std::size_t position_ = 0;

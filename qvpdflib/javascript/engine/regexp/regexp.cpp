@@ -6,6 +6,7 @@
 #include "javascript/engine/names/names.h"
 #include "javascript/engine/values/array.h"
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_builder.h"
 
 namespace {
 
@@ -18,7 +19,11 @@ std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSR
   auto& known = JSLibrary(roots.Heap())->patterns[flags.ignore_case + 2 * flags.multiline];
   if (const auto found = known.find(pattern); found != known.end()) return found->second;
 
+  constexpr std::size_t memory_of_character = 256;  // while the pattern is read
+  JSWorkingMemory memory(roots.Heap());
+  memory.Take(pattern.size() * memory_of_character);
   auto program = JSRegExpProgram::Compile(pattern, flags.ignore_case, flags.multiline);
+  roots.Heap().LookAtClock();
   if (!program) {
     JSThrowError(JSErrorKind::SyntaxError, "Invalid regular expression pattern", roots);
   }
@@ -29,6 +34,8 @@ std::shared_ptr<const JSRegExpProgram> FindProgram(std::string_view pattern, JSR
 }
 
 bool IsFound(JSRegExpProgram::Outcome outcome, JSLocalRoots& roots) {
+  // Nobody can tell beforehand how long a search takes.
+  roots.Heap().LookAtClock();
   if (outcome == JSRegExpProgram::Outcome::TooHard) {
     JSThrowError(JSErrorKind::RangeError, "Regular expression too complex for this text", roots);
   }
@@ -94,14 +101,15 @@ JSValue Exec(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& ro
 // As a literal would be written.
 JSValue RegExpToText(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   const JSRegExp* expression = ThisRegExp(environment, roots);
-  std::string text = "/";
+  JSTextBuilder text(roots);
+  text.Append("/");
   bool escaped = false;
-  for (const char character : expression->Source()->Text()) {
-    if (character == '/' && !escaped) text += '\\';
+  for (const char& character : expression->Source()->Text()) {
+    if (character == '/' && !escaped) text.Append("\\");
     escaped = character == '\\' && !escaped;
-    text += character;
+    text.Append({&character, 1});
   }
-  return roots.NewString(text + '/' + FlagLetters(expression->Flags()));
+  return text.Append("/").Append(FlagLetters(expression->Flags())).Finish();
 }
 
 constexpr JSMethod regexp_methods[] = {
@@ -216,11 +224,11 @@ JSRegExp::JSRegExp(JSHeap& heap, JSString* source, JSRegExpFlags flags,
 
 bool JSRegExp::Search(JSString* text, std::uint32_t position, JSRegExpMatch& match,
                       JSLocalRoots& roots) const {
-  return IsFound(program_->Search(text->Text(), position, match), roots);
+  return IsFound(program_->Search(text->Text(), position, match, roots.Heap().GetLimits()), roots);
 }
 
 bool JSRegExp::SearchNext(JSString* text, JSRegExpMatch& match, JSLocalRoots& roots) const {
-  return IsFound(program_->SearchNext(text->Text(), match), roots);
+  return IsFound(program_->SearchNext(text->Text(), match, roots.Heap().GetLimits()), roots);
 }
 
 double JSRegExp::LastIndex(JSLocalRoots& roots) {

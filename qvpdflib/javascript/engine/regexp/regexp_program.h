@@ -4,11 +4,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
+class Limits;
 struct pcre2_real_code_8;
 struct pcre2_real_match_data_8;
+struct JSLibraryPattern;
 
 // Where the last search found something. Keep one for all searches of a loop: its memory is
 // used again.
@@ -35,7 +38,7 @@ class JSRegExpMatch {
   std::vector<Span> groups_;
   std::unique_ptr<pcre2_real_match_data_8, Release> data_;
   std::uint32_t room_ = 0;  // groups that data_ has a place for
-  std::int64_t spent_ = 0;  // milliseconds that the searches of this loop took
+  std::int64_t spent_ = 0;  // milliseconds that the longer searches of this loop took
 };
 
 class JSRegExpProgram {
@@ -47,13 +50,15 @@ class JSRegExpProgram {
   enum class Outcome {
     Found,
     NotFound,
-    TooHard,  // gave up: the pattern has too many ways to try on this text
+    TooHard,  // gave up: the pattern has too many ways to try on this text, or the time is over
   };
   // The first match that begins at the position or behind it. What stands before the position
-  // counts for "^" and word boundaries.
-  Outcome Search(std::string_view text, std::size_t position, JSRegExpMatch& match) const;
+  // counts for "^" and word boundaries. The limits may be null.
+  Outcome Search(std::string_view text, std::size_t position, JSRegExpMatch& match,
+                 const Limits* limits = nullptr) const;
   // The match after the given one. Behind one without text it begins a character later.
-  Outcome SearchNext(std::string_view text, JSRegExpMatch& match) const;
+  Outcome SearchNext(std::string_view text, JSRegExpMatch& match,
+                     const Limits* limits = nullptr) const;
 
   // Bytes of memory, generated code included.
   std::size_t Size() const;
@@ -63,10 +68,20 @@ class JSRegExpProgram {
   struct Release {
     void operator()(pcre2_real_code_8* code) const;
   };
-  JSRegExpProgram(pcre2_real_code_8* code, std::vector<int> group_numbers, bool folds_references);
-  Outcome Find(std::string_view text, std::size_t position, JSRegExpMatch& match) const;
+  using Code = std::unique_ptr<pcre2_real_code_8, Release>;
 
-  std::unique_ptr<pcre2_real_code_8, Release> code_;
+  JSRegExpProgram(Code code, JSLibraryPattern pattern);
+  static Code CompileFor(std::string_view library_pattern, unsigned more_options);
+  Outcome Find(std::string_view text, std::size_t position, JSRegExpMatch& match,
+               const Limits* limits) const;
+  int Match(std::string_view text, std::size_t position, JSRegExpMatch& match,
+            const Limits* limits) const;
+
+  Code code_;
+  // The same for searches that may take long: it comes back to us all the time. Made when one is
+  // needed.
+  mutable Code patient_code_;
+  std::string library_pattern_;
   std::vector<int> group_numbers_;  // the library's for each of the script's
   std::uint32_t library_groups_ = 0;
   bool folds_references_;

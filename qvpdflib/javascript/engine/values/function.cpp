@@ -35,7 +35,7 @@ bool JSFunction::HasInstance(JSValue value, JSLocalRoots& roots) {
   }
   const JSObject* link = value.AsObject()->Prototype();
   while (link != nullptr && link != prototype.AsObject())
-    link = link->Prototype();
+    link = link->NextPrototype();
   return link != nullptr;
 }
 
@@ -44,6 +44,24 @@ void JSFunction::Mark(JSMarker& marker) const {
   marker.Mark(code_);
 }
 
+namespace {
+
+// Native code may look through every text that it is handed. What takes longer than that it counts
+// itself.
+void CountCall(const JSEnvironment& environment, JSArguments arguments, JSHeap& heap) {
+  constexpr std::size_t cost_of_call = 64;
+  constexpr std::size_t cost_of_argument = 16;
+  const auto size = [](JSValue value) -> std::size_t {
+    return value.IsString() ? value.AsString()->ByteLength() : 0;
+  };
+  std::size_t bytes = size(environment.ThisValue());
+  for (const JSValue argument : arguments)
+    bytes += cost_of_argument + size(argument);
+  heap.CountWork(cost_of_call + bytes / JSHeap::read_at_once);
+}
+
+}  // namespace
+
 JSNativeFunction::JSNativeFunction(JSHeap& heap, JSNativeCallback call, std::uint32_t length,
                                    JSNativeCallback construct)
     : JSFunction(heap, length), call_(call), construct_(construct) {}
@@ -51,6 +69,7 @@ JSNativeFunction::JSNativeFunction(JSHeap& heap, JSNativeCallback call, std::uin
 JSValue JSNativeFunction::Call(JSEnvironment& environment, JSArguments arguments,
                                JSLocalRoots& roots) {
   roots.Heap().CheckStack(roots);
+  CountCall(environment, arguments, roots.Heap());
   return call_(environment, arguments, roots);
 }
 
@@ -58,6 +77,7 @@ JSValue JSNativeFunction::Construct(JSEnvironment& environment, JSArguments argu
                                     JSLocalRoots& roots) {
   if (construct_ == nullptr) return JSFunction::Construct(environment, arguments, roots);
   roots.Heap().CheckStack(roots);
+  CountCall(environment, arguments, roots.Heap());
   return construct_(environment, arguments, roots);
 }
 

@@ -35,6 +35,9 @@ bool IsWhiteSpace(std::uint32_t code) {
 }
 
 std::string_view TrimWhiteSpace(std::string_view text) {
+  // Nearly all of it is blanks, which are quicker to find.
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  text = text.substr(0, text.find_last_not_of(' ') + 1);
   while (!text.empty()) {
     const JSCharacter character = JSDecodeUTF8(text);
     if (!IsWhiteSpace(character.code)) break;

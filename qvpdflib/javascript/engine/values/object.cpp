@@ -54,6 +54,12 @@ JSObject* JSObject::Prototype() const {
   return shape_->Prototype();
 }
 
+JSObject* JSObject::NextPrototype() const {
+  constexpr std::size_t cost_of_step = 8;
+  Heap().CountWork(cost_of_step);
+  return Prototype();
+}
+
 JSHeap& JSObject::Heap() const {
   return shape_->Heap();
 }
@@ -99,7 +105,7 @@ void JSObject::AddProperty(JSName name, JSValue value, unsigned flags) {
 }
 
 JSValue JSObject::Get(JSName name, JSLocalRoots& roots) {
-  for (JSObject* object = this; object != nullptr; object = object->Prototype()) {
+  for (JSObject* object = this; object != nullptr; object = object->NextPrototype()) {
     const std::uint32_t slot = object->FindOwn(name);
     if (slot != JSShape::none) return roots.Protect(object->slots_[slot]);
     JSValue value;
@@ -122,7 +128,7 @@ JSValue JSObject::Get(std::uint32_t index, JSLocalRoots& roots) {
 }
 
 bool JSObject::CanPut(JSName name) {
-  for (JSObject* object = this; object != nullptr; object = object->Prototype()) {
+  for (JSObject* object = this; object != nullptr; object = object->NextPrototype()) {
     const std::uint32_t slot = object->FindOwn(name);
     if (slot != JSShape::none) return !((*object->shape_)[slot].flags & JSReadOnly);
     const int flags = object->computed_ ? object->ComputedFlags(name) : -1;
@@ -162,7 +168,7 @@ void JSObject::Put(std::uint32_t index, JSValue value, JSLocalRoots& roots) {
 }
 
 bool JSObject::HasProperty(JSName name) {
-  for (JSObject* object = this; object != nullptr; object = object->Prototype()) {
+  for (JSObject* object = this; object != nullptr; object = object->NextPrototype()) {
     if (object->HasOwnProperty(name)) return true;
   }
   return false;
@@ -200,7 +206,9 @@ std::uint32_t JSObject::OrdinaryCount() const {
 }
 
 void JSObject::RemoveOrdinary(const std::function<bool(JSName)>& fits) {
+  constexpr std::size_t cost_of_name = 16;
   for (std::uint32_t slot = shape_->Count(); slot-- > 0;) {
+    Heap().CountWork(cost_of_name);
     if (fits((*shape_)[slot].name)) Remove(slot);
   }
 }
@@ -247,8 +255,10 @@ bool ListedBefore(const ListedName& a, const ListedName& b) {
 }  // namespace
 
 std::vector<JSName> JSObject::GetPropertyNames() {
+  constexpr std::size_t cost_of_comparison = 4;
+  JSHeap& heap = Heap();
   std::vector<JSObject*> chain;
-  for (JSObject* object = this; object != nullptr; object = object->Prototype()) {
+  for (JSObject* object = this; object != nullptr; object = object->NextPrototype()) {
     chain.push_back(object);
   }
   std::vector<JSName> names;
@@ -258,12 +268,20 @@ std::vector<JSName> JSObject::GetPropertyNames() {
   }
   std::vector<ListedName> listed;
   listed.reserve(names.size());
-  for (const JSName name : names)
+  for (const JSName name : names) {
+    heap.CountWork(name.Text().size());
     listed.push_back({name, ListedNumber(name)});
-  std::stable_sort(listed.begin(), listed.end(), ListedBefore);
+  }
+  std::stable_sort(listed.begin(), listed.end(), [&heap](const ListedName& a, const ListedName& b) {
+    heap.CountWork(cost_of_comparison);
+    if (!a.number && !b.number)
+      heap.CountRead(std::min(a.name.Text().size(), b.name.Text().size()));
+    return ListedBefore(a, b);
+  });
   names.clear();
   const ListedName* last = nullptr;
   for (const ListedName& name : listed) {
+    heap.CountRead(name.name.Text().size());
     if (last == nullptr || ListedBefore(*last, name)) names.push_back(name.name);
     last = &name;
   }

@@ -49,6 +49,8 @@ class JSObject : public JSCell {
   virtual std::string_view ClassName() const;
   bool IsFunction() const { return class_ == JSClass::Function; }
   JSObject* Prototype() const;
+  // The same as one step of a search, which counts: a script can make chains of any length.
+  JSObject* NextPrototype() const;
 
   // ---- Properties ----
   // The value, looked for along the prototypes; undefined where no object has the name.

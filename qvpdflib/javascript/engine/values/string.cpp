@@ -6,27 +6,8 @@
 #include <new>
 
 #include "javascript/engine/values/error.h"
+#include "javascript/engine/values/text_buffer.h"
 #include "javascript/engine/values/utf8.h"
-
-// Bytes that several strings share: each holds a beginning, or a part, of them. Whoever holds
-// everything that was written so far may go on writing behind it.
-struct JSTextBuffer {
-  std::uint32_t references;
-  std::uint32_t capacity;
-  std::uint32_t used;
-  std::uint32_t counted_by;  // the last collection that saw it
-
-  char* Text() { return reinterpret_cast<char*>(this + 1); }
-  static JSTextBuffer* Make(std::size_t capacity) {
-    void* memory = std::malloc(sizeof(JSTextBuffer) + capacity);
-    if (memory == nullptr) throw std::bad_alloc();
-    return new (memory) JSTextBuffer{0, static_cast<std::uint32_t>(capacity), 0, 0};
-  }
-  void Append(std::string_view text) {
-    std::memcpy(Text() + used, text.data(), text.size());
-    used += static_cast<std::uint32_t>(text.size());
-  }
-};
 
 namespace {
 
@@ -78,21 +59,28 @@ void JSString::Mark(JSMarker& marker) const {
 std::uint32_t JSString::ByteOffset(std::uint32_t characters) const {
   if (characters >= characters_) return bytes_;
   if (ascii_) return characters;
+  const std::string_view text = Text();
+  const auto is_begin = [text](std::uint32_t byte) { return (text[byte] & 0xC0) != 0x80; };
   std::uint32_t character = 0;
   std::uint32_t byte = 0;
   if (characters >= last_character_ / 2) {
     character = last_character_;
     byte = last_byte_;
   }
-  const std::string_view text = Text();
-  for (; character > characters; --character) {
-    do {
-      --byte;
-    } while (byte > 0 && !JSIsLeadingByte(static_cast<unsigned char>(text[byte])));
+  // A stretch of so many bytes never has more characters than are to be passed.
+  constexpr std::uint32_t stretch = 256;
+  while (character > characters + stretch) {
+    byte -= stretch;
+    character -= JSCountKnownCodePoints(text.substr(byte, stretch));
   }
-  for (; character < characters && byte < bytes_; ++character) {
-    byte += JSDecodeUTF8(text, byte).length;
+  while (character > characters)
+    character -= is_begin(--byte);
+  while (character + stretch < characters) {
+    character += JSCountKnownCodePoints(text.substr(byte, stretch));
+    byte += stretch;
   }
+  for (; character < characters || !is_begin(byte); ++byte)
+    character += is_begin(byte);
   last_character_ = character;
   last_byte_ = byte;
   return byte;
@@ -103,28 +91,43 @@ std::uint32_t JSString::CharacterIndex(std::uint32_t bytes) const {
     throw JSEngineException("n should be less than or equal to the string byte length");
   }
   if (ascii_) return bytes;
-  std::uint32_t character = 0;
-  std::uint32_t byte = 0;
-  if (bytes >= last_byte_) {
-    character = last_character_;
-    byte = last_byte_;
-  }
-  for (; byte < bytes; ++character)
-    byte += JSDecodeUTF8(Text(), byte).length;
-  if (byte > bytes) {
+  if (bytes < bytes_ && (Text()[bytes] & 0xC0) == 0x80) {
     throw JSEngineException(
         "The nth byte of the byte sequence was not the leading byte of a UTF8 Unicode character "
         "representation");
   }
-  last_character_ = character;
-  last_byte_ = byte;
-  return character;
+  const bool is_behind = bytes >= last_byte_;
+  const std::uint32_t begin = is_behind ? last_byte_ : 0;
+  last_character_ = (is_behind ? last_character_ : 0) +
+                    JSCountKnownCodePoints(Text().substr(begin, bytes - begin));
+  last_byte_ = bytes;
+  return last_character_;
+}
+
+std::uint32_t JSHeap::CountCharacters(std::string_view text) {
+  constexpr std::size_t stretch = std::size_t{1} << 20;
+  std::uint32_t characters = 0;
+  while (!text.empty()) {
+    std::size_t end = std::min(stretch, text.size());
+    while (end < text.size() && (text[end] & 0xC0) == 0x80)
+      ++end;
+    CountWork(end);
+    characters += JSCountCodePoints(text.substr(0, end));
+    text.remove_prefix(end);
+  }
+  return characters;
 }
 
 JSString* JSHeap::MakeString(std::string_view text) {
   const bool ascii = IsAsciiText(text);
-  const auto characters = ascii ? static_cast<std::uint32_t>(text.size()) : JSCountCodePoints(text);
-  return MakeString(text, characters, ascii);
+  return MakeString(text, ascii ? static_cast<std::uint32_t>(text.size()) : CountCharacters(text),
+                    ascii);
+}
+
+JSString* JSHeap::MakeString(JSTextBuffer* buffer) {
+  const std::string_view text(buffer->Text(), buffer->used);
+  const bool ascii = IsAsciiText(text);
+  return MakeSharingString(text, ascii ? buffer->used : CountCharacters(text), ascii, buffer);
 }
 
 JSString* JSHeap::MakeString(std::string_view text, std::uint32_t characters, bool ascii) {
@@ -192,7 +195,7 @@ JSString* JSHeap::Concatenate(JSString* left, JSString* right) {
 
 JSString* JSLocalRoots::Substring(JSString* text, std::uint32_t begin, std::uint32_t end) {
   const std::string_view part = text->Text().substr(begin, end - begin);
-  const std::uint32_t characters = text->ascii_ ? end - begin : JSCountCodePoints(part);
+  const std::uint32_t characters = text->ascii_ ? end - begin : JSCountKnownCodePoints(part);
   return Protect(heap_.MakePart(text, part, characters));
 }
 

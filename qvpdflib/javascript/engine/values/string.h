@@ -30,8 +30,9 @@ class JSString final : public JSCell {
   // character.
   std::uint32_t CharacterIndex(std::uint32_t bytes) const;
 
-  // The longest text that a script can make.
-  static constexpr std::uint32_t max_bytes = (1u << 28) - 1;
+  // The longest text that a script can make. To go through it once takes less than a tenth of a
+  // second.
+  static constexpr std::uint32_t max_bytes = (1u << 26) - 1;
 
  private:
   friend class JSHeap;

@@ -1,6 +1,7 @@
 #include "javascript/engine/values/utf8.h"
 
 #include <bit>
+#include <cstring>
 
 namespace {
 
@@ -38,18 +39,25 @@ JSCharacter JSDecodeUTF8(std::string_view text, std::size_t position) {
   return {code, length};
 }
 
-int JSEncodeUTF8(std::uint32_t code, std::string& text) {
+std::size_t JSEncodeUTF8(std::uint32_t code, char (&bytes)[4]) {
   if (code > 0x1FFFFF) return 0;
   if (code < 0x80) {
-    text += static_cast<char>(code);
+    bytes[0] = static_cast<char>(code);
     return 1;
   }
-  const int length = code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
-  text += static_cast<char>((0xF00 >> length) | code >> (6 * (length - 1)));
-  for (int i = length - 2; i >= 0; --i) {
-    text += static_cast<char>(0x80 | (code >> (6 * i) & 0x3F));
+  const std::size_t length = code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
+  bytes[0] = static_cast<char>((0xF00 >> length) | code >> (6 * (length - 1)));
+  for (std::size_t i = 1; i < length; ++i) {
+    bytes[i] = static_cast<char>(0x80 | (code >> (6 * (length - 1 - i)) & 0x3F));
   }
   return length;
+}
+
+int JSEncodeUTF8(std::uint32_t code, std::string& text) {
+  char bytes[4];
+  const std::size_t length = JSEncodeUTF8(code, bytes);
+  text.append(bytes, length);
+  return static_cast<int>(length);
 }
 
 std::uint32_t JSCountCodePoints(std::string_view text) {
@@ -59,6 +67,20 @@ std::uint32_t JSCountCodePoints(std::string_view text) {
     position += PresentLength(text, position, length);
   }
   return count;
+}
+
+// Each character has one byte that isn't of the form 10xxxxxx.
+std::uint32_t JSCountKnownCodePoints(std::string_view text) {
+  std::size_t count = text.size();
+  for (; text.size() >= 8; text.remove_prefix(8)) {
+    std::uint64_t eight;
+    std::memcpy(&eight, text.data(), 8);
+    count -= static_cast<std::size_t>(
+        std::popcount(eight >> 7 & ~(eight >> 6) & std::uint64_t{0x0101010101010101}));
+  }
+  for (const char byte : text)
+    count -= (byte & 0xC0) == 0x80;
+  return static_cast<std::uint32_t>(count);
 }
 
 std::size_t JSSkipLeadingWhiteSpace(std::string_view text) {

@@ -29,12 +29,16 @@ struct JSCharacter {
 // for a byte that can't begin one.
 JSCharacter JSDecodeUTF8(std::string_view text, std::size_t position = 0);
 
-// Appends the character (1 to 4 bytes, lone surrogates too); answers how many bytes that were:
+// Writes the character (1 to 4 bytes, lone surrogates too); answers how many bytes that were:
 // 0 above 0x1FFFFF.
+std::size_t JSEncodeUTF8(std::uint32_t code, char (&bytes)[4]);
+// Appends it.
 int JSEncodeUTF8(std::uint32_t code, std::string& text);
 
 // Characters in the text. Throws JSEngineException as JSDecodeUTF8 does.
 std::uint32_t JSCountCodePoints(std::string_view text);
+// The same, much quicker, for a text that was counted before or is a part of such a one.
+std::uint32_t JSCountKnownCodePoints(std::string_view text);
 
 // How many bytes the white space at the beginning of the text takes, as parseInt and
 // parseFloat skip it.

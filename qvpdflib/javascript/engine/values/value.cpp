@@ -52,6 +52,7 @@ double JSValue::ToNumberSlow(JSLocalRoots& roots) const {
     case JSType::Number:
       return AsNumber();
     case JSType::String:
+      roots.Heap().CountWork(AsString()->ByteLength());
       return JSNumberFromText(AsString()->Text());
     case JSType::Boolean:
       return AsBoolean() ? 1 : 0;
@@ -65,7 +66,11 @@ double JSValue::ToNumberSlow(JSLocalRoots& roots) const {
 }
 
 JSString* JSValue::ToStringSlow(JSLocalRoots& roots) const {
-  if (IsObject()) return ToPrimitive(roots, JSHint::String).ToString(roots);
+  if (IsObject()) {
+    JSString* text = ToPrimitive(roots, JSHint::String).ToString(roots);
+    roots.Heap().CountRead(text->ByteLength());  // as if it had been handed over (function.cpp)
+    return text;
+  }
   if (IsNumber()) return roots.NewString(JSNumberToText(AsNumber()));
   if (IsBoolean()) return roots.NewString(AsBoolean() ? "true" : "false");
   return roots.NewString(IsNull() ? "null" : "undefined");
@@ -97,15 +102,19 @@ double JSValue::ToInteger(JSLocalRoots& roots) const {
   return number == number ? std::trunc(number) : 0;
 }
 
-bool JSValue::StrictlyEqual(JSValue a, JSValue b) {
+bool JSValue::StrictlyEqual(JSValue a, JSValue b, JSHeap& heap) {
   if (a.IsNumber()) return b.IsNumber() && a.AsNumber() == b.AsNumber();
-  if (a.IsString()) return b.IsString() && a.AsString()->Text() == b.AsString()->Text();
-  return a.bits_ == b.bits_;
+  if (a.bits_ == b.bits_) return true;
+  if (!a.IsString() || !b.IsString()) return false;
+  const std::string_view text = a.AsString()->Text();
+  if (text.size() != b.AsString()->Text().size()) return false;
+  if (text.size() > JSHeap::read_at_once) heap.CountRead(text.size());
+  return text == b.AsString()->Text();
 }
 
 bool JSValue::Equal(JSValue a, JSValue b, JSLocalRoots& roots) {
   for (;;) {
-    if (a.Type() == b.Type()) return StrictlyEqual(a, b);
+    if (a.Type() == b.Type()) return StrictlyEqual(a, b, roots.Heap());
     if (a.IsNullOrUndefined() || b.IsNullOrUndefined()) {
       return a.IsNullOrUndefined() && b.IsNullOrUndefined();
     }

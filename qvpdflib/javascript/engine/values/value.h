@@ -92,7 +92,7 @@ class JSValue {
   }
 
   // ===, which converts nothing.
-  static bool StrictlyEqual(JSValue a, JSValue b);
+  static bool StrictlyEqual(JSValue a, JSValue b, JSHeap& heap);
   // ==
   static bool Equal(JSValue a, JSValue b, JSLocalRoots& roots);
 

@@ -2,6 +2,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/conformance/forbidden.h"
 #include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
@@ -19,8 +20,9 @@ class Log {
 };
 
 void ChangeVersion(qvPDFDocument& document, std::string_view version, Log& log) {
-  document.SetVersion(version);
-  document.GetCatalog().Version = {};  // it would go before the header's
+  document.GetSaveSettings().version = version;
+  // It would go before the header's.
+  document.GetSaveSettings().alternates.Of(document.GetCatalog()).Version = {};
   log.Say("Info: File header set to PDF-" + std::string(version));
 }
 
@@ -52,11 +54,11 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
         "PDF/A compatbility");
     if (!goes_on) return result;
   } else if (encryption_) {
-    EncryptInit({}, {}, 0, 0);
+    save_settings_.encrypts = false;
     log.Say("Info: Encryption removed from PDF file");
   }
 
-  qvPDFCatalog& catalog = GetCatalog();
+  qvPDFCatalog& catalog = save_settings_.alternates.Of(GetCatalog());
   catalog.OutputIntents.RemoveAll();
   if (auto intent = qvCreateDefaultOutputIntent()) {
     catalog.OutputIntents.Add(std::move(intent));
@@ -70,10 +72,12 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
       options & ConvertToNewerForm ? PDFConformance::PDFA_7 : PDFConformance::PDFA;
   log.Say("Info: PDF/A metadata stream created");
 
+  qvLeaveOutForbidden(*this, std::max(save_settings_.claim.part, 1), log_text);
+
   qvShownCodes shown(*this);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    const bool was_embedded = font->IsEmbedded();
-    if (!was_embedded && font->EmbedSubstitute(shown.Of(*font))) {
+    const bool was_embedded = qvIsEmbeddedInSave(*font);
+    if (!was_embedded && qvEmbedForSave(*this, *font, shown.Of(*font))) {
       log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
               " from Not Embedded to Partially Embedded");
       continue;
@@ -92,6 +96,8 @@ void qvPDFDocument::ConvertToPdf14(std::string& log_text) {
   UseClassicTable(*this, log);
   save_settings_.conformance = PDFConformance::XMP;
   log.Say("Info: Metadata stream created");
-  GetCatalog().StructTreeRoot.Clear();
-  GetCatalog().MarkInfo = {};
+  qvLeaveOutLayers(*this, log_text);
+  qvPDFCatalog& catalog = save_settings_.alternates.Of(GetCatalog());
+  catalog.StructTreeRoot.Clear();
+  catalog.MarkInfo = {};
 }

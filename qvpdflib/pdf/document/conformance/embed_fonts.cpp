@@ -5,6 +5,7 @@
 #include "colorspace/ext_gstate.h"
 #include "colorspace/load.h"
 #include "core/text/font_names.h"
+#include "fonts/face_font.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
@@ -71,6 +72,22 @@ std::vector<qvRef<qvPDFFont>> qvCollectFonts(qvPDFDocument& document) {
     if (auto* const font = dynamic_cast<qvPDFFont*>(resource.get())) fonts.emplace_back(font);
   }
   return fonts;
+}
+
+bool qvIsEmbeddedInSave(qvPDFFont& font) {
+  const auto* const written = dynamic_cast<const qvPDFFont*>(&font.GetAlternate());
+  return written && written->IsEmbedded();
+}
+
+bool qvEmbedForSave(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
+  if (qvIsEmbeddedInSave(font)) return true;
+  qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
+  if (!dynamic_cast<qvFaceFont*>(&font)) return alternates.Of(font).EmbedSubstitute(shown);
+  // It notes the glyphs that contents use, so no copy can be written for it.
+  if (!font.EmbedSubstitute(shown)) return false;
+  alternates.PutBackLater(
+      [font = qvRef<qvPDFFont>(&font)] { font->SetEmbedding(FontEmbedding::None, {}); });
+  return true;
 }
 
 const qvPDFFont::ShownCodes& qvShownCodes::Of(const qvPDFFont& font) {

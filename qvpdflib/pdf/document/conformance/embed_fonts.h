@@ -14,6 +14,11 @@ class qvPDFPage;
 // Those of pages, of the forms that are drawn there, of annotations and of form fields; each once.
 std::vector<qvRef<qvPDFFont>> qvCollectFonts(qvPDFDocument& document);
 
+// Embeds a font in the next file, not in the document; false when that can't be done.
+bool qvEmbedForSave(qvPDFDocument& document, qvPDFFont& font,
+                    const qvPDFFont::ShownCodes& shown = {});
+bool qvIsEmbeddedInSave(qvPDFFont& font);
+
 // The codes of its composite fonts. All contents are read when the first is asked for.
 class qvShownCodes {
  public:

@@ -56,7 +56,17 @@ bool qvPDFEncryptInfo::GuardsOnlyAttachments() const {
   return V == 5 && is_plain(StmF) && is_plain(StrF) && !is_plain(EFF);
 }
 
+// The first revision knows only four of them.
+static PDFPermission FindOlder(PDFPermission permission) {
+  using enum PDFPermission;
+  return permission == FillForms   ? Annotate
+         : permission == Assemble  ? Modify
+         : permission == PrintWell ? Print
+                                   : permission;
+}
+
 bool qvPDFEncryptInfo::Permits(PDFPermission permission) const {
+  if (R == 2) permission = FindOlder(permission);
   return has_owner_access_ || (P & static_cast<std::int32_t>(permission));
 }
 
@@ -151,7 +161,7 @@ bool qvPDFDocument::EncryptInit(std::string_view owner_password, std::string_vie
 }
 
 std::shared_ptr<IqvPDFCipher> qvPDFDocument::MakeSaveCipher() {
-  if (!encryption_) return nullptr;
+  if (!encryption_ || !save_settings_.encrypts) return nullptr;
   if (GetFileIdentifier(0).empty()) MakeFileIdentifier();
   encryption_->SetIdentifier(GetFileIdentifier(0));
   return encryption_->MakeCipher();

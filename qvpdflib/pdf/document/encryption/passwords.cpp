@@ -239,7 +239,7 @@ void qvPDFEncryptInfo::SetPasswords(std::string_view owner, std::string_view use
   Filter = "Standard";
   Length = key_length;
   V = key_length == 256 ? 5 : key_length == 128 ? 4 : 1;
-  R = key_length == 256 ? 5 : key_length == 128 ? 4 : 2;
+  R = key_length == 256 ? 6 : key_length == 128 ? 4 : 2;
   // Bits without a meaning are set, but for the first two; the first revision knows only four.
   permissions |= R == 2 ? 0xFFFFFFC0 : 0xFFFFF0C0;
   P = static_cast<std::int32_t>(permissions & ~3u);

@@ -88,8 +88,7 @@ bool qvPDFDocument::RemoveNamedObject(const qvString& name) {
 }
 
 void qvPDFDocument::AssociateAttachments() {
-  qvPDFCatalog& catalog = GetCatalog();
-  qvPDFNamesDict* const names = catalog.Names.Get();
+  qvPDFNamesDict* const names = GetCatalog().Names.Get();
   if (!names || !names->EmbeddedFiles.Get()) return;
   std::vector<qvRef<qvPDFFileSpecification>> files;
   for (const auto& [key, value] : names->GetEmbeddedFiles().GetEntries()) {
@@ -97,13 +96,15 @@ void qvPDFDocument::AssociateAttachments() {
     if (auto* const file = dynamic_cast<qvPDFFileSpecification*>(object.get()))
       files.emplace_back(file);
   }
+  qvPDFAlternates& alternates = save_settings_.alternates;
+  qvPDFCatalog& catalog = alternates.Of(GetCatalog());
   CVariantArray list = ListAssociated(catalog);
   std::unordered_set<const qvPDFObjBase*> listed;
   for (const qvVariant& value : list)
     listed.insert(FindLoaded(catalog, value));
   for (const qvRef<qvPDFFileSpecification>& file : files) {
     if (!listed.insert(file.get()).second) continue;
-    if (file->AFRelationship.IsEmpty()) file->AFRelationship = "Unspecified";
+    if (file->AFRelationship.IsEmpty()) alternates.Of(*file).AFRelationship = "Unspecified";
     list.Add(qvVariant::Object(file));
   }
   if (!list.IsEmpty()) catalog.Set("AF", qvVariant::Array(std::move(list)));

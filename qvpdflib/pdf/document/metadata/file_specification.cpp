@@ -107,6 +107,11 @@ qvString qvPDFFileSpecification::GetFileName() const {
   return F.empty() ? GetContent().PDFText() : qvString::FromPDFText(F);
 }
 
+void qvPDFFileSpecification::SetFileName(const qvString& name) {
+  UF = name;
+  F = WideToWindows1252(name.ToWide(), '_');
+}
+
 qvPDFEmbeddedFile* qvPDFFileSpecification::GetEmbeddedFile() const {
   const qvPDFSubFileSpecification* const forms = EF.Get();
   if (!forms) return nullptr;
@@ -124,8 +129,7 @@ void qvPDFFileSpecification::Embed(Bytes data, const qvString& name, std::string
   forms->UF.Set(file);
   EF.Set(std::move(forms));
   Type = "Filespec";
-  UF = name;
-  F = WideToWindows1252(name.ToWide(), '_');
+  SetFileName(name);
 }
 
 bool qvPDFFileSpecification::SaveEmbeddedFile(const std::filesystem::path& path) const {

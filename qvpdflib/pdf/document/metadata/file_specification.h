@@ -68,6 +68,7 @@ class qvPDFFileSpecification : public qvPDFCoreObject {
 
   // The name in whatever form it was given; a specification can be a mere text.
   qvString GetFileName() const;
+  void SetFileName(const qvString& name);
 
   // ---- The file inside ----
   // Null when the document only names the file.

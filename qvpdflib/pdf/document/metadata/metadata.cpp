@@ -107,17 +107,107 @@ void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim
   SetPacket(packet);
 }
 
+// ---- A packet that stays ---------------------------------------------------------------
+
+namespace {
+
+struct Place {
+  std::size_t start = std::string::npos;
+  std::size_t end = std::string::npos;
+};
+
+// The whole element or attribute that holds the property.
+Place FindWhole(std::string_view packet, std::string_view name) {
+  constexpr std::string_view white = " \t\r\n";
+  for (std::size_t at = packet.find(name); at != packet.npos; at = packet.find(name, at + 1)) {
+    const std::size_t behind = at + name.size();
+    const std::size_t next = packet.find_first_not_of(white, behind);
+    if (at == 0 || next == packet.npos) continue;
+    if (packet[at - 1] == '<' && (next > behind || packet[next] == '>' || packet[next] == '/')) {
+      const std::size_t close = packet.find('>', next);
+      if (close == packet.npos) return {};
+      if (packet[close - 1] == '/') return {at - 1, close + 1};
+      const std::size_t end = packet.find("</" + std::string(name), close);
+      const std::size_t last = end == packet.npos ? end : packet.find('>', end);
+      return last == packet.npos ? Place() : Place{at - 1, last + 1};
+    }
+    if (packet[next] != '=' || white.find(packet[at - 1]) == white.npos) continue;
+    const std::size_t quote = packet.find_first_not_of(white, next + 1);
+    const std::size_t end = quote == packet.npos ? quote : packet.find(packet[quote], quote + 1);
+    return end == packet.npos ? Place() : Place{at, end + 1};
+  }
+  return {};
+}
+
+void TakeOut(std::string& packet, std::string_view name) {
+  const Place place = FindWhole(packet, name);
+  if (place.end != packet.npos) packet.erase(place.start, place.end - place.start);
+}
+
+struct Described {
+  qvString qvPDFDocInfo::*text;
+  std::string_view name;
+  std::string_view container = {};
+  std::string_view other_name = {};  // says the same in another way
+};
+constexpr Described described[] = {{&qvPDFDocInfo::Title, "dc:title", "rdf:Alt"},
+                                   {&qvPDFDocInfo::Author, "dc:creator", "rdf:Seq"},
+                                   {&qvPDFDocInfo::Subject, "dc:description", "rdf:Alt"},
+                                   {&qvPDFDocInfo::Keywords, "pdf:Keywords", {}, "dc:subject"}};
+
+}  // namespace
+
+void qvPDFMetadata::DropArchiveClaim() {
+  std::string packet = GetPacket();
+  for (const std::string_view name : {"pdfaid:part", "pdfaid:conformance", "pdfaid:amd"})
+    TakeOut(packet, name);
+  SetPacket(packet);
+}
+
+void qvPDFMetadata::Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former) {
+  std::string packet = GetPacket();
+  std::string properties;
+  for (const auto& [text, name, container, other_name] : described) {
+    if (info.*text == former.*text) continue;
+    TakeOut(packet, name);
+    if (!other_name.empty()) TakeOut(packet, other_name);
+    AppendProperty(properties, name, info.*text, container);
+  }
+  const std::size_t end = packet.rfind("</rdf:RDF>");
+  if (!properties.empty() && end != packet.npos) {
+    packet.insert(end,
+                  "<rdf:Description rdf:about=\"\" xmlns:dc=\"http://purl.org/dc/elements/1.1/\""
+                  " xmlns:pdf=\"http://ns.adobe.com/pdf/1.3/\">\n" +
+                      properties + "</rdf:Description>\n");
+  }
+  SetPacket(packet);
+}
+
+// What the host has changed since the document was opened; all else in the packet stays.
+static void FollowInfo(qvPDFDocument& document) {
+  qvPDFMetadata* const own = document.GetCatalog().Metadata.Get();
+  const auto* const info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo());
+  if (!own || own->GetSourceNumber() == 0 || !info) return;
+  qvPDFDocInfo former;
+  if (info->GetSourceNumber()) former.Read(*info->GetSource(), info->GetSourceNumber());
+  if (std::ranges::any_of(described,
+                          [&](const auto& one) { return info->*one.text != former.*one.text; }))
+    document.GetSaveSettings().alternates.Of(*own).Follow(*info, former);
+}
+
 qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog) {
-  return catalog.Metadata.Get() ? catalog.Metadata->ReadClaim() : qvPDFClaim();
+  qvPDFMetadata* const own = catalog.Metadata.Get();
+  const auto* const written = own ? dynamic_cast<const qvPDFMetadata*>(&own->GetAlternate()) : own;
+  return written ? written->ReadClaim() : qvPDFClaim();
 }
 
 void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim) {
-  qvPDFCatalog& catalog = document.GetCatalog();
-  if (mode == PDFConformance::External) return;
+  if (mode == PDFConformance::External) return FollowInfo(document);
+  qvPDFCatalog& catalog = document.GetSaveSettings().alternates.Of(document.GetCatalog());
   catalog.Metadata.Clear();
   if (mode == PDFConformance::None) return;
 
-  const std::string& version = document.GetVersion();
+  const std::string& version = document.GetSavedVersion();
   const bool is_archive = (mode == PDFConformance::PDFA || mode == PDFConformance::PDFA_7) &&
                           (version == "1.4" || version == "1.7");
   if (!is_archive) claim = {};

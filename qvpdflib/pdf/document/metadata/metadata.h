@@ -32,17 +32,21 @@ class qvPDFMetadata : public qvPDFCoreObject {
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFClaim ReadClaim() const;
+  // Says no longer that the file keeps PDF/A.
+  void DropArchiveClaim();
 
   // The packet as UTF-8 text; empty when there is none.
   std::string GetPacket() const;
   void SetPacket(std::string_view packet);
   // A new packet that says what the information dictionary says.
   void MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim = {});
+  // Title, author, subject and keywords, where they aren't the former ones any more.
+  void Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former);
 };
 
-// Of the document's metadata; empty without any.
+// Of the document's metadata, as the next file has them when they are kept; empty without any.
 qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog);
-// Makes the document's metadata what the mode asks for. A save calls it when the information
+// Makes the metadata of the next file what the mode asks for. A save calls it when the information
 // dictionary is complete. The claim counts in the two modes for PDF/A, without a part it is the
 // oldest that the version allows; files of other versions than 1.4 and 1.7 claim nothing.
 void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim claim = {});

@@ -53,30 +53,52 @@ bool qvPDFXrefReader::ReadStream(std::int64_t position, qvDictionary& trailer) {
   return true;
 }
 
-// The trailer comes before the rows: it may name a stream with entries that hide those of the
-// table from older readers.
-bool qvPDFXrefReader::ReadTable(qvDictionary& trailer) {
+bool qvPDFXrefReader::ReadTrailer(qvDictionary& trailer) {
   StreamWrapper& main = source_.GetMainStream();
-  const std::int64_t rows = main.GetPos();
   qvVariant value;
   if (!main.SkipPast("trailer") ||
       !qvPDFValueReader(source_.GetOwner().GetLimits()).ReadNext(main, value) ||
       !value.GetDictionary())
     return false;
   trailer = std::move(*value.GetDictionary());
+  return true;
+}
 
+// Whoever appends an update may copy the key from the trailer before, though the stream tells of
+// that section's objects.
+bool qvPDFXrefReader::IsCopied(std::int64_t addition, const qvDictionary& trailer) {
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t prev = source_.Resolve(trailer["Prev"]).ToInteger64();
+  if (prev <= 0 || positions_.contains(prev) ||
+      !main.SetPos(source_.GetXref().GetFileOffset() + prev))
+    return false;
+  main.NextToken();
+  qvDictionary former;
+  return main.IsKeyword("xref") && ReadTrailer(former) &&
+         former["XRefStm"].ToInteger64(-1) == addition;
+}
+
+// The trailer may name a stream with objects that the table hides from older readers, as free ones.
+bool qvPDFXrefReader::ReadTable(qvDictionary& trailer) {
+  StreamWrapper& main = source_.GetMainStream();
+  const std::int64_t rows = main.GetPos();
+  if (!ReadTrailer(trailer)) return false;
   const std::int64_t addition = trailer["XRefStm"].ToInteger64(-1);
-  if (addition >= 0) {
-    is_hybrid_ = true;
-    qvDictionary ignored;
-    if (!ReadStream(source_.GetXref().GetFileOffset() + addition, ignored)) return false;
-  }
+  is_hybrid_ |= addition >= 0;
+  const bool has_stream = addition >= 0 && !IsCopied(addition, trailer);
   main.SetPos(rows);
-  return ReadRows();
+  std::vector<FreeRow> free_rows;
+  if (!ReadRows(free_rows)) return false;
+  qvDictionary ignored;
+  if (has_stream && !ReadStream(source_.GetXref().GetFileOffset() + addition, ignored))
+    return false;
+  for (const auto& [number, generation] : free_rows)
+    source_.GetXref().AddRead(number, 0, XrefManager::Type::Free, generation);
+  return true;
 }
 
 // Subsections of rows, each behind its first number and count, up to the trailer.
-bool qvPDFXrefReader::ReadRows() {
+bool qvPDFXrefReader::ReadRows(std::vector<FreeRow>& free_rows) {
   StreamWrapper& main = source_.GetMainStream();
   XrefManager& xref = source_.GetXref();
   while (main.NextToken() == PDFToken::Integer) {
@@ -92,9 +114,11 @@ bool qvPDFXrefReader::ReadRows() {
       if (i == 0 && number == 1 && !row.is_used && row.offset == 0 && row.generation == 65535)
         number = 0;
       if (number > XrefManager::highest_number) continue;
-      const bool is_used = row.is_used && row.offset > 0;
-      xref.AddRead(static_cast<std::uint32_t>(number), is_used ? row.offset : 0,
-                   is_used ? XrefManager::Type::InFile : XrefManager::Type::Free, row.generation);
+      const auto object = static_cast<std::uint32_t>(number);
+      if (row.is_used && row.offset > 0)
+        xref.AddRead(object, row.offset, XrefManager::Type::InFile, row.generation);
+      else
+        free_rows.push_back({object, row.generation});
     }
     if (main.IsKeyword("trailer")) return true;  // fewer rows than announced
   }

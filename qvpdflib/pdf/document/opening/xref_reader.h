@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <set>
+#include <vector>
 
 #include "core/values/variant.h"
 
@@ -27,8 +28,15 @@ class qvPDFXrefReader {
   bool ReadSection(std::int64_t position, qvDictionary& trailer);
   bool ReadStream(std::int64_t position, qvDictionary& trailer);
   bool ReadTable(qvDictionary& trailer);
-  bool ReadRows();
+  bool ReadTrailer(qvDictionary& trailer);
+  bool IsCopied(std::int64_t addition, const qvDictionary& trailer);
 
+  struct FreeRow {
+    std::uint32_t number;
+    std::uint32_t generation;
+  };
+  // Enters the used ones.
+  bool ReadRows(std::vector<FreeRow>& free_rows);
   struct Row {
     std::int64_t offset;
     std::uint32_t generation;

@@ -43,14 +43,20 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
 
 bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
   KeepFormat();
+  if (!source_) GetResourceMap();  // every new page has the entry
   StreamWrapper& stream = target.BeginObject(number, false);
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);
   stream.WriteString(" 0 R\n");
-  if (prepared_) {
+  const bool lacks_annotations =
+      document_ && document_->GetSaveSettings().alternates.LeavesOut() && GetAnnotCount() > 0;
+  if (prepared_ || lacks_annotations) {
     qvDictionary keys = keys_;
-    keys.Set("Contents", prepared_->contents);
-    keys.Remove("Thumb");  // it shows what the page was
+    if (prepared_) {
+      keys.Set("Contents", prepared_->contents);
+      keys.Remove("Thumb");  // it shows what the page was
+    }
+    if (lacks_annotations) keys.Set("Annots", ListWrittenAnnots());
     stream.WriteKeys(keys, source_.get());
   } else {
     stream.WriteKeys(keys_, source_.get());
@@ -409,6 +415,16 @@ void qvPDFPage::AddAnnot(qvRef<qvPDFAnnot> annotation) {
 
 void qvPDFPage::RemoveAnnot(std::size_t index) {
   if (index < GetAnnotCount()) keys_.Find("Annots")->GetArray()->RemoveAt(index);
+}
+
+qvVariant qvPDFPage::ListWrittenAnnots() {
+  CVariantArray written;
+  for (std::size_t i = 0; i < GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = GetAnnot(i);
+    if (!document_ || !document_->GetSaveSettings().alternates.LeavesOut(annotation))
+      written.Add((*keys_.Find("Annots")->GetArray())[i]);
+  }
+  return qvVariant::Array(std::move(written));
 }
 
 qvPDFCorePage& qvPDFPage::GetCorePage() {

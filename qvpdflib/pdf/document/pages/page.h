@@ -60,7 +60,7 @@ class qvPDFPage : public qvPDFObjBase {
     double width;
     double height;
   };
-  Size GetShownSize() const;
+  virtual Size GetShownSize() const;
 
   // ---- Keys of the dictionary ----
   // As they stand in the file, references not followed; empty when the key is missing.
@@ -92,6 +92,8 @@ class qvPDFPage : public qvPDFObjBase {
   qvPDFAnnot* GetAnnot(std::size_t index);
   void AddAnnot(qvRef<qvPDFAnnot> annotation);
   void RemoveAnnot(std::size_t index);
+  // Without those that the save that is going on leaves out.
+  qvVariant ListWrittenAnnots();
 
   // The page as hosts walk it, its lists made anew with each call.
   qvPDFCorePage& GetCorePage();

@@ -241,10 +241,11 @@ void qvPDFLinearizer::ListSharedUnits() {
     const std::uint32_t own = file_.pages[page];
     Numbers& list = hints_.pages[page].shared;
     Walk({own}, [&](std::uint32_t number) {
+      const bool is_outline = places_[number] == outlines;
       if ((number != own && is_page_[number]) || places_[number] == with_document ||
-          places_[number] == outlines)
+          (is_outline && !shows_outlines_))
         return false;
-      if (places_[number] == 0)
+      if (places_[number] == 0 || is_outline)
         list.push_back(unit_of_[number] - static_cast<std::uint32_t>(page_units_[0].begin));
       else if (places_[number] == shared)
         list.push_back(unit_of_[number] -

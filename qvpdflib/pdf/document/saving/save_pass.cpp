@@ -32,8 +32,8 @@ bool HasDate(qvPDFCoreObject& object, std::string_view name) {
 
 // From here on the list of pages stays as it is.
 void LookThroughPages(qvPDFDocument& document) {
-  if (document.GetPageList().LookThrough("VP") && document.GetVersion() < "1.7")
-    document.SetVersion("1.7");
+  if (document.GetPageList().LookThrough("VP") && document.GetSavedVersion() < "1.7")
+    document.GetSaveSettings().version = "1.7";
 }
 
 }  // namespace
@@ -86,8 +86,8 @@ PDFSaveError qvPDFSavePass::AddPage(qvPDFPage& copy, bool has_annotations) {
 PDFSaveError qvPDFSavePass::End() {
   PrepareInfo();
   LookThroughPages(document_);
-  if (document_.GetVersion() > version_)
-    document_.GetCatalog().Version = std::string_view(document_.GetVersion());
+  if (document_.GetSavedVersion() > version_)
+    NeedOwnCatalog().Version = std::string_view(document_.GetSavedVersion());
   for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
     pages_.push_back(copy.original ? document_.GetPageIndex(copy.original.get())
                                    : document_.no_page);
@@ -176,9 +176,11 @@ void qvPDFSavePass::LeadToNewTree() {
     if (node.number) target_.SetNumber(*node.source, node.number, new_root);
   }
   // The catalog may have a root that no page was found under, or none.
-  qvVariant& root = document_.GetCatalog().Pages;
   qvPDFSource* const source = document_.GetCatalog().GetSource();
-  if (root.IsReference() && source) return target_.SetNumber(*source, root.GetNumber(), new_root);
+  const qvVariant& own_root = document_.GetCatalog().Pages;
+  if (own_root.IsReference() && source)
+    return target_.SetNumber(*source, own_root.GetNumber(), new_root);
+  qvVariant& root = NeedOwnCatalog().Pages;
   if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
   target_.SetNumber(*root.GetObject(), new_root);
 }
@@ -220,8 +222,7 @@ bool qvPDFSavePass::WriteAnnotationsOfCopies() {
   auto number = annotation_numbers_.begin();
   for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies) {
     if (!copy.annotated) continue;
-    const qvVariant& list = copy.annotated->Get("Annots");
-    target_.BeginObject(*number++, false).WriteValue(list.IsEmpty() ? qvVariant::Array({}) : list);
+    target_.BeginObject(*number++, false).WriteValue(copy.annotated->ListWrittenAnnots());
     target_.EndObject();
   }
   return target_.WritePending();
@@ -249,15 +250,37 @@ void qvPDFSavePass::WritePageTree() {
 
 // ---- The document's own objects --------------------------------------------------------
 
+// That of this file only.
+qvPDFCatalog& qvPDFSavePass::NeedOwnCatalog() {
+  return document_.GetSaveSettings().alternates.Of(document_.GetCatalog());
+}
+
 // The second line says to those who copy files that these are no text.
 std::string qvPDFSavePass::GetHeader() const {
   return "%PDF-" + version_ + "\r\n%\xFF\xFF\xFF\xFF\r\n";
 }
 
 bool qvPDFSavePass::WriteBeginning() {
-  version_ = document_.GetVersion();
+  version_ = document_.GetSavedVersion();
   target_.GetMainStream().WriteString(GetHeader());
   return WriteEncryption();
+}
+
+// The standard has the longest keys since version 2.0; before that, they are an extension.
+void qvPDFSavePass::NameExtension() {
+  constexpr int level = 8;
+  if (document_.GetEncryption()->R < 6 || version_ >= "2.0") return;
+  const qvPDFCatalog& own = document_.GetCatalog();
+  const qvVariant known =
+      own.GetSource() ? own.GetSource()->Resolve(own.Get("Extensions")) : own.Get("Extensions");
+  qvDictionary extensions = known.GetDictionary() ? *known.GetDictionary() : qvDictionary();
+  const qvVariant adbe =
+      own.GetSource() ? own.GetSource()->Resolve(extensions["ADBE"]) : extensions["ADBE"];
+  if (adbe.GetDictionary() && (*adbe.GetDictionary())["ExtensionLevel"].ToInteger() >= level)
+    return;
+  extensions.Set("ADBE", qvVariant::Dictionary({{"BaseVersion", qvVariant::Name("1.7")},
+                                                {"ExtensionLevel", qvVariant::Integer(level)}}));
+  NeedOwnCatalog().Set("Extensions", qvVariant::Dictionary(std::move(extensions)));
 }
 
 // Everything behind this object is encrypted.
@@ -273,12 +296,9 @@ bool qvPDFSavePass::WriteEncryption() {
 
 bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
-  const qvVariant own_files = catalog.Get("AF");
-  const bool names_files = qvFindSavedClaim(document_).part == 3;
-  if (names_files) document_.AssociateAttachments();
+  if (qvFindSavedClaim(document_).part == 3) document_.AssociateAttachments();
+  if (cipher_) NameExtension();
   const bool is_written = target_.WriteObject(catalog);
-  // The list is for this file only: an attachment that is removed later must not live on in it.
-  if (names_files) own_files.IsEmpty() ? void(catalog.Remove("AF")) : catalog.Set("AF", own_files);
   section_.root = target_.GetNumber(catalog);
   return is_written;
 }
@@ -287,11 +307,12 @@ bool qvPDFSavePass::WriteCatalog() {
 void qvPDFSavePass::PrepareInfo() {
   const qvPDFSaveSettings& settings = document_.GetSaveSettings();
   const bool is_kept = settings.conformance == PDFConformance::External;
-  if (is_kept && qvReadClaim(document_.GetCatalog()).part != 0) return;
-  const std::int64_t now = document_.GetSaveTime();
-  qvPDFCoreObject& info = document_.GetInfo();
-  SetDate(info, "ModDate", now);
-  if (!HasDate(info, "CreationDate")) SetDate(info, "CreationDate", now);
+  if (!is_kept || qvReadClaim(document_.GetCatalog()).part == 0) {
+    const std::int64_t now = document_.GetSaveTime();
+    qvPDFCoreObject& info = document_.GetInfo();
+    SetDate(info, "ModDate", now);
+    if (!HasDate(info, "CreationDate")) SetDate(info, "CreationDate", now);
+  }
   qvPrepareMetadata(document_, settings.conformance, settings.claim);
 }
 

@@ -12,6 +12,7 @@
 #include "pdf/document/saving/save_settings.h"
 #include "pdf/syntax/writing/target.h"
 
+class qvPDFCatalog;
 class qvPDFDocument;
 
 // The standard that the file of a save with the present settings says it keeps.
@@ -49,6 +50,8 @@ class qvPDFSavePass {
   void LeaveOutAllPages();
   void LeaveOutOtherPages();
   void LeadToNewTree();
+  qvPDFCatalog& NeedOwnCatalog();
+  void NameExtension();
   bool WriteEncryption();
   bool WriteCatalog();
   bool WritePages();

@@ -1,4 +1,5 @@
-// How a document is saved, and how that ended.
+// The request of one save, and how that ended. Whoever saves makes one and lays it into the
+// document for as long as the work takes.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +9,19 @@
 
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/pages/page.h"
+#include "pdf/document/saving/alternates.h"
 #include "pdf/syntax/writing/target.h"
 
 class qvIOBasic;
 
 struct qvPDFSaveSettings {
+  std::string version;   // of the file; empty = that of the document
+  bool encrypts = true;  // with the document's passwords, when it has some
+  // Without them, content that they hide is left out.
+  bool has_layers = true;
+  // What the file has in place of the document's own objects.
+  qvPDFAlternates alternates;
+
   XrefMode xref = XrefMode::ObjectStreams;
   // Laid out so that viewers show the first page while the rest still arrives. A document whose
   // pages are too entangled for that is saved plain.

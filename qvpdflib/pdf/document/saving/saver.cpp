@@ -45,7 +45,7 @@ qvPDFSaveResult qvPDFSaver::Save() {
     const qvPDFSaveResult result = StartPass(form, mode);
     return result ? Tell(pass_->Run()) : result;
   };
-  return Do([&] {
+  const qvPDFSaveResult result = Do([&]() -> qvPDFSaveResult {
     if (qvIOBasic* const file = document_.GetSaveSettings().finished_file) return Copy(*file);
     if (!document_.GetSignatures().empty()) {
       const qvPDFSaveResult result = run(Form::Signed, mode_);
@@ -58,6 +58,9 @@ qvPDFSaveResult qvPDFSaver::Save() {
     }
     return run(Form::Plain, mode_);
   });
+  // The next save sees the document as it is then.
+  document_.GetSaveSettings().alternates = {};
+  return result;
 }
 
 // ---- Page by page ----
@@ -80,7 +83,9 @@ qvPDFSaveResult qvPDFSaver::AddPage(qvPDFPage& copy, bool has_annotations) {
 
 qvPDFSaveResult qvPDFSaver::End() {
   NoteTime();
-  if (encryption_.get() != document_.GetEncryption()) return {PDFSaveError::Cancelled};
+  const bool must_be_open = !document_.GetSaveSettings().encrypts;
+  if (encryption_.get() != document_.GetEncryption() || (cipher_ && must_be_open))
+    return {PDFSaveError::Cancelled};
   if (form_ != Form::Signed && !document_.GetSignatures().empty()) return {PDFSaveError::NotSigned};
   return Do([&] {
     const qvPDFSaveResult result = Tell(pass_->End());

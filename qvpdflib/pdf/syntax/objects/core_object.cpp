@@ -505,8 +505,8 @@ bool qvPDFCoreObject::IsStandard(const DictionaryEntries& key, const qvVariant& 
       return value.Text().IsEmpty();
     case Tag::Array:
       return value.GetArray()->IsEmpty();
-    case Tag::Dictionary:
-      return value.GetDictionary()->IsEmpty();
+    case Tag::Dictionary:  // an object is there, however little it says
+      return key.type != KeyType::Object && value.GetDictionary()->IsEmpty();
     default:
       return value.IsEmpty();
   }
@@ -624,6 +624,10 @@ void qvPDFCoreObject::SetAlternate(qvRef<qvPDFCoreObject> alternate) {
     if (next == this) return;
   }
   alternate_ = std::move(alternate);
+}
+
+void qvPDFCoreObject::RemoveAlternate(const qvPDFCoreObject& alternate) {
+  if (alternate_ == &alternate) alternate_.reset();
 }
 
 qvPDFCoreObject& qvPDFCoreObject::GetAlternate() {

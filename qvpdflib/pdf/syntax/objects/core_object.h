@@ -99,6 +99,8 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   // ---- Standing in the document ----
   // Another object that is written, and referred to, in place of this one.
   void SetAlternate(qvRef<qvPDFCoreObject> alternate);
+  // Nothing happens when another one has taken its place since.
+  void RemoveAlternate(const qvPDFCoreObject& alternate);
   // The end of the chain of alternates: this object when it has none.
   qvPDFCoreObject& GetAlternate();
   bool HasAlternate() const { return alternate_ != nullptr; }

@@ -39,6 +39,10 @@ class qvPDFLinkBase : public qvPDFObjectReader {
   // As it will be written.
   const qvVariant& GetValue() const { return value_; }
   void SetValue(qvVariant value) { value_ = std::move(value); }
+  // Reads an object that stands in the key itself: copies of the link then lead to the same one.
+  void ReadInPlace() const {
+    if (value_.GetDictionary()) Load(value_);
+  }
 
  protected:
   mutable qvVariant value_;

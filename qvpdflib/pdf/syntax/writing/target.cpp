@@ -247,8 +247,12 @@ bool qvPDFTarget::WritePending() {
 
 void qvPDFTarget::HoldBackFonts(bool holds_back) {
   holds_back_fonts_ = holds_back;
-  for (Pending& font : std::exchange(fonts_, {}))
+  for (Pending& font : std::exchange(fonts_, {})) {
+    // What is written in its place may be another object by now.
+    if (auto* const object = dynamic_cast<qvPDFCoreObject*>(font.object.get()))
+      NumberOf(object->GetAlternate()) = font.number;
     pending_.push_back(std::move(font));
+  }
 }
 
 // ---- Object streams ----------------------------------------------------------------

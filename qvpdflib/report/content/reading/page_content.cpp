@@ -44,8 +44,9 @@ qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   };
   const double left = format.Origin.x;
   const double bottom = format.Origin.y;
-  return qvPageToTwips(page).BoundsOf(
+  const qvRectF paper = qvPageToTwips(page).BoundsOf(
       {points(left), points(bottom), points(left + format.Width), points(bottom + format.Length)});
+  return paper.United(qvShownAreaOf(page));  // a template may reach further
 }
 
 // Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so

@@ -28,7 +28,7 @@ bool Always(Document&) {
 }
 template <std::size_t Least>
 bool HasPages(Document& document) {
-  return document.GetPageCount() >= Least && qvMayModify(document);
+  return document.GetPageCount() >= Least && qvMayAssemble(document);
 }
 template <std::size_t Least>
 bool HasSelected(Document& document) {
@@ -113,8 +113,8 @@ constexpr Command commands[] = {
     {qvCommandToolBringForward, HasSelected<1>, [](Document& d) { d.BringSelectionToFront(); return S_OK; }},
     {qvCommandToolBringBackward, HasSelected<1>, [](Document& d) { d.SendSelectionToBack(); return S_OK; }},
 
-    {qvCommandToolInsertPage, qvMayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
-    {qvCommandToolAppendPage, qvMayModify, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
+    {qvCommandToolInsertPage, qvMayAssemble, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
+    {qvCommandToolAppendPage, qvMayAssemble, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
     {qvCommandToolDuplicatePage, HasPages<1>, [](Document& d) { return d.DuplicatePage(d.GetCurrentPageIndex()); }},
     {qvCommandToolDeletePage, HasPages<2>, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
     {qvCommandToolRotateLeft, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},

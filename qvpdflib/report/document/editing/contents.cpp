@@ -20,9 +20,19 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
   if (!page || percent <= 0 || percent > most) return E_INVALIDARG;
   if (percent == 100) return S_OK;
   const qvMatrix matrix = ScaleOf(page->GetDisplayedSize(), percent, option);
-  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordTransformContents(*page, matrix);
+  // Fields, links and notes belong to words and lines of the content.
+  std::vector<qvPDFObject*> annotations;
+  for (const qvRef<qvPDFObject>& object : page->GetKnownObjects()) {
+    if (object->IsAnnotation()) annotations.push_back(object.get());
+  }
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::Step one_step(undo);
+  if (undo) undo->RecordChange(annotations);
+  for (qvPDFObject* const annotation : annotations)
+    annotation->TransformWithContents(matrix);
+  if (undo) undo->RecordTransformContents(*page, matrix);
   page->TransformContents(matrix);
-  RefreshContainerEx(Reason::qvRefreshReasonUnknown);
+  RefreshContainerEx(Reason::qvRefreshPageScaled);
   return S_OK;
 }
 

@@ -11,7 +11,15 @@
 
 namespace {
 
-enum AttachmentRow : std::uint16_t { SaveToFile = 3, ReadFrom = 4, SaveToFolder = 8 };
+enum AttachmentRow : std::uint16_t {
+  FileName = 2,
+  SaveToFile = 3,
+  ReadFrom = 4,
+  Description = 5,
+  MimeType = 6,
+  SaveToFolder = 8,
+  Relationship = 9
+};
 
 std::filesystem::path PathOf(const qvString& text) {
   return std::filesystem::path(text.ToUTF8());
@@ -57,14 +65,14 @@ const AttributeTable& qvReportAttachment::GetAttributeTable() const {
   static constexpr Attribute rows[] = {
       Rows::ObjectTypeOf(qvObjectTypeAttachment),
       {1, '*', u"Name", AttributeType::String, {}, fixed, {}, {}, Rows::Name.Access},
-      {2, '*', u"FileName", text, {}, not_saved, {}, {}, qvAccessMember<&This::file_name_>()},
+      {FileName, '*', u"FileName", text, {}, not_saved, {}, {}, qvAccessMember<&This::file_name_>()},
       {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, {}, {}, qvAccessMember<&This::save_path_>()},
       {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, {}, {}, qvAccessMember<&This::read_path_>()},
-      {5, '*', u"Description", text, {}, not_saved, {}, {}, qvAccessMember<&This::description_>()},
-      {6, '*', u"Type", AttributeType::NarrowString, {}, not_saved, {}, {}, qvAccessMember<&This::mime_type_>()},
+      {Description, '*', u"Description", text, {}, not_saved, {}, {}, qvAccessMember<&This::description_>()},
+      {MimeType, '*', u"Type", AttributeType::NarrowString, {}, not_saved, {}, {}, qvAccessMember<&This::mime_type_>()},
       {7, '*', u"FileSize", AttributeType::Int32, {}, fixed, {}, {}, qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
       {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, {}, {}, qvAccessMember<&This::save_path_>()},
-      {9, '*', u"Relationship", text, {}, not_saved, {}, {}, qvAccessMember<&This::relationship_>()}};
+      {Relationship, '*', u"Relationship", text, {}, not_saved, {}, {}, qvAccessMember<&This::relationship_>()}};
   // clang-format on
   static const AttributeTable table(rows);
   return table;
@@ -101,6 +109,11 @@ HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
       return Save();
     case ReadFrom:
       return ReadFromFile();
+    case FileName:
+    case Description:
+    case MimeType:
+    case Relationship:
+      return Describe(attribute.Id);
     default:
       return qvPDFObject::OnAttributeChanged(attribute);
   }
@@ -110,6 +123,18 @@ HRESULT qvReportAttachment::Save() {
   qvReportDoc* const document = GetDocument();
   if (!document) return E_FAIL;
   return document->Pdf().ExtractAttachment(GetName(), PathOf(save_path_)) ? S_OK : E_FAIL;
+}
+
+// Until there is one, the attributes wait for it.
+HRESULT qvReportAttachment::Describe(std::uint16_t row) {
+  if (!file_) return S_OK;
+  if (GetDocument() && GetDocument()->Pdf().AreAttachmentsLocked()) return E_ACCESSDENIED;
+  qvPDFEmbeddedFile* const data = file_->GetEmbeddedFile();
+  if (row == FileName) file_->SetFileName(file_name_);
+  if (row == Description) file_->Desc = description_;
+  if (row == MimeType && data) data->Subtype = std::string_view(mime_type_.ToUTF8());
+  if (row == Relationship) file_->AFRelationship = std::string_view(relationship_.ToUTF8());
+  return S_OK;
 }
 
 // The former file stays when the new one can't be read.

@@ -1,6 +1,6 @@
 // A file that the document carries inside, as hosts see it: they read its name and description,
-// save it to a folder or put another file in its place, all by setting attributes. Lists of these
-// objects are made anew for whoever asks; what lasts is the file in the document.
+// change these, save it to a folder or put another file in its place, all by setting attributes.
+// Lists of these objects are made anew for whoever asks; what lasts is the file in the document.
 #pragma once
 
 #include <string>
@@ -32,6 +32,8 @@ class qvReportAttachment : public qvPDFObject {
   std::int32_t GetFileSize() const;
   HRESULT Save();
   HRESULT ReadFromFile();
+  // Tells the file in the document what the host has said of it.
+  HRESULT Describe(std::uint16_t row);
 
   qvString file_name_;
   qvString save_path_;

@@ -9,6 +9,7 @@
 #include "report/document/files/design_data.h"
 #include "report/document/files/document_file.h"
 #include "report/document/files/file_kinds.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
 #include "report/fields/form.h"
@@ -75,7 +76,7 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream,
   auto other = qvMakeRef<qvReportDoc>(classes_);
   other->SetServices(GetServices());
   if (qvReadFile(*other, std::move(stream), {}, design) != PDFOpenResult::Opened) return nullptr;
-  if (other->Pdf().AreAttachmentsLocked()) return nullptr;
+  if (other->Pdf().AreAttachmentsLocked() || !qvPermits(*other, qvRight::Copy)) return nullptr;
   // A picture came as objects.
   for (const qvRef<qvReportPage>& page : other->GetKnownPages()) {
     if (!page->CommitContent()) return nullptr;

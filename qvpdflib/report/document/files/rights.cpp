@@ -2,31 +2,78 @@
 
 #include "pdf/document/encryption/encryption.h"
 #include "report/document/report_doc.h"
+#include "report/fields/field.h"
+#include "report/fields/widgets/widget.h"
 
 namespace {
 
-bool PermitsChange(qvReportDoc& document, PDFPermission permission) {
-  return document.topDocument().Pdf().Permits(permission) &&
-         !document.GetSetting(u"ReadOnly").ToInteger();
+bool IsReadOnly(qvReportDoc& document) {
+  return document.GetSetting(u"ReadOnly").ToInteger() != 0;
+}
+
+bool IsField(const qvObject& object) {
+  return dynamic_cast<const qvFieldWidget*>(&object) || dynamic_cast<const qvFieldEx*>(&object);
 }
 
 }  // namespace
 
+bool qvPermits(const qvReportDoc& document, qvRight right) {
+  const qvPDFDocument& pdf = const_cast<qvReportDoc&>(document).topDocument().Pdf();
+  using enum PDFPermission;
+  switch (right) {
+    case qvRight::Modify:
+      return pdf.Permits(Modify);
+    case qvRight::Assemble:
+      return pdf.Permits(Modify) || pdf.Permits(Assemble);
+    case qvRight::Annotate:
+      return pdf.Permits(Annotate);
+    case qvRight::FillForms:
+      return pdf.Permits(Modify) || pdf.Permits(Annotate) || pdf.Permits(FillForms);
+    case qvRight::Copy:
+      return pdf.Permits(Copy);
+  }
+  return false;
+}
+
+bool qvPermitsChange(const qvPDFObject& object) {
+  const qvReportDoc* const document = object.GetDocument();
+  return !document || qvPermits(*document, qvRight::Modify) ||
+         (object.IsAnnotation() && !IsField(object) && qvPermits(*document, qvRight::Annotate));
+}
+
+bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
+  if (!object.GetDocument() || object.GetType() == qvObjectTypeDocument ||
+      attribute.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {
+    return true;
+  }
+  // A field minds the values by itself, whoever sets them.
+  const bool is_value =
+      attribute.Id == FieldAttributeId::Value || attribute.Id == FieldAttributeId::EnteredValue;
+  if (is_value && IsField(object)) return true;
+  if (object.GetType() == qvObjectTypePage)
+    return qvPermits(*object.GetDocument(), qvRight::Assemble);
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);
+  return drawn ? qvPermitsChange(*drawn) : qvPermits(*object.GetDocument(), qvRight::Modify);
+}
+
 bool qvMayModify(qvReportDoc& document) {
-  return PermitsChange(document, PDFPermission::Modify);
+  return qvPermits(document, qvRight::Modify) && !IsReadOnly(document);
+}
+
+bool qvMayAssemble(qvReportDoc& document) {
+  return qvPermits(document, qvRight::Assemble) && !IsReadOnly(document);
 }
 
 bool qvMayAnnotate(qvReportDoc& document) {
-  return PermitsChange(document, PDFPermission::Annotate);
+  return qvPermits(document, qvRight::Annotate) && !IsReadOnly(document);
 }
 
 bool qvMayFillForms(qvReportDoc& document) {
-  return qvMayModify(document) || qvMayAnnotate(document) ||
-         PermitsChange(document, PDFPermission::FillForms);
+  return qvPermits(document, qvRight::FillForms) && !IsReadOnly(document);
 }
 
 bool qvMayCopy(qvReportDoc& document) {
-  return document.topDocument().Pdf().Permits(PDFPermission::Copy);
+  return qvPermits(document, qvRight::Copy);
 }
 
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object) {

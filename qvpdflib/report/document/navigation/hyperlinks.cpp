@@ -174,12 +174,84 @@ std::vector<std::u16string> ReadPrefixes(const qvString& list) {
   return prefixes;
 }
 
+// ---- Of annotations ----
+
+bool Covers(const qvRectF& link, const qvRectF& area) {
+  constexpr float rounding = 1;  // point
+  const qvRectF around = link.Inflated(rounding, rounding);
+  return around.Contains(area.left, area.top) && around.Contains(area.right, area.bottom);
+}
+
+// As the attribute has it; empty for one that leads elsewhere.
+qvString TargetOf(const qvPDFHyperLink& link) {
+  if (const auto* const address = dynamic_cast<const qvPDFHyperLinkURL*>(&link))
+    return address->GetURL();
+  const auto* const place = dynamic_cast<const qvPDFHyperLinkBookmark*>(&link);
+  const qvPDFDestination* const destination = place ? place->Dest.Get() : nullptr;
+  const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
+  if (!page || !page->GetDocument()) return qvString();
+  const std::size_t index = page->GetDocument()->GetPageIndex(page);
+  return qvString::FromBytes("Pages[" + std::to_string(index + 1) + ']');
+}
+
+qvReportPage* PageOf(const qvPDFObject& object) {
+  qvReportDoc* const document = object.GetDocument();
+  const bool lies_there = document && !object.IsAnnotation() &&
+                          document->GetUsage() == DocumentUsage::Top && object.GetPage() >= 0;
+  return lies_there ? document->PeekPage(static_cast<std::size_t>(object.GetPage())) : nullptr;
+}
+
+// The object of the link that lies on this one.
+qvPDFObject* FindLinkOn(const qvPDFObject& object, qvReportPage& page) {
+  const qvRectF place = InPoints(*page.Pdf(), object.GetCoveredRect());
+  for (std::size_t i = page.Pdf()->GetAnnotCount(); i-- > 0;) {
+    const auto* const link = dynamic_cast<qvPDFHyperLink*>(page.Pdf()->GetAnnot(i));
+    if (!link || !Covers(link->GetRect(), place)) continue;
+    for (const qvRef<qvPDFObject>& other : page.GetKnownObjects()) {
+      if (other->GetSourceAnnotation().get() == link) return other.get();
+    }
+  }
+  return nullptr;
+}
+
 }  // namespace
+
+qvString qvFindHyperLink(const qvPDFObject& object) {
+  if (!object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
+  qvReportPage* const page = PageOf(object);
+  const qvPDFObject* const link = page && page->Pdf() ? FindLinkOn(object, *page) : nullptr;
+  return link ? TargetOf(static_cast<const qvPDFHyperLink&>(*link->GetSourceAnnotation()))
+              : qvString();
+}
+
+void qvDeleteLinkOn(const qvPDFObject& object) {
+  qvReportPage* const page = PageOf(object);
+  const qvRef<qvPDFObject> link(page && page->Pdf() ? FindLinkOn(object, *page) : nullptr);
+  if (!link) return;
+  const qvRectF area = link->GetCoveredRect();
+  const auto shares_it = [&](const qvRef<qvPDFObject>& other) {
+    return other.get() != &object && !other->IsAnnotation() &&
+           Covers(area, other->GetCoveredRect());
+  };
+  if (std::ranges::any_of(page->PeekObjects(), shares_it)) return;
+  object.GetDocument()->DeleteObject(*link, qvReportDoc::Undoable::Yes);
+}
 
 // ---- Pages ----
 
 void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
+  const std::size_t own_count = page.GetAnnotCount();
+  const auto is_there = [&](const Link& link) {
+    for (std::size_t i = 0; i < own_count; ++i) {
+      const auto* const other = dynamic_cast<qvPDFHyperLink*>(page.GetAnnot(i));
+      if (other && Covers(other->GetRect(), InPoints(page, link.area)) &&
+          TargetOf(*other).IsEqual(link.target))
+        return true;
+    }
+    return false;
+  };
   for (const Link& link : CollectLinks(objects)) {
+    if (is_there(link)) continue;  // a copy of an object whose link came with the file
     if (qvRef<qvPDFAnnot> annotation = MakeLink(*objects.front()->GetDocument(), link.target))
       Place(std::move(annotation), InPoints(page, link.area), link.flags, page);
   }

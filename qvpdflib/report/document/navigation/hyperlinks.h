@@ -4,6 +4,7 @@
 
 #include <span>
 
+#include "core/text/string.h"
 #include "platform/base.h"
 
 class qvPDFObject;
@@ -13,3 +14,8 @@ class qvPDFPage;
 void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
 // For objects that came back with their attributes: the annotations that stood for them go.
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
+
+// That of the object, or else of the annotation that lies on it, as in a file that was opened.
+qvString qvFindHyperLink(const qvPDFObject& object);
+// The annotation goes, unless it lies on other objects too.
+void qvDeleteLinkOn(const qvPDFObject& object);

@@ -6,6 +6,7 @@
 #include "core/streams/stream.h"
 #include "pdf/document/conformance/conformance.h"
 #include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/conformance/forbidden.h"
 #include "pdf/document/saving/save_pass.h"
 #include "report/document/files/document_file.h"
 #include "report/document/hand_over.h"
@@ -54,14 +55,15 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
       for (const qvRef<qvPDFFont>& font : document_.CollectFonts()) {
-        if (font->TakesText()) font->EmbedSubstitute();
+        if (font->TakesText()) qvEmbedForSave(document_.Pdf(), *font);
       }
       const std::uint32_t options = (document_.HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       // Fonts that were embedded before count as an error there, and are all right here.
       is_done = (document_.Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
                 std::ranges::all_of(qvCollectFonts(document_.Pdf()),
-                                    [](const auto& font) { return font->IsEmbedded(); });
+                                    [](const auto& font) { return qvIsEmbeddedInSave(*font); });
+      if (is_done) CheckClaim(std::max(settings.claim.part, 1), false, log);
       break;
     }
     case qvFileSavePDF14:
@@ -71,10 +73,22 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
       settings.conformance = PDFConformance::PDFUA;
       break;
     default:
+      if (settings.conformance == PDFConformance::External && document_.HasChanges())
+        CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
       break;
   }
   if (!log.empty()) document_.KeepSetting(u"Log", qvString::FromUTF8(log));
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
+}
+
+void qvDocumentSaver::CheckClaim(int part, bool only_new, std::string& log) {
+  if (part == 0) return;
+  PreparePages();
+  const std::string forbidden = qvFindForbidden(document_.Pdf(), part, only_new);
+  if (forbidden.empty()) return;
+  qvDropArchiveClaim(document_.Pdf());
+  log += "Warning: The file doesn't claim PDF/A-" + std::to_string(part) + ", which forbids " +
+         forbidden + "\r\n";
 }
 
 // The host hears of each page before a byte is written, and may leave it out or end there.
@@ -103,16 +117,16 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
 }
 
 qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
-  document_.Pdf().GetSaveSettings() = MakeSettings();
+  qvPDFSaveSettings request = MakeSettings();
+  const qvLaidRequest laid(document_, request);
+  qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
   qvPDFSaveResult result = choose();
-  if (result && !document_.GetSignatures().BeginSave(document_.Pdf().GetSaveSettings()))
-    result = {PDFSaveError::NotSigned};
-  if (result && !document_.Pdf().GetSaveSettings().finished_file)
+  if (result && !document_.GetSignatures().BeginSave(settings)) result = {PDFSaveError::NotSigned};
+  if (result && !settings.finished_file)
     result =
         document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
   if (result) result = write();
-  document_.GetSignatures().EndSave(document_.Pdf().GetSaveSettings(), bool(result));
-  document_.Pdf().GetSaveSettings() = {};
+  document_.GetSignatures().EndSave(settings, bool(result));
   return result;
 }
 
@@ -136,6 +150,8 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   const qvHandOver hand_over(document_);
   if (document_.Pdf().AreAttachmentsLocked() || !document_.PrepareSave()) return nullptr;
   document_.File().saves_design = true;
+  qvPDFSaveSettings request;
+  const qvLaidRequest laid(document_, request);
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();

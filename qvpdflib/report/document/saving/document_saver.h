@@ -10,6 +10,26 @@
 #include "pdf/document/saving/save_settings.h"
 #include "report/document/report_doc.h"
 
+// Lays the request of a save into the document for as long as it lives. Alternates that were made
+// meanwhile go with it.
+class qvLaidRequest {
+ public:
+  qvLaidRequest(qvReportDoc& document, qvPDFSaveSettings& request)
+      : document_(&document), request_(request) {
+    std::swap(document.Pdf().GetSaveSettings(), request_);
+  }
+  ~qvLaidRequest() {
+    std::swap(document_->Pdf().GetSaveSettings(), request_);
+    request_.alternates = {};
+  }
+  qvLaidRequest(const qvLaidRequest&) = delete;
+  qvLaidRequest& operator=(const qvLaidRequest&) = delete;
+
+ private:
+  qvRef<qvReportDoc> document_;
+  qvPDFSaveSettings& request_;
+};
+
 class qvDocumentSaver {
  public:
   explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}
@@ -34,6 +54,8 @@ class qvDocumentSaver {
  private:
   qvPDFSaveResult ChoosePages();
   qvPDFSaveResult Write(const Step& choose, const Step& write);
+  // A standard that the file would claim without keeping it isn't claimed.
+  void CheckClaim(int part, bool only_new, std::string& log);
 
   qvReportDoc& document_;
 };

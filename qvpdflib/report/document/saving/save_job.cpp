@@ -21,7 +21,10 @@ qvPDFSaveResult qvSaveJob::Begin(qvReportDoc& document) {
   qvPDFSaveResult result = qvDocumentSaver(document).ApplySaveOptions();
   if (!result) return result;
   saver_ = std::make_unique<qvPDFSaver>(document.Pdf(), stream_);
-  return saver_->Begin(document.GetSignatures().TakePartInSave());
+  result = saver_->Begin(document.GetSignatures().TakePartInSave());
+  // The fonts and the document's own objects follow with the end, as they are then.
+  document.Pdf().GetSaveSettings().alternates = {};
+  return result;
 }
 
 bool qvSaveJob::SavePage(int number) {
@@ -37,11 +40,11 @@ bool qvSaveJob::SavePage(int number) {
   if (!is_there() || document->GetContainer()->Fire_SavePage(number) < 1) return false;
   const qvRef<qvReportPage> page(document->GetPage(static_cast<std::size_t>(number) - 1));
   if (!page || !document->PrepareSave()) return false;
-  document->Pdf().GetSaveSettings() = qvDocumentSaver(*document).MakeSettings();
+  if (!saver_) request_ = qvDocumentSaver(*document).MakeSettings();
+  const qvLaidRequest laid(*document, request_);
   if (!saver_) result_ = Begin(*document);
   const qvRef<qvPDFPage> copy = result_ ? page->MakeSnapshot() : nullptr;
   if (copy) result_ = Write(*page, *copy);
-  document->Pdf().GetSaveSettings() = {};
   return copy && result_;
 }
 

@@ -38,6 +38,7 @@ class qvSaveJob {
   std::string document_id_;  // the content that the pages belong to
   std::shared_ptr<qvIOBasic> stream_;
   std::unique_ptr<qvPDFSaver> saver_;  // from the first page on
+  qvPDFSaveSettings request_;          // the same for all pages
   qvPDFSaveResult result_;             // a failure stays
   bool is_announced_ = false;          // the document knows that it will be saved
   std::vector<Page> pages_;

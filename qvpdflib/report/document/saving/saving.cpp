@@ -22,7 +22,7 @@ bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user
                           std::uint32_t permissions, int key_length) {
   if (!HasOwnerAccess()) return false;
   if (!Pdf().EncryptInit(owner_password, user_password, permissions, key_length)) return false;
-  has_changes_ = true;
+  SetModified(true);
   KeepSetting(u"OwnerPassword", qvString::FromBytes(owner_password));
   KeepSetting(u"UserPassword", qvString::FromBytes(user_password));
   return true;
@@ -34,10 +34,11 @@ bool qvReportDoc::HasOwnerAccess() const {
 
 bool qvReportDoc::EmbedFont(const qvString& name, FontEmbedding embedding) {
   qvDocumentSaver(*this).PreparePages();  // texts ask for their fonts when they are drawn
-  has_changes_ = true;
-  return Pdf().EmbedFont(
+  const bool is_done = Pdf().EmbedFont(
       name, embedding,
       fonts_ ? fonts_->FindAskedFor(name.ToWide()) : std::vector<qvRef<qvPDFFont>>());
+  if (is_done) SetModified(true);
+  return is_done;
 }
 
 int qvReportDoc::GetCopies() const {

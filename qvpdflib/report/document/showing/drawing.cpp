@@ -15,6 +15,7 @@
 #include "report/objects/page_numbers.h"
 #include "report/pages/report_page.h"
 #include "report/search/text_search.h"
+#include "report/text/object/text.h"
 
 namespace {
 
@@ -63,7 +64,8 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       break;
     case qvObjectTypePicture:
       break;
-    case qvObjectTypeText:  // glyphs stand out
+    case qvObjectTypeText:  // glyphs stand out, and lines go on below the box
+      if (static_cast<const qvText&>(object).MayOverflow()) return false;
       reach += std::max(box.Width(), box.Height());
       break;
     default:

@@ -166,6 +166,20 @@ void qvFieldWidget::WritePlace() {
   if (has_text || keys_->drawn == Keys::Drawn::ByUs) keys_->drawn = Keys::Drawn::Outdated;
 }
 
+// Its text and its border are sized by numbers of their own.
+void qvFieldWidget::TransformWithContents(const qvMatrix& matrix) {
+  qvAnnotation::TransformWithContents(matrix);
+  const double scale = matrix.MeanScale();
+  qvWidgetLook look(GetDocument(), *keys_);
+  look.SetBorderWidth(static_cast<float>(look.GetBorderWidth() * scale));
+  std::optional<qvFontRecord> font = qvParseFontKey(look.GetFontKey().ToWide());
+  if (font && font->size > 0) {
+    font->size = std::max(static_cast<std::int32_t>(std::lround(font->size * scale)), 1);
+    look.SetFontKey(qvString::FromWide(qvMakeFontKey(*font)));
+  }
+  WritePlace();
+}
+
 void qvFieldWidget::WriteFlags() {
   using namespace AnnotationFlag;
   std::int32_t& flags = keys_->F;

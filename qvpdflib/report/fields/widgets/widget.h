@@ -30,6 +30,7 @@ class qvFieldWidget : public qvAnnotation {
   const AttributeTable& GetAttributeTable() const override = 0;
   qvRef<qvPDFAnnot> WriteToPDFAnnotation() override;
   void MakeIndependent() override;
+  void TransformWithContents(const qvMatrix& matrix) override;
   void OnPlaced() override;
   void OnRemoved() override;
   void SetDocument(qvReportDoc* document) override;

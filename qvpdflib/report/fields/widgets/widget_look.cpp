@@ -163,7 +163,7 @@ qvString qvWidgetLook::GetFontKey() const {
 }
 
 void qvWidgetLook::SetFontKey(const qvString& key) {
-  const std::optional<qvFontRecord> font = qvParseFontKey(key.ToWide());
+  const std::optional<qvFontRecord> font = qvParseFieldFontKey(key.ToWide());
   if (!font || key.IsEmpty() || !document_) return;
   qvDefaultAppearance text = GetText();
   text.size = std::max(static_cast<float>(font->size) / font_key_units, 0.0f);

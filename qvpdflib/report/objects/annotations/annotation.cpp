@@ -95,7 +95,7 @@ const AttributeTable& qvAnnotation::GetAttributeTable() const {
        .Name = u"AnnotationType",
        .Type = AttributeType::String,
        .Access = qvAccess<qvAnnotation>(
-           [](const qvAnnotation& object) { return qvString::FromBytes(object.subtype_); },
+           [](const qvAnnotation& object) { return qvString::FromUTF8(object.subtype_); },
            [](qvAnnotation& object, AttributeValue&& value) {
              object.subtype_ = value.ToString().ToUTF8();
            })},

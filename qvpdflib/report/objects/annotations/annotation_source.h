@@ -32,6 +32,8 @@ class qvAnnotationSource {
   std::optional<qvAnnotationDescription> described_as_read;
   // Comments on it, and on those. They are no objects, and go where it goes.
   std::vector<qvRef<qvPDFAnnot>> replies;
+  // It was scaled with its page, so a picture of its text has to follow.
+  bool stretches_look = false;
 
  private:
   struct Replaced {

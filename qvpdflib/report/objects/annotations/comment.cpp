@@ -137,6 +137,8 @@ void qvComment::Transform(const qvMatrix& matrix) {
   mark_ = RoundedWithinRange(move.BoundsOf(ToFloat(mark_)));
   note_ = RoundedWithinRange(move.BoundsOf(ToFloat(note_)));
   ApplyRect();
+  // On a page that was turned, other numbers say where the same window stands.
+  if (IsAnnotation() && (matrix.b != 0 || matrix.a < 0)) SetModified(true);
 }
 
 HRESULT qvComment::OnAttributeChanged(const Attribute& attribute) {

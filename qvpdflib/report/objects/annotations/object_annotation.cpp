@@ -13,6 +13,7 @@
 #include "report/objects/annotations/appearance.h"
 #include "report/objects/annotations/standard_appearance.h"
 #include "report/objects/pdf_object_rows.h"
+#include "report/text/layout/text_parts.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ using BorderStyle = qvObjectBorder::Style;
 constexpr std::string_view border_styles[] = {"S", "D", "B", "I", "U"};  // in the order of those
 
 // Keys that say how an annotation looks, beside its points.
-constexpr std::string_view look_keys[] = {"Subtype", "C", "IC", "CA", "BS", "DA", "Q"};
+constexpr std::string_view look_keys[] = {"Subtype", "C", "IC", "CA", "BS", "Q"};
 
 // Objects hold some places in whole twips.
 bool IsNear(float a, float b) {
@@ -130,6 +131,8 @@ struct qvPDFObject::AnnotationChange {
     qvAnnotationKeys moved = before.keys;
     moved.Transform(move);
     return std::ranges::all_of(before.keys.Differences(now.keys), [&](std::string_view key) {
+      // Elsewhere it is the look of the comment, which stands in a window of its own.
+      if (key == "DA") return !now.keys.Get("Subtype").IsName("FreeText");
       if (std::ranges::find(look_keys, key) != std::end(look_keys)) return false;
       return !qvAnnotationKeys::HoldsPoints(key) ||
              std::ranges::equal(moved.GetNumbers(key), now.keys.GetNumbers(key), IsNear);
@@ -152,6 +155,12 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   qvTextStyle text = GetTextStyle();
   text.horizontal_alignment =
       static_cast<std::int16_t>(std::clamp(annotation.GetJustification(), 0, 2) + 1);
+  const qvVariant look = annotation.Subtype == "Widget" ? qvVariant() : keys.Get("DA");
+  if (GetDocument() && !look.Bytes().empty()) {
+    const qvDefaultAppearance said = qvReadDefaultAppearance(*GetDocument(), look.Bytes());
+    text.font = said.font_key;
+    text.color = said.color;
+  }
   SetTextStyle(text);
   flags_.visible = (annotation.F & AnnotationFlag::Printed) != 0;
   SetHidden(annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView) ? always_hidden : 0);
@@ -232,6 +241,9 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   }
   if (GetAnnotationSubtype() == "FreeText") {
     keys.Set("DA", qvVariant::ByteString(qvMakeDefaultAppearance(text.font, text.color)));
+  } else if (!text.font.IsEmpty() || text.color != 0) {
+    keys.Set("DA",
+             qvVariant::ByteString(qvMakeDefaultAppearance(GetTextFont().GetKey(), text.color)));
   }
 
   const qvAnnotationSource* const source = GetAnnotationSource();
@@ -289,8 +301,8 @@ qvPDFObject::AnnotationChange qvPDFObject::FindAnnotationChange() const {
   // No annotation comes with these.
   const bool is_restyled = clip_ || pen_.GetLineCap() != LineCap::Butt ||
                            pen_.GetLineJoin() != LineJoin::Miter || pen_.GetMiterLimit() != 0;
-  const bool keeps_look =
-      !is_restyled && change.KeepsLook() && (!is_resized || StretchesAppearance());
+  const bool keeps_look = !is_restyled && change.KeepsLook() &&
+                          (!is_resized || StretchesAppearance() || source.stretches_look);
   if (!KeysTellLook()) return change;
   change.look = keeps_look || !qvHasStandardAppearance(GetAnnotationSubtype()) ? AsRead : FromKeys;
   return change;
@@ -325,7 +337,8 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
 
 bool qvPDFObject::DrawForms(qvDC& dc) {
   const qvAnnotationSource* const source = GetAnnotationSource();
-  if (!source || source->IsNew() || !GetDocument() || !KeysTellLook()) return false;
+  if (!source || source->IsNew() || !GetDocument()) return false;
+  if (IsModified() && !KeysTellLook()) return false;
   flags_.border_drawn = true;
   qvPDFAnnot& annotation = source->AsRead();
   if (dc.output && IsHidden() && (annotation.F & AnnotationFlag::Hidden)) return true;

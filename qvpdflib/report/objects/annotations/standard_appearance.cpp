@@ -395,8 +395,16 @@ float qvStandardReach(const qvAnnotationKeys& keys) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
   if (keys.Get("Subtype").IsName("Highlight")) {
-    const qvRectF rect = keys.GetRect();
-    return std::min(rect.Width(), rect.Height()) / 5;
+    // The ends of a mark bulge by a part of its height, whichever way it stands.
+    const std::vector<qvPointF> corners = keys.GetPoints("QuadPoints");
+    float height = corners.size() < 4 ? keys.GetRect().Height() : 0;
+    for (std::size_t i = 0; i + 4 <= corners.size(); i += 4) {
+      const auto distance = [&](std::size_t to) {
+        return std::hypot(corners[i + to].x - corners[i].x, corners[i + to].y - corners[i].y);
+      };
+      height = std::max(height, std::min(distance(2), distance(3)));
+    }
+    return height / 5;
   }
   const qvPen pen = keys.GetPen();
   const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside

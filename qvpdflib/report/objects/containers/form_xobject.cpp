@@ -293,7 +293,10 @@ void qvFormXObject::DrawMoved(qvDC& dc, const qvMatrix& matrix) {
   qvPDFPage* const page = source_.context->GetPage();
   const auto context = is_new && page ? std::make_shared<qvContentContext>(*page) : source_.context;
   qvContentDrawing drawing(dc, context);
+  const qvClipRef clip = state.clip;
   qvContentInterpreter(context, drawing, GetResources(), std::move(state)).DrawForm(*form);
+  // The border stands half outside of the form, whose own clip would cut it.
+  dc.SetClipPath(clip);
 }
 
 // ---- Attributes ----

@@ -90,7 +90,7 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
        .Category = 'A',
        .Name = u"Rotation",
        .Type = AttributeType::Single,
-       .HelpString = u"Barcode image rotation",
+       .HelpString = u"Rotation in degrees",
        .Access = qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.rotation_; },
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.rotation_ = value.ToFloat();

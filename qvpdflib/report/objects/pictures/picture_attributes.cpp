@@ -233,7 +233,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {116, 0, u"Encoded", Boolean, 0, hidden, {}, {}, Rows::Functions<Rows::IsEncoded, Rows::SetIsEncoded>()},
       {EncodedData, 0, u"EncodedData", Data, {}, hidden, u"Encoded Bitmap Data", {}, Rows::Functions<Rows::GetEncoded, Rows::SetEncoded>()},
       {118, 0, u"EncodedDataLength", Int32, 0, hidden, u"Encoded Bitmap Data Length", {}, Rows::Functions<Rows::GetEncodedLength>()},
-      {Rotation, 'A', u"Rotation", Single, 0, hidden, u"Used when a complex XFORM is read from a PDF file", {}, Rows::Functions<Rows::GetRotation, Rows::SetRotation>()},
+      {Rotation, 'A', u"Rotation", Single, 0, hidden, u"Rotation in radians", {}, Rows::Functions<Rows::GetRotation, Rows::SetRotation>()},
       {BlackAndWhite, 'A', u"BlackAndWhite", Boolean, 0, hidden | trigger, {}, {}, Rows::Setting<&Settings::black_and_white>()},
       {ImageFileData, 0, u"ImageFileData", Data, {}, hidden | trigger, u"ImageFileData is an array of bytes that contain the compressed image in its original format as it would be when saved to a file", {}, Rows::Setting<&Settings::file_data>()},
       {122, '*', u"CompressionBeforeDecoding", Enum, NotEncoded, passing, {}, compressions, Rows::Functions<Rows::GetEncodedAs>()},

@@ -122,6 +122,8 @@ HRESULT qvFrame::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvShape::ReadFromPDFAnnotation(annotation);
   if (FAILED(result) || !GetDocument()) return result;
   const qvAnnotationKeys keys(annotation);
+  if (HasOwnLook())
+    shape_ = Shape{std::clamp(keys.GetPart(own_look_key).Get("FrameType").ToInteger(), 0, 3)};
   const float half = GetPen().GetWidth() / 40;
   const qvRectF rect = keys.GetInnerRect().Intersected(keys.GetRect().Inflated(-half, -half));
   if (!rect.IsEmpty()) SetBoundRect(GetMatrixToAnnotation().Inverse()->BoundsOf(rect));
@@ -133,4 +135,8 @@ void qvFrame::DescribeAnnotation(qvAnnotationDescription& description) const {
   const float half = std::max(GetPen().GetWidth(), 0.0f) / 40;
   const float inset[] = {half, half, half, half};
   description.keys.SetNumbers("RD", inset);
+  if (qvAnnotationKeys look = description.keys.GetPart(own_look_key); !look.GetAll().IsEmpty()) {
+    look.Set("FrameType", qvVariant::Integer(static_cast<std::int32_t>(shape_)));
+    description.keys.Set(own_look_key, qvVariant::Dictionary(look.GetAll()));
+  }
 }

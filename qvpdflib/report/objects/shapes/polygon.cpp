@@ -49,11 +49,16 @@ struct qvPolygon::RowMakers {
 };
 
 struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
-  static constexpr Attribute Points{.Id = 27,
-                                    .Category = 'A',
-                                    .Name = u"Points",
-                                    .HelpString = u"Number of vertices",
-                                    .Access = qvAccessMember<&qvPolygon::points_>()};
+  static constexpr std::u16string_view x_help =
+      u"Places of the vertices across the rectangle, from 0 at its left to 10000 at its right";
+  static constexpr std::u16string_view y_help =
+      u"Places of the vertices down the rectangle, from 0 at its top to 10000 at its bottom";
+  static constexpr Attribute Points{
+      .Id = 27,
+      .Category = 'A',
+      .Name = u"Points",
+      .HelpString = u"Number of vertices; setting it makes a regular polygon",
+      .Access = qvAccessMember<&qvPolygon::points_>()};
   static constexpr Attribute SizingPoint{.Id = 28,
                                          .Name = u"SizingPoint",
                                          .Default = -1,
@@ -65,11 +70,12 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                       .Name = u"Rotation",
                                       .HelpString = u"Polygon rotation (degrees/10)",
                                       .Access = qvAccessMember<&qvPolygon::rotation_>()};
-  static constexpr Attribute TextAngle{.Id = 20,
-                                       .Category = 'E',
-                                       .Name = u"TextAngle",
-                                       .HelpString = u"Drawing angle in degrees/10",
-                                       .Access = TextStyle<&qvTextStyle::angle>()};
+  static constexpr Attribute TextAngle{
+      .Id = 20,
+      .Category = 'E',
+      .Name = u"TextAngle",
+      .HelpString = u"Text angle in tenths of a degree, about the start of the text",
+      .Access = TextStyle<&qvTextStyle::angle>()};
   static constexpr Attribute FillMode{
       .Id = 30,
       .Category = 'A',
@@ -114,17 +120,16 @@ const AttributeTable& qvPolygon::GetAttributeTable() const {
   static constexpr auto rows = qvJoinRows(
       Rows::NameAndPlace, Rows::Points, Rows::Look, Rows::TextAngle,
       Rows::InCategory(Rows::WithId(Rows::Vertical, 21), 0), Rows::WithId(Rows::TextGap, 22),
-      Rows::WholePlaces<&Lists::x>(23, u"XPoints", u"X Coordinates"),
-      Rows::WholePlaces<&Lists::y>(24, u"YPoints", u"Y Coordinates"), Rows::SizingPoint,
-      Rows::Rotation, Rows::Locked, Rows::WithId(Rows::CharSpacing, 25),
-      Rows::WithId(Rows::WordSpacing, 26), Rows::FillMode, Rows::Operations,
-      Rows::WithId(Rows::Styles, 32), Rows::WithId(Rows::StylesF, 36),
-      Rows::ObjectTypeOf(qvObjectTypePolygon), Rows::InCategory(Rows::CanHaveText, 'A'),
-      Rows::FormattedText, Rows::Hidden, Rows::HandlesMouseEvents, Rows::PolygonType,
-      Rows::Annotation, Rows::CapsAndJoins, Rows::FillPattern, Rows::CanActivate, Rows::Clip,
-      Rows::LayerID, Rows::Opacity, Rows::Visible,
-      Rows::Places<&Lists::x>(123, u"XPointsF", u"X Coordinates Float"),
-      Rows::Places<&Lists::y>(124, u"YPointsF", u"Y Coordinates Float"), Rows::Source);
+      Rows::WholePlaces<&Lists::x>(23, u"XPoints", Rows::x_help),
+      Rows::WholePlaces<&Lists::y>(24, u"YPoints", Rows::y_help), Rows::SizingPoint, Rows::Rotation,
+      Rows::Locked, Rows::WithId(Rows::CharSpacing, 25), Rows::WithId(Rows::WordSpacing, 26),
+      Rows::FillMode, Rows::Operations, Rows::WithId(Rows::Styles, 32),
+      Rows::WithId(Rows::StylesF, 36), Rows::ObjectTypeOf(qvObjectTypePolygon),
+      Rows::InCategory(Rows::CanHaveText, 'A'), Rows::FormattedText, Rows::Hidden,
+      Rows::HandlesMouseEvents, Rows::PolygonType, Rows::Annotation, Rows::CapsAndJoins,
+      Rows::FillPattern, Rows::CanActivate, Rows::Clip, Rows::LayerID, Rows::Opacity, Rows::Visible,
+      Rows::Places<&Lists::x>(123, u"XPointsF", Rows::x_help),
+      Rows::Places<&Lists::y>(124, u"YPointsF", Rows::y_help), Rows::Source);
   static const AttributeTable table(rows);
   return table;
 }
@@ -158,7 +163,11 @@ HRESULT qvPolygon::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
 }
 
 HRESULT qvPolygon::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == Rows::Points.Id) MakeRegularPolygon(points_);
+  if (attribute.Id == Rows::Points.Id) {
+    MakeRegularPolygon(points_);
+  } else if (IsAboutPoints(attribute) && attribute.Id != Rows::Rotation.Id) {
+    points_ = static_cast<std::int32_t>(GetPointCount());
+  }
   return qvShape::OnAttributeChanged(attribute);
 }
 
@@ -445,7 +454,8 @@ HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   std::vector<qvPointF> points = qvAnnotationKeys(annotation).GetPoints("Vertices");
   for (qvPointF& point : points)
     point = GetPageMatrix().Apply(point);
-  if (annotation.Subtype == "PolyLine") SetFill(qvFill::None());
+  // The inner colour of an open line is that of its ends.
+  if (annotation.Subtype == "PolyLine" && !HasOwnLook()) SetFill(qvFill::None());
   if (annotation.Subtype == "Polygon" && !points.empty()) points.push_back(points.front());
   rotation_ = 0;
   for (qvPointF& point : points)

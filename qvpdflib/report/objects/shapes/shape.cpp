@@ -5,6 +5,7 @@
 #include "pdf/document/annotations/annot.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
+#include "report/objects/annotations/annotation_source.h"
 #include "report/objects/shapes/shape_rows.h"
 #include "report/text/object/editable_text.h"
 
@@ -129,11 +130,19 @@ HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
 
   // The interior has a colour of its own; frames in old files are filled with that of the line.
   const qvAnnotationKeys keys(annotation);
+  const qvAnnotationKeys own_look = keys.GetPart(own_look_key);
+  rare_.Set(&Rare::has_own_look, !own_look.GetAll().IsEmpty());
   const bool is_frame = annotation.Subtype == "Square" || annotation.Subtype == "Circle";
   COLORREF inside = keys.GetColor("IC");
-  if (inside == qvNoColor && is_frame) inside = keys.GetColor("C");
+  if (inside == qvNoColor && is_frame && !HasOwnLook()) inside = keys.GetColor("C");
   if (inside != qvNoColor) inside = WithOpacity(inside, keys.Get("CA").ToDouble(1));
   if (inside != qvNoColor) SetFill(qvFill::Solid(inside));
+  if (const int hatch = own_look.Get("HatchStyle").ToInteger(); hatch > 0 && hatch <= 6) {
+    qvFill fill = GetFill();
+    fill.style = FillStyle::Hatch;
+    fill.hatch = HatchStyle{hatch};
+    SetFill(fill);
+  }
 
   qvPen pen = keys.GetPen();
   if (pen.GetColor() == qvNoColor) pen.SetColor(0);
@@ -148,19 +157,32 @@ void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
   keys.SetText("Contents", *GetText());
   keys.SetPen(GetPen());
   const qvFill fill = GetDrawnFill();
-  if (fill.style != FillStyle::Solid) return;
-  keys.SetColor("IC", fill.color);
-  if (qvOpacity(fill.color) < 1) keys.Set("CA", qvVariant::Real(qvOpacity(fill.color)));
+  const bool is_hatched = fill.style == FillStyle::Hatch;
+  const bool is_filled = is_hatched || fill.style == FillStyle::Solid;
+  const double opacity = is_filled ? qvOpacity(fill.color) : 1;
+  if (is_filled) keys.SetColor("IC", fill.color);
+  if (opacity < 1) keys.Set("CA", qvVariant::Real(opacity));
+
+  // Those of other programs have the outline that their keys say.
+  const qvAnnotationSource* const source = GetAnnotationSource();
+  const bool is_own = !source || source->IsNew();
+  const bool keys_tell = KeysTellLook() && !(is_own && opacity < 1);
+  if (keys_tell || fill.style > FillStyle::Hatch) return;
+  qvAnnotationKeys own_look;
+  own_look.Set("HatchStyle",
+               qvVariant::Integer(is_hatched ? static_cast<std::int32_t>(fill.hatch) : 0));
+  keys.Set(own_look_key, qvVariant::Dictionary(own_look.GetAll()));
 }
 
-// The outer half of the line belongs to it.
+// The outer half of the line belongs to it; sharp corners reach further.
 qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
   const float reach = std::max(GetPen().GetWidth(), 0.0f) / 2;
   qvRectF box = (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
-  if (!figure || !GetPen().IsVisible() || GetPen().GetLineJoin() != LineJoin::Miter) return box;
-  constexpr double tolerance = 2;
-  for (const qvPath::Polygon& part : figure->Flattened(tolerance))
-    IncludeTips(part, GetPen(), box);
-  return box;
+  if (figure && GetPen().IsVisible() && GetPen().GetLineJoin() == LineJoin::Miter) {
+    constexpr double tolerance = 2;
+    for (const qvPath::Polygon& part : figure->Flattened(tolerance))
+      IncludeTips(part, GetPen(), box);
+  }
+  return IsAnnotation() ? box : box.United(GetTextArea());
 }

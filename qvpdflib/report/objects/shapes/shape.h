@@ -23,6 +23,7 @@ class qvShape : public qvPDFObject {
   // While it is dragged, the figure itself shows where it goes.
   void DrawOutline(qvDC& dc) override { Draw(dc); }
   bool CopyFrom(qvObject& source) override;
+  qvRectF GetAppearanceRect() const override;
 
  protected:
   qvShape(ObjectTypeConstants type, qvReportDoc* document);
@@ -33,8 +34,14 @@ class qvShape : public qvPDFObject {
 
   void DrawContent(qvDC& dc) override;
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
-  bool KeysTellLook() const override { return GetFill().style <= FillStyle::Solid; }
-  qvRectF GetAppearanceRect() const override;
+  bool KeysTellLook() const override {
+    return GetFill().style <= FillStyle::Solid && !HasOwnLook();
+  }
+  // Of an annotation that this program has written: readers know no key for hatches, for round
+  // corners, for the inside of a line or for an outline that is less translucent than that. They
+  // stand in an entry of our own, and the object draws itself.
+  static constexpr std::string_view own_look_key = "FolvaneLook";
+  bool HasOwnLook() const { return rare_->has_own_look; }
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
  private:
@@ -46,7 +53,8 @@ class qvShape : public qvPDFObject {
   struct Rare {
     FString text;
     bool can_have_text = true;
-    bool vertical = false;                  // kept for hosts
+    bool vertical = false;  // kept for hosts
+    bool has_own_look = false;
     AttributeValue::Integers fill_pattern;  // the same
   };
   qvOnDemand<Rare> rare_;

@@ -299,6 +299,11 @@ void qvFormatText::BreakLines() {
   }
   const std::size_t most =
       layout_.limited_to_box ? GetMaxLines() : std::numeric_limits<std::size_t>::max();
+  // Breaks at the very end make no lines beyond the box, but all that says something is shown.
+  constexpr std::u16string_view breaks = u"\r\n";
+  const std::size_t shown_end = text_.find_last_not_of(breaks) + 1;
+  const std::size_t last_paragraph =
+      shown_end == 0 ? 0 : text_.find_last_of(breaks, shown_end - 1) + 1;
   const float box = layout_.box.Width();
   std::size_t start = 0;
   std::size_t word_end = 0;  // kept, so that a word that is cut again and again is read once
@@ -310,7 +315,7 @@ void qvFormatText::BreakLines() {
     x = 0;
   };
 
-  for (std::size_t at = 0; at < length && lines_.size() < most;) {
+  for (std::size_t at = 0; at < length && (lines_.size() < most || at < shown_end);) {
     if (EndsLine(text_[at])) {
       const bool is_pair = text_[at] == u'\r' && text_[at + 1] == u'\n';
       const std::size_t next = at + (is_pair ? 2 : 1);
@@ -323,10 +328,10 @@ void qvFormatText::BreakLines() {
     while (word_end < length && !IsWordBreak(text_[word_end]))
       ++word_end;
     const float width = GetWidth(at, word_end);
-    const bool is_too_wide = word_end - at >= 2 && width > box && most >= 2;
+    const bool runs_on = lines_.size() + 1 == most && at >= last_paragraph;
+    const bool is_too_wide = word_end - at >= 2 && width > box && !runs_on;
     const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
-    const bool is_last = lines_.size() + 1 == most;
-    if (end > at && x + width > box && !is_empty && !is_last) end_line(at, at);
+    if (end > at && x + width > box && !is_empty && !runs_on) end_line(at, at);
     if (end > at) is_empty = false;
     x += width;
     at = end;
@@ -336,7 +341,8 @@ void qvFormatText::BreakLines() {
       ++at;
     }
   }
-  if (start < length && lines_.size() < most) lines_.push_back({.start = start, .end = length});
+  if (start < length && (lines_.size() < most || start < shown_end))
+    lines_.push_back({.start = start, .end = length});
 }
 
 void qvFormatText::AlignLine(std::size_t index, float top) {
@@ -380,11 +386,11 @@ void qvFormatText::PlaceOnPage() {
       qvMatrix::Scale(layout_.flip_horizontal ? -1 : 1, layout_.flip_vertical ? -1 : 1);
   const int quarters = layout_.quarter_turns & 3;
   const qvMatrix in_box = mirror.Then(QuarterTurns(quarters));
+  const qvMatrix to_place = About(CenterOf(given_box_), in_box);
   const bool is_of_box = layout_.turns_with_box || lines_.empty();
-  qvPointF origin = is_of_box ? qvPointF{given_box_.left, given_box_.top} : lines_[0].origin;
-  origin.y += ascent_;
-  to_page_ =
-      About(CenterOf(given_box_), in_box).Then(qvTurnText(origin, layout_.angle, layout_.shape));
+  pivot_ = is_of_box ? qvPointF{given_box_.left, given_box_.top + ascent_}
+                     : to_place.Apply({lines_[0].origin.x, lines_[0].origin.y + ascent_});
+  to_page_ = to_place.Then(qvTurnText(pivot_, layout_.angle, layout_.shape));
   glyph_shape_ = in_box.Then(layout_.shape).Then(QuarterTurns(-quarters));
   glyph_angle_ = layout_.angle + static_cast<float>(quarters) * 900;
 }

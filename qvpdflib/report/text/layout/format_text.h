@@ -31,11 +31,13 @@ struct qvTextLayout {
   float line_height = 0;  // 0 = what the fonts need
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
-  bool turns_with_box = false;   // ... or about where that would be without alignment and gap
-  bool single_line = false;      // never broken
-  bool breaks_words = false;     // also after ; ( ) + - * { } [ ] and the like
-  bool masked = false;           // a password: each character shows as "*"
-  bool limited_to_box = false;   // what doesn't fit below stays on the last line
+  bool turns_with_box = false;  // ... or about where that would be without alignment and gap
+  bool single_line = false;     // never broken
+  bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
+  bool masked = false;          // a password: each character shows as "*"
+  // The last paragraph runs on in the last line that fits. Where a further one follows, lines go on
+  // below the box: nothing is ever left out.
+  bool limited_to_box = false;
   bool right_to_left = false;    // the first character of a line stands at its right
   int quarter_turns = 0;         // inside of the box, counter-clockwise: with 1, lines run upwards
   bool flip_horizontal = false;  // mirrored in the box
@@ -84,6 +86,8 @@ class qvFormatText {
   float FitFontSize();
 
   // ---- On the page (text_drawing.cpp) ----
+  // About which the text is turned.
+  qvPointF GetPivot() const { return pivot_; }
   struct Range {
     std::size_t first = 0;
     std::size_t last = 0;  // belongs to it
@@ -171,6 +175,7 @@ class qvFormatText {
   float tallest_ = 0;
   float ascent_ = 0;
   float line_height_ = 0;
+  qvPointF pivot_;
   qvMatrix to_page_;
   // The same for glyphs, as devices take it.
   qvMatrix glyph_shape_;

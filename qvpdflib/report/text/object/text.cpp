@@ -66,6 +66,7 @@ qvText::Settings& qvText::NeedSettings() const {
   style.vertical_alignment = std::max<std::int16_t>(style.vertical_alignment, 1);
   self.SetTextStyle(style);
   if (GetBorder().width == 0) self.SetBorder({.color = 0});
+  settings_->turns_about_text = !glyphs_;
   if (glyphs_) self.DescribeGlyphs();
   return *settings_;
 }
@@ -161,6 +162,10 @@ bool qvText::IsOwnFont(const qvString& key) const {
   return font && qvDescribesFont(key.ToWide(), *font);
 }
 
+bool qvText::MayOverflow() const {
+  return !glyphs_ && GetText()->ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+}
+
 qvTextLayout qvText::GetTextLayout() const {
   const Settings& settings = NeedSettings();
   qvTextLayout layout = qvPDFObject::GetTextLayout();
@@ -171,7 +176,7 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.angle = static_cast<float>(GetTextStyle().angle);
   if (settings.leading > 0)
     layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
-  layout.turns_with_box = true;
+  layout.turns_with_box = !settings.turns_about_text;
   layout.single_line = settings.single_line;
   layout.breaks_words = settings.breaks_words;
   layout.limited_to_box = !settings.auto_resize;
@@ -241,13 +246,10 @@ int qvText::Pour(qvTextStream& stream) {
 
 // ---- Its place ----
 
-float qvText::GetAscent() const {
-  return glyphs_ ? glyphs_->GetAscent() : FormatText().GetAscent();
-}
-
 qvPointF qvText::GetOrigin() const {
-  const qvRectF box = glyphs_ ? GetBoundRect().Normalized() : GetTextLayout().box;
-  return {box.left, box.top + GetAscent()};
+  if (!glyphs_) return FormatText().GetPivot();
+  const qvRectF box = GetBoundRect().Normalized();
+  return {box.left, box.top + glyphs_->GetAscent()};
 }
 
 qvPoint qvText::MeasureTextHeight() const {

@@ -40,6 +40,8 @@ class qvText : public qvPDFObject {
   qvPoint MeasureTextHeight() const;
   // Whether it still shows the glyphs that were read, and no layout of its characters.
   bool HasGlyphs() const { return glyphs_ != nullptr; }
+  // Whether lines may go on below its box, however far.
+  bool MayOverflow() const;
   TextRenderMode GetRenderingMode() const { return mode_; }
 
   // ---- For those who cut and join texts (text_rewriting.cpp); nobody is told ----
@@ -73,6 +75,7 @@ class qvText : public qvPDFObject {
   bool SetEditableText(const FString& text) override;
   qvMatrix GetTurn() const override;
   std::uint32_t GetAnnotationFlags() const override { return 9; }
+  qvRectF GetAppearanceRect() const override;
   void Transform(const qvMatrix& matrix) override;
   bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,
                         const qvMatrix& matrix) override;
@@ -91,7 +94,6 @@ class qvText : public qvPDFObject {
   std::string_view GetAnnotationSubtype() const override { return "FreeText"; }
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool KeysTellLook() const override { return false; }
-  qvRectF GetAppearanceRect() const override;
   void TransformText(const qvMatrix& matrix) override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) override;
@@ -105,7 +107,6 @@ class qvText : public qvPDFObject {
   Settings& NeedSettings() const;
   void DescribeGlyphs();
   void TakeGlyphPositions(bool find_spacing);
-  float GetAscent() const;
   qvPointF GetOrigin() const;
   qvMatrix GetGlyphMove() const;
   void DrawBackground(qvDC& dc) const;

@@ -72,6 +72,17 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
                 n.size() < 4 ? qvMatrix() : qvMatrix{n[0], n[1], n[2], n[3], 0, 0};
           })};
 
+  static constexpr Attribute TurnsAboutText{
+      .Id = 44,
+      .Name = u"TurnsAboutText",
+      .Type = AttributeType::Boolean,
+      .Options = AttributeIsHidden | AttributeHasNoDefault,
+      .Access =
+          qvAccess<qvText>([](const qvText& text) { return text.NeedSettings().turns_about_text; },
+                           [](qvText& text, AttributeValue&& value) {
+                             text.NeedSettings().turns_about_text = value.ToInteger() != 0;
+                           })};
+
   static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
 
   static bool IsText(const Attribute& row) {
@@ -109,7 +120,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font"),
       Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
       Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
-      Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Lines begin at the right"),
+      Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Characters run from right to left; HorzAlign says at which side lines stand"),
       Rows::Switch<&Settings::auto_resize>(Rows::auto_resize, u"AutoResize", u"The rectangle follows the text"),
       Rows::Switch<&Settings::vertical>(20, u"Vertical", u"Vertical text"),
       Rows::Switch<&Settings::flip_horizontal>(37, u"FlipHorizontal", u"Mirrored from left to right"),
@@ -118,6 +129,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::WithId(Rows::StrokeColor, 3),
       Rows::WithId(Rows::StrokeWidth, 4),
       Rows::XForm,
+      Rows::TurnsAboutText,
       Rows::HyperLink,
       Rows::Locked,
       Rows::Hidden,
@@ -168,9 +180,7 @@ qvRectF qvText::GetAppearanceRect() const {
     const qvRectF run = glyphs_->GetBox();
     area = area.United(GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top)));
   } else {
-    const auto length = static_cast<std::size_t>(GetText()->GetLength());
-    for (const qvRectF& line : FormatText().GetTextRangeRects({0, length}))
-      area = area.United(line);
+    area = area.United(GetTextArea());
   }
   const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
   return area.Inflated(reach, reach);
@@ -290,7 +300,11 @@ bool qvText::Load(qvRecordReader& reader) {
   };
   NeedSettings();
   const std::vector<AttributeValue> layout = read_layout();
-  if (!qvPDFObject::Load(reader)) return false;
+  const bool turned_about_text = std::exchange(settings_->turns_about_text, false);
+  if (!qvPDFObject::Load(reader)) {
+    settings_->turns_about_text = turned_about_text;
+    return false;
+  }
   if (GetTextStyle().color != GetFill().color) SetFill(qvFill::Solid(GetTextStyle().color));
   if (glyphs_ && layout == read_layout() && settings_->text.GetRunCount() <= 1) return true;
   glyphs_ = nullptr;

@@ -47,7 +47,9 @@ struct qvTextRows : qvTextRowMakers {
       .Name = u"FormattedText",
       .Type = AttributeType::TaggedFString,
       .Options = AttributeIsHidden | AttributeHasNoDefault | AttributeIsNotSaved,
-      .HelpString = u"Text",
+      .HelpString =
+          u"Text with tags: <b>, <i>, <u>, <s>, <fs:120000> for 12 points, <fc:0000ff> for "
+          u"red; \\< stands for <",
       .Access =
           qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetTaggedText(); },
                                 [](qvPDFObject& object, AttributeValue&& value) {
@@ -91,9 +93,10 @@ struct qvTextRows : qvTextRowMakers {
                                          .Name = u"WordSpacing",
                                          .HelpString = u"Word spacing in twips/10",
                                          .Access = TextStyle<&qvTextStyle::word_spacing>()};
-  static constexpr Attribute TextAngle{.Id = 27,
-                                       .Category = 'E',
-                                       .Name = u"TextAngle",
-                                       .HelpString = u"Text angle in tenths of a degree",
-                                       .Access = TextStyle<&qvTextStyle::angle>()};
+  static constexpr Attribute TextAngle{
+      .Id = 27,
+      .Category = 'E',
+      .Name = u"TextAngle",
+      .HelpString = u"Text angle in tenths of a degree, about the start of the text",
+      .Access = TextStyle<&qvTextStyle::angle>()};
 };

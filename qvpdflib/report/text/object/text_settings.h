@@ -30,6 +30,9 @@ struct qvText::Settings {
   bool vertical = false;
   bool flip_horizontal = false;
   bool flip_vertical = false;
+  // About the start of its first line, wherever alignment puts that. Texts that were read, and
+  // those of older records, turn about the start that they would have at the top left.
+  bool turns_about_text = false;
 
   // While an attribute gets another value that bears on where characters stand.
   std::optional<Before> before;

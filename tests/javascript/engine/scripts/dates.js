@@ -42,7 +42,7 @@ test("text and back", function() {
   var d = new Date(2001, 2, 3, 4, 5, 6);
   return [/^Sat Mar 03 2001 04:05:06 GMT[-+]\d{4} \([-+]\d{4}\)$/.test(d), Date.parse(d) == d.getTime(), Date.parse("Xyz Mar 03 2001 04:05:06 whatever") == d.getTime(), new Date(d) - d];
 });
-var texts = ["3/4/2001", "3-4-2001 5:06", "3/4/2001 5:06:07", "1/2/", "1/2/99", "3/4/1850", "3/4/2001 5", "3//2001", "Mar/4/2001", " 3/4/2001", "Sat mar 03 2001 04:05:06", ""];
+var texts = ["3/4/2001", "3-4-2001 5:06", "3/4/2001 5:06:07", "1/2/", "1/2/99", "3/4/1850", "2020-01-02", "3/4/2001 5", "3//2001", "Mar/4/2001", " 3/4/2001", "Sat mar 03 2001 04:05:06", ""];
 for (var i = 0; i < texts.length; i++) test("'" + texts[i] + "'", function() { var d = new Date(texts[i]); return isNaN(d) ? "no date" : d; });
 function isNaN(d) { return d.getTime() != d.getTime(); }
 

@@ -42,7 +42,7 @@ test("no length either", function() { new Array(-1); });
 test("push, pop, reverse", function() { var a = [1]; return [a.push(2, 3), a.pop(), a.length, a.reverse(), [1, , 3, 4].reverse(), [].pop()].join("|"); });
 test("join", function() { return [1, null, undefined, [2, 3]].join("-") + new Array(3).join("x"); });
 test("anything with a length", function() { var o = { length: 1, 0: "a" }; Array.prototype.push.call(o, "b", "c"); return Array.prototype.join.call(o) + o.length; });
-test("holes show the prototype", function() { Array.prototype[1] = "p"; var r = [0, , 2].join(); delete Array.prototype[1]; return r; });
+test("holes show the prototype", function() { Array.prototype[1] = "p"; var a = [0]; a.length = 2; var r = [0, , 2].join() + a.join("-"); delete Array.prototype[1]; return r; });
 
 test("parseInt", function() { return [parseInt("0x1A"), parseInt("010"), parseInt("010", 10), parseInt("12abc"), parseInt(" -42"), parseInt("z", 36), parseInt("0x"), parseInt("1", 37)]; });
 test("parseFloat", function() { return [parseFloat("3.14abc"), parseFloat(".5"), parseFloat("-Infinity"), parseFloat("1e3"), parseFloat("--5"), parseFloat("abc")]; });

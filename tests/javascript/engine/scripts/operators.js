@@ -25,7 +25,10 @@ var a = [1, 2, 3], k = 0;
 a[k++] = k;
 a[k] = k = 2;
 a[k++] += 10;
-all("left before right", a);
+all("assigned value first", a);
+var x = 1, scope = { x: 2 };
+with (scope) { x += (delete scope.x, 4); }
+all("place found first", [scope.x, x]);
 
 var log = "";
 function value(n) { return { valueOf: function() { log += n; return n; } }; }

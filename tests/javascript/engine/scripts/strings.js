@@ -14,7 +14,7 @@ function attempt(f) {
 var s = "a€😀b";  // 1, 3, 4 and 1 bytes
 
 all("characters", [s.length, s.charAt(2), s.charAt(4), s.charAt(-1), s.charCodeAt(2), s.charCodeAt(9), s.charAt()]);
-all("halves of a pair", [String.fromCharCode(0xD83D, 0xDE00).length, String.fromCharCode(65, 65602), String.fromCharCode(0).length]);
+all("halves of a pair", [String.fromCharCode(0xD83D, 0xDE00).length, String.fromCharCode(65, 65602), String.fromCharCode(65, 0, 66).length, "\x00" == String.fromCharCode(0)]);
 all("slice", ["hello".slice(-2), s.slice(1, -1), s.slice(3, 1), s.slice(undefined, 2), s.slice(2, 99)]);
 all("substring", ["hello".substring(3, 1), s.substring(NaN, 2), s.substring(2), s.substring(-5, 1 / 0)]);
 all("substr", ["hello".substr(-3, 2), s.substr(1, 2), s.substr(1, -1), s.substr(-99, 1), s.substr(2)]);

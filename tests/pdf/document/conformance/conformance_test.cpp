@@ -57,10 +57,11 @@ TEST(Conformance, NeedsTheOwnersPassword) {
   std::string log;
   ASSERT_EQ(document.OpenFile(file, "user"), PDFOpenResult::Opened);
   EXPECT_EQ(document.ConvertToPdfA(0, log), ConvertEncrypted);
-  EXPECT_TRUE(document.IsEncrypted());
   ASSERT_EQ(document.OpenFile(file, "owner"), PDFOpenResult::Opened);
   EXPECT_EQ(document.ConvertToPdfA(0, log), 0u) << log;
-  EXPECT_FALSE(document.IsEncrypted());
+  ASSERT_TRUE(document.Save(folder / "archive.pdf"));
+  EXPECT_FALSE(OpenedPDF(folder / "archive.pdf").IsEncrypted());
+  EXPECT_TRUE(document.IsEncrypted());
 }
 
 }  // namespace

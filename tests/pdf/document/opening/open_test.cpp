@@ -181,11 +181,11 @@ TEST(Open, RepairPassesOverEmbeddedFiles) {
 // Adds a section to a file, with objects behind its old end.
 std::string Update(std::string text, const std::string& objects, const std::string& rows,
                    const std::string& keys = "") {
-  const std::string prev = std::to_string(text.rfind("xref\n0"));
+  const std::string prev = text.substr(text.rfind("startxref\n") + 10);
   text += objects;
   const std::string position = std::to_string(text.size());
   return text + "xref\n" + rows + "trailer\n<</Size 9/Root 1 0 R/Prev " + prev + keys +
-         ">>\nstartxref\n" + position + "\n%%EOF\n";
+         ">>\nstartxref\n" + position + "\n";
 }
 
 std::string Row(std::size_t offset, const char* end = " 00000 n \n") {
@@ -206,13 +206,24 @@ TEST(Open, ReadsHybridFiles) {
   const std::string object = "5 0 obj\n" + MakeStream("new") + "\nendobj\n";
   const std::size_t stream = text.size() + object.size();
   const std::string offset{static_cast<char>(text.size() >> 8), static_cast<char>(text.size())};
-  OpenedPDF pdf(Update(text,
-                       object + "8 0 obj\n" +
-                           MakeStream("\1" + offset, "/Type/XRef/Size 9/W[1 2 0]/Index[5 1]") +
-                           "\nendobj\n",
-                       "5 1\n" + Row(0, " 65535 f \n"), "/XRefStm " + std::to_string(stream)));
+  const std::string key = "/XRefStm " + std::to_string(stream);
+  std::string hybrid =
+      Update(text,
+             object + "8 0 obj\n" +
+                 MakeStream("\1" + offset, "/Type/XRef/Size 9/W[1 2 0]/Index[5 1]") + "\nendobj\n",
+             "5 1\n" + Row(0, " 65535 f \n"), key);
+  OpenedPDF pdf(hybrid);
   EXPECT_EQ(Describe(pdf), "100x50 new; 50x100 two; ");
   EXPECT_EQ(pdf.GetWarningLevel() & PDFDocumentWarning::IsHybrid, PDFDocumentWarning::IsHybrid);
+
+  // Who updates the file copies the key, and the stream still tells of the old object.
+  for (const char* const content : {"newer", "newest"}) {
+    const std::size_t offset_of_update = hybrid.size();
+    hybrid = Update(hybrid, "5 0 obj\n" + MakeStream(content) + "\nendobj\n",
+                    "5 1\n" + Row(offset_of_update), key);
+  }
+  hybrid = Update(hybrid, "", "0 1\n" + Row(0, " 65535 f \n"), key);
+  EXPECT_EQ(Describe(*std::make_unique<OpenedPDF>(hybrid)), "100x50 newest; 50x100 two; ");
 }
 
 // ---- Files that are none ---------------------------------------------------------------

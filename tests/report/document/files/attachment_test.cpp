@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/metadata/file_specification.h"
+#include "platform/text.h"
 #include "tests/report/test_document.h"
 #include "tests/support/files.h"
 
@@ -51,6 +52,16 @@ TEST(Attachment, IsReadSavedAndReplacedThroughItsAttributes) {
   EXPECT_EQ(AttributeText(*again, u"Relationship"), "Data");
   EXPECT_EQ(AttributeText(*again, u"FileSize"), "10");
   EXPECT_FALSE(GetAttachment(*document, 1));
+
+  // What is said later counts as well.
+  const std::pair<const char16_t*, const char16_t*> words[] = {{u"FileName", u"last.xml"},
+                                                               {u"Description", u"said later"},
+                                                               {u"Type", u"text/xml"},
+                                                               {u"Relationship", u"Source"}};
+  for (const auto& [name, value] : words) {
+    again->SetAttributeText(name, value);
+    EXPECT_EQ(AttributeText(*GetAttachment(*document, 0), name), WideToUTF8(value));
+  }
 
   EXPECT_EQ(SetPath(*again, u"SaveToFolder", folder.Path()), S_OK);
   EXPECT_EQ(ReadFileBytes(folder / "a plan").size(), 10);

@@ -21,8 +21,9 @@ TEST(Attributes, ANewObjectOfEachTypeHasTheDefaultsOfItsTable) {
     for (const Attribute& row : object->GetAttributeTable().Rows()) {
       // What a number beyond the class's own stands for: an oval is a frame.
       if (row.Is(AttributeIsReadOnly) || row.Name == u"FrameType") continue;
-      if (row.Name == u"PdfVersion") continue;  // that of the file
-      if (row.Name == u"XAML") continue;        // an exporter's
+      if (row.Name == u"PdfVersion") continue;      // that of the file
+      if (row.Name == u"XAML") continue;            // an exporter's
+      if (row.Name == u"TurnsAboutText") continue;  // records from before it lack it
       // Without pixels, a picture has no data to give and no masks.
       const bool needs_pixels = row.Type == AttributeType::Data ||
                                 row.Type == AttributeType::Object || row.Name == u"ColorDepth";

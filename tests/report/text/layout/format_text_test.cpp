@@ -55,10 +55,16 @@ TEST(FormatText, BreaksLinesBetweenWords) {
     EXPECT_EQ(Lines(Layout(c.text, c.width, c.how), c.text), c.lines)
         << qvString::FromWide(c.text).ToUTF8();
   }
-  // What doesn't fit below stays on the last line.
-  const std::u16string_view text = u"one two three four";
-  EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, 500), text),
-            (std::vector<std::u16string>{u"one ", u"two three four"}));
+  // The last paragraph runs on in the last line that fits; where another one follows, lines go on
+  // below the box.
+  for (const auto& [text, lines] :
+       std::initializer_list<std::pair<std::u16string_view, std::vector<std::u16string>>>{
+           {u"one two three four", {u"one ", u"two three four"}},
+           {u"one two three four\r\r", {u"one ", u"two three four"}},
+           {u"one two three\rfour\r\rfive six",
+            {u"one ", u"two ", u"thre", u"e", u"four", u"", u"five ", u"six"}}}) {
+    EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, 500), text), lines);
+  }
 }
 
 TEST(FormatText, KnowsWhereCharactersStand) {

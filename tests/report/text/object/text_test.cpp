@@ -442,7 +442,7 @@ TEST(NewText, KeepsItsFormatsInStepWithItsAttributes) {
             "<b><u><fc:0000ff><fs:100000>ab</fs></fc></u></b>");
   // Only what all characters had came from the font.
   Set(text, {{u"FormattedText", u"<b>a</b><b><i>b</i></b>"}, {u"TextFont", u"Courier New,12,699"}});
-  EXPECT_EQ(AttributeText(text, u"FormattedText"), "a<i>b</i>");
+  EXPECT_EQ(AttributeText(text, u"FormattedText"), "<fc:0000ff>a</fc><i><fc:0000ff>b</fc></i>");
   text.SetAttributeText(u"FormattedText", u"u:<b>typed</b>");
   EXPECT_EQ(AttributeText(text, u"Text"), "typed");
   EXPECT_EQ(text.GetTextSegments().at(0).attribute, TextAttribute::Bold);

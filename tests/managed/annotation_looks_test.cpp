@@ -1,0 +1,90 @@
+// Annotations that this program wrote, changed after they were opened again.
+#include <sstream>
+
+#include "tests/managed/host.h"
+
+namespace {
+
+std::string DrawAnnotations(IqvDocument& document) {
+  std::ostringstream png;
+  EXPECT_TRUE(document.DrawPage(1, png));
+  return png.str();
+}
+
+IqvDocument ReopenPlainly(IqvDocument& document) {
+  IqvMemoryStream stream;
+  EXPECT_TRUE(document.Save(stream));
+  stream.SetPosition(0);
+  IqvDocument reopened;
+  EXPECT_TRUE(reopened.Open(stream));
+  return reopened;
+}
+
+using LookValues = std::vector<std::pair<const char*, IqvValue>>;
+
+void SetValues(const IqvObject& object, const LookValues& values) {
+  for (const auto& [name, value] : values)
+    EXPECT_TRUE(object.Attribute(name).SetValue(value)) << name;
+}
+
+TEST(AnnotationLooks, OutlastAChangeAfterOpening) {
+  constexpr int green = IqvColor(0, 170, 0);
+  struct Case {
+    IqvObjectType type;
+    LookValues look;
+  };
+  const Case cases[] = {
+      {qvObjectTypeFrame, {{"FillStyle", 2}, {"HatchStyle", 5}, {"BackColor", green}}},
+      {qvObjectTypeFrame, {{"FrameType", 3}, {"StrokeColor", green}}},
+      {qvObjectTypeRoundFrame, {{"FillStyle", 1}, {"BackColor", green}, {"Opacity", 40}}},
+      {qvObjectTypeEllipse, {{"FillStyle", 2}, {"HatchStyle", 1}, {"BackColor", green}}},
+      {qvObjectTypePolygon, {{"Points", 6}, {"FillStyle", 1}, {"BackColor", green}}},
+  };
+  for (const Case& c : cases) {
+    IqvDocument document = MakePages(1);
+    const IqvObject object = document.GetPage(1).CreateObject(c.type);
+    object.SetCoordinates({2000, 4000, 6000, 7000});
+    SetValues(object, c.look);
+    ASSERT_TRUE(object.SetAnnotation(true));
+    IqvDocument reopened = ReopenPlainly(document);
+    const IqvObject same = reopened.GetPage(1).Objects().back();
+    for (const IqvObject& changed : {object, same})
+      SetValues(changed, {{"StrokeWidth", 4}});
+    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document))
+        << int(c.type) << c.look.front().first;
+  }
+}
+
+TEST(AnnotationLooks, TheTextOfACommentKeepsItsFontAndColour) {
+  for (const IqvObjectType type :
+       {qvObjectTypeStickyNote, qvObjectTypeHighlight, qvObjectTypeFrame}) {
+    IqvDocument document = MakePages(1);
+    const IqvObject object = document.GetPage(1).CreateObject(type);
+    object.SetCoordinates({2000, 4000, 6000, 7000});
+    object.SetAnnotation(true);
+    SetValues(
+        object,
+        {{"Text", "A comment"}, {"TextFont", "Helvetica,14,700,0,0,0,0"}, {"TextColor", 255}});
+    IqvDocument reopened = ReopenPlainly(document);
+    const IqvObject same = reopened.GetPage(1).Objects().back();
+    EXPECT_EQ(same.Attribute("TextColor").Value().ToInt(), 255) << int(type);
+    EXPECT_THAT(same.Attribute("TextFont").Value().ToString(),
+                testing::StartsWith("Helvetica,14.0000,700"));
+    EXPECT_FALSE(reopened.Modified());
+  }
+}
+
+TEST(AnnotationLooks, AnObjectKnowsTheLinkThatLiesOnIt) {
+  IqvDocument document = MakePages(1);
+  AddText(document.GetPage(1), "linked", {2000, 4000, 6000, 4500})
+      .Attribute("HyperLink")
+      .SetValue("https://example.org/");
+  IqvDocument reopened = ReopenPlainly(document);
+  const IqvAttribute link = FindText(reopened.GetPage(1), "linked").Attribute("HyperLink");
+  EXPECT_EQ(link.Value().ToString(), "https://example.org/");
+  ASSERT_TRUE(link.SetValue("https://other.example/"));
+  const std::string keys = SavedFile(reopened).Ask("qpdf --qdf --object-streams=disable {} -");
+  EXPECT_THAT(keys, AllOf(HasSubstr("other.example"), Not(HasSubstr("example.org"))));
+}
+
+}  // namespace

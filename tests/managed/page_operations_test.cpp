@@ -1,0 +1,83 @@
+// What is done to whole pages, and what has to follow.
+#include "tests/managed/host.h"
+#include "tests/support/make_pdf.h"
+
+namespace {
+
+using enum IqvPageNumbersPosition;
+
+// 400 x 600 points are shown of a larger page.
+IqvDocument MakeCroppedPage() {
+  return OpenBytes(MakeEqualPages("0 0 1 rg 100 100 400 600 re f",
+                                  "/MediaBox[0 0 612 792]/CropBox[100 100 500 700]/Resources<<>>"));
+}
+
+TEST(PageOperations, ScalingTakesFieldsAlong) {
+  IqvDocument document = OpenExample("form");
+  const IqvObject field = document.GetPage(1).ObjectByName("pieces");
+  const IqvRectangle before = field.Coordinates();
+  ASSERT_TRUE(document.ScalePageContents(1, 50, IqvScalePageOption::qvScalePageNone));
+  IqvDocument reopened;
+  const SavedFile file(document);
+  ASSERT_TRUE(reopened.Open(file.Path()));
+  const IqvRectangle now = reopened.GetPage(1).ObjectByName("pieces").Coordinates();
+  EXPECT_NEAR(now.left, before.left / 2, 2);
+  EXPECT_NEAR(now.bottom, before.bottom / 2, 2);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(field.Coordinates(), before);
+}
+
+TEST(PageOperations, NumbersStandOnWhatIsShownAndGiveWayToTheNext) {
+  IqvDocument document = MakeCroppedPage();
+  const auto number = [](IqvDocument& on, IqvPageNumbersPosition position, const char* format) {
+    EXPECT_TRUE(on.SetPageNumbering(position, "Helvetica,12,400,0,0,0,0", 400, 400, 0, 1, format));
+  };
+  const Picture plain = SavedFile(document).Show(Reader::Mu);
+  number(document, qvPageNumbersPositionBottomRight, "No #page");
+  const SavedFile numbered(document);
+  EXPECT_GT(numbered.Show(Reader::Mu).Difference(plain).Width(), 100);
+
+  IqvDocument reopened;
+  ASSERT_TRUE(reopened.Open(numbered.Path()));
+  number(reopened, qvPageNumbersPositionTopLeft, "Sheet #page");
+  EXPECT_EQ(reopened.GetPageText(1), "Sheet 1\n");
+  EXPECT_THAT(SavedFile(reopened).Texts(), ElementsAre("Sheet 1"));
+  number(reopened, qvPageNumbersPositionNoPageNumbers, "");
+  EXPECT_EQ(reopened.GetPageText(1), "");
+}
+
+TEST(PageOperations, ACroppedPageStaysCroppedWhenItLiesDown) {
+  IqvDocument document = MakeCroppedPage();
+  document.GetPage(1).GetPageFormat().SetLandscape(true);
+  EXPECT_TRUE(document.GetPage(1).GetPageFormat().Landscape());
+  const auto size = document.GetPageSize(1);
+  EXPECT_EQ(size.width, 600);
+  EXPECT_EQ(size.height, 400);
+  EXPECT_EQ(SavedFile(document).Show(Reader::Mu).ColorAt(200, 200), IqvColor(0, 0, 255));
+}
+
+TEST(PageOperations, ATemplateGivesItsSizeAndLosesWhatIsRedacted) {
+  IqvDocument form;
+  form.InitBlank();
+  form.SetPageWidth(16000);
+  form.SetPageLength(20000);
+  AddText(form.GetPage(1), "Secret", {1000, 5000, 5000, 5500});
+  AddText(form.GetPage(1), "Foot", {12000, 19000, 15000, 19500});
+  const SavedFile form_file(form);
+
+  IqvDocument document = MakePages(1);
+  document.SetTemplateMode(true);
+  ASSERT_TRUE(document.Open(form_file.Path()));
+  document.SetTemplateMode(false);
+  EXPECT_EQ(document.GetPageSize(1).width, 800);
+  EXPECT_EQ(document.GetPage(1).GetPageFormat().Length(), 20000);
+  EXPECT_THAT(document.GetPageText(1), HasSubstr("Foot"));
+
+  ASSERT_TRUE(document.Redact(900, 4900, 6000, 5600));
+  document.SetPrintFileName(form_file.Path().parent_path() / "printed.pdf");
+  ASSERT_TRUE(document.Print());
+  EXPECT_THAT(ReadPageTexts(document.PrintFileName()), ElementsAre("Foot Page 1"));
+  EXPECT_THAT(SavedFile(document).Ask("pdfinfo {}"), Not(HasSubstr("800 x 1000 pts")));
+}
+
+}  // namespace
