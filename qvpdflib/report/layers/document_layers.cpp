@@ -155,7 +155,9 @@ bool qvDocumentLayers::IsOn(const qvPDFProperties& group, LayerUse use) const {
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, LayerUse use) const {
-  return properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, use); });
+  // Without layers, conditions on them decide nothing.
+  return (layers_.empty() && !qvReadVisibility(properties)) ||
+         properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, use); });
 }
 
 bool qvDocumentLayers::IsShown(const qvString& id, LayerUse use) const {

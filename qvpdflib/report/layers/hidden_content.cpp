@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "pdf/document/pages/unused_resources.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/content_splicer.h"
-#include "report/redaction/unused_resources.h"
 
 namespace {
 
