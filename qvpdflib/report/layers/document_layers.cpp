@@ -18,7 +18,8 @@ std::u16string KeyOfId(const qvString& id) {
 }  // namespace
 
 LayerUse qvLayerUseOf(const qvDC& dc) {
-  return dc.exporting ? LayerUse::Export : dc.output ? LayerUse::Print : LayerUse::View;
+  if (!dc.exporting) return dc.output ? LayerUse::Print : LayerUse::View;
+  return dc.output ? LayerUse::Export : LayerUse::Picture;
 }
 
 // ---- The lists ----
@@ -73,6 +74,8 @@ void qvDocumentLayers::Clear() {
   joined_ids_.clear();
   layers_.clear();
   configurations_.clear();
+  for (const auto& [visibility, group] : visibility_groups_)
+    ListGroup(visibility, group);
 }
 
 // ---- Ids ----
@@ -174,17 +177,22 @@ qvString qvDocumentLayers::NeedLayer(const Look& look) {
 
 bool qvDocumentLayers::IsOn(const qvPDFProperties& group, LayerUse use) const {
   const LayerEntry* const entry = FindEntry(&group);
-  if (!entry) return true;
+  if (!entry) {
+    const std::optional<qvVisibility> visibility = qvReadVisibility(group);
+    return !visibility || qvIsShown(document_, *visibility, use);
+  }
   const qvLayer& layer = *entry->object;
   if (use == LayerUse::Print && (entry->has_print_state || layer.HasOwnPrintState()))
     return layer.IsPrinted();
-  if (use == LayerUse::Export && (entry->has_export_state || layer.HasOwnExportState()))
+  const bool is_export = use == LayerUse::Export || use == LayerUse::Picture;
+  if (is_export && (entry->has_export_state || layer.HasOwnExportState()))
     return layer.IsExported();
   return !layer.IsHidden();
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, LayerUse use) const {
-  return layers_.empty() ||
+  // Without layers, conditions on them decide nothing.
+  return (layers_.empty() && !qvReadVisibility(properties)) ||
          properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, use); });
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 #include "report/model/records/record.h"
 #include "report/tables/table.h"
 
@@ -343,12 +344,9 @@ bool qvTableGrid::SetRowHeight(std::size_t index, std::int32_t height, Shift shi
 // ---- Drawing ----
 
 bool qvTableGrid::Shows(const qvDC& dc, const qvPDFObject& part) const {
-  const int states = part.GetHidden();
-  if (states == 0) return true;
-  if (dc.output || dc.exporting || dc.GetKind() == DCKind::Pdf) return !part.IsHidden();
-  const qvReportDoc& top = document_.topDocument();
-  if (states == qvPDFObject::always_hidden) return top.IsEditing();
-  return (states >> static_cast<int>(top.GetReportState()) & 1) == 0;
+  // Rows and cells have no say of their own about paper.
+  const qvVisibility visibility{.hidden = part.GetHidden(), .printed = !part.IsHidden()};
+  return qvIsShown(document_, visibility, qvLayerUseOf(dc));
 }
 
 // By number, because a formula may change the table.

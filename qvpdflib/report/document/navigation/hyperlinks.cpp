@@ -16,6 +16,7 @@
 #include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
 #include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_keys.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
@@ -26,6 +27,7 @@ namespace {
 struct Link {
   qvRectF area;
   qvString target;
+  std::int32_t flags = AnnotationFlag::Printed;
 };
 
 // ---- As annotations ----
@@ -39,13 +41,12 @@ bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
   return a.DistanceOfEdges(b) < 0.05f;
 }
 
-void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, qvPDFPage& page) {
+void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, std::int32_t flags, qvPDFPage& page) {
   for (const float edge : {rect.left, rect.top, rect.right, rect.bottom})
     link->Rect.Add(qvVariant::Double(edge));
   for (int i = 0; i < 3; ++i)
     link->Border.Add(qvVariant::Integer(0));
-  constexpr std::int32_t is_printed = 4;
-  link->F = is_printed;
+  link->F = flags;
   page.AddAnnot(std::move(link));
 }
 
@@ -123,7 +124,11 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
 std::vector<Link> CollectLinks(std::span<const qvRef<qvPDFObject>> objects) {
   std::vector<Link> links;
   for (const qvRef<qvPDFObject>& object : objects) {
-    if (!object->IsHidden()) CollectLinks(*object, links);
+    const std::size_t first = links.size();
+    CollectLinks(*object, links);
+    // Nobody follows the link of what isn't there, but it stays in the file like that.
+    for (std::size_t i = first; object->IsHidden() && i < links.size(); ++i)
+      links[i].flags = AnnotationFlag::Hidden;
   }
   return links;
 }
@@ -251,7 +256,7 @@ void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
   for (const Link& link : CollectLinks(objects)) {
     if (is_there(link)) continue;  // a copy of an object whose link came with the file
     if (qvRef<qvPDFAnnot> annotation = MakeLink(*objects.front()->GetDocument(), link.target))
-      Place(std::move(annotation), InPoints(page, link.area), page);
+      Place(std::move(annotation), InPoints(page, link.area), link.flags, page);
   }
 }
 
@@ -359,7 +364,7 @@ HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existin
         return other.Contains((rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
       };
       if (rect.IsEmpty() || std::ranges::any_of(linked, covers_it)) continue;
-      Place(MakeAddressLink(link.target), rect, *page);
+      Place(MakeAddressLink(link.target), rect, link.flags, *page);
       ObjectChanged(*this);
     }
   }
