@@ -149,6 +149,5 @@ qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
   const float width = std::max(GetPen().GetWidth(), 0.0f);
   const float reach = GetType() == qvObjectTypePolygon ? width * 2 : width / 2;
-  const qvRectF area = (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
-  return IsAnnotation() ? area : area.United(GetTextArea());
+  return (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
 }
