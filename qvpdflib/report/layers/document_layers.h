@@ -55,6 +55,7 @@ class qvDocumentLayers {
   Look Describe(const qvString& id) const;
   // The id of a layer that looks so; one is made when there is none.
   qvString NeedLayer(const Look& look);
+
   // ---- "Hidden" and "Visible" of objects (visibility.h) ----
   // The group in which a file shows what has these values.
   const qvRef<qvPDFProperties>& GetGroup(const qvVisibility& visibility);

@@ -89,8 +89,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
-  // All that it paints, also where that stands out.
+  // The same with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
+  // Of all lines of its text, which may go on below the rectangle.
+  qvRectF GetTextArea() const;
   static constexpr std::int32_t no_page = -1;
   // From 0.
   std::int32_t GetPage() const {
@@ -334,8 +336,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void CentreText() { flags_.centres_text = true; }
   void DrawText(qvDC& dc);
   TextFormat GetUsualFormat() const;
-  // Of all its lines, as they are laid out.
-  qvRectF GetTextArea() const;
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
   void RefreshBoundText();
