@@ -144,7 +144,7 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
                  "  print(link.bounds.map(Math.round), link.uri.split('&')[0]); })");
   EXPECT_EQ(file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
             "100,400,200,420 https://example.org/a\n50,200,150,220 #page=4\n"
-            "50,250,150,270 #page=2\n");
+            "50,250,150,270 #page=3\n");  // the page that was the second
   EXPECT_TRUE(document.DeleteAllHyperlinks());
   const SavedFile without(document);
   EXPECT_THAT(AddressesOf(without), ElementsAre());

@@ -169,25 +169,33 @@ void PackLayers(std::span<qvPDFObject* const> objects, qvReportDoc& document,
   }
 }
 
-// Other documents know neither their layers nor what these hide.
-void UnpackLayers(const Objects& objects, qvReportDoc& document, qvRecordReader& records) {
+// Other documents know neither their layers nor what these hide. False when the list is damaged.
+bool UnpackLayers(const Objects& objects, qvReportDoc& document, qvRecordReader& records) {
   qvString home;
   std::uint32_t count = 0;
-  const bool is_known = records.ReadText(home) && records.Read(count);
-  if (is_known && home.ToUTF8() == document.topDocument().GetDocumentId()) return;
-  std::map<std::u16string, qvString> ids;
-  for (; count > 0; --count) {
+  if (!records.ReadText(home) || !records.Read(count)) return false;
+  struct Layer {
     qvString id;
     qvDocumentLayers::Look look;
-    if (!records.ReadText(id) || !records.ReadText(look.name) || !records.Read(look.is_shown))
-      break;
-    ids[id.ToWide()] = document.GetLayers().NeedLayer(look);
+  };
+  std::vector<Layer> layers;
+  for (; count > 0; --count) {
+    Layer& layer = layers.emplace_back();
+    if (!records.ReadText(layer.id) || !records.ReadText(layer.look.name) ||
+        !records.Read(layer.look.is_shown))
+      return false;
   }
+  if (home.ToUTF8() == document.topDocument().GetDocumentId()) return true;
+
+  std::map<std::u16string, qvString> ids;
+  for (const Layer& layer : layers)
+    ids[layer.id.ToWide()] = document.GetLayers().NeedLayer(layer.look);
   std::vector<qvPDFObject*> parts;
   for (const qvRef<qvPDFObject>& object : objects)
     CollectParts(*object, parts);
   for (qvPDFObject* const part : parts)
     part->SetLayer(ids[part->GetLayer().ToWide()]);
+  return true;
 }
 
 // ---- Unpacking ----
@@ -347,7 +355,7 @@ qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& pag
       objects[i] = unpacking.Complete(objects[i], entry, i);
     }
   }
-  UnpackLayers(objects, *page.GetDocument(), *records);
+  if (!UnpackLayers(objects, *page.GetDocument(), *records)) return {};
   for (const qvRef<qvPDFObject>& object : objects)
     object->MakeIndependent();
   return objects;

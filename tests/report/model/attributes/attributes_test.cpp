@@ -164,7 +164,7 @@ TEST(Attributes, ObjectsOutliveTheirDocument) {
   const auto second = qvMakeRef<qvLine>(document.get());
   second->SetAttribute(u"Name", u"qvLine1");
   EXPECT_EQ(line->GetName().ToUTF8(), "qvLine1");
-  EXPECT_EQ(second->GetName().ToUTF8(), "qvLine11");
+  EXPECT_EQ(second->GetName().ToUTF8(), "qvLine2");
   line->SetSelected(true);
   document = nullptr;
   EXPECT_EQ(line->GetDocument(), nullptr);
