@@ -15,7 +15,7 @@ using LineRun = std::span<const qvTextPiece* const>;
 
 bool CanBeInParagraph(const qvTextPiece& line) {
   return line.text->GetOptimized() != qvText::Optimized::Final &&
-         (!line.glyphs || qvCanLayOutAgain(line.GetLetters(), qvLigatures::MayDissolve));
+         (!line.glyphs || line.CanLayOutAgain(qvLigatures::MayDissolve));
 }
 
 bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {

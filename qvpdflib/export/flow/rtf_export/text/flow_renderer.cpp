@@ -80,13 +80,23 @@ qvLayoutManager qvMakeFlowLayout(const qvPageText& text, const qvRect& page,
 // ---- The walk ----
 
 void qvFlowRenderer::EndLine(const LineLayout& line) {
+  if (GetColumn()) {
+    WriteWaiting(line.GetTop());
+    return WriteLine(line);
+  }
+  const auto floats = [&](const LineLayout::Piece& piece) {
+    return WriteFloatingBlock(*AsFlowText(*piece.object).block);
+  };
+  if (std::ranges::count_if(line.GetPieces(), floats) == 0) Wait(line.GetTop(), nullptr, &line);
+}
+
+void qvFlowRenderer::WriteLine(const LineLayout& line) {
   std::vector<Piece> pieces;
   qvRect box;
   for (const LineLayout::Piece& piece : line.GetPieces()) {
     pieces.push_back({AsFlowText(*piece.object).block, !pieces.empty() && !piece.has_tab});
     box = box.United(piece.rect);
   }
-  WriteWaiting(line.GetTop());
   if (!pieces.empty()) WriteRow(pieces, box);
 }
 
@@ -96,9 +106,13 @@ void qvFlowRenderer::WriteParagraph(qvText& text) {
     WriteWaiting(text.GetIntegerRect().top);
     WriteElement(text);
   } else if (!block || !WriteFloatingBlock(*block)) {
-    waiting_.push_back(&text);
-    is_waiting_sorted_ = false;
+    Wait(text.GetIntegerRect().top, &text, nullptr);
   }
+}
+
+void qvFlowRenderer::Wait(std::int32_t top, const qvText* text, const LineLayout* line) {
+  waiting_.push_back({top, text, line});
+  is_waiting_sorted_ = false;
 }
 
 void qvFlowRenderer::EndSection(const SectionLayout&) {
@@ -113,8 +127,10 @@ void qvFlowRenderer::WriteElement(const qvText& text) {
 }
 
 void qvFlowRenderer::WriteWaiting(std::int32_t above) {
-  const auto top_of = [](const qvText* text) { return text->GetIntegerRect().top; };
-  if (!std::exchange(is_waiting_sorted_, true)) std::ranges::stable_sort(waiting_, {}, top_of);
-  for (; !waiting_.empty() && top_of(waiting_.front()) < above; waiting_.pop_front())
-    WriteElement(*waiting_.front());
+  if (!std::exchange(is_waiting_sorted_, true))
+    std::ranges::stable_sort(waiting_, {}, &Waiting::top);
+  for (; !waiting_.empty() && waiting_.front().top < above; waiting_.pop_front()) {
+    const Waiting& next = waiting_.front();
+    next.text ? WriteElement(*next.text) : WriteLine(*next.line);
+  }
 }

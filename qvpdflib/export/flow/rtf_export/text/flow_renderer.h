@@ -40,8 +40,16 @@ class qvFlowRenderer : public qvLayoutRenderer {
   void EndLine(const LineLayout& line) override;
   void WriteParagraph(qvText& text) override;
   void WriteElement(const qvText& text);
+  void WriteLine(const LineLayout& line);
+  void Wait(std::int32_t top, const qvText* text, const LineLayout* line);
   void WriteWaiting(std::int32_t above);
 
-  std::deque<const qvText*> waiting_;
+  // One of both is there.
+  struct Waiting {
+    std::int32_t top;
+    const qvText* text;
+    const LineLayout* line;
+  };
+  std::deque<Waiting> waiting_;
   bool is_waiting_sorted_ = true;
 };
