@@ -253,8 +253,8 @@ TEST_F(Html, DocumentsInOneFolderKeepTheirBackgrounds) {
   document = SamplePage{"10 10 m 50 90 l S"}.Open();
   Classic("a.htm", 6);
   Classic("b.htm", 6);
-  EXPECT_THAT(Files(),
-              IsSupersetOf({"backgrounds/a_background0.png", "backgrounds/b_background0.png"}));
+  EXPECT_THAT(Files(), testing::IsSupersetOf(
+                           {"backgrounds/a_background0.png", "backgrounds/b_background0.png"}));
 }
 
 TEST_F(Html, ARepeatedPictureHasOneFileOfTheKindAndSizeAskedFor) {

@@ -23,6 +23,22 @@ std::vector<qvColumnGaps::Word> qvColumnGaps::FindWords(const qvTextPiece& piece
   return words;
 }
 
+bool qvColumnGaps::GoesOn(const qvTextPiece& piece, int direction) const {
+  constexpr int most_looks = 50;
+  auto at = std::ranges::lower_bound(by_baseline_, piece.baseline, {}, &qvTextPiece::baseline) -
+            by_baseline_.begin();
+  for (int looks = 0; looks < most_looks && at >= 0 && at < std::ssize(by_baseline_);
+       ++looks, at += direction) {
+    const qvTextPiece& other = *by_baseline_[static_cast<std::size_t>(at)];
+    const std::int32_t shared =
+        std::min(piece.box.right, other.box.right) - std::max(piece.box.left, other.box.left);
+    if (shared > 0 &&
+        static_cast<float>(std::abs(other.baseline - piece.baseline)) >= 0.5f * piece.em)
+      return 2 * shared > piece.box.Width();
+  }
+  return true;
+}
+
 bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
                                int direction) const {
   constexpr int needed_rows = 3, most_looks = 200;
@@ -54,7 +70,7 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
 
 std::vector<float> qvColumnGaps::Find(const qvTextPiece& piece) const {
   constexpr std::size_t least_gaps = 2;
-  if (piece.kind != qvTextPiece::Kind::Glyphs) return {};
+  if (piece.kind != qvTextPiece::Kind::Glyphs || (GoesOn(piece, 1) && GoesOn(piece, -1))) return {};
   const std::vector<Word> words = FindWords(piece);
   std::vector<float> gaps;
   for (std::size_t i = 1; i < words.size(); ++i) {

@@ -18,6 +18,8 @@ class qvColumnGaps {
     float right;
   };
   static std::vector<Word> FindWords(const qvTextPiece& piece);
+  // Whether the next text in that direction is no cell, but a line as long as this one.
+  bool GoesOn(const qvTextPiece& piece, int direction) const;
   // Whether the next rows in that direction have a text for each of both words.
   bool ArePartedBy(const qvTextPiece& piece, Word word, Word next, int direction) const;
 
