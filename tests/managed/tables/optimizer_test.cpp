@@ -70,10 +70,10 @@ TEST(Optimizer, JoinedTextsSayWhatTheirContentSaysTheyStandFor) {
                              .Open();
   ASSERT_TRUE(document.OptimizeDocument(1));
   EXPECT_THAT(TextsOf(document), ElementsAre("Domestic", "Word follows"));
-  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic", "Word follows"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic Word follows"));
   ASSERT_TRUE(document.Undo());
   EXPECT_THAT(TextsOf(document), ElementsAre("d", "omestic", "XXX", "follows"));
-  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic", "Word follows"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic Word follows"));
 }
 
 TEST(Optimizer, LinesUnderAndThroughATextBecomeItsStyle) {
