@@ -110,7 +110,6 @@ TEST(Xps, TheOutlineLeadsToTheChosenPages) {
   const IqvBookmark root = document.RootBookmark();
   root.InsertChild(99, "Left out", "Pages[1]").InsertChild(0, "<Two>", "Pages[2]");
   root.InsertChild(99, "Four", "Pages[4]").InsertChild(0, "Below", heading.Name());
-  root.InsertChild(99, "Heads others").InsertChild(0, "Three", "Pages[3]");
   const Package package;
   const auto outline = [&] {
     const std::string structure = package.Part("*.struct");
@@ -131,7 +130,7 @@ TEST(Xps, TheOutlineLeadsToTheChosenPages) {
         .output;
   };
   ASSERT_TRUE(document.ExportToXPS(package.path, {}, 2, 4));
-  EXPECT_EQ(outline(), "<Two> 1\nFour 3\n-Below 3\nHeads others 2\n-Three 2\n3\n");
+  EXPECT_EQ(outline(), "<Two> 1\nFour 3\n-Below 3\n3\n");
   EXPECT_THAT(package.Part("Pages/page_3.fpage"), testing::ContainsRegex("<Glyphs.* Name=\"_"));
   ASSERT_TRUE(document.Attribute("PageSequence").SetValue(IqvValue::Integers{4, 2}));
   ASSERT_TRUE(document.ExportToXPS(package.path));

@@ -95,9 +95,10 @@ TEST_F(Excel, WordsThatAreReadFromTheRightStandAsTheyAreRead) {
     font += "600 ";
   font += "]/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2]>>>>";
   document = SamplePage{
-      .content = "BT 10 80 Td /H 10 Tf (.ABC 12) Tj ET",
-      .resources = "/Font<</H 10 0 R>>",
+      .content = "/X Do",
+      .resources = "/XObject<</X 10 0 R>>",
       .objects = {
+          SampleForm("BT 10 80 Td /H 10 Tf (.ABC 12) Tj ET", "/Resources<</Font<</H 11 0 R>>>>"),
           font}}.Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 '12 גבא.'"));
   MakeColumn({"גבא"});

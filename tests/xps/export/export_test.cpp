@@ -214,6 +214,20 @@ TEST(XpsExport, AMaskThatHidesNothingDoesNotKeepAPhotographFromBeingAJpeg) {
   EXPECT_NE(exported.Part("Resources/image1.jpeg").find("JFIF"), std::string::npos);
 }
 
+TEST(XpsExport, AHeadingWithoutAPageLeadsWhereItsFirstEntryDoes) {
+  Exported exported({"0 0 9 9 re f", "0 0 9 9 re f"});
+  const auto heading = qvMakeRef<qvPDFBookmark>(), entry = qvMakeRef<qvPDFBookmark>();
+  heading->Title = qvString::FromBytes("Heading");
+  entry->Title = qvString::FromBytes("Entry");
+  qvPDFDocument& file = exported.document->Pdf();
+  file.NeedOutlines().AddChild(heading);
+  heading->AddChild(entry);
+  entry->SetDestination(file.GetPagePtr(1), 0, 0);
+  exported.Write();
+  EXPECT_THAT(exported.Part("*.struct"),
+              testing::ContainsRegex("Heading.*Page2\".*\n.*Entry.*Page2\""));
+}
+
 TEST(XpsExport, ALongOutlineEndsWhereItShould) {
   std::string content = "5 5 m";
   for (int i = 1; i <= 20'000; ++i)

@@ -144,10 +144,8 @@ void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
     qvWorkbook::Cell& cell = sheet.cells.emplace_back(cells[at].cell);
     cell.row = row;
     cell.column = column;
-    if (cells[at].is_seen) {
-      sheet.first_row = std::min(sheet.first_row, row);
-      sheet.first_column = std::min(sheet.first_column, column);
-    }
+    sheet.first_row = std::min(sheet.first_row, row);
+    sheet.first_column = std::min(sheet.first_column, column);
 
     const std::size_t columns = cells[at].column_span;
     const std::size_t rows =
@@ -201,9 +199,7 @@ void qvExcelDC::EndCell() {
   const auto digits = static_cast<std::int32_t>(is_number ? text_.characters.size() : 0);
   table_.back().cells.push_back({cell, look.width, (digits * last_font_height_ + 159) / 160,
                                  static_cast<std::size_t>(look.column_span),
-                                 static_cast<std::size_t>(look.row_span),
-                                 cell.kind != qvWorkbook::Cell::Kind::Empty || format.lines != 0 ||
-                                     format.background != qvWorkbook::no_color});
+                                 static_cast<std::size_t>(look.row_span)});
 }
 
 // ---- Text ----

@@ -44,7 +44,6 @@ class qvExcelDC : public qvDC {
     std::int32_t least_width = 0;  // characters
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool is_seen = false;  // it has a value, a line or a background
   };
   struct TableRow {
     std::int32_t height = 0;
