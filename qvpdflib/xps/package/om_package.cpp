@@ -5,6 +5,12 @@
 
 namespace xps {
 
+// It opens all the same, as a blank page.
+void zwXpsOMPackage::Open(qvIOBasic& stream) {
+  OpenDocuments(stream);
+  if (GetDocuments().empty()) complain_("List of documents in Document Sequence is empty!");
+}
+
 bool zwXpsOMPackage::ReadPageAttributes(const PartName& name, FixedPage& page) {
   constexpr std::size_t room_for_first_tag = 2048;
   bool is_page = false;

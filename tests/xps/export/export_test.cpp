@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "pdf/document/navigation/bookmark.h"
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
@@ -216,9 +217,8 @@ TEST(XpsExport, AMaskThatHidesNothingDoesNotKeepAPhotographFromBeingAJpeg) {
 
 TEST(XpsExport, AHeadingWithoutAPageLeadsWhereItsFirstEntryDoes) {
   Exported exported({"0 0 9 9 re f", "0 0 9 9 re f"});
-  const auto heading = qvMakeRef<qvPDFBookmark>(), entry = qvMakeRef<qvPDFBookmark>();
-  heading->Title = qvString::FromBytes("Heading");
-  entry->Title = qvString::FromBytes("Entry");
+  const auto heading = qvMakeRef<qvPDFBookmark>(qvString::FromBytes("Heading"));
+  const auto entry = qvMakeRef<qvPDFBookmark>(qvString::FromBytes("Entry"));
   qvPDFDocument& file = exported.document->Pdf();
   file.NeedOutlines().AddChild(heading);
   heading->AddChild(entry);

@@ -378,8 +378,10 @@ TEST(XpsImport, WhatIsNoSoundPackageIsRefused) {
   TestPackage empty({});
   empty.parts["/s.fdseq"] = "<FixedDocumentSequence/>";
   EXPECT_EQ(OpenXps(empty.Write()).result, PDFOpenResult::Opened);
-  EXPECT_EQ(OpenXps(empty.Write(), Road::Strict).Errors(),
-            "List of documents in Document Sequence is empty!\n");
+  for (const Road road : both_roads) {
+    EXPECT_EQ(OpenXps(empty.Write(), road).Errors(),
+              "List of documents in Document Sequence is empty!\n");
+  }
   const auto file = empty.Write();
   std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
   EXPECT_EQ(OpenXps(file).result, PDFOpenResult::Damaged);

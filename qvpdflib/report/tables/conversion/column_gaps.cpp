@@ -43,7 +43,8 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
                                int direction) const {
   constexpr int needed_rows = 3, most_looks = 200;
   const auto touches = [](const qvRect& box, Word its) {
-    return static_cast<float>(box.left)<its.right&& static_cast<float>(box.right)> its.left;
+    const auto left = static_cast<float>(box.left), right = static_cast<float>(box.right);
+    return std::max(left, its.left) < std::min(right, its.right);
   };
   const auto size = std::ssize(by_baseline_);
   auto at = std::ranges::lower_bound(by_baseline_, piece.baseline, {}, &qvTextPiece::baseline) -

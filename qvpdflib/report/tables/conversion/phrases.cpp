@@ -189,6 +189,9 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     former = phrase;
   }
   // Its glyphs would come back in other forms, unjoined.
-  if (qvIsReadFromRight(content.text.GetPlainText().ToWide())) content.font = nullptr;
+  if (qvIsReadFromRight(content.text.GetPlainText().ToWide())) {
+    content.font = nullptr;
+    content.style.font_name = {};
+  }
   return content;
 }
