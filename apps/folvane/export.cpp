@@ -22,10 +22,21 @@ struct ExportKind {
   bool (*run)(IqvDocument&, const ExportRequest&);
 };
 
-bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
+// Text that flows needs paragraphs; text that is placed, and that of classic HTML, needs lines.
+bool Optimize(IqvDocument& document, int level) {
   document.Attribute("UndoRedoEnabled").SetValue(false);
-  return document.OptimizeDocument(1) &&
-         document.ExportToRTF(request.target, IqvRtfExportOption{request.option});
+  return document.OptimizeDocument(level);
+}
+
+// Plain text finds its lines itself, without making an object of anything.
+bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
+  using enum IqvRtfExportOption;
+  const IqvRtfExportOption option{request.option};
+  if (option < qvRtfExportOptionText) {
+    const bool is_placed = option == qvRtfExportOptionAdvancedRTF;
+    if (!Optimize(document, is_placed ? 1 : 2)) return false;
+  }
+  return document.ExportToRTF(request.target, option);
 }
 
 // clang-format off
@@ -40,8 +51,7 @@ const ExportKind export_kinds[] = {
        return document.ExportToXPS(request.target);
      }},
     {"xls", {".xls"}, 0, [](IqvDocument& document, const ExportRequest& request) {
-       document.Attribute("UndoRedoEnabled").SetValue(false);
-       return document.OptimizeDocument(1) && document.ExportToExcel(request.target, IqvExcelExportOption{request.option});
+       return document.ExportToExcel(request.target, IqvExcelExportOption{request.option});
      }},
     {"rtf", {".rtf"}, 0, ExportRtfOrText},
     {"text", {".txt"}, 3, ExportRtfOrText},
@@ -49,8 +59,7 @@ const ExportKind export_kinds[] = {
        return document.ExportToHTML5(request.target, IqvHtml5ExportOptions{request.option});
      }},
     {"html", {".htm"}, 6, [](IqvDocument& document, const ExportRequest& request) {
-       document.Attribute("UndoRedoEnabled").SetValue(false);
-       return document.OptimizeDocument(1) && document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
+       return Optimize(document, 1) && document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
      }},
 
     {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {

@@ -135,10 +135,7 @@ Bytes qvPDFFont::WriteFontProgram(bool whole) const {
 }
 
 bool qvPDFFont::CanWriteAsGlyphs() const {
-  const FontKind kind = GetDescendant().GetKind();
-  if (kind == FontKind::Type3 || !GetFace()) return false;
-  const bool has_program = GetFontProgramData() != nullptr;
-  return !has_program || (kind != FontKind::Type1 && kind != FontKind::CIDFontType0);
+  return GetDescendant().GetKind() != FontKind::Type3 && GetFace();
 }
 
 // ---- Comparing ---------------------------------------------------------------------------

@@ -1,5 +1,8 @@
 #include "fonts/similar_family.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "core/text/font_names.h"
 #include "fonts/font.h"
 #include "platform/fonts/installed_fonts.h"
@@ -7,11 +10,24 @@
 
 namespace {
 
-// How much of a level line at that height (em) runs through the figure, in hundredths of an em.
-int InkAtHeight(const qvPath& figure, float em, float height) {
-  int ink = 0;
-  for (int step = -20; step < 100; ++step)
-    ink += figure.Contains({static_cast<float>(step) * em / 100, height * em}, FillRule::Winding);
+// How much of a level line at that height runs through the figure.
+float InkAtHeight(const std::vector<qvPath::Polygon>& figure, float height) {
+  std::vector<std::pair<float, int>> crossings;  // with their directions
+  for (const auto& [points, closed] : figure) {
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const qvPointF from = points[i], to = points[(i + 1) % points.size()];
+      if ((from.y <= height) == (to.y <= height)) continue;
+      const float share = (height - from.y) / (to.y - from.y);
+      crossings.emplace_back(from.x + share * (to.x - from.x), from.y < to.y ? 1 : -1);
+    }
+  }
+  std::ranges::sort(crossings);
+  float ink = 0;
+  int winding = 0;
+  for (std::size_t i = 0; i + 1 < crossings.size(); ++i) {
+    winding += crossings[i].second;
+    if (winding != 0) ink += crossings[i + 1].first - crossings[i].first;
+  }
   return ink;
 }
 
@@ -21,9 +37,9 @@ bool ShowsSerifs(const qvPDFFont& font) {
   for (const char16_t letter : std::u16string_view(face ? u"nhrmfTHPFil" : u"")) {
     const std::optional<char16_t> code = font.FindShownCode(letter);
     if (!code) continue;
-    const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
     const auto em = static_cast<float>(face->UnitsPerEm());
-    return 2 * InkAtHeight(*figure, em, 0.01f) > 3 * InkAtHeight(*figure, em, 0.18f);
+    const auto figure = face->Outline(font.GetGlyphIndex(*code))->Flattened(em / 1000);
+    return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
   }
   return false;
 }

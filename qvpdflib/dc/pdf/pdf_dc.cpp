@@ -7,6 +7,7 @@
 #include "dc/drawing/line_mask.h"
 #include "pdf/document/document.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -517,6 +518,13 @@ void qvPdfDC::BeginMarkedContent(std::string_view tag, std::string_view properti
   if (!properties.empty()) content_->Word(properties);
   content_->Operator(properties.empty() ? "BMC" : "BDC");
   content_->Flush();
+}
+
+void qvPdfDC::BeginActualText(std::u16string_view text) {
+  std::string properties = "<</ActualText<FEFF";
+  for (const char16_t unit : text)
+    AppendHex(properties, unit, 4);
+  BeginMarkedContent("Span", properties + ">>>");
 }
 
 void qvPdfDC::EndMarkedContent() {

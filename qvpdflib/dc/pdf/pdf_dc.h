@@ -84,6 +84,8 @@ class qvPdfDC : public qvDC {
   void BeginOptionalContent(const qvString& layer) override;
   void BeginMarkedContent(std::string_view tag, std::string_view properties) override;
   void EndMarkedContent() override;
+  void BeginActualText(std::u16string_view text) override;
+  void EndActualText() override { EndMarkedContent(); }
   // Marked content whose clips begin and end inside of it. The layer is a group or a membership.
   void BeginLayer(const qvRef<qvPDFResource>& layer);
   void BeginTag(std::string_view tag, std::string_view properties);

@@ -65,7 +65,7 @@ void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
     // Further up it is the bar of a root or of a fraction.
     if (!y || static_cast<float>(piece.baseline - *y) > 0.55f * piece.em) continue;
     if (EndsInCrossing(objects, place)) continue;
-    if (piece.glyphs && !qvCanLayOutAgain(piece.GetLetters(), qvLigatures::Count)) return;
+    if (piece.glyphs && !piece.CanLayOutAgain(qvLigatures::Count)) return;
     (piece.baseline <= *y + 20 ? piece.underline : piece.strike_out) = true;
     objects[place] = nullptr;
   }
@@ -74,7 +74,7 @@ void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
 void qvApplyDecorations(qvTextPiece& piece) {
   if (!piece.underline && !piece.strike_out) return;
   // The blanks at its ends had no line.
-  if (piece.glyphs) piece.text = piece.text->MakeWithGlyphs(piece.GetLetters());
+  if (piece.glyphs) piece.text = piece.text->MakeWithGlyphs(piece.GetLetters(), {});
   qvText& text = piece.Edit();
   FString rich = *text.GetFormattedText();
   qvFontRecord font = qvParseFontKey(text.GetTextFont().GetKey().ToWide()).value_or(qvFontRecord());

@@ -42,7 +42,7 @@ Joining JoinTest(const qvTextPiece& head, std::int32_t right, const qvTextPiece&
 
 bool CanChangeColor(const qvTextPiece& piece) {
   return piece.text->GetRenderingMode() == TextRenderMode::Fill && !piece.text->GetFill().brush &&
-         qvCanLayOutAgain(piece.GetLetters(), qvLigatures::Count);
+         piece.CanLayOutAgain(qvLigatures::Count);
 }
 
 // Glyphs have one colour; more need a layout, whose advances keep each character in its place.
@@ -63,6 +63,16 @@ void TakeColors(qvText& text, JoinedPieces pieces) {
   }
   text.SetColors(nullptr, nullptr);
   text.SetRichText(rich);
+}
+
+// A blank that was drawn by itself, in the same font.
+std::shared_ptr<const qvTextGlyphs> FindBlankBetween(const qvTextPiece& before,
+                                                     const qvTextPiece& next) {
+  if (!next.blank_before) return nullptr;
+  const qvTextPiece blank = qvMeasureText(next.blank_before);
+  const bool is_between = std::abs(blank.baseline - next.baseline) <= 10 &&
+                          blank.box.left > before.box.left && blank.box.left < next.box.left + 10;
+  return is_between && blank.glyphs && qvHaveSameFont(blank, next) ? blank.glyphs : nullptr;
 }
 
 void DropClip(qvText& text, JoinedPieces pieces) {
@@ -236,8 +246,11 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
   const qvTextPiece& head = *pieces.front();
   std::vector<IqvLineFont::Code> codes;
   std::vector<qvPointF> places;
+  qvGlyphWords words;
   const auto append = [&](const qvTextPiece& piece, std::size_t first, std::size_t count) {
     const qvContentText all = piece.glyphs->AsShown();
+    for (auto& [glyph, text] : piece.glyphs->GetWords(first, count))
+      words.emplace_back(codes.size() + glyph, std::move(text));
     std::ranges::copy(all.codes.subspan(first, count), std::back_inserter(codes));
     std::ranges::copy(all.places.subspan(first, count), std::back_inserter(places));
   };
@@ -249,13 +262,17 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
       append(*before, end, 1);
     } else if (before && piece->first_glyph > 0) {
       append(*piece, piece->first_glyph - 1, 1);
+    } else if (const auto blank = before ? FindBlankBetween(*before, *piece) : nullptr) {
+      codes.push_back(blank->AsShown().codes[0]);
+      places.push_back(blank->AsShown().places[0]);
     }
     append(*piece, piece->first_glyph, piece->glyph_count);
     before = piece;
   }
   const qvContentText first = head.GetLetters();
   const qvRef<qvText> text = head.text->MakeWithGlyphs(
-      {first.font, codes, places, pieces.back()->GetLetters().end, first.em_to_page});
+      {first.font, codes, places, pieces.back()->GetLetters().end, first.em_to_page},
+      std::move(words));
   if (text->GetText()->FindCharW(u' ') >= 0)
     text->SetTextStyle({.font = {}, .font_name = {}, .horizontal_alignment = justified_line});
   DropClip(*text, pieces);

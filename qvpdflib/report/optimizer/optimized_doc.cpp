@@ -1,6 +1,7 @@
 #include "report/optimizer/optimized_doc.h"
 
 #include "core/text/text_scan.h"
+#include "report/optimizer/actual_words.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
 #include "report/optimizer/line_joining.h"
@@ -35,21 +36,39 @@ bool qvOptimizedDoc::IsInArea(const qvPDFObject& object) const {
 }
 
 // Null takes their places among the objects.
-qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks) const {
+qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
+                                       const qvActualTexts& actual_texts) const {
   qvTextPieces pieces;
+  // The texts since the last one that stand for some words together.
+  std::vector<qvMarkedText> marked;
+  std::shared_ptr<const std::u16string> words;
+  const auto cut_marked = [&] {
+    if (!marked.empty()) qvCutMarkedTexts(marked, *words, pieces);
+    marked.clear();
+  };
+  qvRef<qvText> blank;
   for (std::size_t place = 0; place < objects.size(); ++place) {
     if (!IsMovableText(*objects[place])) continue;
     const qvRef<qvText> text(static_cast<qvText*>(objects[place].get()));
+    const auto stands_for = actual_texts.find(objects[place].get());
     objects[place] = nullptr;
     if (!options_.joins_lines || !IsInArea(*text)) {
       pieces.push_back(qvMeasureText(text, place));
+    } else if (stands_for != actual_texts.end()) {
+      if (words != stands_for->second) cut_marked();
+      words = stands_for->second;
+      marked.push_back({text, place});
     } else if (text->HasGlyphs()) {
+      const std::size_t first = pieces.size();
       qvCutText(text, place, pieces);
+      if (first < pieces.size()) pieces[first].blank_before = std::exchange(blank, nullptr);
+      if (first == pieces.size()) blank = text;
     } else if (text->HasBox() ||
                (blanks == Blanks::Go ? !qvIsAllBlanks(*text->GetText()) : text->HasValidText())) {
       TakeSpacingOut(pieces.emplace_back(qvMeasureText(text, place)));
     }
   }
+  cut_marked();
   return pieces;
 }
 
@@ -67,7 +86,7 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
 
 qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   qvMembers others = page.GetObjects();
-  qvTextPieces pieces = TakeTexts(others, Blanks::Go);
+  qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts());
   if (options_.joins_lines) JoinLines(pieces, others);
   if (options_.builds_paragraphs)
     qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr);
@@ -87,7 +106,7 @@ qvTextPieces qvOptimizedDoc::OptimizeCopies(std::span<qvPDFObject* const> object
     if (object->GetType() == qvObjectTypeText)
       copies.emplace_back(static_cast<const qvText*>(object)->MakeCopy());
   }
-  qvTextPieces pieces = TakeTexts(copies, Blanks::Stay);
+  qvTextPieces pieces = TakeTexts(copies, Blanks::Stay, {});
   JoinLines(pieces, copies);
   return pieces;
 }

@@ -29,7 +29,8 @@ class qvOptimizedDoc {
  private:
   enum class Blanks { Go, Stay };
   bool IsInArea(const qvPDFObject& object) const;
-  qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks) const;
+  qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks,
+                         const qvActualTexts& actual_texts) const;
   void JoinLines(qvTextPieces& pieces, qvMembers& others) const;
 
   Options options_;

@@ -15,7 +15,7 @@ using LineRun = std::span<const qvTextPiece* const>;
 
 bool CanBeInParagraph(const qvTextPiece& line) {
   return line.text->GetOptimized() != qvText::Optimized::Final &&
-         (!line.glyphs || qvCanLayOutAgain(line.GetLetters(), qvLigatures::MayDissolve));
+         (!line.glyphs || line.CanLayOutAgain(qvLigatures::MayDissolve));
 }
 
 bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
@@ -68,8 +68,13 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
   return count;
 }
 
+// One or two words below each other are a list, or the column of a table or form.
 bool IsParagraph(LineRun lines) {
-  return lines.size() > 2 || (lines.size() == 2 && qvIsLongLine(*lines[0]));
+  if (lines.size() < 3) return lines.size() == 2 && qvIsLongLine(*lines[0]);
+  std::size_t words = 0;
+  for (const qvTextPiece* const line : lines)
+    words += static_cast<std::size_t>(qvCountWords(*line->text->GetText(), false));
+  return words > 2 * lines.size();
 }
 
 class ParagraphBuilder {

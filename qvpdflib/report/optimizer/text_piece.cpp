@@ -150,8 +150,12 @@ void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
     if (is_upright) MeasureParts(whole, parts);
     return pieces.push_back(std::move(whole));
   }
+  const IqvLineFont::Code* const all = whole.glyphs->AsShown().codes.data();
   for (const qvContentText& part : parts) {
-    qvTextPiece& piece = pieces.emplace_back(BeginPiece(text->MakeWithGlyphs(part), place));
+    const auto first = static_cast<std::size_t>(part.codes.data() - all);
+    qvGlyphWords words = whole.glyphs->GetWords(first, part.codes.size());
+    qvTextPiece& piece =
+        pieces.emplace_back(BeginPiece(text->MakeWithGlyphs(part, std::move(words)), place));
     piece.original = &part == &parts.front() ? text : nullptr;
     MeasureLetters(piece, 0, part.codes.size());
   }

@@ -5,7 +5,9 @@
 
 #include <vector>
 
+#include "report/content/writing/glyph_cutting.h"
 #include "report/text/object/text.h"
+#include "report/text/object/text_glyphs.h"
 
 struct qvTextPiece {
   enum class Kind : std::uint8_t {
@@ -34,12 +36,23 @@ struct qvTextPiece {
   std::size_t first_glyph = 0;
   std::size_t glyph_count = 0;
 
+  // What was drawn before it and is only blank, so that it is no piece; may be null.
+  qvRef<qvText> blank_before;
+
+  // It stands in another column than what comes before it, however near that is.
+  bool begins_column = false;
+
   // What it is to get when its line is finished.
   bool underline = false;
   bool strike_out = false;
 
   bool IsLine() const { return kind == Kind::Glyphs || kind == Kind::Line; }
   qvContentText GetLetters() const;
+  qvGlyphWords GetWords() const { return glyphs->GetWords(first_glyph, glyph_count); }
+  // As qvCanLayOutAgain; a layout also knows only what the font says.
+  bool CanLayOutAgain(qvLigatures ligatures) const {
+    return GetWords().empty() && qvCanLayOutAgain(GetLetters(), ligatures);
+  }
   COLORREF GetColor() const;
   // The text as one that may be changed.
   qvText& Edit();

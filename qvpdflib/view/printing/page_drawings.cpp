@@ -142,16 +142,6 @@ class PaperDC : public qvPdfDC {
     return true;
   }
 
-  void BeginActualText(std::u16string_view text) override {
-    Bytes digits;
-    for (const char16_t unit : text) {
-      AppendHex(digits, unit, 4);
-    }
-    BeginMarkedContent("Span",
-                       "<</ActualText<FEFF" + std::string(digits.begin(), digits.end()) + ">>>");
-  }
-  void EndActualText() override { EndMarkedContent(); }
-
   bool flattens = false;  // objects that can be seen through, for printers that mix them badly
 
  private:

@@ -2,6 +2,7 @@
 
 #include "core/text/font_names.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/actions.h"
 #include "pdf/document/navigation/bookmark.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
@@ -18,7 +19,7 @@ std::shared_ptr<const qvFontFace> FindDefaultFace(qvReportDoc& document) {
   return qvFindFont({.family = font ? WideToUTF8(font->face_name) : ""}).Face();
 }
 
-// Bookmarks that lead to none of the exported pages are left out; those below them move up.
+// Bookmarks that lead to a page which isn't exported are left out; those below them move up.
 class OutlineCollector {
  public:
   OutlineCollector(qvReportDoc& document, std::span<const std::size_t> pages, PackageOutput& output)
@@ -30,23 +31,31 @@ class OutlineCollector {
   void AddChildren(qvPDFBookmark& parent, int level, int depth = 0) {
     if (depth > document_.Pdf().GetLimits().Get().nesting) return;
     for (const qvRef<qvPDFBookmark>& bookmark : parent.GetChildren()) {
-      if (seen_.insert(bookmark.get()).second)
-        AddChildren(*bookmark, Add(*bookmark, level) ? level + 1 : level, depth + 1);
+      if (seen_.insert(bookmark.get()).second) Add(*bookmark, level, depth + 1);
     }
   }
 
  private:
-  bool Add(qvPDFBookmark& bookmark, int level) {
+  void Add(qvPDFBookmark& bookmark, int level, int depth) {
     const qvString name = document_.GetBookmarkTarget(bookmark);
     const auto* const target =
         name.IsEmpty() ? nullptr : dynamic_cast<const qvPDFObject*>(document_.FindObject(name));
-    const auto number =
-        numbers_.find(target && target->GetPage() != qvPDFObject::no_page
-                          ? static_cast<std::size_t>(target->GetPage())
-                          : document_.Pdf().GetPageIndex(bookmark.GetDestinationPage()));
-    if (number == numbers_.end()) return false;
-    output_.AddOutlineEntry(bookmark.Title.ToUTF8(), target, number->second, level);
-    return true;
+    const std::size_t page = target && target->GetPage() != qvPDFObject::no_page
+                                 ? static_cast<std::size_t>(target->GetPage())
+                                 : document_.Pdf().GetPageIndex(bookmark.GetDestinationPage());
+    const MetroString title = bookmark.Title.ToUTF8();
+    if (const auto number = numbers_.find(page); number != numbers_.end()) {
+      output_.AddOutlineEntry(title, target, number->second, level);
+      AddChildren(bookmark, level + 1, depth);
+    } else if (page != qvPDFDocument::no_page) {
+      AddChildren(bookmark, level, depth);
+    } else {
+      const auto* const address = dynamic_cast<const qvPDFActionURI*>(bookmark.A.Get());
+      const std::size_t heading =
+          output_.BeginOutlineHeading(title, address ? address->URI : "", level);
+      AddChildren(bookmark, level + 1, depth);
+      output_.EndOutlineHeading(heading);
+    }
   }
 
   qvReportDoc& document_;

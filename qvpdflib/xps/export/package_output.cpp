@@ -109,6 +109,21 @@ void PackageOutput::AddOutlineEntry(MetroString title, const qvPDFObject* target
                      std::move(title)});
 }
 
+std::size_t PackageOutput::BeginOutlineHeading(MetroString title, MetroString address, int level) {
+  std::vector<OutlineEntry>& outline = document_.Structure.Outline;
+  outline.push_back({ST_IntGEOne(level), std::move(address), std::move(title)});
+  return outline.size() - 1;
+}
+
+void PackageOutput::EndOutlineHeading(std::size_t heading) {
+  std::vector<OutlineEntry>& outline = document_.Structure.Outline;
+  if (!outline[heading].OutlineTarget.empty()) return;
+  if (heading + 1 == outline.size())
+    outline.pop_back();
+  else
+    outline[heading].OutlineTarget = outline[heading + 1].OutlineTarget;
+}
+
 MetroString PackageOutput::TakeName(const qvPDFObject& object) {
   if (object.GetName().IsEmpty() || !named_on_page_.insert(&object).second) return {};
   const MetroString wanted = ST_Name(object.GetName().ToUTF8());

@@ -5,6 +5,12 @@
 
 namespace xps {
 
+// It opens all the same, as a blank page.
+void zwXpsOMPackage::Open(qvIOBasic& stream) {
+  OpenDocuments(stream);
+  if (GetDocuments().empty()) complain_("List of documents in Document Sequence is empty!");
+}
+
 bool zwXpsOMPackage::ReadPageAttributes(const PartName& name, FixedPage& page) {
   constexpr std::size_t room_for_first_tag = 2048;
   bool is_page = false;
@@ -21,7 +27,7 @@ bool zwXpsOMPackage::ReadPageAttributes(const PartName& name, FixedPage& page) {
 }
 
 void zwXpsOMPackage::ApplyPageSize(std::size_t index, qvPageFormat& format) {
-  const PageContent& content = document_->Pages[index];
+  const PageContent& content = *pages_[index];
   if (content.Width && content.Height) {
     ApplySize(*content.Width, *content.Height, format);
   } else if (FixedPage page; ReadPageAttributes(content.Source, page)) {
@@ -35,7 +41,7 @@ std::vector<qvRef<qvPDFObject>> zwXpsOMPackage::ConvertPage(std::size_t index, q
   const AttributeValue image_brushes =
       page.GetDocument()->GetSetting(u"UseImageBrushForXPSImageBrushFills");
   try {
-    return Convert(*ReadPage(document_->Pages[index].Source), page,
+    return Convert(*ReadPage(pages_[index]->Source), page,
                    {.all_opacities = true,
                     .image_brushes = image_brushes.ToInteger() != 0,
                     .scale = page.Pdf()->GetPageFormat().FitScale});

@@ -10,7 +10,7 @@ class zwXpsOMPackage : public XpsPackage {
  public:
   explicit zwXpsOMPackage(qvReportDoc& owner) : XpsPackage(&owner, {}) {}
 
-  void Open(qvIOBasic& stream) override { OpenFirstDocument(stream); }
+  void Open(qvIOBasic& stream) override;
   void ApplyPageSize(std::size_t index, qvPageFormat& format) override;
   std::vector<qvRef<qvPDFObject>> ConvertPage(std::size_t index, qvReportPage& page) override;
 

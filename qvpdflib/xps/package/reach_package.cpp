@@ -14,8 +14,8 @@ ReachPackage::ReachPackage(qvReportDoc* owner)
 // ---- Reading ----
 
 void ReachPackage::Open(qvIOBasic& stream) {
-  OpenFirstDocument(stream);
-  if (!document_) {
+  OpenDocuments(stream);
+  if (sequence_->Documents.empty()) {
     throw MetroException("List of documents in Document Sequence is empty!",
                          ErrorType::GenericError);
   }
@@ -23,10 +23,18 @@ void ReachPackage::Open(qvIOBasic& stream) {
        {RelationshipType::Annotations, RelationshipType::PrintTicket, RelationshipType::Thumbnail})
     ReadPackageLevelPart(type);
 
-  const MetroString usual_folder = "/Documents/1/Structure/";
+  std::int32_t page_index = 0;
+  for (std::size_t number = 0; number < sequence_->Documents.size(); ++number)
+    ReadDocument(*sequence_->Documents[number], number + 1, page_index);
+}
+
+void ReachPackage::ReadDocument(FixedDocument& document, std::size_t number,
+                                std::int32_t& page_index) {
+  const MetroString usual_folder = "/Documents/" + std::to_string(number) + "/Structure/";
   std::int32_t index = 0;
-  for (PageContent& content : document_->Pages) {
-    const qvReportDoc::PageReading reading(*owner_.get(), index++);
+  for (PageContent& content : document.Pages) {
+    const qvReportDoc::PageReading reading(*owner_.get(), page_index++);
+    ++index;
     content.page = std::dynamic_pointer_cast<FixedPage>(GetPart(content.Source));
     if (content.page) continue;
     AddPart(content.page = ReadPage(content.Source));
@@ -37,9 +45,9 @@ void ReachPackage::Open(qvIOBasic& stream) {
                       });
   }
   ReadStructurePart(
-      document_->GetName(), RelationshipType::DocumentStructure,
+      document.GetName(), RelationshipType::DocumentStructure,
       PartName(usual_folder + "DocStructure.struct"),
-      [&](const MarkupSource& source) { document_->Structure = ReadDocStructureMarkup(source); });
+      [&](const MarkupSource& source) { document.Structure = ReadDocStructureMarkup(source); });
 }
 
 void ReachPackage::ReadPackageLevelPart(RelationshipType type) {
@@ -73,12 +81,12 @@ void ReachPackage::ReadStructurePart(const PartName& holder, RelationshipType ty
 }
 
 void ReachPackage::ApplyPageSize(std::size_t index, qvPageFormat& format) {
-  const FixedPage& page = *document_->Pages[index].page;
+  const FixedPage& page = *pages_[index]->page;
   ApplySize(page.Width, page.Height, format);
 }
 
 std::vector<qvRef<qvPDFObject>> ReachPackage::ConvertPage(std::size_t index, qvReportPage& page) {
-  return Convert(*document_->Pages[index].page, page, {.all_opacities = false});
+  return Convert(*pages_[index]->page, page, {.all_opacities = false});
 }
 
 // ---- Writing ----

@@ -25,6 +25,9 @@ class ReachPackage : public XpsPackage {
   void AddPackageRelationships() override;
 
  private:
+  // Its pages and its structure. The number is that among the documents; the index of its first
+  // page goes on to that of the next document.
+  void ReadDocument(FixedDocument& document, std::size_t number, std::int32_t& page_index);
   void ReadPackageLevelPart(opc::RelationshipType type);
   // Where a link of that type leads from the part; else the usual place, if there is such a part.
   std::optional<PartName> FindRelated(const PartName& holder, opc::RelationshipType type,

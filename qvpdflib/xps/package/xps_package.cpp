@@ -1,5 +1,7 @@
 #include "xps/package/xps_package.h"
 
+#include <set>
+
 #include "core/streams/stream.h"
 #include "platform/system/settings.h"
 #include "report/document/report_doc.h"
@@ -25,7 +27,7 @@ XpsPackage::XpsPackage(qvReportDoc* owner, const ReadingRules& rules)
 
 XpsPackage::~XpsPackage() = default;
 
-void XpsPackage::OpenFirstDocument(qvIOBasic& stream) {
+void XpsPackage::OpenDocuments(qvIOBasic& stream) {
   const Limits::Settings limits = owner_->Pdf().GetLimits().Get();
   // A small file may unpack to millions of elements, and each takes far more room than its markup.
   constexpr std::int64_t weight_of_any_package = 64 << 20, weight_per_byte = 128;
@@ -58,9 +60,23 @@ void XpsPackage::OpenFirstDocument(qvIOBasic& stream) {
   sequence_->SetName(starts.front().target);
   for (PartName& name : read_list(sequence_->GetName(), ReadFixedDocumentSequenceMarkup))
     sequence_->Documents.push_back(std::make_shared<FixedDocument>(std::move(name)));
-  if (sequence_->Documents.empty()) return;
-  document_ = sequence_->Documents.front();
-  document_->Pages = read_list(document_->GetName(), ReadFixedDocumentMarkup);
+  // Without its first document there is nothing to show; what a later one lacks is said.
+  std::set<MetroString> names;
+  for (const std::shared_ptr<FixedDocument>& document : sequence_->Documents) {
+    const PartName& name = document->GetName();
+    if (!names.insert(name.GetValue()).second) {
+      complain_("A document is named twice: " + name.GetValue());
+      continue;
+    }
+    try {
+      document->Pages = read_list(name, ReadFixedDocumentMarkup);
+    } catch (const MetroException& problem) {
+      if (names.size() == 1 || !rules_.forgives) throw;
+      complain_(problem.what());
+    }
+    for (PageContent& page : document->Pages)
+      pages_.push_back(&page);
+  }
 }
 
 bool XpsPackage::ReadMarkup(const PartName& name,

@@ -1,5 +1,5 @@
-// What the two roads into an XPS file share: the way from the package to its first document, the
-// reading of a page, and the resources that pages name.
+// What the two roads into an XPS file share: the way from the package to the pages of all its
+// documents, the reading of a page, and the resources that pages name.
 #pragma once
 
 #include "core/packages/metro_package.h"
@@ -17,15 +17,18 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
  public:
   ~XpsPackage() override;
 
-  std::size_t GetPageCount() const override { return document_ ? document_->Pages.size() : 0; }
-  const FixedDocument* GetDocument() const { return document_.get(); }
+  std::size_t GetPageCount() const override { return pages_.size(); }
+  // In the order in which they are read.
+  std::span<const std::shared_ptr<FixedDocument>> GetDocuments() const {
+    return sequence_->Documents;
+  }
 
  protected:
   // Without an owner it is only written.
   XpsPackage(qvReportDoc* owner, const ReadingRules& rules);
 
-  // Up to the list of the first document's pages; there is no document when the sequence is empty.
-  void OpenFirstDocument(qvIOBasic& stream);
+  // Up to the lists of the documents' pages.
+  void OpenDocuments(qvIOBasic& stream);
   // Runs read(source) on the part. False, with a complaint, when the part is missing.
   bool ReadMarkup(const PartName& name, const std::function<void(const MarkupSource&)>& read);
   std::shared_ptr<FixedPage> ReadPage(const PartName& name);
@@ -38,7 +41,7 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
   const Complaints complain_;
   std::optional<opc::ZipReader> reader_;
   const std::shared_ptr<FixedDocumentSequence> sequence_;
-  std::shared_ptr<FixedDocument> document_;
+  std::vector<PageContent*> pages_;  // of all documents, one behind the other
 
  private:
   std::shared_ptr<const ResourceDictionary> LoadDictionary(const PartName& name);

@@ -103,6 +103,20 @@ TEST(Xps, AFailedOpenSaysWhy) {
   EXPECT_EQ(document.Attribute("Errors").Value().ToObjects().size(), 1u);
 }
 
+TEST(Xps, LettersOfACompactFontStayLetters) {
+  IqvDocument made = MakePages(1);
+  AddText(made.GetPage(1), "Letters", {1000, 4000, 5000, 4400}, "Nimbus Roman,12,400,0,0,0,0");
+  const SavedFile file(made);
+  EXPECT_THAT(file.Ask("pdffonts {}"), HasSubstr("Type 0C"));
+  IqvMemoryStream stream;
+  ASSERT_TRUE(made.Save(stream));
+  stream.SetPosition(0);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(stream));
+  const std::string page = Package(document).Part("*.fpage");
+  EXPECT_THAT(page, AllOf(HasSubstr("UnicodeString=\"Letters\""), Not(HasSubstr("<Path"))));
+}
+
 TEST(Xps, TheOutlineLeadsToTheChosenPages) {
   IqvDocument document = MakePages(4);
   const IqvObject heading = AddText(document.GetPage(4), "Heading", {1000, 4000, 5000, 4400});

@@ -249,6 +249,14 @@ TEST_F(Html, NothingInADocumentBecomesMarkup) {
   EXPECT_EQ(seen[1].answer, "0,1,4,false,");
 }
 
+TEST_F(Html, DocumentsInOneFolderKeepTheirBackgrounds) {
+  document = SamplePage{"10 10 m 50 90 l S"}.Open();
+  Classic("a.htm", 6);
+  Classic("b.htm", 6);
+  EXPECT_THAT(Files(), testing::IsSupersetOf(
+                           {"backgrounds/a_background0.png", "backgrounds/b_background0.png"}));
+}
+
 TEST_F(Html, ARepeatedPictureHasOneFileOfTheKindAndSizeAskedFor) {
   document = PageWithPhotograph().Open();
   Classic("a.htm", 2);

@@ -77,6 +77,14 @@ TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
   }
 }
 
+TEST(RtfExport, WhatIsReadFromTheRightIsAParagraphFromTheRight) {
+  IqvDocument document = MakePages(1);
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), Not(HasSubstr("\\rtlpar")));
+  AddText(document.GetPage(1), "שלום", {100, 3000, 5000, 3400});
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), HasSubstr("\\rtlpar\\ql"));
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF), HasSubstr("\\u8235"));
+}
+
 TEST(RtfExport, ComesBackWithItsWords) {
   IqvDocument document = scattered_words.Open();
   for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {

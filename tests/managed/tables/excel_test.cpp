@@ -78,6 +78,33 @@ TEST_F(Excel, ARulePartsNumbersAndAFootnoteIsNoDigit) {
                                   HasSubstr("'35 1'")));
 }
 
+TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
+  std::string rows = SampleText(10, 80, "(100 200 300) Tj");
+  for (const int y : {68, 56, 44})
+    rows += SampleText(16, y, "(1) Tj") + SampleText(40, y, "(2) Tj") + SampleText(64, y, "(3) Tj");
+  document = SamplePage{rows}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), 12u);
+  EXPECT_EQ(lines[0], "0 0 0 100 General");
+  EXPECT_THAT(lines[1], HasSubstr(" 200 General"));
+}
+
+TEST_F(Excel, WordsThatAreReadFromTheRightStandAsTheyAreRead) {
+  std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Hebrew/FirstChar 32/LastChar 67/Widths[";
+  for (int code = 32; code <= 67; ++code)
+    font += "600 ";
+  font += "]/Encoding<</Differences[65/uni05D0/uni05D1/uni05D2]>>>>";
+  document = SamplePage{
+      .content = "/X Do",
+      .resources = "/XObject<</X 10 0 R>>",
+      .objects = {
+          SampleForm("BT 10 80 Td /H 10 Tf (.ABC 12) Tj ET", "/Resources<</Font<</H 11 0 R>>>>"),
+          font}}.Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 '12 גבא.'"));
+  MakeColumn({"גבא"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'גבא'"));
+}
+
 TEST_F(Excel, CellsKeepTheirLook) {
   ASSERT_TRUE(document.InitTable(3, 3));
   CellAt(1, 1).Attribute("Width").SetValue(120);  // too narrow for its number

@@ -39,6 +39,7 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
       {At(10, "near") + At(42, "far") + At(70, "away"), {"near far", "away"}},
       {At(10, "a  b   c") + SampleText(10, 60, "20 Tc (12) Tj"), {"a", "b", "c", "1", "2"}},
       {At(10, "one") + At(28, " ") + At(34, "two") + At(10, "  ", 60), {"one two"}},
+      {At(10, "one") + At(28, " ") + At(29, "two"), {"one two"}},
       {At(10, "bold") + At(10, "bold") + "10 10 9 9 re f 10 10 9 9 re f 10 10 9 9 re S",
        {"(figure)", "(figure)", "bold"}},
       {At(10, "1.") + At(28, "item") + At(10, "2.", 60) + At(22, "5", 60), {"1.", "item", "2.5"}},
@@ -60,6 +61,19 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
       EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
     }
   }
+}
+
+TEST(Optimizer, JoinedTextsSayWhatTheirContentSaysTheyStandFor) {
+  IqvDocument document = SamplePage{"/Span<</ActualText(D)>>BDC" + At(10, "d") + "EMC" +
+                                    At(16, "omestic") + "/Span<</ActualText(Word)>>BDC" +
+                                    At(10, "XXX", 60) + "EMC" + At(34, "follows", 60)}
+                             .Open();
+  ASSERT_TRUE(document.OptimizeDocument(1));
+  EXPECT_THAT(TextsOf(document), ElementsAre("Domestic", "Word follows"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic Word follows"));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(TextsOf(document), ElementsAre("d", "omestic", "XXX", "follows"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Domestic Word follows"));
 }
 
 TEST(Optimizer, LinesUnderAndThroughATextBecomeItsStyle) {

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "pdf/document/navigation/bookmark.h"
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
@@ -212,6 +213,19 @@ TEST(XpsExport, WhatDarkensIsHalfSeenThroughUnlessTransparenciesAreIgnored) {
 TEST(XpsExport, AMaskThatHidesNothingDoesNotKeepAPhotographFromBeingAJpeg) {
   Exported exported({"/Photo Do"});
   EXPECT_NE(exported.Part("Resources/image1.jpeg").find("JFIF"), std::string::npos);
+}
+
+TEST(XpsExport, AHeadingWithoutAPageLeadsWhereItsFirstEntryDoes) {
+  Exported exported({"0 0 9 9 re f", "0 0 9 9 re f"});
+  const auto heading = qvMakeRef<qvPDFBookmark>(qvString::FromBytes("Heading"));
+  const auto entry = qvMakeRef<qvPDFBookmark>(qvString::FromBytes("Entry"));
+  qvPDFDocument& file = exported.document->Pdf();
+  file.NeedOutlines().AddChild(heading);
+  heading->AddChild(entry);
+  entry->SetDestination(file.GetPagePtr(1), 0, 0);
+  exported.Write();
+  EXPECT_THAT(exported.Part("*.struct"),
+              testing::ContainsRegex("Heading.*Page2\".*\n.*Entry.*Page2\""));
 }
 
 TEST(XpsExport, ALongOutlineEndsWhereItShould) {

@@ -316,7 +316,7 @@ TEST(XpsImport, TheStrictRoadReadsTheStructureAndSurvivesABadOne) {
     const Opened opened{MakeXpsTestDocument(), {}};
     xps::ReachPackage reach(opened.document.get());
     reach.Open(*qvBasicStream::Owning(ReadFileBytes(package.Write())));
-    const xps::FixedDocument& document = *reach.GetDocument();
+    const xps::FixedDocument& document = *reach.GetDocuments().front();
     EXPECT_EQ(document.Pages.at(0).page->Fragments.Fragments.size(), 1u);
     if (level == "0") {
       EXPECT_EQ(opened.Errors(), "IntGEOne size must be greater than or equal to one\n");
@@ -325,6 +325,30 @@ TEST(XpsImport, TheStrictRoadReadsTheStructureAndSurvivesABadOne) {
     EXPECT_EQ(document.Structure.Outline.at(0).OutlineLevel, 2);
     EXPECT_EQ(document.Structure.Stories.at(0).References.at(0).Page, 1);
   }
+}
+
+TEST(XpsImport, ThePagesOfAllDocumentsFollowEachOther) {
+  TestPackage package({kRedBox, kRedBox + kRedBox, kRedBox + kRedBox + kRedBox});
+  const auto list = [](const std::string& pages) {
+    return "<FixedDocument>" + pages + "</FixedDocument>";
+  };
+  package.parts["/Doc/d.fdoc"] = list(R"(<PageContent Source="Pages/1.fpage"/>)");
+  package.parts["/Two/d.fdoc"] = list(R"(<PageContent Source="/Doc/Pages/2.fpage"/>)"
+                                      R"(<PageContent Source="/Doc/Pages/3.fpage"/>)");
+  package.parts["/s.fdseq"] = R"(<a><DocumentReference Source="/Doc/d.fdoc"/>)"
+                              R"(<DocumentReference Source="/Two/d.fdoc"/></a>)";
+  for (const Road road : both_roads) {
+    const Opened opened = OpenXps(package.Write(), road);
+    ASSERT_EQ(opened->GetPageCount(), 3u) << opened.Errors();
+    for (std::size_t page = 0; page < 3; ++page)
+      EXPECT_EQ(opened->GetPage(page)->GetObjects().size(), page + 1);
+    EXPECT_EQ(opened.Errors(), "");
+  }
+  // A missing one costs its own pages only, and is told.
+  package.parts.erase("/Two/d.fdoc");
+  const Opened opened = OpenXps(package.Write());
+  EXPECT_EQ(opened->GetPageCount(), 1u);
+  EXPECT_EQ(opened.Errors(), "A part is missing: /Two/d.fdoc\n");
 }
 
 TEST(XpsImport, WhatIsNoSoundPackageIsRefused) {
@@ -354,8 +378,10 @@ TEST(XpsImport, WhatIsNoSoundPackageIsRefused) {
   TestPackage empty({});
   empty.parts["/s.fdseq"] = "<FixedDocumentSequence/>";
   EXPECT_EQ(OpenXps(empty.Write()).result, PDFOpenResult::Opened);
-  EXPECT_EQ(OpenXps(empty.Write(), Road::Strict).Errors(),
-            "List of documents in Document Sequence is empty!\n");
+  for (const Road road : both_roads) {
+    EXPECT_EQ(OpenXps(empty.Write(), road).Errors(),
+              "List of documents in Document Sequence is empty!\n");
+  }
   const auto file = empty.Write();
   std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
   EXPECT_EQ(OpenXps(file).result, PDFOpenResult::Damaged);

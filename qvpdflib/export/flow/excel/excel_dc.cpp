@@ -61,6 +61,8 @@ char16_t PlainCharacter(char16_t character) {
 
 bool qvExcelDC::EndDocument() {
   if (book_.sheets.empty()) book_.sheets.emplace_back();
+  for (qvWorkbook::Sheet& sheet : book_.sheets)
+    sheet.DropMargins();
   const std::string records = book_.MakeRecords();
   return qvWriteCompoundFile({{u"Excel1", qvCompoundEntry::Kind::Storage},
                               {u"Document Summary Info"},
@@ -142,6 +144,8 @@ void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
     qvWorkbook::Cell& cell = sheet.cells.emplace_back(cells[at].cell);
     cell.row = row;
     cell.column = column;
+    sheet.first_row = std::min(sheet.first_row, row);
+    sheet.first_column = std::min(sheet.first_column, column);
 
     const std::size_t columns = cells[at].column_span;
     const std::size_t rows =

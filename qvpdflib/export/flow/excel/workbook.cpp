@@ -4,6 +4,34 @@
 
 #include "imaging/color/channels.h"
 
+void qvWorkbook::Sheet::DropMargins() {
+  std::erase_if(
+      cells, [&](const Cell& cell) { return cell.row < first_row || cell.column < first_column; });
+  const auto move = [](std::uint16_t& place, std::uint16_t first) {
+    place = static_cast<std::uint16_t>(std::max(place, first) - first);
+  };
+  const auto move_all = [](std::map<std::uint16_t, std::int32_t>& sizes, std::uint16_t first) {
+    std::map<std::uint16_t, std::int32_t> moved;
+    for (auto size = sizes.lower_bound(first); size != sizes.end(); ++size)
+      moved.emplace_hint(moved.end(), static_cast<std::uint16_t>(size->first - first),
+                         size->second);
+    sizes = std::move(moved);
+  };
+  for (Cell& cell : cells) {
+    move(cell.row, first_row);
+    move(cell.column, first_column);
+  }
+  for (MergedArea& area : merged_areas) {
+    move(area.first_row, first_row);
+    move(area.last_row, first_row);
+    move(area.first_column, first_column);
+    move(area.last_column, first_column);
+  }
+  move_all(row_heights, first_row);
+  move_all(column_widths, first_column);
+  first_row = first_column = 0;
+}
+
 qvWorkbook::qvWorkbook() {
   colors_.NumberOf(0);
   fonts_.NumberOf({});

@@ -98,6 +98,12 @@ class qvWorkbook {
     std::vector<MergedArea> merged_areas;
     std::map<std::uint16_t, std::int32_t> column_widths;  // characters
     std::map<std::uint16_t, std::int32_t> row_heights;    // twips
+    // Where the first table begins. Empty cells of its own stay.
+    std::uint16_t first_row = most_rows - 1;
+    std::uint16_t first_column = most_columns - 1;
+
+    // Takes away what lies above and before that.
+    void DropMargins();
   };
 
   qvWorkbook();

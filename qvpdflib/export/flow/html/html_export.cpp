@@ -86,6 +86,8 @@ HRESULT qvExportToHtml(qvReportDoc& document, const std::filesystem::path& file,
     const std::vector<std::size_t> pages = qvChooseExportPages(document, request.range);
     html::qvHtmlDC::Options options = html::ReadOptions(document, request);
     options.page_count = pages.size();
+    // Several documents may share the folders that nobody named.
+    if (request.image_naming.empty()) options.background_prefix = file.stem().string() + "_";
     html::SiteFiles files;
     html::qvHtmlDC dc(file, files, std::move(options));
     html::DrawWebPages(document, dc, pages);

@@ -23,8 +23,8 @@ class AdvElement {
   virtual void Move(std::int32_t dx, std::int32_t dy) = 0;
   // The left edge of the column that holds it.
   virtual void SetOrigin(std::int32_t /*x*/) {}
-  // The objects that stand for it where no column takes it whole; none when it floats as it is.
-  virtual std::vector<qvRef<qvPDFObject>> GetParts() const { return {}; }
+  // What stands for it where no column takes it whole; none when it floats as it is.
+  virtual std::vector<std::unique_ptr<AdvElement>> TakeParts() { return {}; }
 };
 
 // One of both is there. An object is only kept alive: it may lie on a page, or on none.

@@ -49,10 +49,3 @@ void LineLayout::Move(std::int32_t dx, std::int32_t dy) {
     qvMoveLayoutObject(*piece.object, dx, dy);
   }
 }
-
-std::vector<qvRef<qvPDFObject>> LineLayout::GetParts() const {
-  std::vector<qvRef<qvPDFObject>> parts;
-  for (const Piece& piece : pieces_)
-    parts.push_back(piece.object);
-  return parts;
-}

@@ -33,7 +33,6 @@ class LineLayout : public AdvElement {
   qvRect GetRect() const override;
   void Move(std::int32_t dx, std::int32_t dy) override;
   void SetOrigin(std::int32_t x) override { origin_ = x; }
-  std::vector<qvRef<qvPDFObject>> GetParts() const override;
 
  private:
   std::vector<Piece> pieces_;

@@ -89,11 +89,9 @@ void LineLayoutGroup::SetOrigin(std::int32_t x) {
     line.SetOrigin(x);
 }
 
-std::vector<qvRef<qvPDFObject>> LineLayoutGroup::GetParts() const {
-  std::vector<qvRef<qvPDFObject>> parts;
-  for (const auto& [baseline, line] : lines_) {
-    for (const LineLayout::Piece& piece : line.GetPieces())
-      parts.push_back(piece.object);
-  }
+std::vector<std::unique_ptr<AdvElement>> LineLayoutGroup::TakeParts() {
+  std::vector<std::unique_ptr<AdvElement>> parts;
+  for (auto& [baseline, line] : std::exchange(lines_, {}))
+    parts.push_back(std::make_unique<LineLayout>(std::move(line)));
   return parts;
 }

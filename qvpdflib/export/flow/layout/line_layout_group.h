@@ -23,7 +23,8 @@ class LineLayoutGroup : public AdvElement {
   qvRect GetRect() const override { return bounds_; }
   void Move(std::int32_t dx, std::int32_t dy) override;
   void SetOrigin(std::int32_t x) override;
-  std::vector<qvRef<qvPDFObject>> GetParts() const override;
+  // Its lines, each whole: what stands on one baseline belongs together.
+  std::vector<std::unique_ptr<AdvElement>> TakeParts() override;
 
  private:
   using Lines = std::map<std::int32_t, LineLayout>;  // by the baseline of their first text

@@ -12,9 +12,9 @@ void ReachOver(ColumnLayout& upper, const ColumnLayout& lower) {
   upper.Widen(upper.GetLeft(), lower.GetLeft());
 }
 
-std::vector<qvRef<qvPDFObject>> GetPartsOf(const qvLayoutElement& element) {
+std::vector<std::unique_ptr<AdvElement>> TakePartsOf(const qvLayoutElement& element) {
   if (!element.GetComposite()) return {};
-  return element.GetComposite()->GetParts();
+  return element.GetComposite()->TakeParts();
 }
 
 }  // namespace
@@ -29,10 +29,10 @@ bool SectionLayout::AcceptsRect(const qvRect& rect) const {
 
 void SectionLayout::AddElement(qvLayoutElement element) {
   if (PlaceInColumn(element)) return;
-  const std::vector<qvRef<qvPDFObject>> parts = GetPartsOf(element);
-  for (const qvRef<qvPDFObject>& part : parts)
-    AddElement(qvLayoutElement(part));
-  if (parts.empty()) AddFloatingElement(std::move(element));
+  std::vector<std::unique_ptr<AdvElement>> parts = TakePartsOf(element);
+  if (parts.empty()) return AddFloatingElement(std::move(element));
+  for (std::unique_ptr<AdvElement>& part : parts)
+    AddElement(qvLayoutElement(std::move(part)));
 }
 
 bool SectionLayout::PlaceInColumn(qvLayoutElement& element) {
@@ -116,10 +116,10 @@ void SectionLayout::AppendColumn(ColumnLayout& lower) {
   ReachOver(columns_.front(), lower);
   for (ColumnLayout::Entry& entry : lower.TakeEntries()) {
     if (columns_.front().AddElement(entry.element, rect_.top)) continue;
-    const std::vector<qvRef<qvPDFObject>> parts = GetPartsOf(entry.element);
-    for (const qvRef<qvPDFObject>& part : parts)
-      AddFloatingElement(qvLayoutElement(part));
+    std::vector<std::unique_ptr<AdvElement>> parts = TakePartsOf(entry.element);
     if (parts.empty()) AddFloatingElement(std::move(entry.element));
+    for (std::unique_ptr<AdvElement>& part : parts)
+      AddFloatingElement(qvLayoutElement(std::move(part)));
   }
 }
 

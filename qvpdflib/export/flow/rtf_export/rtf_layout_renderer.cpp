@@ -88,7 +88,7 @@ void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRec
       paragraph += qvRtfWord("tx", block->box.left - left_);
       text.AddTab();
     }
-    text.AddLine(*block->AsLine());
+    text.AddEmbeddedLine(*block->AsLine());
   }
   dc_.Write(paragraph + text.GetText() + "\\par\r\n");
 }
@@ -102,8 +102,8 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
             qvRtfWord("li", paragraph.box.left - left_) +
             qvRtfWord("ri", right_ - paragraph.box.right - spare) + qvRtfWord("sl", -height) +
-            qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
-            "\\par\r\n");
+            qvRtfDirection(paragraph) + qvRtfAlignment(paragraph.alignment) +
+            qvRtfFirstIndent(paragraph) + text.GetText() + "\\par\r\n");
   Advance(paragraph.box.bottom + height / 20 - top);
 }
 

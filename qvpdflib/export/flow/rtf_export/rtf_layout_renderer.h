@@ -20,7 +20,6 @@ class qvRtfLayoutRenderer : public qvFlowRenderer {
   void WriteDrawnTable(const qvDrawnTable& table) override;
   bool WriteFloatingBlock(const qvTextBlock& block) override;
 
-  bool HasColumns() const { return GetSection()->GetColumns().size() > 1; }
   std::int32_t TakeRoomDownTo(std::int32_t top);
   void Advance(std::int32_t height);
 

@@ -68,12 +68,25 @@ HRESULT qvReportDoc::ConvertToTable(std::size_t index, TableScope scope) {
   DisactivateAllObjects();
   qvTableMaterial material(*this);
   std::vector<bool> takes_part;
+  page->GetObjects();
+  const qvActualTexts actual_texts = page->FindActualTexts();
+  std::shared_ptr<const std::u16string> words;
+  const auto go_to = [&](const qvPDFObject& object) {
+    const auto found = actual_texts.find(&object);
+    const auto own = found == actual_texts.end() ? nullptr : found->second;
+    if (own == words) return;
+    material.EndActualText();
+    if (own) material.BeginActualText(*own);
+    words = own;
+  };
   for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
+    go_to(*object);
     material.SetPlace(takes_part.size());
     takes_part.push_back((scope != TableScope::Selection || object->GetSelected()) &&
                          CanGoIntoTable(*object) && IsLayerShown(object->GetLayer(), material));
     if (takes_part.back()) object->Draw(material);
   }
+  material.EndActualText();
   material.Finish();
 
   const qvRectF area = qvShownAreaOf(*page->Pdf());

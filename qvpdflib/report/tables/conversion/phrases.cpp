@@ -8,6 +8,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/layout/visual_order.h"
 #include "report/text/object/text_glyphs.h"
 
 namespace {
@@ -51,7 +52,7 @@ class PhraseFinder {
     const qvTextPiece& larger = next.em > phrase.largest->em ? next : *phrase.largest;
     const auto gap = static_cast<float>(std::abs(next.box.left - phrase.box.right));
     const std::int32_t y = next.box.top + next.box.Height() / 2;
-    return !qvIsWideGap(gap, larger.em, larger.blank_width) &&
+    return !next.begins_column && !qvIsWideGap(gap, larger.em, larger.blank_width) &&
            AreOnOneLine(*phrase.largest, next) &&
            material_.FindRules(phrase.box.right, next.box.left, y).empty();
   }
@@ -115,6 +116,30 @@ std::optional<std::int32_t> FindApparentSize(const qvTextPiece& piece) {
   return qvRounded(piece.em / 20 * 10'000);
 }
 
+// Glyphs tell their letters from the left, and cells hold them as they are read. The formats go
+// with their letters.
+FString InReadingOrder(const FString& line) {
+  const std::u16string characters = line.GetPlainText().ToWide();
+  if (!line.IsUnicode() || std::ranges::none_of(characters, qvIsRightToLeft)) return line;
+  const bool is_from_right = qvIsReadFromRight(characters);
+  const std::u16string ordered = qvInVisualOrder(characters, is_from_right);
+  const std::vector<std::size_t> order = qvFindVisualOrder(characters, is_from_right);
+  FString read(qvString::FromWide(ordered), line.GetFormatAt(0));
+  for (std::size_t first = 0, end = 0; line.GetRunCount() > 1 && first < order.size();
+       first = end) {
+    const int run = line.FindRun(static_cast<int>(order[first]));
+    while (end < order.size() && line.FindRun(static_cast<int>(order[end])) == run)
+      ++end;
+    const TextFormat& format = line.GetFormatAt(static_cast<int>(order[first]));
+    for (int number = 0; number < kTextAttributes; ++number) {
+      const auto attribute = static_cast<TextAttribute>(number);
+      read.SetAttribute(static_cast<int>(first), static_cast<int>(end) - 1, attribute,
+                        format.Get(attribute), format.Has(attribute));
+    }
+  }
+  return read;
+}
+
 }  // namespace
 
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
@@ -148,18 +173,25 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     if (former) content.text.AppendPlain(qvString::FromBytes(is_new_line ? "\r" : " "));
     content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
     const qvTextPiece* before = nullptr;
+    FString line;
     for (const qvTextPiece* const piece : phrase->pieces) {
-      if (before && HasBlankBetween(*before, *piece))
-        content.text.AppendPlain(qvString::FromBytes(" "));
+      if (before && HasBlankBetween(*before, *piece)) line.AppendPlain(qvString::FromBytes(" "));
       FString text = qvGetTrimmedText(*piece);
       if (const auto size = FindApparentSize(*piece))
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
-      content.text.AppendText(text);
+      line.AppendText(text);
       before = piece;
     }
+    // What a host has written stands as it is read.
+    content.text.AppendText(FlowsIntoNeighbours(*phrase->largest) ? InReadingOrder(line) : line);
     former = phrase;
+  }
+  // Its glyphs would come back in other forms, unjoined.
+  if (qvIsReadFromRight(content.text.GetPlainText().ToWide())) {
+    content.font = nullptr;
+    content.style.font_name = {};
   }
   return content;
 }

@@ -7,6 +7,7 @@
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
+#include "report/tables/conversion/column_gaps.h"
 
 namespace {
 
@@ -47,16 +48,32 @@ void qvTableMaterial::Finish() {
       return is_dot;
     });
   }
-  for (qvTextPiece& piece : std::exchange(pieces, {})) {
-    const qvRect& box = piece.box;
-    const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
-    if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty()) {
-      pieces.push_back(std::move(piece));
-      continue;
-    }
+  const auto cut = [&](qvTextPiece& piece, std::span<const float> rules) {
     const std::size_t first = pieces.size();
     qvCutText(piece.text, piece.place, pieces, rules);
     if (first < pieces.size()) pieces[first].original = piece.original;
+    return std::span(pieces).subspan(std::min(first + 1, pieces.size()));
+  };
+  for (qvTextPiece& piece : std::exchange(pieces, {})) {
+    const qvRect& box = piece.box;
+    const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
+    if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty())
+      pieces.push_back(std::move(piece));
+    else
+      cut(piece, rules);
+  }
+  qvTextPieces all = std::exchange(pieces, {});
+  const qvColumnGaps columns(all);
+  std::vector<std::vector<float>> gaps;
+  for (const qvTextPiece& piece : all)
+    gaps.push_back(columns.Find(piece));
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    if (gaps[i].empty()) {
+      pieces.push_back(std::move(all[i]));
+      continue;
+    }
+    for (qvTextPiece& next : cut(all[i], gaps[i]))
+      next.begins_column = true;
   }
   qvRemoveDuplicates(pieces);
 }
@@ -85,7 +102,7 @@ COLORREF qvTableMaterial::FindBackground(qvPoint point) const {
 
 bool qvTableMaterial::ExportObject(IqvDrawingOwner& object) {
   if (auto* const text = dynamic_cast<qvText*>(&object)) {
-    qvCutText(qvRef<qvText>(text), place_, pieces);
+    AddText(qvRef<qvText>(text));
     return true;
   }
   auto* const table = dynamic_cast<qvTable*>(&object);
@@ -98,7 +115,21 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
   auto text = qvMakeRef<qvText>(&document_);
   text->SetFill(qvFill::Solid(State().text_color));
   text->SetRun(nullptr, shown, TextRenderMode::Fill);
+  AddText(std::move(text));
+}
+
+void qvTableMaterial::AddText(qvRef<qvText> text) {
+  if (words_) return marked_.push_back({std::move(text), place_});
   qvCutText(std::move(text), place_, pieces);
+}
+
+void qvTableMaterial::BeginActualText(std::u16string_view text) {
+  words_ = text;
+}
+
+void qvTableMaterial::EndActualText() {
+  if (words_) qvCutMarkedTexts(marked_, *std::exchange(words_, std::nullopt), pieces);
+  marked_.clear();
 }
 
 float qvTableMaterial::DrawText(const qvTextRun& run) {

@@ -5,7 +5,7 @@
 
 #include <set>
 
-#include "report/optimizer/text_piece.h"
+#include "report/optimizer/actual_words.h"
 #include "report/tables/table.h"
 
 // An upright line, however it was drawn.
@@ -43,9 +43,12 @@ class qvTableMaterial : public qvDC {
   void DrawPath(const qvPathRef& path, FillRule rule) override;
   void DrawCodes(const qvContentText& text) override;
   float DrawText(const qvTextRun& run) override;
+  void BeginActualText(std::u16string_view text) override;
+  void EndActualText() override;
   bool NeedsImage(const qvRectF&) override { return false; }
 
  private:
+  void AddText(qvRef<qvText> text);
   bool AddRule(const qvRect& line, float thickness, COLORREF color);
   // Both answer false when something of the figure is no rule.
   bool AddSides(const qvPath::Polygon& figure);
@@ -53,5 +56,8 @@ class qvTableMaterial : public qvDC {
 
   qvReportDoc& document_;
   std::size_t place_ = 0;
+  // What the texts since then stand for.
+  std::optional<std::u16string> words_;
+  std::vector<qvMarkedText> marked_;
   std::vector<std::pair<qvRect, COLORREF>> areas_;
 };

@@ -1,7 +1,7 @@
 #include "report/text/layout/visual_order.h"
 
 #include <algorithm>
-#include <vector>
+#include <numeric>
 
 #include "platform/text.h"
 
@@ -76,6 +76,26 @@ std::vector<Way> FindWays(std::u16string_view line, Way of_line) {
   return ways;
 }
 
+Way WayOfLine(std::u16string_view line, bool is_from_right) {
+  const auto first_letter = std::ranges::find_if(
+      line, [](char16_t c) { return WayOf(c) == Way::Left || WayOf(c) == Way::Right; });
+  return is_from_right ? Way::Right : first_letter == line.end() ? Way::Left : WayOf(*first_letter);
+}
+
+// What is read from the left inside of what is read from the right is turned twice.
+void TurnRuns(auto& line, const std::vector<Way>& ways, Way of_line) {
+  const auto turn = [&](auto belongs) {
+    for (auto first = ways.begin();
+         (first = std::find_if(first, ways.end(), belongs)) != ways.end();) {
+      const auto end = std::find_if_not(first, ways.end(), belongs);
+      std::reverse(line.begin() + (first - ways.begin()), line.begin() + (end - ways.begin()));
+      first = end;
+    }
+  };
+  turn([&](Way way) { return of_line == Way::Right ? way != Way::Right : way == Way::Digit; });
+  turn([&](Way way) { return of_line == Way::Right || way != Way::Left; });
+}
+
 }  // namespace
 
 bool qvIsRightToLeft(char16_t c) {
@@ -111,27 +131,26 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
 }
 
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {
-  const auto first_letter = std::ranges::find_if(
-      line, [](char16_t c) { return WayOf(c) == Way::Left || WayOf(c) == Way::Right; });
-  const Way of_line = is_from_right                ? Way::Right
-                      : first_letter == line.end() ? Way::Left
-                                                   : WayOf(*first_letter);
+  const Way of_line = WayOfLine(line, is_from_right);
   const std::vector<Way> ways = FindWays(line, of_line);
   constexpr std::u16string_view pairs = u"()[]{}<>";
   for (std::size_t i = 0; i < line.size(); ++i) {
     const std::size_t bracket = ways[i] == Way::Right ? pairs.find(line[i]) : pairs.npos;
     if (bracket != pairs.npos) line[i] = pairs[bracket ^ 1];
   }
-  // What is read from the left inside of what is read from the right is turned twice.
-  const auto turn_runs = [&](auto belongs) {
-    for (auto first = ways.begin();
-         (first = std::find_if(first, ways.end(), belongs)) != ways.end();) {
-      const auto end = std::find_if_not(first, ways.end(), belongs);
-      std::reverse(line.begin() + (first - ways.begin()), line.begin() + (end - ways.begin()));
-      first = end;
-    }
-  };
-  turn_runs([&](Way way) { return of_line == Way::Right ? way != Way::Right : way == Way::Digit; });
-  turn_runs([&](Way way) { return of_line == Way::Right || way != Way::Left; });
+  TurnRuns(line, ways, of_line);
   return line;
+}
+
+std::vector<std::size_t> qvFindVisualOrder(std::u16string_view line, bool is_from_right) {
+  const Way of_line = WayOfLine(line, is_from_right);
+  std::vector<std::size_t> order(line.size());
+  std::iota(order.begin(), order.end(), 0);
+  TurnRuns(order, FindWays(line, of_line), of_line);
+  return order;
+}
+
+bool qvIsReadFromRight(std::u16string_view text) {
+  const auto from_right = std::ranges::count(text, Way::Right, WayOf);
+  return from_right > 0 && from_right >= std::ranges::count(text, Way::Left, WayOf);
 }

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Letters of Hebrew, Arabic and their neighbours; not their digits, commas and vowel signs.
 bool qvIsRightToLeft(char16_t character);
@@ -19,3 +20,7 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
 // The characters of one line from the left. Unless the caller knows that it is read from the right,
 // its first letter says so.
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right = false);
+// Which character of the line stands at each of those places.
+std::vector<std::size_t> qvFindVisualOrder(std::u16string_view line, bool is_from_right = false);
+// Whether most of its letters are read from the right.
+bool qvIsReadFromRight(std::u16string_view text);

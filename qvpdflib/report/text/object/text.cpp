@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
+#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
@@ -41,8 +42,8 @@ qvText::~qvText() = default;
 // ---- Read from content ----
 
 void qvText::SetRun(const qvContentContextRef& context, const qvContentText& text,
-                    TextRenderMode mode) {
-  glyphs_ = std::make_shared<const qvTextGlyphs>(text);
+                    TextRenderMode mode, qvGlyphWords words) {
+  glyphs_ = std::make_shared<const qvTextGlyphs>(text, std::move(words));
   context_ = context;
   mode_ = mode;
   settings_ = nullptr;
@@ -386,7 +387,30 @@ void qvText::DrawBackground(qvDC& dc) const {
 void qvText::DrawGlyphs(qvDC& dc) const {
   const qvMatrix move = GetGlyphMove();
   const auto placed = move.IsIdentity() ? glyphs_ : glyphs_->Transformed(move);
-  qvDrawText(dc, placed->AsShown(), mode_, GetFill(), GetPen());
+  const qvContentText shown = placed->AsShown();
+  const auto draw = [&](std::size_t first, std::size_t end) {
+    if (first == end) return;
+    const qvPointF next = end < shown.places.size() ? shown.places[end] : shown.end;
+    qvDrawText(dc,
+               {shown.font, shown.codes.subspan(first, end - first),
+                shown.places.subspan(first, end - first), next, shown.em_to_page},
+               mode_, GetFill(), GetPen());
+  };
+  std::size_t done = 0;
+  const qvGlyphWords& words = placed->GetWords();
+  for (auto word = words.begin(); word != words.end();) {
+    const std::size_t first = word->first;
+    draw(done, first);
+    std::u16string text;
+    for (done = first; word != words.end() && word->first == done; ++word, ++done)
+      text += word->second;
+    // Glyphs tell their letters from the left, and words are said as they are read.
+    if (std::ranges::any_of(text, qvIsRightToLeft)) text = qvInVisualOrder(std::move(text));
+    dc.BeginActualText(text);
+    draw(first, done);
+    dc.EndActualText();
+  }
+  draw(done, shown.codes.size());
 }
 
 bool qvText::InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,

@@ -13,6 +13,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
 #include "report/objects/pdf_object.h"
+#include "report/text/object/glyph_words.h"
 
 class qvTextGlyphs;
 class qvTextStream;
@@ -22,7 +23,8 @@ class qvText : public qvPDFObject {
   explicit qvText(qvReportDoc* document = nullptr);
 
   // For a new object, after its fill. The rectangle becomes that of the line.
-  void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode);
+  void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode,
+              qvGlyphWords words = {});
   // After SetRun, for glyphs that are read from the last to the first.
   void MarkRightToLeft();
   // Characters then stand as their widths and the spacing say.
@@ -49,7 +51,7 @@ class qvText : public qvPDFObject {
   std::shared_ptr<const qvTextGlyphs> GetGlyphs() const;
   bool HasBox() const;  // a border or a background
   // Both are on no page and have no name. The first is painted like this one.
-  qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs) const;
+  qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const;
   qvRef<qvText> MakeCopy() const;
   // All that is seen of the other one.
   void TakeLook(const qvText& other);

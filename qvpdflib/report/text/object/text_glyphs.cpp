@@ -6,13 +6,15 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/layout/visual_order.h"
 
-qvTextGlyphs::qvTextGlyphs(const qvContentText& shown)
+qvTextGlyphs::qvTextGlyphs(const qvContentText& shown, qvGlyphWords words)
     : font_(const_cast<qvPDFFont*>(&shown.font)),
       codes_(shown.codes.begin(), shown.codes.end()),
       places_(shown.places.begin(), shown.places.end()),
       end_(shown.end),
-      em_to_page_(shown.em_to_page) {
+      em_to_page_(shown.em_to_page),
+      words_(std::move(words)) {
   FindLine();
   ReadText();
 }
@@ -114,9 +116,32 @@ float qvTextGlyphs::GetHorizontalScale() const {
 
 // ---- As text ----
 
+qvGlyphWords qvTextGlyphs::GetWords(std::size_t first, std::size_t count) const {
+  qvGlyphWords words;
+  for (const auto& [glyph, text] : words_) {
+    if (glyph >= first && glyph - first < count) words.emplace_back(glyph - first, text);
+  }
+  return words;
+}
+
+void qvTextGlyphs::AppendTextOf(std::size_t glyph, std::u16string& text) const {
+  const auto own = std::ranges::lower_bound(words_, glyph, {}, &qvGlyphWords::value_type::first);
+  if (own != words_.end() && own->first == glyph) {
+    text += own->second;
+    return;
+  }
+  const std::size_t length = text.size();
+  font_->AppendText(codes_[glyph].code, text);
+  // Fonts tell a ligature as it is typed, and glyphs stand from the left.
+  if (text.size() > length + 1 && std::any_of(text.begin() + static_cast<std::ptrdiff_t>(length),
+                                              text.end(), qvIsRightToLeft)) {
+    text.replace(length, text.npos, qvInVisualOrder(text.substr(length)));
+  }
+}
+
 std::u16string qvTextGlyphs::TextOf(std::size_t glyph) const {
   std::u16string text;
-  font_->AppendText(codes_[glyph].code, text);
+  AppendTextOf(glyph, text);
   return text;
 }
 
@@ -131,7 +156,7 @@ void qvTextGlyphs::ReadText() {
   float last_start = 0, end = 0;  // of the last glyph that says something
   for (std::size_t i = 0; i < codes_.size(); ++i) {
     const std::size_t length = text.size();
-    font_->AppendText(codes_[i].code, text);
+    AppendTextOf(i, text);
     if (text.size() == length) continue;
     const float start = OffsetOf(places_[i]);
     if (length > 0 && qvIsBlankGap(start - end, em) && !is_blank(text[length - 1]) &&

@@ -9,11 +9,12 @@
 
 #include "dc/text/text_run.h"
 #include "fonts/font.h"
+#include "report/text/object/glyph_words.h"
 
 class qvTextGlyphs {
  public:
   // Of one code at least.
-  explicit qvTextGlyphs(const qvContentText& shown);
+  explicit qvTextGlyphs(const qvContentText& shown, qvGlyphWords words = {});
 
   qvContentText AsShown() const { return {*font_, codes_, places_, end_, em_to_page_}; }
   std::shared_ptr<const qvTextGlyphs> Transformed(const qvMatrix& matrix) const;
@@ -27,6 +28,9 @@ class qvTextGlyphs {
   };
   std::shared_ptr<const qvTextGlyphs> Stretched(const Stretch& stretch) const;
   const qvRef<qvPDFFont>& GetFont() const { return font_; }
+  const qvGlyphWords& GetWords() const { return words_; }
+  // Of so many glyphs, numbered from the first of them.
+  qvGlyphWords GetWords(std::size_t first, std::size_t count) const;
 
   // The line is its box, shaped and turned about its origin (qvTurnText).
   qvPointF GetOrigin() const { return origin_; }
@@ -49,6 +53,7 @@ class qvTextGlyphs {
   void FindEnds();
   float OffsetOf(qvPointF place) const;
   void ReadText();
+  void AppendTextOf(std::size_t glyph, std::u16string& text) const;
   std::u16string TextOf(std::size_t glyph) const;
   bool HasGapBefore(std::size_t glyph) const;
 
@@ -57,6 +62,7 @@ class qvTextGlyphs {
   std::vector<qvPointF> places_;
   qvPointF end_;
   qvMatrix em_to_page_;
+  qvGlyphWords words_;
 
   qvPointF direction_{1, 0};  // of the line, of length 1
   float along_ = 0;           // an em along it

@@ -29,10 +29,10 @@ void qvText::TakePaint(const qvText& other) {
   mode_ = other.mode_;
 }
 
-qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs) const {
+qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const {
   auto made = qvMakeRef<qvText>(GetDocument());
   made->TakePaint(*this);
-  made->SetRun(context_, glyphs, mode_);
+  made->SetRun(context_, glyphs, mode_, std::move(words));
   made->SetModified(true);
   return made;
 }

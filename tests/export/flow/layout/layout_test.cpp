@@ -68,8 +68,10 @@ TEST_F(FlowLayout, FindsLinesColumnsAndSections) {
       {{{'b', {2000, 2190, 3000, 2389}}, a}, "([<1000a><1000b>])"},
       // Above the page's edge too.
       {{{'c', {2000, -400, 3000, -201}}, {'b', {2000, -190, 3000, 9}}}, "([<1000c><1000b>])"},
-      // A line between two others is refused as a whole, and no text is lost by that.
-      {{a, {'b', {4000, 2081, 5000, 2280}}}, "(~b[<1000a>])"},
+      // A line between two others is refused as a whole, and stays one.
+      {{a, {'b', {4000, 2081, 5000, 2280}}}, "(~<4000b>[<1000a>])"},
+      {{a, {'b', {4000, 2081, 5000, 2280}}, {'c', {6000, 2081, 7000, 2280}}},
+       "(~<4000b6000c>[<1000a>])"},
       {{left, right}, "([A][B])"},
       {{left, {'B', {3500, 2000, 8000, 3000}}}, "(~B[A])"},
       {{left, {'B', {1000, 4000, 4000, 5000}}}, "([AB])"},

@@ -37,6 +37,7 @@ class qvHtmlDC : public qvWebDC {
     // Below the folder of the file; empty = that one.
     std::string images_folder = "images";
     std::string backgrounds_folder = "backgrounds";
+    std::string background_prefix = {};
     std::string picture_prefix = {};
   };
   qvHtmlDC(const std::filesystem::path& file, SiteFiles& files, Options options);

@@ -96,7 +96,8 @@ void qvHtmlDC::WriteOverlay() {
 void qvHtmlDC::WriteBackground() {
   if (!background_ || background_->GetUsedArea().IsEmpty()) return;
   const std::string source =
-      SavePicture(options_.backgrounds_folder, "background" + std::to_string(page_index_) + ".png",
+      SavePicture(options_.backgrounds_folder,
+                  options_.background_prefix + "background" + std::to_string(page_index_) + ".png",
                   background_->WriteAll());
   WriteSpan({}, BackgroundLevel, "background-color:#ffffff;");
   markup_ << "<IMG style=\"width:" << qvRounded(paper.right) / 20

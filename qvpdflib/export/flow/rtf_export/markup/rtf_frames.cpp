@@ -34,7 +34,8 @@ PlacedText PlaceLine(const qvDrawnLine& line, const qvRtfResources& resources,
   qvRtfTextWriter text(resources, qvRtfTextWriter::Fit::Words);
   text.AddLine(line);
   return {box, angle,
-          "\\ql" + qvRtfWord("sl", -std::max(qvRounded(1.25f * ascent), 1)) + text.GetText()};
+          qvRtfDirection(line) + "\\ql" + qvRtfWord("sl", -std::max(qvRounded(1.25f * ascent), 1)) +
+              text.GetText()};
 }
 
 PlacedText PlaceBlock(const qvTextBlock& block, const qvRtfResources& resources,
@@ -53,8 +54,8 @@ PlacedText PlaceBlock(const qvTextBlock& block, const qvRtfResources& resources,
   text.AddBlock(block);
   return {{left, top, left + block.box.Width() + spare, block.box.bottom + height},
           0,
-          qvRtfAlignment(alignment) + qvRtfFirstIndent(block) + qvRtfWord("sl", -height) +
-              text.GetText()};
+          qvRtfDirection(block) + qvRtfAlignment(alignment) + qvRtfFirstIndent(block) +
+              qvRtfWord("sl", -height) + text.GetText()};
 }
 
 }  // namespace

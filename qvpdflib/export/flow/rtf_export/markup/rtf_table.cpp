@@ -72,7 +72,7 @@ class RtfTableWriter {
   std::string FormatCell(const qvTextBlock& block) const {
     qvRtfTextWriter text(resources_, qvRtfTextWriter::Fit::Letters);
     text.AddBlock(block);
-    return "\\pard\\plain\\intbl" + qvRtfAlignment(block.alignment) +
+    return "\\pard\\plain\\intbl" + qvRtfDirection(block) + qvRtfAlignment(block.alignment) +
            (text.GetText().empty() ? "\\fs2" : text.GetText()) + "\\cell\r\n";
   }
 

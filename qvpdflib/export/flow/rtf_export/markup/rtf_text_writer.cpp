@@ -132,6 +132,14 @@ void qvRtfTextWriter::AddLine(const qvDrawnLine& line) {
   fit_ = fit;
 }
 
+// Beside others in a paragraph that is read from the left.
+void qvRtfTextWriter::AddEmbeddedLine(const qvDrawnLine& line) {
+  if (!line.IsRightToLeft()) return AddLine(line);
+  text_ += qvEscapeRtf(u"\u202B");
+  AddLine(line);
+  text_ += qvEscapeRtf(u"\u202C");
+}
+
 // One wide blank: readers differ in what they make of several.
 void qvRtfTextWriter::AddGap(const qvDrawnLine& before, const qvDrawnLine& next) {
   const qvDrawnStyle& style = before.runs.back().style;
@@ -153,6 +161,15 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block) {
     if (&row == &block.rows.back()) break;
     text_ += row.end == Break || fit_ != Fit::Letters ? "\\line " : row.end == Blank ? " " : "";
   }
+}
+
+std::string qvRtfDirection(const qvDrawnLine& line) {
+  return line.IsRightToLeft() ? "\\rtlpar" : "";
+}
+
+std::string qvRtfDirection(const qvTextBlock& block) {
+  const bool has_text = !block.rows.empty() && !block.rows[0].pieces.empty();
+  return has_text ? qvRtfDirection(block.rows[0].pieces[0]) : "";
 }
 
 std::string qvRtfAlignment(qvTextBlock::Alignment alignment) {

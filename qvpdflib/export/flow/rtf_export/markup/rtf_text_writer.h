@@ -16,6 +16,7 @@ class qvRtfTextWriter {
   qvRtfTextWriter(const qvRtfResources& resources, Fit fit) : resources_(resources), fit_(fit) {}
 
   void AddLine(const qvDrawnLine& line);
+  void AddEmbeddedLine(const qvDrawnLine& line);
   // Its rows stay rows, unless only letters are fitted.
   void AddBlock(const qvTextBlock& block);
   void AddTab() { text_ += "\\tab "; }
@@ -50,6 +51,9 @@ class qvRtfTextWriter {
   float reached_ = 0;  // by the reader, along the line
 };
 
+// Before the alignment: the word for a paragraph that is read from the right, or nothing.
+std::string qvRtfDirection(const qvDrawnLine& line);
+std::string qvRtfDirection(const qvTextBlock& block);
 // "\ql" and its like.
 std::string qvRtfAlignment(qvTextBlock::Alignment alignment);
 // How far the first line of a paragraph is indented, as "\fi".

@@ -79,26 +79,53 @@ qvLayoutManager qvMakeFlowLayout(const qvPageText& text, const qvRect& page,
 
 // ---- The walk ----
 
+bool qvFlowRenderer::HasColumns() const {
+  const std::vector<ColumnLayout>& columns = GetSection()->GetColumns();
+  const auto reaches_over = [](const ColumnLayout& column, const ColumnLayout& next) {
+    return next.GetLeft() < column.GetRight();
+  };
+  return columns.size() > 1 && std::ranges::adjacent_find(columns, reaches_over) == columns.end();
+}
+
 void qvFlowRenderer::EndLine(const LineLayout& line) {
+  if (FlowsInColumn()) {
+    WriteWaiting(line.GetTop());
+    return WriteLines({&line});
+  }
+  if (GetColumn()) return Wait(line.GetTop(), nullptr, &line);
+  const auto floats = [&](const LineLayout::Piece& piece) {
+    return WriteFloatingBlock(*AsFlowText(*piece.object).block);
+  };
+  if (std::ranges::count_if(line.GetPieces(), floats) == 0) Wait(line.GetTop(), nullptr, &line);
+}
+
+// Side by side, from the left.
+void qvFlowRenderer::WriteLines(const std::vector<const LineLayout*>& lines) {
   std::vector<Piece> pieces;
   qvRect box;
-  for (const LineLayout::Piece& piece : line.GetPieces()) {
-    pieces.push_back({AsFlowText(*piece.object).block, !pieces.empty() && !piece.has_tab});
-    box = box.United(piece.rect);
+  for (const LineLayout* const line : lines) {
+    const std::size_t first = pieces.size();
+    for (const LineLayout::Piece& piece : line->GetPieces()) {
+      pieces.push_back({AsFlowText(*piece.object).block, pieces.size() > first && !piece.has_tab});
+      box = box.United(piece.rect);
+    }
   }
-  WriteWaiting(line.GetTop());
   if (!pieces.empty()) WriteRow(pieces, box);
 }
 
 void qvFlowRenderer::WriteParagraph(qvText& text) {
   const qvTextBlock* const block = AsFlowText(text).block;
-  if (GetColumn()) {
+  if (FlowsInColumn()) {
     WriteWaiting(text.GetIntegerRect().top);
     WriteElement(text);
-  } else if (!block || !WriteFloatingBlock(*block)) {
-    waiting_.push_back(&text);
-    is_waiting_sorted_ = false;
+  } else if (GetColumn() || !block || !WriteFloatingBlock(*block)) {
+    Wait(text.GetIntegerRect().top, &text, nullptr);
   }
+}
+
+void qvFlowRenderer::Wait(std::int32_t top, const qvText* text, const LineLayout* line) {
+  waiting_.push_back({top, text, line});
+  is_waiting_sorted_ = false;
 }
 
 void qvFlowRenderer::EndSection(const SectionLayout&) {
@@ -112,9 +139,34 @@ void qvFlowRenderer::WriteElement(const qvText& text) {
   WriteRow({{element.block, false}}, element.block->box);
 }
 
+// With those that wait and stand beside it at nearly the same height.
+std::vector<const LineLayout*> qvFlowRenderer::TakeRow(const LineLayout& first) {
+  std::vector<const LineLayout*> row{&first};
+  const auto stands_beside = [&](const Waiting& next) {
+    if (!next.line || next.line->GetPieces().empty()) return false;
+    const qvRect box = next.line->GetRect();
+    return std::ranges::all_of(row, [&](const LineLayout* line) {
+      const qvRect other = line->GetRect();
+      const std::int32_t shared = std::min(box.bottom, other.bottom) - std::max(box.top, other.top);
+      return 2 * shared > std::min(box.Height(), other.Height()) &&
+             (box.left >= other.right || box.right <= other.left);
+    });
+  };
+  constexpr std::size_t most = 32;
+  while (row.size() < most && !waiting_.empty() && stands_beside(waiting_.front())) {
+    row.push_back(waiting_.front().line);
+    waiting_.pop_front();
+  }
+  std::ranges::sort(row, {}, [](const LineLayout* line) { return line->GetRect().left; });
+  return row;
+}
+
 void qvFlowRenderer::WriteWaiting(std::int32_t above) {
-  const auto top_of = [](const qvText* text) { return text->GetIntegerRect().top; };
-  if (!std::exchange(is_waiting_sorted_, true)) std::ranges::stable_sort(waiting_, {}, top_of);
-  for (; !waiting_.empty() && top_of(waiting_.front()) < above; waiting_.pop_front())
-    WriteElement(*waiting_.front());
+  if (!std::exchange(is_waiting_sorted_, true))
+    std::ranges::stable_sort(waiting_, {}, &Waiting::top);
+  while (!waiting_.empty() && waiting_.front().top < above) {
+    const Waiting next = waiting_.front();
+    waiting_.pop_front();
+    next.text ? WriteElement(*next.text) : WriteLines(TakeRow(*next.line));
+  }
 }

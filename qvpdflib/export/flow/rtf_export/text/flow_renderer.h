@@ -36,12 +36,28 @@ class qvFlowRenderer : public qvLayoutRenderer {
 
   void EndSection(const SectionLayout& section) override;
 
+  // Side by side. Where a text reaches from one into the next, as in forms, the section has none,
+  // and its lines come in the order of their heights.
+  bool HasColumns() const;
+
  private:
+  bool FlowsInColumn() const {
+    return GetColumn() && (GetSection()->GetColumns().size() == 1 || HasColumns());
+  }
   void EndLine(const LineLayout& line) override;
   void WriteParagraph(qvText& text) override;
   void WriteElement(const qvText& text);
+  void WriteLines(const std::vector<const LineLayout*>& lines);
+  std::vector<const LineLayout*> TakeRow(const LineLayout& first);
+  void Wait(std::int32_t top, const qvText* text, const LineLayout* line);
   void WriteWaiting(std::int32_t above);
 
-  std::deque<const qvText*> waiting_;
+  // One of both is there.
+  struct Waiting {
+    std::int32_t top;
+    const qvText* text;
+    const LineLayout* line;
+  };
+  std::deque<Waiting> waiting_;
   bool is_waiting_sorted_ = true;
 };

@@ -1,7 +1,9 @@
 #include "export/flow/rtf_export/text/page_text_dc.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
 
 namespace {
@@ -35,6 +37,64 @@ bool FitBoxToRows(qvTextBlock& block) {
   return true;
 }
 
+// Of the gap between two parts of a line, in em of the first.
+struct RoomBetween {
+  RoomBetween(const qvDrawnLine& line, const qvDrawnLine& next) {
+    const qvDrawnStyle& style = line.GetMainRun().style;
+    const float em = style.size * style.stretch;
+    const float gap = next.origin.x - line.origin.x - line.GetWidth();
+    is_line = line.angle == 0 && next.angle == 0 && gap > -0.2f * em &&
+              std::fabs(next.origin.y - line.origin.y) < 0.1f * em &&
+              !qvIsWideGap(gap, em, style.font->blank_width * em);
+    has_blank = qvIsBlankGap(gap, em);
+  }
+  bool is_line;
+  bool has_blank;
+};
+
+// The next part lies at the right.
+void JoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
+  const float shift = next.origin.x - line.origin.x;
+  qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
+  if (has_blank && before.has_right_to_left) {
+    before.text.insert(0, 1, u' ');
+    before.places.insert(before.places.begin(), before.places.front());
+  } else if (has_blank) {
+    behind.text += u' ';
+    behind.places.push_back(behind.places.back());
+  }
+  for (qvDrawnRun& run : next.runs) {
+    for (float& place : run.places)
+      place += shift;
+    line.runs.push_back(std::move(run));
+  }
+}
+
+// Lines that are read from the right are often drawn in that order too, part by part.
+void JoinLinesFromRight(std::vector<qvTextBlock>& blocks) {
+  const auto is_from_right = [](const qvTextBlock& block) {
+    return block.AsLine() && block.AsLine()->IsRightToLeft();
+  };
+  if (std::ranges::none_of(blocks, is_from_right)) return;
+  std::vector<qvTextBlock> joined;
+  for (qvTextBlock& block : blocks) {
+    const qvDrawnLine* const before = joined.empty() ? nullptr : joined.back().AsLine();
+    if (!before || !block.AsLine() || (!is_from_right(joined.back()) && !is_from_right(block))) {
+      joined.push_back(std::move(block));
+      continue;
+    }
+    qvDrawnLine right = *before, left = *block.AsLine();
+    const RoomBetween room(left, right);
+    if (!room.is_line) {
+      joined.push_back(std::move(block));
+      continue;
+    }
+    JoinParts(left, std::move(right), room.has_blank);
+    joined.back() = qvTextBlock::OfLine(std::move(left));
+  }
+  blocks = std::move(joined);
+}
+
 }  // namespace
 
 qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
@@ -45,6 +105,7 @@ qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
 
 qvPageText qvPageTextDC::TakePageText() {
   FlushText();
+  JoinLinesFromRight(text_.blocks);
   return std::exchange(text_, {});
 }
 
