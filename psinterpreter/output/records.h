@@ -4,6 +4,7 @@
 // be copied and kept.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -87,8 +88,19 @@ struct psDSCInfo {
   bool is_eps = false;            // the first line says "EPSF"
   bool has_eps_preamble = false;  // a "%MSEPS Preamble" line was met
 
-  // 0 or 90 degrees.
-  int Rotation() const;
+  // 0 or 90 degrees. Empty for a landscape job: its pages stand as their text runs.
+  std::optional<int> Rotation() const;
+};
+
+// Glyphs by the way that they run on the page: to the right, up, to the left, down.
+struct psTextDirections {
+  std::array<int, 4> glyphs{};
+
+  // The matrix leads from the glyph to the page.
+  void Add(const qvMatrix& matrix);
+  void Add(const psTextDirections& other);
+  // By which a page must be turned for most of them to be read; empty without any.
+  std::optional<int> Rotation() const;
 };
 
 struct psPageRecord {
@@ -99,7 +111,8 @@ struct psPageRecord {
   double width = 0;
   double height = 0;
   bool size_was_set = false;
-  int rotation = 0;
+  std::optional<int> rotation = 0;  // as the comments say it
+  psTextDirections text;
 };
 
 // Called on the interpreter's thread, inside the operator. A function may throw a psError (for

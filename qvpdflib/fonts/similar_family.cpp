@@ -15,6 +15,10 @@ int InkAtHeight(const qvPath& figure, float em, float height) {
   return ink;
 }
 
+bool StandsOnFeet(const qvPath& figure, float em) {
+  return 2 * InkAtHeight(figure, em, 0.01f) > 3 * InkAtHeight(figure, em, 0.18f);
+}
+
 // Many producers leave the flags of a font unset, but its stems tell: they stand on feet.
 bool ShowsSerifs(const qvPDFFont& font) {
   const auto& face = font.GetFace();
@@ -22,8 +26,7 @@ bool ShowsSerifs(const qvPDFFont& font) {
     const std::optional<char16_t> code = font.FindShownCode(letter);
     if (!code) continue;
     const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
-    const auto em = static_cast<float>(face->UnitsPerEm());
-    return 2 * InkAtHeight(*figure, em, 0.01f) > 3 * InkAtHeight(*figure, em, 0.18f);
+    return StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
   }
   return false;
 }
@@ -40,6 +43,11 @@ bool ShowsFixedPitch(const qvPDFFont& font) {
 }
 
 }  // namespace
+
+bool qvShowsSerifs(const qvFontFace& face) {
+  const std::uint32_t letter = face.GlyphOfCharacter('H');
+  return letter && StandsOnFeet(*face.Outline(letter), static_cast<float>(face.UnitsPerEm()));
+}
 
 std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted) {
   qvFontRequest request{.family = WideToUTF8(qvSkipSubsetPrefix(wanted))};

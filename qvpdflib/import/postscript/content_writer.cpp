@@ -18,6 +18,12 @@ bool KeepsAngles(const qvMatrix& m) {
                   std::fabs(m.a + m.d) + std::fabs(m.b - m.c)) <= tolerance;
 }
 
+// A ten-thousandth of a point is seen nowhere, and a bitmap font has a matrix for each letter.
+qvMatrix RoundedPlace(const qvMatrix& m) {
+  const auto round = [](double value) { return std::round(value * 1e4) / 1e4; };
+  return {round(m.a), round(m.b), round(m.c), round(m.d), round(m.e), round(m.f)};
+}
+
 bool IsSameColor(const psColorRef& a, const psColorRef& b) {
   return a == b ||
          (a && b && a->space == b->space && a->values == b->values && a->pattern == b->pattern);
@@ -121,7 +127,9 @@ void qvPSContentWriter::Draw(const psImageRecord& record) {
   EndText();
   SetClip(record.clip);
   if (record.is_mask) SetColor(record.color, false);
-  DrawResource(resources_.GetImage(record), record.matrix, "Do");
+  // How large the unit of a cell is isn't known here.
+  DrawResource(resources_.GetImage(record), cell_ ? record.matrix : RoundedPlace(record.matrix),
+               "Do");
 }
 
 void qvPSContentWriter::Draw(const psShadingRecord& record) {

@@ -59,6 +59,27 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
   }
 }
 
+// The comment doesn't say which way the lines run.
+TEST(PostScriptPages, StandUprightWhenTheJobIsLandscape) {
+  const std::string show = "/Times-Roman 9 selectfont 0 0 moveto (Lines) show showpage ";
+  const std::string bitmaps =
+      "<< /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding StandardEncoding /BuildChar "
+      "{pop pop 9 0 0 0 8 1 setcachedevice 8 1 true [1 0 0 1 0 0] <FF> imagemask} >> "
+      "/Bits exch definefont setfont 0 0 moveto (Lines) show showpage ";
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"300 300 translate 90 rotate " + show, {"612x792/90"}},
+      {"300 300 translate -90 rotate " + show + a_box + "showpage", {"612x792/270", "612x792/270"}},
+      {"300 300 translate -90 rotate " + bitmaps, {"612x792/270"}},
+      {"<< /PageSize [792 612] >> setpagedevice " + show, {"792x612/0"}},
+      {a_box, {"612x792/90"}},
+  };
+  for (const auto& [job, sizes] : cases) {
+    IqvDocument document = OpenJob("%!PS-Adobe-3.0\n%%Orientation: Landscape\n" + job);
+    ASSERT_EQ(document.OpenErrorText(), "") << job;
+    EXPECT_EQ(SizesOf(document), sizes) << job;
+  }
+}
+
 TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
   const std::string tile =
       "/tile {<< exch /PaintProc exch /PatternType 1 /PaintType kind /TilingType 1 "
@@ -142,6 +163,40 @@ TEST(PostScriptPages, KeepTheirTextAndEmbedEachFontOnce) {
     if (!command.starts_with("pdftocairo")) continue;
     EXPECT_EQ(saved.Texts(), original.Texts());
   }
+}
+
+TEST(PostScriptPages, KeepTheTextOfFontsThatAreOnlyNamed) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"/J /90ms-RKSJ-H [/HeiseiMin-W3] composefont 20 scalefont setfont 9 9 moveto "
+       "<93fa967b8cea> show (ABC abc) show",
+       "日本語ABC abc"},
+      {"/Ryumin-Light-RKSJ-H 20 selectfont 9 9 moveto <93fa967b8cea> show", "日本語"},
+      {"/CIDInit /ProcSet findresource begin 20 dict begin /Mine [/Helvetica /Times-Bold] "
+       "beginrearrangedfont 1 usefont 1 beginbfrange <61> <7a> <61> endbfrange endrearrangedfont "
+       "end end /Mine 20 selectfont 9 9 moveto (Latin words) show",
+       "Latin words"},
+  };
+  for (const auto& [job, text] : cases) {
+    IqvDocument document = OpenJob("%!\n" + job);
+    ASSERT_EQ(document.OpenErrorText(), "") << job;
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(text)) << job;
+  }
+}
+
+// Readers know exactly the standard names, and go by the flags for all others.
+TEST(PostScriptPages, NameTheirFontsAsOtherReadersKnowThem) {
+  IqvDocument document = OpenJob(
+      "%!\n[/Times /Times-Roman /Helvetica /Unheard-Roman] {20 selectfont 9 9 moveto (H) show "
+      "/uni0416 glyphshow} forall");
+  const SavedFile saved(document);
+  const auto fonts = FindMatches(saved.Ask("pdffonts {}"),
+                                 R"((?:\n|\+)([A-Z][A-Za-z-]+) +Type 1C? +Custom +(yes|no))");
+  EXPECT_THAT(fonts, testing::UnorderedElementsAre(
+                         ElementsAre("Times", "yes"), ElementsAre("Times-Roman", "no"),
+                         ElementsAre("Helvetica", "no"), ElementsAre("Unheard-Roman", "no")));
+  const std::string plain = saved.Ask("qpdf --qdf {} -");
+  EXPECT_EQ(FindMatches(plain, "/Flags (34|6)\n").size(), 3u);
+  EXPECT_EQ(FindMatches(plain, "/afii10024").size(), 3u);
 }
 
 TEST(PostScriptPages, ShowMoreGlyphsOfAFontThanItHasCodes) {
