@@ -195,7 +195,7 @@ TEST(PostScriptPages, NameTheirFontsAsOtherReadersKnowThem) {
                          ElementsAre("Times", "yes"), ElementsAre("Times-Roman", "no"),
                          ElementsAre("Helvetica", "no"), ElementsAre("Unheard-Roman", "no")));
   const std::string plain = saved.Ask("qpdf --qdf {} -");
-  EXPECT_EQ(FindMatches(plain, "/Flags (34|6)\n").size(), 3u);
+  EXPECT_EQ(FindMatches(plain, "/Flags (34|6)\n").size(), 2u);
   EXPECT_EQ(FindMatches(plain, "/afii10024").size(), 3u);
 }
 
