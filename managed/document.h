@@ -159,16 +159,16 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Merge(IqvStream& stream, std::uint32_t options = 0);
 
   // ---- Saving ----
+  // Only the pages that the attribute "PageSequence" lists are in the file, when it lists any.
+  // Tables, formulas and the names of objects come back only from a save with qvFileSaveAll, and
+  // with "IgnoreDesignInformationOnOpen" off before the file is opened; otherwise they are the
+  // texts and lines that they show.
+  //
   // A file that is there stays as it was until the new one is complete, also when the document was
   // opened from it. False when something failed: SaveErrorText says what. An option holds for later
   // saves too, a form for this one only. What a standard or an older version forbids is left out of
   // the file, and stays in the document; the attribute "Log" names it, and says where a file can't
   // claim the standard. Only PDF/A-3 ("PDFALevel") has attachments.
-  //
-  // Only the pages that the attribute "PageSequence" lists are in the file, when it lists any. In
-  // others' readers, tables and formulas are what they show. To go on with them here, save with
-  // qvFileSaveAll, and switch "IgnoreDesignInformationOnOpen" off before the file is opened;
-  // otherwise they come back as texts and lines, without their names.
   bool Save(const std::filesystem::path& file,
             IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool Save(const std::filesystem::path& file, IqvSaveForm form);
@@ -400,12 +400,13 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void DrawAllRows(const IqvWindowsDC& dc);
 
   // ---- Objects ----
+  // A sub type is what the object's "ButtonType", "SelectionType", "PolygonType" or "FrameType"
+  // takes; 0 is the usual one.
+  //
   // In place of a page's number.
   static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
   // Empty when the page isn't there, the type can't be made, or the document forbids it. Without a
-  // name, or with one that is taken, the document makes one: the object's Name says which. The sub
-  // type is what "ButtonType", "SelectionType", "PolygonType" or "FrameType" takes; 0 is the usual
-  // one.
+  // name, or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
   // From another document it brings its fonts, pictures and appearances along, and outlives it.

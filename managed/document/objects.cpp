@@ -46,8 +46,6 @@ qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_numb
     return nullptr;
   const qvReportPage::Objects brought = qvUnpackObjects(qvPackObjects({&drawn, 1}), *page);
   if (brought.empty()) return nullptr;
-  brought[0]->SetName({});
-  brought[0]->SetLayer({});
   return brought[0];
 }
 

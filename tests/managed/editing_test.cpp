@@ -78,6 +78,19 @@ TEST(Editing, OneChangeShowsAsThatAndNothingElse) {
   }
 }
 
+// Its subset lacks letters of the next text each time.
+TEST(Editing, AChangedTextStaysOnePieceInOneFont) {
+  IqvDocument document = MakePages(1);
+  for (const std::string text : {"Jumped over", "the lazy dogs", "in 42 big waltzes"}) {
+    document.GetPage(1).Objects().at(0).Attribute("Text").SetValue(text);
+    const SavedFile file(document);
+    ASSERT_TRUE(document.Open(file.Path()));
+    ASSERT_EQ(document.GetPage(1).Objects().size(), 1u);
+    EXPECT_EQ(document.GetPage(1).Objects()[0].Attribute("Text").Value().ToString(), text);
+    EXPECT_EQ(file.Ask("pdffonts {} | grep -c yes"), "1\n");
+  }
+}
+
 TEST(Editing, AFilledFormShowsItsValues) {
   IqvDocument document = OpenExample("form");
   const SavedFile before(document);

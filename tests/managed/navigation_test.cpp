@@ -51,6 +51,26 @@ TEST(Bookmarks, FollowTheirObjectsAndPages) {
   EXPECT_FALSE(below.ReachBookmark() || document.ReachBookmark("Nowhere"));
 }
 
+TEST(Bookmarks, ThoseOfADeletedPageGoOrLeadNowhere) {
+  for (const bool parents_go : {false, true}) {
+    IqvDocument document = MakePages(4);
+    const IqvBookmark above = document.RootBookmark().InsertChild(0, "Two", "Pages[2]");
+    above.InsertChild(0, "Three", "Pages[3]").InsertChild(0, "Two again", "Pages[2]");
+    above.InsertChild(1, "Four", "Pages[4]");
+    const std::vector<std::string> before = OutlineOf(SavedFile(document));
+    document.Attribute("DeleteBookmarksOfDeletedPages").SetValue(parents_go);
+    ASSERT_TRUE(document.DeletePage(2));
+    const SavedFile file(document);
+    EXPECT_THAT(file.Ask("mutool show {} outline 2>&1"), Not(HasSubstr("invalid")));
+    const std::vector<std::string> after = OutlineOf(file);
+    const std::string level = parents_go ? "" : ">";
+    EXPECT_THAT(after, testing::IsSupersetOf({level + "Three 2 0", level + "Four 3 0"}));
+    EXPECT_EQ(after.size() == 2, parents_go);
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(OutlineOf(SavedFile(document)), before);
+  }
+}
+
 TEST(Bookmarks, TheTreeStaysATree) {
   IqvDocument document = MakePages(1);
   const IqvBookmark root = document.RootBookmark();
@@ -130,6 +150,26 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
   EXPECT_THAT(AddressesOf(without), ElementsAre());
   EXPECT_THAT(without.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
               HasSubstr("#page=4"));
+}
+
+TEST(Links, ToPagesFollowThese) {
+  IqvDocument document = MakePages(4);
+  const IqvAttribute link =
+      AddText(document.GetPage(1), "to the third", {1000, 3000, 5000, 3400}).Attribute("HyperLink");
+  link.SetValue("Pages[3]");
+  const auto target = [&] { return link.Value().ToString(); };
+  document.AddPage(1);
+  EXPECT_EQ(target(), "Pages[4]");
+  document.MovePages(4, 1, 1);
+  EXPECT_EQ(target(), "Pages[1]");
+  document.MovePages(2, 2, 1);
+  EXPECT_EQ(target(), "Pages[3]");
+  ASSERT_TRUE(document.DeletePage(3));
+  EXPECT_EQ(target(), "");
+  for (const char* const before : {"Pages[3]", "Pages[1]", "Pages[4]", "Pages[3]"}) {
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(target(), before);
+  }
 }
 
 TEST(Links, OfAnObjectStayOneThroughItsDesign) {

@@ -101,13 +101,14 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // clash get other names.
   enum class FieldNames { Keep, PrefixOwn, PrefixOther, PrefixBoth, RenameOwn, RenameOther };
   // Adds the pages of the other document with all that belongs to them: bookmarks, fields, layers,
-  // structure, named places, attachments. The other document is empty afterwards. False for the
-  // document itself.
-  bool AppendDocument(qvPDFDocument& other, FieldNames names = FieldNames::RenameOther);
+  // structure, named places, scripts, attachments. The other document is empty afterwards. False
+  // for the document itself. The log gets a line for whatever can't stay as it was.
+  bool AppendDocument(qvPDFDocument& other, FieldNames names = FieldNames::RenameOther,
+                      std::string* log = nullptr);
   // Draws the pages of this document on those of the other one, which take their place; see
   // PDFMergeOption (page_overlay.h). Of form data, the values go into the fields.
   bool MergeDocument(qvPDFDocument& other, std::uint32_t options,
-                     FieldNames names = FieldNames::RenameOther);
+                     FieldNames names = FieldNames::RenameOther, std::string* log = nullptr);
 
   // ---- What went wrong ----
   std::uint32_t GetWarningLevel() const { return warning_level_; }

@@ -58,6 +58,13 @@ void qvPDFTree::ReadNodes() {
   }
 }
 
+std::vector<qvPDFTree::Key> qvPDFTree::GetKeys() {
+  std::vector<Key> keys;
+  for (const auto& [key, value] : GetEntries())
+    keys.push_back(key);
+  return keys;
+}
+
 const qvVariant& qvPDFTree::Find(const Key& key) {
   static const qvVariant none;
   const auto entry = GetEntries().find(key);

@@ -5,6 +5,8 @@
 
 #include <compare>
 #include <map>
+#include <string>
+#include <vector>
 
 #include "pdf/syntax/objects/core_object.h"
 
@@ -33,6 +35,8 @@ class qvPDFTree : public qvPDFCoreObject {
 
   // The values as they stand in the file, or objects.
   const Entries& GetEntries();
+  // For who changes entries on the way, which loading one does too.
+  std::vector<Key> GetKeys();
   // An empty value when the key is missing.
   const qvVariant& Find(const Key& key);
   // The value as an object of the tree's class; null when there is none.

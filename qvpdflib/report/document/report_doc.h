@@ -278,7 +278,7 @@ class qvReportDoc : public qvPDFObject {
   HRESULT DuplicatePage(std::size_t index);
   enum class Undoable { No, Yes };
   // False for the only page, and for one that isn't there. Bookmarks that lead to it go too; those
-  // that have others below them only with "DeleteBookmarksOfDeletedPages".
+  // that have others below them only with "DeleteBookmarksOfDeletedPages", and then these move up.
   bool DeletePage(std::size_t index, Undoable undoable);
   bool DeletePages(std::size_t first, std::size_t last, Undoable undoable);
   // The first of them has the index `destination` afterwards, or they stand at the end.
@@ -288,6 +288,7 @@ class qvReportDoc : public qvPDFObject {
   HRESULT SetPageRotation(std::size_t index, int degrees);
   // What lies on the page stays on its spot of the paper.
   HRESULT SetPageFormat(std::size_t index, const qvPageFormat& format);
+  qvPageNumbering& GetPageNumbering() { return numbering_; }
   // While it lives, somebody walks the pages, and scripts can't take any away.
   class PageLock {
    public:
@@ -644,7 +645,7 @@ class qvReportDoc : public qvPDFObject {
   void ForgetStrands();
   qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, qvDesignReading design);
   bool AppendOpened(const qvRef<qvReportDoc>& other);
-  void Joined();
+  void Joined(const std::string& log);
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
   void DeleteSavedPageNumbers();
@@ -676,6 +677,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Strands that every document has; they allocate nothing while they are empty ----
   qvSharedObjectsManager shared_objects_;
   qvObjectNames names_;
+  qvPageNumbering numbering_;
   qvSelectionState selection_;
   qvDocumentErrors errors_;
   qvDocumentTables tables_{*this};

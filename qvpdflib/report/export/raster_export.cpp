@@ -45,7 +45,7 @@ HRESULT qvReportDoc::ExportSelectionToJPeg(const std::filesystem::path& file,
         if (!object->GetSelected()) continue;
         const float half = object->GetPen().IsVisible() ? object->GetPen().GetWidth() / 2 : 0;
         area = area.United(object->GetCoveredRect().Inflated(half, half));
-        if (object->HasValidText()) area = area.United(object->GetAppearanceRect());
+        area = area.United(object->GetTextArea());
         objects.push_back(object);
       }
     }

@@ -5,11 +5,14 @@
 #include "core/text/font_names.h"
 #include "fonts/font.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/forms/field_renaming.h"
 #include "pdf/document/navigation/actions.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
+#include "report/tables/table_grid.h"
 
 namespace {
 
@@ -104,9 +107,17 @@ qvString qvForm::MakeFreeName(const qvString& wanted, const qvFieldEx& asking) {
 bool qvForm::Rename(qvFieldEx& field, const qvString& full_name) {
   if (!IsFree(full_name, field)) return false;
   const qvRef<qvFieldEx> alive(&field);
+  const std::u16string before = field.GetName().ToWide();
+  qvPDFFieldRenaming scripts(field.GetKeys());
   Leave(field);
   field.SetName(full_name);
   Enter(field);
+  scripts.Follow(document_.Pdf().GetCatalog());
+  // An undo renames it again, and so these come back too.
+  const qvUndoManager::Pause no_change_of_theirs(document_.GetUndoManager());
+  qvChangeNamesInFormulas(document_, [&](std::u16string_view name) {
+    return name == before ? full_name.ToWide() : std::u16string(name);
+  });
   return true;
 }
 

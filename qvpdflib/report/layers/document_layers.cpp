@@ -18,7 +18,8 @@ std::u16string KeyOfId(const qvString& id) {
 }  // namespace
 
 LayerUse qvLayerUseOf(const qvDC& dc) {
-  return dc.exporting ? LayerUse::Export : dc.output ? LayerUse::Print : LayerUse::View;
+  if (!dc.exporting) return dc.output ? LayerUse::Print : LayerUse::View;
+  return dc.output ? LayerUse::Export : LayerUse::Picture;
 }
 
 // ---- The lists ----
@@ -73,6 +74,8 @@ void qvDocumentLayers::Clear() {
   joined_ids_.clear();
   layers_.clear();
   configurations_.clear();
+  for (const auto& [visibility, group] : visibility_groups_)
+    ListGroup(visibility, group);
 }
 
 // ---- Ids ----
@@ -134,21 +137,62 @@ qvString qvDocumentLayers::JoinIds(const qvString& outer, const qvString& inner)
   return id = GetId(*both);
 }
 
+// ---- For other documents ----
+
+namespace {
+
+constexpr LayerUse all_uses[] = {LayerUse::View, LayerUse::Print, LayerUse::Export};
+
+}  // namespace
+
+qvDocumentLayers::Look qvDocumentLayers::Describe(const qvString& id) const {
+  Look look;
+  const qvRef<qvPDFProperties> properties = FindProperties(id);
+  if (properties) look.name = properties->Name;
+  if (const qvLayer* const layer = FindLayer(id)) look.name = layer->GetDisplayName();
+  for (const LayerUse use : all_uses)
+    look.is_shown[static_cast<std::size_t>(use)] = IsShown(id, use);
+  return look;
+}
+
+qvString qvDocumentLayers::NeedLayer(const Look& look) {
+  for (const LayerEntry& entry : layers_) {
+    const auto agrees = [&](LayerUse use) {
+      return IsShown(*entry.dictionary, use) == look.is_shown[static_cast<std::size_t>(use)];
+    };
+    if (entry.object->GetDisplayName().IsEqual(look.name) && std::ranges::all_of(all_uses, agrees))
+      return entry.object->GetLayerID();
+  }
+  const qvString id = document_.AddLayer(look.name);
+  constexpr std::u16string_view states[] = {u"ViewState", u"PrintState", u"ExportState"};
+  for (const LayerUse use : all_uses) {
+    const auto index = static_cast<std::size_t>(use);
+    FindLayer(id)->SetAttribute(states[index],
+                                qvString::FromBytes(look.is_shown[index] ? "ON" : "OFF"));
+  }
+  return id;
+}
+
 // ---- What is shown ----
 
 bool qvDocumentLayers::IsOn(const qvPDFProperties& group, LayerUse use) const {
   const LayerEntry* const entry = FindEntry(&group);
-  if (!entry) return true;
+  if (!entry) {
+    const std::optional<qvVisibility> visibility = qvReadVisibility(group);
+    return !visibility || qvIsShown(document_, *visibility, use);
+  }
   const qvLayer& layer = *entry->object;
   if (use == LayerUse::Print && (entry->has_print_state || layer.HasOwnPrintState()))
     return layer.IsPrinted();
-  if (use == LayerUse::Export && (entry->has_export_state || layer.HasOwnExportState()))
+  const bool is_export = use == LayerUse::Export || use == LayerUse::Picture;
+  if (is_export && (entry->has_export_state || layer.HasOwnExportState()))
     return layer.IsExported();
   return !layer.IsHidden();
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, LayerUse use) const {
-  return layers_.empty() ||
+  // Without layers, conditions on them decide nothing.
+  return (layers_.empty() && !qvReadVisibility(properties)) ||
          properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, use); });
 }
 

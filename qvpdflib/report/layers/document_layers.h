@@ -6,6 +6,7 @@
 // on several layers, which hosts don't find among the layers.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <unordered_map>
 #include <vector>
@@ -13,9 +14,10 @@
 #include "pdf/document/layers/optional_content.h"
 #include "report/layers/layer.h"
 #include "report/layers/layer_config.h"
+#include "report/layers/visibility.h"
 
-// What a drawing is for.
-enum class LayerUse { View, Print, Export };
+// What a drawing is for. A picture is an export of what the screen shows.
+enum class LayerUse { View, Print, Export, Picture };
 LayerUse qvLayerUseOf(const qvDC& dc);
 
 class qvDocumentLayers {
@@ -45,6 +47,19 @@ class qvDocumentLayers {
   // For what is shown only while both are.
   qvString JoinIds(const qvString& outer, const qvString& inner);
 
+  // ---- For objects that go into another document ----
+  struct Look {
+    qvString name;
+    std::array<bool, 3> is_shown = {};  // by LayerUse
+  };
+  Look Describe(const qvString& id) const;
+  // The id of a layer that looks so; one is made when there is none.
+  qvString NeedLayer(const Look& look);
+
+  // ---- "Hidden" and "Visible" of objects (visibility.h) ----
+  // The group in which a file shows what has these values.
+  const qvRef<qvPDFProperties>& GetGroup(const qvVisibility& visibility);
+
   // ---- What is shown ----
   bool IsShown(const qvPDFProperties& properties, LayerUse use) const;
   bool IsShown(const qvString& id, LayerUse use) const;
@@ -73,9 +88,14 @@ class qvDocumentLayers {
   void ReadLayer(qvPDFProperties& group);
   void ReadConfiguration(Configuration& dictionary);
   void ReadUsageApplications(const Configuration& dictionary);
+  void WriteLayers();
   void WriteLayer(LayerEntry& entry);
   void WriteConfiguration(ConfigurationEntry& entry);
-  void ApplyUsage(const LayerEntry& entry, std::string_view event);
+  void ApplyUsage(const qvRef<qvPDFProperties>& group, Configuration& configuration,
+                  std::string_view event);
+  void ListGroup(const qvVisibility& visibility, const qvRef<qvPDFProperties>& group);
+  void DropUnusedGroups();
+  bool IsUsed(const qvVisibility& visibility) const;
 
   // Lists of groups as the attributes of configurations give them, and back.
   std::string TextOfList(const qvVariant& list, qvPDFSource* source, int& steps) const;
@@ -95,5 +115,6 @@ class qvDocumentLayers {
   std::unordered_map<std::u16string, qvRef<qvPDFProperties>> properties_of_id_;  // in lower case
   std::unordered_map<const qvPDFProperties*, qvString> id_of_condition_;
   std::unordered_map<std::u16string, qvString> joined_ids_;
+  std::vector<std::pair<qvVisibility, qvRef<qvPDFProperties>>> visibility_groups_;
   int ids_made_ = 0;
 };

@@ -15,6 +15,7 @@ class qvLayer : public qvPDFObject {
   const qvString& GetLayerID() const { return id_; }
   void SetLayerID(const qvString& id) { id_ = id; }
 
+  const qvString& GetDisplayName() const { return display_name_; }
   void SetDisplayName(const qvString& name) { display_name_ = name; }
 
   // When the document is opened. While it is open, the layer is shown unless it IsHidden().

@@ -7,6 +7,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
+#include "report/pages/report_page.h"
 
 namespace {
 
@@ -145,9 +146,17 @@ void qvDocumentLayers::Read() {
   const std::size_t known = layers_.size();
   for (std::size_t i = 0; i < all->OCGs.GetCount(); ++i) {
     qvPDFProperties* const group = all->OCGs.Get(i);
-    if (group && !FindEntry(group)) ReadLayer(*group);
+    if (!group || FindEntry(group)) continue;
+    if (const std::optional<qvVisibility> visibility = qvReadVisibility(*group)) {
+      const std::pair entry(*visibility, qvRef<qvPDFProperties>(group));
+      if (std::ranges::find(visibility_groups_, entry) == visibility_groups_.end())
+        visibility_groups_.push_back(entry);
+    } else {
+      ReadLayer(*group);
+    }
   }
   configurations_.clear();
+  if (layers_.empty() && !visibility_groups_.empty()) return;  // nothing that hosts see
   if (all->D.Get()) {
     ReadConfiguration(*all->D.Get());
   } else {
@@ -257,6 +266,14 @@ std::string qvDocumentLayers::TextOfApplications(const Configuration& dictionary
 // ---- Writing ----
 
 void qvDocumentLayers::Write() {
+  DropUnusedGroups();
+  WriteLayers();
+  // The lists that hosts see know nothing of these groups.
+  for (const auto& [visibility, group] : visibility_groups_)
+    ListGroup(visibility, group);
+}
+
+void qvDocumentLayers::WriteLayers() {
   if (configurations_.empty()) return;
   auto& all = Need(document_.Pdf().GetCatalog().OCProperties);
   for (ConfigurationEntry& entry : configurations_) {
@@ -298,23 +315,24 @@ void qvDocumentLayers::WriteLayer(LayerEntry& entry) {
   const bool is_new = entry.written.empty();
   if (is_new || layer.HasOwnPrintState()) {
     Need(Need(group.Usage).Print).PrintState = layer.IsPrinted() ? "ON" : "OFF";
-    ApplyUsage(entry, "Print");
+    ApplyUsage(entry.dictionary, *configurations_.front().dictionary, "Print");
   }
   if (is_new || layer.HasOwnExportState()) {
     Need(Need(group.Usage).Export).ExportState = layer.IsExported() ? "ON" : "OFF";
-    ApplyUsage(entry, "Export");
+    ApplyUsage(entry.dictionary, *configurations_.front().dictionary, "Export");
   }
   entry.written = ValuesOf(layer);
 }
 
-// Has readers switch the layer by its state for the event.
-void qvDocumentLayers::ApplyUsage(const LayerEntry& entry, std::string_view event) {
-  qvPDFObjArray<Application>& applications = configurations_.front().dictionary->AS;
+// Has readers switch the group by its state for the event.
+void qvDocumentLayers::ApplyUsage(const qvRef<qvPDFProperties>& group, Configuration& configuration,
+                                  std::string_view event) {
+  qvPDFObjArray<Application>& applications = configuration.AS;
   Application* fitting = nullptr;
   for (std::size_t i = 0; i < applications.GetCount(); ++i) {
     Application* const application = applications.Get(i);
     if (!application || !GoesByState(*application, event)) continue;
-    if (Has(application->OCGs, entry.dictionary.get())) return;
+    if (Has(application->OCGs, group.get())) return;
     if (application->Category.GetCount() == 1) fitting = application;
   }
   if (!fitting) {
@@ -324,7 +342,68 @@ void qvDocumentLayers::ApplyUsage(const LayerEntry& entry, std::string_view even
     applications.Add(made);
     fitting = made.get();
   }
-  fitting->OCGs.Add(entry.dictionary);
+  fitting->OCGs.Add(group);
+}
+
+// ---- "Hidden" and "Visible" ----
+
+const qvRef<qvPDFProperties>& qvDocumentLayers::GetGroup(const qvVisibility& visibility) {
+  const auto known = std::ranges::find(visibility_groups_, visibility,
+                                       [](const auto& entry) { return entry.first; });
+  if (known != visibility_groups_.end()) return known->second;
+  const qvRef<qvPDFProperties> group = qvMakeVisibilityGroup(visibility);
+  visibility_groups_.emplace_back(visibility, group);
+  ListGroup(visibility, group);
+  return visibility_groups_.back().second;
+}
+
+// In the document's own catalog, as contents go on naming the group: also copies of pages do.
+void qvDocumentLayers::ListGroup(const qvVisibility& visibility,
+                                 const qvRef<qvPDFProperties>& group) {
+  auto& all = Need(document_.Pdf().GetCatalog().OCProperties);
+  if (!Has(all.OCGs, group.get())) all.OCGs.Add(group);
+  Configuration& view = all.GetConfiguration();
+  const bool is_usually_off = view.BaseState == "OFF";
+  Groups& others = is_usually_off ? view.ON : view.OFF;
+  if (visibility.IsHidden() != is_usually_off && !Has(others, group.get())) others.Add(group);
+  for (const char* const event : {"View", "Print"})
+    ApplyUsage(group, view, event);
+}
+
+// What an undo has taken back shall leave no trace.
+void qvDocumentLayers::DropUnusedGroups() {
+  auto& link = document_.Pdf().GetCatalog().OCProperties;
+  std::erase_if(visibility_groups_, [&](const auto& entry) {
+    const auto& [visibility, group] = entry;
+    if (!link.Get() || group->GetSource() || IsUsed(visibility)) return false;
+    link->OCGs.Remove(group.get());
+    Configuration& view = link->GetConfiguration();
+    view.ON.Remove(group.get());
+    view.OFF.Remove(group.get());
+    for (std::size_t i = view.AS.GetCount(); i-- > 0;) {
+      Application* const application = view.AS.Get(i);
+      if (application && application->OCGs.Remove(group.get()) && application->OCGs.IsEmpty())
+        view.AS.RemoveAt(i);
+    }
+    if (link->OCGs.IsEmpty() && !link->GetSource()) link.Clear();
+    return true;
+  });
+}
+
+bool qvDocumentLayers::IsUsed(const qvVisibility& visibility) const {
+  const auto is_shown_so = [&](const qvRef<qvPDFObject>& object) {
+    return !object->IsAnnotation() && qvVisibilityOf(*object) == visibility;
+  };
+  // Of a copy, say: nobody knows what it holds.
+  const auto is_new = [](const auto& entry) {
+    const auto* const resource =
+        dynamic_cast<const qvPDFResource*>(entry.second.GetValue().GetObject());
+    return resource && !resource->GetSource();
+  };
+  return std::ranges::any_of(document_.GetKnownPages(), [&](const qvRef<qvReportPage>& page) {
+    return std::ranges::any_of(page->PeekObjects(), is_shown_so) ||
+           (page->Pdf() && std::ranges::any_of(page->Pdf()->GetResourceMap().GetLinks(), is_new));
+  });
 }
 
 void qvDocumentLayers::WriteConfiguration(ConfigurationEntry& entry) {

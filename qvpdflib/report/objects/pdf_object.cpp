@@ -1,9 +1,12 @@
 #include "report/objects/pdf_object.h"
 
 #include "platform/rounding.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
+#include "report/document/files/document_file.h"
 #include "report/document/host/document_services.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/model/factory.h"
@@ -142,6 +145,8 @@ const qvString& qvPDFObject::GetHyperLink() const {
 }
 void qvPDFObject::SetHyperLink(const qvString& link) {
   if (details_ || !link.IsEmpty()) NeedDetails().hyperlink = link;
+  if (GetDocument() && qvFindLinkedPage(link))
+    GetDocument()->topDocument().File().has_page_links = true;
 }
 int qvPDFObject::GetOpacity() const {
   return GetDetails().opacity;
@@ -272,6 +277,16 @@ const qvString& qvPDFObject::NeedName() {
   return GetName();
 }
 
+// Parts of tables and forms lie on the page of these.
+std::int32_t qvPDFObject::GetNumberedPage() const {
+  qvReportDoc* document = GetDocument();
+  while (document && document->GetUsage() != DocumentUsage::Top && document->GetParentDocument())
+    document = document->GetParentDocument();
+  if (document && document->GetPageNumbering().MayBeStale(page_))
+    qvEditSteps(*document).NumberPagesNow();
+  return page_;
+}
+
 // ---- State ----
 
 void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
@@ -286,7 +301,7 @@ void qvPDFObject::NotifyState(Varkel::Folvane::qvRefreshEventReasons reason) {
 void qvPDFObject::Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->InvalidateArea(GetCoveredRect(), page_);
+  document->InvalidateArea(GetCoveredRect(), GetPage());
   qvReportView* const view = document->ResolveView();
   IqvControlContainer* const container = view ? view->GetContainer() : nullptr;
   if (!container) return;
@@ -305,7 +320,7 @@ void qvPDFObject::EnsureVisible() {
     document = document->GetParentDocument();
   if (!document) return;
   const bool turns = page_ != no_page;
-  if (turns) document->SetCurrentPage(static_cast<std::size_t>(page_));
+  if (turns) document->SetCurrentPage(static_cast<std::size_t>(GetPage()));
   qvReportView* const view = document->ResolveView();
   if (!view) return;
   if (turns)

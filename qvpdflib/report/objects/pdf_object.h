@@ -19,6 +19,7 @@
 
 #include "dc/device.h"
 #include "dc/drawing_owner.h"
+#include "report/document/editing/page_numbering.h"
 #include "report/model/attributes/attribute_value.h"
 
 class FString;
@@ -88,10 +89,15 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
-  // All that it paints, also where that stands out.
+  // The same with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
+  // Of all lines of its text, which may go on below the rectangle.
+  qvRectF GetTextArea() const;
   static constexpr std::int32_t no_page = -1;
-  std::int32_t GetPage() const { return page_; }  // from 0
+  // From 0.
+  std::int32_t GetPage() const {
+    return qvPageNumbering::AreAllRight() ? page_ : GetNumberedPage();
+  }
   // What lies on a page records its changes for undo.
   virtual void SetPage(std::int32_t page) {
     if ((page == no_page) != (page_ == no_page)) SetUndoEnabled(page != no_page);
@@ -318,6 +324,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool CopyFrom(qvObject& source) override;
 
  protected:
+  // As it stands here, right or not.
+  bool HasNumber(std::int32_t page) const { return page_ == page; }
   ~qvPDFObject() override;
 
   // What the class looks like. The device is ready for it, and forgets pen and brush afterwards.
@@ -328,8 +336,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void CentreText() { flags_.centres_text = true; }
   void DrawText(qvDC& dc);
   TextFormat GetUsualFormat() const;
-  // Of all its lines, as they are laid out.
-  qvRectF GetTextArea() const;
   // For classes with rich text, after any change: font, colour and link go into its formats.
   void OnTextAttributeChanged(const Attribute& attribute);
   void RefreshBoundText();
@@ -404,6 +410,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void TransformLook(const qvMatrix& matrix);
   void TransformPaint(const qvMatrix& matrix);  // clip, brush and mask
   void DrawTurnedRect(qvDC& dc) const;
+  std::int32_t GetNumberedPage() const;
   const FString* ReadFormattedText() const;
   IqvTextEditor* GetTextEditor() const;
   void ApplyTextColor();

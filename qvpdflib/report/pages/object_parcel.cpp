@@ -1,6 +1,7 @@
 #include "report/pages/object_parcel.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_set>
 
 #include "colorspace/images/image.h"
@@ -10,6 +11,7 @@
 #include "report/content/writing/editable_content.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
+#include "report/layers/document_layers.h"
 #include "report/model/records/record_bundle.h"
 #include "report/objects/actions/action.h"
 #include "report/objects/annotations/annotation_source.h"
@@ -134,6 +136,58 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   pack.SetContent(std::move(written->bytes));
   pack.GetResourceMap() = std::move(written->resources);
   return true;
+}
+
+// ---- Layers ----
+
+// With those inside of groups.
+void CollectParts(qvPDFObject& object, std::vector<qvPDFObject*>& parts) {
+  parts.push_back(&object);
+  auto* const group = dynamic_cast<qvGroup*>(&object);
+  if (!group) return;
+  for (const qvRef<qvPDFObject>& member : group->GetMembers())
+    CollectParts(*member, parts);
+}
+
+// The document's id, the number of layers, and of each its id, its name and where it is shown.
+void PackLayers(std::span<qvPDFObject* const> objects, qvReportDoc& document,
+                qvRecordWriter& records) {
+  std::vector<qvPDFObject*> parts;
+  for (qvPDFObject* const object : objects)
+    CollectParts(*object, parts);
+  std::map<std::u16string, qvString> ids;
+  for (const qvPDFObject* const part : parts) {
+    if (!part->GetLayer().IsEmpty()) ids.emplace(part->GetLayer().ToWide(), part->GetLayer());
+  }
+  records.WriteText(qvString::FromUTF8(document.topDocument().GetDocumentId()));
+  records.Write(static_cast<std::uint32_t>(ids.size()));
+  for (const auto& [key, id] : ids) {
+    const qvDocumentLayers::Look look = document.GetLayers().Describe(id);
+    records.WriteText(id);
+    records.WriteText(look.name);
+    records.Write(look.is_shown);
+  }
+}
+
+// Other documents know neither their layers nor what these hide.
+void UnpackLayers(const Objects& objects, qvReportDoc& document, qvRecordReader& records) {
+  qvString home;
+  std::uint32_t count = 0;
+  const bool is_known = records.ReadText(home) && records.Read(count);
+  if (is_known && home.ToUTF8() == document.topDocument().GetDocumentId()) return;
+  std::map<std::u16string, qvString> ids;
+  for (; count > 0; --count) {
+    qvString id;
+    qvDocumentLayers::Look look;
+    if (!records.ReadText(id) || !records.ReadText(look.name) || !records.Read(look.is_shown))
+      break;
+    ids[id.ToWide()] = document.GetLayers().NeedLayer(look);
+  }
+  std::vector<qvPDFObject*> parts;
+  for (const qvRef<qvPDFObject>& object : objects)
+    CollectParts(*object, parts);
+  for (qvPDFObject* const part : parts)
+    part->SetLayer(ids[part->GetLayer().ToWide()]);
 }
 
 // ---- Unpacking ----
@@ -273,6 +327,7 @@ std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   });
   for (std::size_t i = 0; has_file && i < entries.size(); ++i)
     records.Write(entries[i]);
+  PackLayers(objects, document, records);
   return qvPackRecords(records, document);
 }
 
@@ -292,6 +347,7 @@ qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& pag
       objects[i] = unpacking.Complete(objects[i], entry, i);
     }
   }
+  UnpackLayers(objects, *page.GetDocument(), *records);
   for (const qvRef<qvPDFObject>& object : objects)
     object->MakeIndependent();
   return objects;

@@ -1,9 +1,10 @@
 // Objects on their way into another document, as bytes that need nothing of their own one: the
-// shared objects that they use, their count, their records, and last what no record can tell.
+// shared objects that they use, their count, their records, what no record can tell, and last the
+// layers that they lie on, as they are shown there.
 //
-// That is a small PDF file. Its page shows the objects that came from a content, with their glyphs,
-// colours and transparency; it has the annotations that came from a file, and the fonts of edited
-// texts.
+// What no record can tell is a small PDF file. Its page shows the objects that came from a content,
+// with their glyphs, colours and transparency; it has the annotations that came from a file, and
+// the fonts of edited texts.
 #pragma once
 
 #include <span>

@@ -1,5 +1,6 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annotations/annot.h"
+#include "report/document/names/joined_ids.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record_bundle.h"
 #include "report/pages/page_design.h"
@@ -27,6 +28,7 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (!other || !document || other->GetDocument() != document || !pdf_ || !other->pdf_)
     return false;
   if (other == this) return true;
+  qvJoinedIds ids(*document);
   if (!objects_.All().empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
@@ -47,6 +49,8 @@ bool qvReportPage::CopyFrom(qvObject& source) {
     const qvRef<qvPDFObject> copy(static_cast<qvPDFObject*>(made.get()));
     copy->MakeIndependent();
     document->AddObject(copy, static_cast<std::size_t>(GetPage()));
+    ids.Adopt(*copy);
   }
+  ids.Translate();
   return true;
 }

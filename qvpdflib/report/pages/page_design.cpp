@@ -10,6 +10,7 @@
 
 #include "pdf/document/annotations/annot.h"
 #include "report/content/writing/editable_content.h"
+#include "report/document/names/joined_ids.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/text/object/text.h"
@@ -101,6 +102,8 @@ std::unordered_set<const qvPDFObject*> SetOf(const qvReportPage::Objects& object
 void qvPageDesign::Adopt(qvPDFObject& object) {
   object.SetPage(page_.GetPage());
   page_.designed_.emplace_back(&object);
+  if (qvJoinedIds* const joined = page_.GetDocument()->GetNames().GetJoinedIds())
+    joined->Adopt(object);
 }
 
 // ---- Content ----

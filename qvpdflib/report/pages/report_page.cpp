@@ -13,11 +13,21 @@
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
+void qvReportPdfPage::MakeReport(qvReportDoc* document) {
+  report_ = qvMakeRef<qvReportPage>(document);
+  report_->pdf_ = this;
+}
+
+qvRef<qvReportPdfPage> qvReportPdfPage::MakeNew(qvReportPdfDocument& document) {
+  auto page = qvMakeRef<qvReportPdfPage>(document);
+  page->MakeReport(&document.Report());
+  return page;
+}
+
 qvReportPage& qvReportPdfPage::Report() {
   if (!report_) {
     const auto* const document = dynamic_cast<qvReportPdfDocument*>(GetDocument());
-    report_ = qvMakeRef<qvReportPage>(document ? &document->Report() : nullptr);
-    report_->pdf_ = this;
+    MakeReport(document ? &document->Report() : nullptr);
     if (document) report_->SetPage(static_cast<std::int32_t>(document->GetPageIndex(this)));
   }
   return *report_;
@@ -96,7 +106,7 @@ void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
 }
 
 void qvReportPage::SetNumber(std::int32_t index) {
-  if (index == GetPage()) return;
+  if (HasNumber(index)) return;
   SetPage(index);
   for (const qvRef<qvPDFObject>& object : objects_.All())
     object->SetPage(index);

@@ -20,11 +20,14 @@ class IqvExternalDocument;
 class qvEditableContent;
 struct qvContentMark;
 class qvReportPage;
+class qvReportPdfDocument;
 
 class qvReportPdfPage : public qvPDFPage {
  public:
   explicit qvReportPdfPage(qvPDFDocument& document) : qvPDFPage(document) {}
   ~qvReportPdfPage() override;
+  // One that is in no list yet, so nobody has to look for its number there.
+  static qvRef<qvReportPdfPage> MakeNew(qvReportPdfDocument& document);
 
   // Made on first use.
   qvReportPage& Report();
@@ -38,6 +41,8 @@ class qvReportPdfPage : public qvPDFPage {
   bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
+  void MakeReport(qvReportDoc* document);
+
   qvRef<qvReportPage> report_;
 };
 

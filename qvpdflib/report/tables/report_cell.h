@@ -6,6 +6,7 @@
 #pragma once
 
 #include "dc/drawing/cell.h"
+#include "evaluator/formula_names.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/model/on_demand.h"
 #include "report/objects/pdf_object.h"
@@ -59,6 +60,9 @@ class qvReportCell : public qvPDFObject {
   HRESULT Activate(bool activate) override;
 
   bool HasFormula() const { return value_.GetAt(0) == u'='; }
+  // Where its formula reads objects by these names. False when nothing changes.
+  bool ChangeNames(const qvNameChange& change);
+
   // What devices hear before it is drawn.
   qvDC::Cell Describe() const;
 

@@ -38,7 +38,7 @@ void qvTable::SetDocument(qvReportDoc* document) {
 }
 
 void qvTable::SetPage(std::int32_t page) {
-  if (page == GetPage()) return;
+  if (HasNumber(page)) return;
   qvPDFObject::SetPage(page);
   GetGrid().SetPage(page);
 }

@@ -39,9 +39,11 @@ bool RunCellCommand(qvTableGrid& grid, qvCellCommand command, const qvCellRange&
       break;
   }
   const bool of_rows = command == qvCellCommand::RemoveRow;
-  const auto lines =
-      FindSelectedLines(grid, of_rows ? &qvCellPosition::row : &qvCellPosition::column);
+  const qvTableGrid::Axis axis = of_rows ? &qvCellPosition::row : &qvCellPosition::column;
+  const auto lines = FindSelectedLines(grid, axis);
   grid.SelectAllCells(false);
+  const qvUndoManager::Step with_formulas(grid.GetUndoManager());
+  grid.FollowDeleted(axis, lines);
   const qvTableGrid::Step step(grid);
   return std::ranges::all_of(lines, [&](std::size_t index) {
     return of_rows ? grid.DeleteRow(index) : grid.DeleteColumn(index);

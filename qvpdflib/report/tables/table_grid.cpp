@@ -4,6 +4,7 @@
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 #include "report/model/records/record.h"
 #include "report/tables/table.h"
 
@@ -246,6 +247,8 @@ bool qvTableGrid::InsertRow(std::size_t index, std::int32_t height) {
     Changed(index);
     return true;
   }
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  FollowInserted(&qvCellPosition::row, index);
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   rows_.insert(rows_.begin() + static_cast<std::ptrdiff_t>(index), row);
@@ -255,6 +258,8 @@ bool qvTableGrid::InsertRow(std::size_t index, std::int32_t height) {
 
 bool qvTableGrid::InsertColumn(std::size_t index, std::int32_t width) {
   if (rows_.empty() || index > GetColumnCount()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  FollowInserted(&qvCellPosition::column, index);
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   for (const qvRef<qvReportRow>& row : rows_)
@@ -265,6 +270,8 @@ bool qvTableGrid::InsertColumn(std::size_t index, std::int32_t width) {
 
 bool qvTableGrid::DeleteRow(std::size_t index) {
   if (index >= rows_.size()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  if (open_steps_ == 0) FollowDeleted(&qvCellPosition::row, {&index, 1});
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   const qvRef<qvReportRow> row = rows_[index];
@@ -276,6 +283,8 @@ bool qvTableGrid::DeleteRow(std::size_t index) {
 
 bool qvTableGrid::DeleteColumn(std::size_t index) {
   if (index >= GetColumnCount()) return false;
+  const qvUndoManager::Step with_formulas(GetUndoManager());
+  if (open_steps_ == 0) FollowDeleted(&qvCellPosition::column, {&index, 1});
   const Step step(*this);
   std::vector<qvCellRange> merges = TakeMerges();
   for (const qvRef<qvReportRow>& row : rows_)
@@ -335,12 +344,9 @@ bool qvTableGrid::SetRowHeight(std::size_t index, std::int32_t height, Shift shi
 // ---- Drawing ----
 
 bool qvTableGrid::Shows(const qvDC& dc, const qvPDFObject& part) const {
-  const int states = part.GetHidden();
-  if (states == 0) return true;
-  if (dc.output || dc.exporting || dc.GetKind() == DCKind::Pdf) return !part.IsHidden();
-  const qvReportDoc& top = document_.topDocument();
-  if (states == qvPDFObject::always_hidden) return top.IsEditing();
-  return (states >> static_cast<int>(top.GetReportState()) & 1) == 0;
+  // Rows and cells have no say of their own about paper.
+  const qvVisibility visibility{.hidden = part.GetHidden(), .printed = !part.IsHidden()};
+  return qvIsShown(document_, visibility, qvLayerUseOf(dc));
 }
 
 // By number, because a formula may change the table.

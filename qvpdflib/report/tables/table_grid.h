@@ -6,6 +6,7 @@
 // Cells and rows stay who they are through all of it.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 
@@ -83,6 +84,14 @@ class qvTableGrid {
   bool SetColumnWidth(std::size_t column, std::int32_t width, Shift shift = Shift::Yes);
   bool SetRowHeight(std::size_t row, std::int32_t height, Shift shift = Shift::Yes);
 
+  // ---- Formulas (grid_formulas.cpp) ----
+  // They call objects by other names from now on.
+  void ChangeNames(const qvNameChange& change);
+  // Before rows or columns go inside of a Step: formulas of all tables that read cells behind them
+  // follow, and those that read one of them fail. Without a Step, deleting does so itself.
+  using Axis = std::size_t qvCellPosition::*;
+  void FollowDeleted(Axis axis, std::span<const std::size_t> lines);
+
   // ---- Merging (grid_merging.cpp) ----
   // The range grows until it cuts through no merged one. What the covered cells hold comes back
   // when they are split. False for a single cell, and where a row is too short.
@@ -157,7 +166,9 @@ class qvTableGrid {
   // While rows or columns come and go, the cells know nothing of their merging.
   std::vector<qvCellRange> TakeMerges();
   void Merge(const qvCellRange& range);
-  using Axis = std::size_t qvCellPosition::*;
+  using NewIndex = std::function<std::size_t(std::size_t index)>;
+  void FollowInserted(Axis axis, std::size_t index);
+  void FollowLines(Axis axis, const NewIndex& new_index);
   void MergeAfterInsert(std::span<qvCellRange> ranges, Axis axis, std::size_t index);
   void MergeAfterDelete(std::span<qvCellRange> ranges, Axis axis, std::size_t index);
   template <class Visit>
@@ -178,3 +189,6 @@ class qvTableGrid {
   std::int32_t width_ = 0;  // of the widest row
   int open_steps_ = 0;
 };
+
+// In all tables of the document, formulas call objects by other names from now on.
+void qvChangeNamesInFormulas(qvReportDoc& document, const qvNameChange& change);

@@ -5,6 +5,7 @@
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/document/names/joined_ids.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/records/record.h"
 #include "report/objects/pictures/picture.h"
@@ -85,13 +86,7 @@ qvReportPage::Objects UnpackObjects(qvReportDoc& document, std::string_view bloc
   std::int32_t id_length = 0;
   std::string_view id;
   if (!head.Read(id_length) || id_length < 0 || !head.ReadBytes(id_length, id)) return {};
-  const qvReportPage::Objects objects =
-      qvUnpackObjects(block.substr(block.size() - head.BytesLeft()), *document.GetCurrentPage());
-  // The layers of another document mean nothing here.
-  for (const qvRef<qvPDFObject>& object : objects) {
-    if (id != document.GetDocumentId()) object->SetLayer({});
-  }
-  return objects;
+  return qvUnpackObjects(block.substr(block.size() - head.BytesLeft()), *document.GetCurrentPage());
 }
 
 qvRef<qvPDFObject> MakePastedText(qvReportDoc& document, std::string_view utf8, qvPointF corner) {
@@ -221,11 +216,14 @@ bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {
   document.DisactivateAllObjects();
   document.SelectAllObjects(false);
   qvUndoManager::Objects added;
+  qvJoinedIds ids(document);
   for (const qvRef<qvPDFObject>& object : objects) {
     document.AddObject(object, document.GetCurrentPageIndex());
     object->SetSelected(object->IsInDocument());
     added.push_back(object.get());
+    ids.Adopt(*object);
   }
+  ids.Translate();
   if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordAddObjects(added);
   document.RefreshContainerEx(qvReportView::Reason::qvRefreshObjectPasted);
   return true;

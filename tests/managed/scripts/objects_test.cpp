@@ -46,12 +46,15 @@ std::string ReadKeys(IqvDocument& document) {
   return json;
 }
 
-TEST(ScriptFields, KeepAccountsAndFonts) {
+TEST(ScriptFields, KeepWhatTheyAreGiven) {
   ScriptedForm form({.fields = {{"from", {}, "/FT /Tx /V (61109010140000071219812874)"},
                                 {"to"},
                                 {"slanted", {}, "/FT /Tx /DA (/Helvetica-Oblique 12 Tf 0 g)"},
-                                {"fitting", {}, "/FT /Tx /DA (/Helv 0 Tf 0 g)"}}});
+                                {"fitting", {}, "/FT /Tx /DA (/Helv 0 Tf 0 g)"},
+                                {"list", {}, "/FT /Ch /Ff 2097152 /Opt [(a) (b) (c)]"}}});
   form.Expect({
+      {"var list = getField('list'); list.value = ['a', 'c']; list.value = list.value; list.value",
+       "a,c"},
       {"getField('to').value = getField('from').value", "61109010140000071219812874"},
       {"getField('to').value = '1234567890123456'; typeof getField('to').value", "number"},
   });

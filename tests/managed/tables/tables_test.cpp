@@ -93,6 +93,41 @@ TEST_F(Tables, EachCommandIsOneStepOfUndoAndKeepsMergedRangesRight) {
   EXPECT_EQ(Shown(), history.back());
 }
 
+TEST_F(Tables, FormulasGoOnReadingTheirCellsWhenLinesComeAndGo) {
+  MakeTable();
+  // One in the table itself, and one in another table of the document.
+  const IqvObject table = document.GetPage(1).CreateObject(qvObjectTypeTable, "other");
+  table.SetCoordinates({1000, 8000, 9000, 9000});
+  const IqvObject sum = Cell(3, 3), copy = document.ObjectByName("other.Cells[1,1]");
+  Cell(1, 1).Attribute("Value").SetValue("=100");
+  Cell(2, 1).Attribute("Value").SetValue("=20");
+  for (const IqvObject& cell : {sum, copy})
+    cell.Attribute("Value").SetValue("=\"t.Cells[1,1]\".Result + \"t.Cells[2, 1]\".Result");
+  const auto results = [&] {
+    return sum.Attribute("Result").Value().ToString() + ' ' +
+           copy.Attribute("Result").Value().ToString();
+  };
+  const struct {
+    IqvCommandTool command;
+    std::pair<int, int> cell;
+    std::string results;
+  } steps[] = {{qvCommandToolInsertRow, {2, 1}, "120 120"},
+               {qvCommandToolInsertColumn, {1, 1}, "120 120"},
+               {qvCommandToolRemoveRow, {2, 1}, "120 120"},
+               {qvCommandToolRemoveRow, {2, 1}, "\"!error\" \"!error\""}};
+  for (const auto& [command, cell, expected] : steps) {
+    ASSERT_TRUE(Do(command, {cell}));
+    EXPECT_EQ(results(), expected);
+  }
+  for (std::size_t i = 0; i < std::size(steps); ++i) {
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(results(), "120 120");
+  }
+  while (document.Redo()) {
+  }
+  EXPECT_EQ(results(), "\"!error\" \"!error\"");
+}
+
 TEST_F(Tables, SizesOfCellsAndOfTheWholeFollowEachOther) {
   MakeTable();
   const IqvObject table = document.ObjectByName("t");

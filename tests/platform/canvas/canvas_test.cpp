@@ -172,6 +172,16 @@ TEST(Canvas, ThinRulesAreCrisp) {
   }
 }
 
+TEST(Canvas, ALineOfAlmostNoWidthLooksLikeOneOfNone) {
+  const auto paint = [](float width) {
+    qvCanvas canvas(40, 40);
+    canvas.StrokePath(*Line({5, 5}, {35, 25}), {.width = width}, {});
+    return Painted(canvas);
+  };
+  EXPECT_GT(paint(0), 20);
+  EXPECT_EQ(paint(1e-4f), paint(0));
+}
+
 TEST(Canvas, APointThatStandsTwiceMakesNoCornerInARule) {
   qvPathBuilder line;
   line.MoveTo({20.3f, 10});

@@ -116,8 +116,13 @@ JSValue GetValue(JSPdfField& object, JSLocalRoots& roots) {
                                                                       : JSValue(number);
 }
 
+// The several items of a list come and go as an array.
 void PutValue(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
-  const qvString text = value.IsNull() ? qvString() : JSKeptText(value, roots);
+  JSArray* const items = JSCast<JSArray>(value);
+  const bool is_list = items && field.Need(roots)->GetKindName() == "listbox";
+  const qvString text = value.IsNull() ? qvString()
+                        : is_list      ? qvJoinLines(JSToTexts(*items, roots))
+                                       : JSKeptText(value, roots);
   if (field.Need(roots)->WouldChange(text)) field.Need(roots)->SetAttribute(u"Value", text);
 }
 

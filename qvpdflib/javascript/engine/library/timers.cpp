@@ -24,6 +24,7 @@ class Timer final : public JSObject {
         code_(code),
         repeats_(repeats),
         library_(JSLibrary(heap)) {
+    heap.CountMemory(memory_in_list);
     number_ = library_->timers.Add(milliseconds, repeats, [this] { Run(); });
   }
   ~Timer() override { Stop(); }
@@ -36,9 +37,12 @@ class Timer final : public JSObject {
   void Mark(JSMarker& marker) const override {
     JSObject::Mark(marker);
     marker.Mark(code_);
+    marker.CountMemory(memory_in_list);
   }
 
  private:
+  static constexpr std::size_t memory_in_list = 160;
+
   void Run() {
     JSHeap& heap = Heap();
     JSLocalRoots alive(heap);

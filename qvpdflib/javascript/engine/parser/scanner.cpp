@@ -157,7 +157,8 @@ int JSScanner::Next(JS_STYPE& value, JSSourceLocation& location) {
   constexpr std::size_t cost_of_token = 64;
   const std::size_t begin = position_;
   const int token = Scan(value, location);
-  heap_.CountWork(cost_of_token + position_ - begin);
+  heap_.CountWork(cost_of_token);
+  heap_.CountRead(position_ - begin);
   location.last_line = line_;
   location.last_column = static_cast<std::int32_t>(position_ - line_start_) + 1;
   last_token_ = token;
@@ -219,6 +220,7 @@ bool JSScanner::SkipBlockComment() {
   const std::int32_t first_line = line_;
   position_ += 2;
   while (!AtEnd()) {
+    heap_.CountWork(1);
     if (Peek() == '*' && Peek(1) == '/') {
       position_ += 2;
       break;
@@ -264,6 +266,7 @@ int JSScanner::ScanNumber(JS_STYPE& value) {
 int JSScanner::ScanWord(JS_STYPE& value) {
   const std::size_t start = position_;
   while (const std::size_t length = NameCharacter(source_, position_, position_ == start)) {
+    heap_.CountWork(1);
     position_ += length;
   }
   // The text stays in the chunk's source.
@@ -297,6 +300,7 @@ int JSScanner::ScanString(JS_STYPE& value, char quote) {
     return code;
   };
   for (++position_; !AtEnd();) {
+    heap_.CountWork(1);
     const char character = Peek();
     if (character == '\n' || character == '\r') {
       return Error("Closing quote expected in string literal");
@@ -347,6 +351,7 @@ int JSScanner::ScanString(JS_STYPE& value, char quote) {
 int JSScanner::ScanRegex(JS_STYPE& value) {
   literal_.clear();
   for (++position_; !AtEnd(); ++position_) {
+    heap_.CountWork(1);
     const char character = Peek();
     if (character == '\n' || character == '\r') return Error("Line change in regex literal");
     if (character == '/') {

@@ -8,7 +8,6 @@
 
 #include "javascript/engine/names/names.h"
 #include "javascript/engine/values/error.h"
-#include "javascript/engine/values/numbers.h"
 
 namespace {
 
@@ -108,7 +107,7 @@ void JSArray::SetLength(JSValue value, JSLocalRoots& roots) {
     length = value.AsNumber();
   } else {
     try {
-      length = JSNumberFromText(value.ToString(roots)->Text());
+      length = JSValue(value.ToString(roots)).ToNumber(roots);
     } catch (const JSThrow&) {
       // Whatever went wrong, it isn't a length.
     }

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "pdf/document/annotations/annot_ex.h"
@@ -130,6 +131,25 @@ class qvPDFAcroFormField : public qvPDFAnnot {
 using qvPDFFieldMap = std::unordered_map<std::string, qvPDFAcroFormField*>;
 qvPDFFieldMap qvCollectFields(const qvPDFObjArray<qvPDFAcroFormField>& fields,
                               std::string_view name_before = {});
+
+// These fields and all that is below them, each once.
+template <class Change>
+void qvForEachField(const qvPDFObjArray<qvPDFAcroFormField>& fields, const Change& change) {
+  std::unordered_set<const qvPDFAcroFormField*> known;
+  std::vector<qvPDFAcroFormField*> open;
+  const auto add = [&](const qvPDFObjArray<qvPDFAcroFormField>& kids) {
+    for (std::size_t i = 0; i < kids.GetCount(); ++i) {
+      if (kids.Get(i) && known.insert(kids.Get(i)).second) open.push_back(kids.Get(i));
+    }
+  };
+  add(fields);
+  while (!open.empty()) {
+    qvPDFAcroFormField& field = *open.back();
+    open.pop_back();
+    change(field);
+    add(field.Kids);
+  }
+}
 
 class qvPDFAcroFormDictionary : public qvPDFCoreObject {
  public:

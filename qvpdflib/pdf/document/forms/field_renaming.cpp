@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/navigation/actions.h"
+#include "pdf/document/tree.h"
 
 namespace {
 
@@ -24,6 +26,12 @@ bool NamesFields(std::string_view before) {
 }
 
 }  // namespace
+
+qvPDFFieldRenaming::qvPDFFieldRenaming(qvPDFAcroFormField& field) {
+  const std::string name = field.GetFullName().ToUTF8();
+  old_names_ = qvCollectFields(field.Kids, name + '.');
+  old_names_.emplace(name, &field);
+}
 
 std::string qvPDFFieldRenaming::NewName(const std::string& old_name) const {
   const auto known = old_names_.find(old_name);
@@ -92,9 +100,26 @@ void qvPDFFieldRenaming::Follow(qvPDFAction* first) {
 
 void qvPDFFieldRenaming::Follow(qvPDFAcroFormField& field) {
   Follow(field.A.Get());
-  qvPDFAdditionalActions* const more = field.AA.Get();
-  if (!more) return;
-  for (const char* const event :
-       {"K", "F", "V", "C", "E", "X", "D", "U", "Fo", "Bl", "PO", "PC", "PV", "PI"})
-    Follow(more->GetAction(event));
+  Follow(field.AA.Get());
+}
+
+void qvPDFFieldRenaming::Follow(qvPDFAdditionalActions* actions) {
+  if (!actions) return;
+  for (const std::string& event : actions->GetEvents())
+    Follow(actions->GetAction(event));
+}
+
+void qvPDFFieldRenaming::Follow(qvPDFCatalog& catalog) {
+  if (const auto* const form = catalog.AcroForm.Get())
+    qvForEachField(form->Fields, [&](qvPDFAcroFormField& field) { Follow(field); });
+  Follow(catalog.AA.Get());
+  qvPDFNamesDict* const names = catalog.Names.Get();
+  if (!names || !names->JavaScript.Get()) return;
+  qvPDFTree& scripts = names->GetJavaScript();
+  for (const qvPDFTree::Key& key : scripts.GetKeys()) {
+    const qvRef<qvPDFCoreObject> script = scripts.Load(key);
+    Follow(dynamic_cast<qvPDFAction*>(script.get()));
+    // One that stands in the tree itself is written only with a tree that has changed.
+    if (script && script->StandsInPlace()) scripts.Set(key, qvVariant::Object(script));
+  }
 }

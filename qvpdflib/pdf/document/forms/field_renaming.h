@@ -1,5 +1,5 @@
-// When documents are joined, fields get other names. Their actions call fields by name, in lists
-// and in scripts, and have to follow.
+// Fields get other names when somebody renames one, and when documents are joined. Actions call
+// them by name, in lists and in scripts, and have to follow.
 #pragma once
 
 #include <string>
@@ -7,17 +7,23 @@
 
 #include "pdf/document/forms/acro_form.h"
 
+class qvPDFCatalog;
+
 class qvPDFFieldRenaming {
  public:
   // Before these fields are renamed.
   explicit qvPDFFieldRenaming(const qvPDFObjArray<qvPDFAcroFormField>& fields)
       : old_names_(qvCollectFields(fields)) {}
 
-  // Afterwards, for each of them and of their widgets.
-  void Follow(qvPDFAcroFormField& field);
+  explicit qvPDFFieldRenaming(qvPDFAcroFormField& field);
+
+  // Afterwards: the actions of all fields and widgets in that form, and the document's scripts.
+  void Follow(qvPDFCatalog& catalog);
 
  private:
+  void Follow(qvPDFAcroFormField& field);
   void Follow(qvPDFAction* first);
+  void Follow(qvPDFAdditionalActions* actions);
   void Follow(qvVariant& name) const;
   std::string NewName(const std::string& old_name) const;
   std::string RenameList(std::string_view names) const;

@@ -1,12 +1,14 @@
 #include "pdf/document/joining/catalog_join.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/field_renaming.h"
+#include "pdf/document/joining/joined_scripts.h"
+#include "pdf/document/joining/new_name.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/navigation/bookmark.h"
-#include "pdf/document/navigation/hyperlink.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/structure/structure.h"
 #include "pdf/syntax/reading/source.h"
@@ -36,15 +38,6 @@ qvVariant Resolve(const qvPDFCoreObject& holder, const qvVariant& value) {
   return holder.GetSource() ? holder.GetSource()->Resolve(value) : value;
 }
 
-// The name itself, or with the first number behind it that makes it new.
-template <class IsTaken>
-std::string MakeNewName(const std::string& name, const IsTaken& is_taken) {
-  std::string new_name = name;
-  for (int number = 1; is_taken(new_name); ++number)
-    new_name = name + std::to_string(number);
-  return new_name;
-}
-
 qvPDFNamesDict& GetNames(qvPDFCatalog& catalog) {
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
   return *catalog.Names.Get();
@@ -52,104 +45,120 @@ qvPDFNamesDict& GetNames(qvPDFCatalog& catalog) {
 
 }  // namespace
 
+// ---- The table -------------------------------------------------------------------------
+
+struct qvPDFCatalogJoin::Row {
+  std::string_view key;
+  void (qvPDFCatalogJoin::*join)() = nullptr;  // null: what the own document says stays
+  bool needs_pages = false;                    // those that are only drawn on others bring none
+};
+
+// In the order in which they are joined: what leads to something by its name comes behind it.
+std::span<const qvPDFCatalogJoin::Row> qvPDFCatalogJoin::GetRows() {
+  using Join = qvPDFCatalogJoin;
+  static constexpr Row rows[] = {
+      {"Names/Dests", &Join::JoinPlaces},
+      {"Dests", &Join::JoinOldPlaces},
+      {"Outlines", &Join::JoinBookmarks, true},
+      {"Names/EmbeddedFiles", &Join::JoinAttachments},
+      {"AF", &Join::JoinAssociatedFiles},
+      {"AcroForm", &Join::JoinForms},
+      {"Names/JavaScript", &Join::JoinScripts},
+      {"AA", &Join::JoinActions},
+      {"OCProperties", &Join::JoinLayers},
+      {"StructTreeRoot", &Join::JoinStructure, true},
+      {"Threads", &Join::JoinThreads, true},
+      {"Extensions", &Join::JoinExtensions},
+      // With those above, or by the save.
+      {"Names"},
+      {"MarkInfo"},
+      {"PageLabels"},
+      {"Pages"},
+      {"Version"},
+      {"Metadata"},
+      {"OutputIntents"},
+      // How the whole document is shown, and where it comes from.
+      {"Type"},
+      {"PageLayout"},
+      {"PageMode"},
+      {"ViewerPreferences"},
+      {"OpenAction"},
+      {"Lang"},
+      {"URI"},
+      {"FDF"},
+      {"Perms"},
+  };
+  return rows;
+}
+
+bool qvPDFCatalogJoin::Knows(std::string_view key) {
+  return std::ranges::find(GetRows(), key, &Row::key) != GetRows().end();
+}
+
+qvPDFCatalogJoin::qvPDFCatalogJoin(qvPDFDocument& own, qvPDFDocument& other)
+    : other_document_(other), own_(own.GetCatalog()), other_(other.GetCatalog()) {}
+
+std::string qvPDFCatalogJoin::JoinAll(std::optional<qvPDFPagesInstead> pages,
+                                      qvPDFDocument::FieldNames names) {
+  are_drawn_ = pages.has_value();
+  if (pages) pages_ = *std::move(pages);
+  names_ = names;
+  for (const Row& row : GetRows()) {
+    if (row.join && !(are_drawn_ && row.needs_pages)) (this->*row.join)();
+  }
+  return std::move(log_);
+}
+
 // ---- Named places ----------------------------------------------------------------------
+
+// Places lead to where their pages are from now on.
+qvVariant qvPDFCatalogJoin::TakeAlong(const qvVariant& value, qvPDFSource* source,
+                                      std::string_view type_name) {
+  qvVariant taken = TakeOver(value, source, type_name);
+  if (auto* const place = dynamic_cast<qvPDFDestination*>(taken.GetObject())) links_.Follow(*place);
+  return taken;
+}
 
 void qvPDFCatalogJoin::JoinTrees(qvPDFTree& own, qvPDFTree& other, std::string_view type_name,
                                  NewNames& new_names) {
   const auto is_taken = [&](std::string_view name) { return own.GetEntries().contains(name); };
   for (const auto& [key, value] : other.GetEntries()) {
-    const std::string name = MakeNewName(key.name, is_taken);
+    const std::string name = qvMakeNewName(key.name, is_taken);
     if (name != key.name) new_names[key.name] = name;
-    own.Set(std::string_view(name), TakeOver(value, other.GetSource(), type_name));
+    own.Set(std::string_view(name), TakeAlong(value, other.GetSource(), type_name));
   }
 }
 
-// The older form: a dictionary. Links call its places by a name instead of a text; here these
-// names have their slash.
-void qvPDFCatalogJoin::JoinOldDestinations(NewNames& new_names) {
-  const qvVariant others = Resolve(other_, other_.Dests);
-  if (!others.GetDictionary() || others.GetDictionary()->IsEmpty()) return;
-  qvVariant places = Resolve(own_, own_.Dests);
-  if (!places.GetDictionary()) places = qvVariant::Dictionary({});
-  for (const auto& [key, value] : *others.GetDictionary()) {
-    const std::string old_name(key.View());
-    const std::string name = MakeNewName(old_name, [&](const std::string& text) {
-      return places.GetDictionary()->Find(text) != nullptr;
-    });
-    if (name != old_name) new_names['/' + old_name] = name;
-    places.GetDictionary()->Append(std::string_view(name),
-                                   TakeOver(value, other_.GetSource(), "Destination"));
-  }
-  own_.Dests = std::move(places);
-}
-
-namespace {
-
-// Gives the places that links lead to their new names.
-class LinkRenamer {
- public:
-  explicit LinkRenamer(const std::map<std::string, std::string, std::less<>>& names)
-      : names_(names) {}
-
-  void Rename(qvPDFAnnot& annotation) const {
-    if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(&annotation)) Rename(link->Dest);
-    Rename(annotation.A.Get());
-  }
-  // And all below it.
-  void Rename(qvPDFBookmark& root) const {
-    std::vector<qvPDFBookmark*> open{&root};
-    while (!open.empty()) {
-      qvPDFBookmark& bookmark = *open.back();
-      open.pop_back();
-      Rename(bookmark.Dest);
-      Rename(bookmark.A.Get());
-      for (const qvRef<qvPDFBookmark>& child : bookmark.GetChildren())
-        open.push_back(child.get());
-    }
-  }
-
- private:
-  void Rename(qvPDFAction* first) const {
-    if (!first) return;
-    for (qvPDFAction* const action : first->GetChain()) {
-      auto* const go = dynamic_cast<qvPDFActionGoTo*>(action);
-      if (go && go->S == "GoTo") Rename(go->D);
-    }
-  }
-  void Rename(qvPDFLinkBase& link) const {
-    const qvVariant& value = link.GetValue();
-    const std::string name(value.Bytes());
-    const auto found = names_.find(value.IsName() ? '/' + name : name);
-    if (found == names_.end()) return;
-    link.SetValue(value.IsName() ? qvVariant::Name(found->second)
-                                 : qvVariant::ByteString(found->second));
-  }
-
-  const std::map<std::string, std::string, std::less<>>& names_;
-};
-
-}  // namespace
-
-void qvPDFCatalogJoin::JoinDestinations(qvPDFPageList& pages) {
-  NewNames new_names;
+void qvPDFCatalogJoin::JoinPlaces() {
   qvPDFNamesDict* const names = other_.Names.Get();
   if (names && names->Dests.Get())
-    JoinTrees(GetNames(own_).GetDests(), names->GetDests(), "Destination", new_names);
-  JoinOldDestinations(new_names);
-  if (new_names.empty()) return;
-  const LinkRenamer renamer(new_names);
-  for (std::size_t i = 0; i < pages.GetCount(); ++i) {
-    qvPDFPage& page = *pages.Get(i);
-    for (std::size_t annotation = 0; annotation < page.GetAnnotCount(); ++annotation) {
-      if (page.GetAnnot(annotation)) renamer.Rename(*page.GetAnnot(annotation));
+    JoinTrees(GetNames(own_).GetDests(), names->GetDests(), "Destination", links_.new_names);
+}
+
+// The older form: a dictionary. Links call its places by a name instead of a text.
+void qvPDFCatalogJoin::JoinOldPlaces() {
+  const qvVariant others = Resolve(other_, other_.Dests);
+  if (others.GetDictionary() && !others.GetDictionary()->IsEmpty()) {
+    qvVariant places = Resolve(own_, own_.Dests);
+    if (!places.GetDictionary()) places = qvVariant::Dictionary({});
+    for (const auto& [key, value] : *others.GetDictionary()) {
+      const std::string old_name(key.View());
+      const std::string name = qvMakeNewName(old_name, [&](const std::string& text) {
+        return places.GetDictionary()->Find(text) != nullptr;
+      });
+      if (name != old_name) links_.new_names['/' + old_name] = name;
+      places.GetDictionary()->Append(std::string_view(name),
+                                     TakeAlong(value, other_.GetSource(), "Destination"));
     }
+    own_.Dests = std::move(places);
   }
-  if (other_.Outlines.Get()) renamer.Rename(*other_.Outlines.Get());
+  links_.Follow(other_document_.GetPageList());
 }
 
 void qvPDFCatalogJoin::JoinBookmarks() {
   qvPDFBookmark* const other = other_.Outlines.Get();
   if (!other) return;
+  links_.Follow(*other);
   if (!own_.Outlines.Get()) return own_.Outlines.Set(qvRef<qvPDFBookmark>(other));
   const std::vector<qvRef<qvPDFBookmark>> bookmarks = other->GetChildren();
   other->RemoveChildren();
@@ -163,6 +172,22 @@ void qvPDFCatalogJoin::JoinAttachments() {
   if (names && names->EmbeddedFiles.Get())
     JoinTrees(GetNames(own_).GetEmbeddedFiles(), names->GetEmbeddedFiles(), "FileSpecification",
               ignored);
+}
+
+void qvPDFCatalogJoin::JoinLists(std::string_view key, std::string_view type_name) {
+  const qvVariant others = Resolve(other_, other_.Get(key));
+  if (!others.GetArray()) return;
+  qvVariant all = Resolve(own_, own_.Get(key));
+  if (!all.GetArray()) all = qvVariant::Array({});
+  for (const qvVariant& item : *others.GetArray())
+    all.GetArray()->Add(TakeOver(item, other_.GetSource(), type_name));
+  own_.Set(key, std::move(all));
+}
+
+void qvPDFCatalogJoin::JoinExtensions() {
+  qvVariant extensions = own_.Get("Extensions");
+  AddMissingKeys(extensions, other_.Get("Extensions"));
+  if (!extensions.IsEmpty()) own_.Set("Extensions", std::move(extensions));
 }
 
 // ---- Forms -----------------------------------------------------------------------------
@@ -194,7 +219,7 @@ void RenameClashing(Fields& fields, const Fields& others) {
   for (std::size_t i = 0; i < fields.GetCount(); ++i) {
     qvPDFAcroFormField* const field = fields.Get(i);
     if (!field || !other_names.contains(field->T.ToUTF8())) continue;
-    const std::string name = MakeNewName(
+    const std::string name = qvMakeNewName(
         field->T.ToUTF8(), [&](const std::string& text) { return all_names.contains(text); });
     all_names.insert(name);
     field->T = qvString::FromUTF8(name);
@@ -221,25 +246,6 @@ void RenameFont(std::string& appearance, std::string_view old_name, std::string_
   appearance.replace(place + 1, old_name.size(), new_name);
 }
 
-// The fields and all that is below them.
-template <class Change>
-void ForEachField(const Fields& fields, const Change& change) {
-  std::unordered_set<const qvPDFAcroFormField*> known;
-  std::vector<qvPDFAcroFormField*> open;
-  const auto add = [&](const Fields& kids) {
-    for (std::size_t i = 0; i < kids.GetCount(); ++i) {
-      if (kids.Get(i) && known.insert(kids.Get(i)).second) open.push_back(kids.Get(i));
-    }
-  };
-  add(fields);
-  while (!open.empty()) {
-    qvPDFAcroFormField& field = *open.back();
-    open.pop_back();
-    change(field);
-    add(field.Kids);
-  }
-}
-
 }  // namespace
 
 // What the texts of fields call by name. A font of another kind than the one that has the name
@@ -261,13 +267,25 @@ void qvPDFCatalogJoin::JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDict
     if (key.type != ResourceType::Font || base_font(*known) == base_font(*resource)) continue;
     const std::string name = own.DR.MakeName(key.type);
     own.DR.SetAt(name, std::move(resource));
-    ForEachField(other.Fields, [&, &old_name = key.name](qvPDFAcroFormField& field) {
+    qvForEachField(other.Fields, [&, &old_name = key.name](qvPDFAcroFormField& field) {
       RenameFont(field.DA, old_name, name);
     });
   }
 }
 
-void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
+// Such a description has all fields of its form, and readers that know it show no others.
+void qvPDFCatalogJoin::JoinXFA(qvPDFAcroFormDictionary& own, qvPDFAcroFormDictionary& other) {
+  if (own.XFA.IsEmpty() && other.XFA.IsEmpty()) return;
+  if (other.Fields.IsEmpty()) return;
+  if (own.Fields.IsEmpty()) {
+    own.XFA = TakeOverItems(Resolve(other, other.XFA), other.GetSource(), "PDFCoreObject");
+    return;
+  }
+  own.XFA = {};
+  log_ += "The XFA description of a form is left out: the document has the fields of two forms\n";
+}
+
+void qvPDFCatalogJoin::JoinForms() {
   qvPDFAcroFormDictionary* const other = other_.AcroForm.Get();
   if (!other) return;
   qvPDFAcroFormDictionary* const own = own_.AcroForm.Get();
@@ -279,15 +297,15 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
     if (field && !field->GetKeyState("Q") && other->Q != own->Q) field->SetJustification(other->Q);
   }
   JoinFonts(*own, *other);
+  JoinXFA(*own, *other);
   qvPDFFieldRenaming own_names(own->Fields);
   qvPDFFieldRenaming other_names(other->Fields);
-  if (sides == Sides::Changed) {
-    ResolveFieldNames(other->Fields, own->Fields, names);
-  } else {
-    ResolveFieldNames(own->Fields, other->Fields, names);
-  }
-  ForEachField(own->Fields, [&](qvPDFAcroFormField& field) { own_names.Follow(field); });
-  ForEachField(other->Fields, [&](qvPDFAcroFormField& field) { other_names.Follow(field); });
+  if (are_drawn_)
+    ResolveFieldNames(other->Fields, own->Fields, names_);
+  else
+    ResolveFieldNames(own->Fields, other->Fields, names_);
+  own_names.Follow(own_);
+  other_names.Follow(other_);
   for (std::size_t i = 0; i < other->Fields.GetCount(); ++i) {
     if (other->Fields.Get(i)) own->Fields.Add(qvRef<qvPDFAcroFormField>(other->Fields.Get(i)));
   }
@@ -296,6 +314,16 @@ void qvPDFCatalogJoin::JoinForms(qvPDFDocument::FieldNames names, Sides sides) {
   }
   own->NeedAppearances |= other->NeedAppearances;
   own->SigFlags |= other->SigFlags;
+}
+
+// ---- Scripts ---------------------------------------------------------------------------
+
+void qvPDFCatalogJoin::JoinScripts() {
+  qvJoinNamedScripts(own_, other_, log_);
+}
+
+void qvPDFCatalogJoin::JoinActions() {
+  qvJoinDocumentActions(own_, other_);
 }
 
 // ---- Layers ----------------------------------------------------------------------------
@@ -392,7 +420,7 @@ class KeyChanger {
 
 }  // namespace
 
-void qvPDFCatalogJoin::JoinStructure(qvPDFDocument& other_document) {
+void qvPDFCatalogJoin::JoinStructure() {
   qvPDFStructTreeRoot* const other = other_.StructTreeRoot.Get();
   if (!other) return;
   if (own_.MarkInfo.IsEmpty()) own_.MarkInfo = Resolve(other_, other_.MarkInfo);
@@ -406,9 +434,9 @@ void qvPDFCatalogJoin::JoinStructure(qvPDFDocument& other_document) {
         own->AddParentTreeEntry(TakeOver(value, parents.GetSource(), "PDFCoreObject"));
   }
   const KeyChanger changer(new_keys);
-  for (const auto& source : other_document.GetSources())
+  for (const auto& source : other_document_.GetSources())
     changer.Change(*source);
-  qvPDFPageList& pages = other_document.GetPageList();
+  qvPDFPageList& pages = other_document_.GetPageList();
   for (std::size_t i = 0; i < pages.GetCount(); ++i) {
     if (pages.GetSourceNumber(i) == 0) changer.Change(*pages.Get(i));
   }

@@ -1,41 +1,63 @@
-// Joins what two documents have besides their pages: bookmarks, named places, attachments, the
-// form, layers, structure. What the other catalog leads to stays in its own file, and moves as
+// Joins what two documents have besides their pages: bookmarks, named places, scripts, attachments,
+// the form, layers, structure. What the other catalog leads to stays in its own file, and moves as
 // objects that know where they come from.
 #pragma once
 
-#include <map>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
+#include "pdf/document/joining/joined_links.h"
 
 class qvPDFTree;
 
 class qvPDFCatalogJoin {
  public:
-  // The other catalog is that of the other document, or was its.
-  qvPDFCatalogJoin(qvPDFCatalog& own, qvPDFCatalog& other) : own_(own), other_(other) {}
+  // The catalog of the first one stays. Both still have their pages.
+  qvPDFCatalogJoin(qvPDFDocument& own, qvPDFDocument& other);
 
-  // Places whose name is taken get a new one, and the links in the other document follow; so this
-  // comes before its bookmarks are joined.
-  void JoinDestinations(qvPDFPageList& pages);
-  void JoinBookmarks();
-  void JoinAttachments();
-  // Changed: the catalog that joins is the one that the names call the document's own.
-  enum class Sides { AsGiven, Changed };
-  void JoinForms(qvPDFDocument::FieldNames names, Sides sides = Sides::AsGiven);
-  void JoinLayers();
-  void JoinStructure(qvPDFDocument& other);
+  // Without `pages`, those of the other document come along. Otherwise they are only drawn on
+  // others, and bring neither bookmarks nor structure; for the names of fields, theirs is then the
+  // document's own form. Answers a line for whatever can't stay as it was.
+  std::string JoinAll(std::optional<qvPDFPagesInstead> pages, qvPDFDocument::FieldNames names);
+
+  // Of the catalog, or "Names/" and a key of its names: is it decided what becomes of it?
+  static bool Knows(std::string_view key);
 
  private:
-  using NewNames = std::map<std::string, std::string, std::less<>>;  // by the old ones
+  struct Row;
+  static std::span<const Row> GetRows();
 
+  void JoinPlaces();
+  void JoinOldPlaces();
+  void JoinBookmarks();
+  void JoinAttachments();
+  void JoinAssociatedFiles() { JoinLists("AF", "FileSpecification"); }
+  void JoinThreads() { JoinLists("Threads", "PDFCoreObject"); }
+  void JoinForms();
+  void JoinScripts();
+  void JoinActions();
+  void JoinLayers();
+  void JoinStructure();
+  void JoinExtensions();
+
+  qvVariant TakeAlong(const qvVariant& value, qvPDFSource* source, std::string_view type_name);
+  using NewNames = qvPDFJoinedLinks::NewNames;
   void JoinTrees(qvPDFTree& own, qvPDFTree& other, std::string_view type_name, NewNames& new_names);
-  void JoinOldDestinations(NewNames& new_names);
+  void JoinLists(std::string_view key, std::string_view type_name);
+  void JoinXFA(qvPDFAcroFormDictionary& own, qvPDFAcroFormDictionary& other);
   void JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDictionary& other);
   void AddMissingKeys(qvVariant& own, const qvVariant& other);
 
+  qvPDFDocument& other_document_;
   qvPDFCatalog& own_;
   qvPDFCatalog& other_;
+  bool are_drawn_ = false;
+  qvPDFPagesInstead pages_;
+  qvPDFJoinedLinks links_{pages_};
+  qvPDFDocument::FieldNames names_ = {};
+  std::string log_;
 };

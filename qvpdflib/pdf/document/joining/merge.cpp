@@ -54,12 +54,29 @@ std::size_t ChooseOverlay(std::size_t page, std::size_t count, std::uint32_t opt
   return options & MergeRepeatLast ? count - 1 : page;
 }
 
+// For each page the first one on which it is drawn.
+qvPDFPagesInstead FindPagesInstead(qvPDFDocument& drawn, qvPDFDocument& below,
+                                   std::uint32_t options) {
+  qvPDFPagesInstead pages;
+  for (std::size_t i = 0; i < below.GetPageCount(); ++i) {
+    const std::size_t choice = ChooseOverlay(i, drawn.GetPageCount(), options);
+    if (choice >= drawn.GetPageCount()) break;
+    pages.emplace(drawn.GetPagePtr(choice), below.GetPagePtr(i));
+  }
+  return pages;
+}
+
 qvRef<qvPDFOptionalContentGroup> MakeLayer(qvPDFDocument& document, std::string_view otherwise) {
   auto layer = qvMakeRef<qvPDFOptionalContentGroup>();
   layer->Type = "OCG";
   document.GetInfo().GetTextValue("Title", layer->Name);
   if (layer->Name.IsEmpty()) layer->Name = qvString::FromBytes(otherwise);
   return layer;
+}
+
+std::size_t CountListed(qvPDFCatalog& catalog) {
+  const auto* const properties = catalog.OCProperties.Get();
+  return properties && properties->D.Get() ? properties->D->Order.GetCount() : 0;
 }
 
 // Lists both layers, each with those that its document had below it.
@@ -97,19 +114,14 @@ void qvPDFDocument::TakeSources(qvPDFDocument& other) {
     KeepAlive(std::move(kept));
 }
 
-bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names) {
+bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names, std::string* log) {
   if (&other == this) return false;
   if (other.GetVersion() > GetVersion()) SetVersion(other.GetVersion());
   KeepPrintSettings(*this, other);
   JoinClaims(*this, qvReadClaim(other.GetCatalog()));
 
-  qvPDFCatalogJoin join(GetCatalog(), other.GetCatalog());
-  join.JoinDestinations(other.GetPageList());
-  join.JoinBookmarks();
-  join.JoinAttachments();
-  join.JoinForms(names);
-  join.JoinLayers();
-  join.JoinStructure(other);
+  const std::string losses = qvPDFCatalogJoin(*this, other).JoinAll({}, names);
+  if (log) *log += losses;
   GetPageList().TakeAll(other.GetPageList());
   TakeSources(other);
   OnAppended(other);
@@ -118,7 +130,8 @@ bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names) {
 }
 
 // The other document's catalog becomes that of this one, and what this one had joins it.
-bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, FieldNames names) {
+bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, FieldNames names,
+                                  std::string* log) {
   if (&other == this) return false;
   if (const qvFDFDocument* const data = other.GetCatalog().FDF.Get()) {
     if (GetCatalog().AcroForm.Get()) GetCatalog().AcroForm->Import(*data);
@@ -131,6 +144,12 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
     layers[0] = MakeLayer(other, "Document-2");
     layers[1] = MakeLayer(*this, "Document-1");
   }
+  const std::size_t other_layers = CountListed(other.GetCatalog());
+  // Before they are drawn: the copies of links lead to the same places.
+  const std::string losses =
+      qvPDFCatalogJoin(other, *this).JoinAll(FindPagesInstead(*this, other, options), names);
+  if (log) *log += losses;
+
   std::vector<std::unique_ptr<qvPDFPageOverlay>> overlays(GetPageCount());
   for (std::size_t i = 0; i < other.GetPageCount(); ++i) {
     const std::size_t choice = ChooseOverlay(i, overlays.size(), options);
@@ -155,15 +174,6 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   TakeSources(other);
   std::rotate(sources_.begin(), sources_.begin() + own_sources, sources_.end());
 
-  const auto count_layers = [&] {
-    const auto* const properties = GetCatalog().OCProperties.Get();
-    return properties && properties->D.Get() ? properties->D->Order.GetCount() : 0;
-  };
-  const std::size_t other_layers = count_layers();
-  qvPDFCatalogJoin join(GetCatalog(), *old_catalog);
-  join.JoinAttachments();
-  join.JoinForms(names, qvPDFCatalogJoin::Sides::Changed);
-  join.JoinLayers();
   if (layers[0]) ListLayers(GetCatalog(), layers, other_layers);
   JoinClaims(*this, qvReadClaim(*old_catalog));
   OnMerged(other);

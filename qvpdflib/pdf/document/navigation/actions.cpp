@@ -214,6 +214,15 @@ qvString qvPDFActionJavascript::GetScript() const {
 
 // ---- Events ----------------------------------------------------------------------------
 
+std::vector<std::string> qvPDFAdditionalActions::GetEvents() const {
+  std::vector<std::string> events;
+  if (const qvDictionary* const keys = GetContent().GetDictionary()) {
+    for (const auto& [name, value] : *keys)
+      events.emplace_back(name.View());
+  }
+  return events;
+}
+
 qvPDFAction* qvPDFAdditionalActions::GetAction(std::string_view event) {
   qvPDFLink<qvPDFAction> link;
   link.SetOrigin(GetSource(), "Action");

@@ -60,17 +60,24 @@ const std::vector<qvRef<qvPDFBookmark>>& qvPDFBookmark::GetChildren() {
     // One that has its place already closes a ring.
     if (!child || child->is_placed_) break;
     number = child->links_["Next"].GetNumber();
-    Place(*child, children_.size());
+    Adopt(*child);
     children_.push_back(std::move(child));
   }
   return children_;
 }
 
-void qvPDFBookmark::Place(qvPDFBookmark& child, std::size_t place) {
+void qvPDFBookmark::Adopt(qvPDFBookmark& child) {
   child.parent_ = this;
-  child.place_ = place;
   child.level_ = level_ + 1;
   child.is_placed_ = true;
+}
+
+// Only a save asks for it: telling all that stand behind each new one would take longer with each.
+std::size_t qvPDFBookmark::FindPlace() const {
+  qvPDFBookmark& parent = *parent_.get();
+  for (; parent.placed_ < parent.children_.size(); ++parent.placed_)
+    parent.children_[parent.placed_]->place_ = parent.placed_;
+  return place_;
 }
 
 // From here on, the links between the items are made anew; those above count the items below.
@@ -84,23 +91,23 @@ void qvPDFBookmark::AddChild(qvRef<qvPDFBookmark> child, std::size_t index) {
   GetChildren();
   MarkChanged();
   index = std::min(index, children_.size());
+  Adopt(*child);
   children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(index), std::move(child));
-  for (; index < children_.size(); ++index)
-    Place(*children_[index], index);
+  placed_ = std::min(placed_, index);
 }
 
 void qvPDFBookmark::RemoveChild(std::size_t index) {
   GetChildren()[index]->parent_.reset();
   MarkChanged();
   children_.erase(children_.begin() + static_cast<std::ptrdiff_t>(index));
-  for (; index < children_.size(); ++index)
-    children_[index]->place_ = index;
+  placed_ = std::min(placed_, index);
 }
 
 void qvPDFBookmark::RemoveChildren() {
   for (const qvRef<qvPDFBookmark>& child : children_)
     child->parent_.reset();
   children_.clear();
+  placed_ = 0;
   MarkChanged();
 }
 
@@ -122,6 +129,7 @@ void qvPDFBookmark::Clear() {
   qvPDFCoreObject::Clear();
   links_.RemoveAll();
   children_.clear();
+  placed_ = 0;
   has_children_ = is_changed_ = false;
 }
 
@@ -147,7 +155,7 @@ qvVariant qvPDFBookmark::GetLink(std::string_view name) const {
     qvPDFBookmark* const parent = parent_.get();
     if (!parent || !parent->is_changed_) return links_[name];
     if (name == "Parent") return qvVariant::Object(qvRef<qvPDFBookmark>(parent));
-    return link(parent->children_, name == "Next" ? place_ + 1 : place_ - 1);
+    return link(parent->children_, name == "Next" ? FindPlace() + 1 : FindPlace() - 1);
   }
   if (!is_changed_) return links_[name];
   if (children_.empty()) return {};
@@ -161,4 +169,9 @@ qvVariant qvPDFBookmark::GetLink(std::string_view name) const {
 bool qvPDFBookmark::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
   stream.WriteKey(key.name, GetLink(key.name), GetSource());
   return !stream.Failed();
+}
+
+bool qvPDFBookmark::WriteContent(StreamWrapper& stream) {
+  const qvPDFLostPlace left_out(Dest);
+  return qvPDFCoreObject::WriteContent(stream);
 }

@@ -39,6 +39,7 @@ class qvPDFBookmark : public qvPDFCoreObject {
   void SetOpen(bool is_open);
 
   void Clear() override;
+  bool WriteContent(StreamWrapper& stream) override;
 
  protected:
   bool SetContent(qvPDFContent content) override;
@@ -47,17 +48,19 @@ class qvPDFBookmark : public qvPDFCoreObject {
 
  private:
   void MarkChanged();
-  void Place(qvPDFBookmark& child, std::size_t place);
+  void Adopt(qvPDFBookmark& child);
+  std::size_t FindPlace() const;
   std::int64_t CountShown() const;
   qvVariant GetLink(std::string_view name) const;
 
   qvDictionary links_;            // to the items around it, as the file has them
   qvWeak<qvPDFBookmark> parent_;  // when it was reached through that one
-  std::size_t place_ = 0;         // among its children
+  std::size_t place_ = 0;         // among its children; see FindPlace
   int level_ = 0;
   bool is_placed_ = false;
   bool is_open_ = false;
   bool has_children_ = false;  // the list was filled
   bool is_changed_ = false;    // it holds now, not the links
   std::vector<qvRef<qvPDFBookmark>> children_;
+  std::size_t placed_ = 0;  // so many of them know their places
 };

@@ -1,6 +1,7 @@
 #include "pdf/document/navigation/hyperlink.h"
 
 #include "pdf/document/joining/key_join.h"
+#include "pdf/document/navigation/destination.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
@@ -66,4 +67,9 @@ std::span<const DictionaryEntries> qvPDFHyperLinkBookmark::GetKeyTable() const {
       {Key<KeyType::Object, &qvPDFHyperLinkBookmark::Dest>(
           70, "Dest", {.object_type = "Destination", .since = 13, .help = u"Where it leads"})});
   return keys;
+}
+
+bool qvPDFHyperLinkBookmark::WriteContent(StreamWrapper& stream) {
+  const qvPDFLostPlace left_out(Dest);
+  return qvPDFHyperLink::WriteContent(stream);
 }

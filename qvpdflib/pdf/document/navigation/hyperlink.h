@@ -32,4 +32,6 @@ class qvPDFHyperLinkBookmark : public qvPDFHyperLink {
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFDestination> Dest;
+
+  bool WriteContent(StreamWrapper& stream) override;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -229,11 +230,37 @@ std::size_t qvPDFPageList::Find(const qvPDFSource* source, std::uint32_t number)
   return number != 0 && found != by_number_.end() ? found->second : none;
 }
 
+// ---- Labels ----------------------------------------------------------------------------
+
+static qvRef<qvPDFTree> ReadLabels(qvPDFDocument& document) {
+  qvPDFCatalog& catalog = document.GetCatalog();
+  qvPDFLink<qvPDFTree> link;
+  link.SetOrigin(catalog.GetSource(), "Tree");
+  link.SetValue(catalog.Get("PageLabels"));
+  return qvRef<qvPDFTree>(link.Get());
+}
+
+bool qvPDFPageList::HasLabels() const {
+  return !labels_.empty() || !document_.GetCatalog().Get("PageLabels").IsEmpty();
+}
+
+qvRef<qvPDFTree> qvPDFPageList::FindLabels(const qvPDFSource& source) const {
+  if (document_.GetCatalog().GetSource() == &source) return ReadLabels(document_);
+  const auto found = std::ranges::find(labels_, &source, [](const auto& one) { return one.first; });
+  return found != labels_.end() ? found->second : nullptr;
+}
+
+std::uint32_t qvPDFPageList::FindRoot(const qvPDFSource& source) const {
+  const auto node = std::ranges::find(nodes_, &source, &Node::source);
+  return node != nodes_.end() ? node->number : 0;
+}
+
 // ---- Changing the list -----------------------------------------------------------------
 
 void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
   Slot slot{std::move(page), 0, 0};
   searches_ = 0;
+  has_changed_ = true;
   // A page that comes back is again what references to its number mean.
   const auto has_source = [&](const Node& node) { return node.source == slot.page->GetSource(); };
   const auto node = std::find_if(nodes_.begin(), nodes_.end(), has_source);
@@ -252,6 +279,7 @@ void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
 void qvPDFPageList::Remove(std::size_t index, std::size_t count) {
   if (index >= slots_.size()) return;
   is_indexed_ = false;
+  has_changed_ = true;
   searches_ = 0;
   const auto first = slots_.begin() + static_cast<std::ptrdiff_t>(index);
   const auto last = first + static_cast<std::ptrdiff_t>(std::min(count, slots_.size() - index));
@@ -267,6 +295,7 @@ void qvPDFPageList::Remove(std::size_t index, std::size_t count) {
 void qvPDFPageList::Move(std::size_t from, std::size_t to) {
   if (from >= slots_.size() || to >= slots_.size()) return;
   is_indexed_ = false;
+  has_changed_ = true;
   searches_ = 0;
   const auto begin = slots_.begin();
   const auto source = begin + static_cast<std::ptrdiff_t>(from);
@@ -282,7 +311,8 @@ void qvPDFPageList::RemoveAll() {
   nodes_.assign(1, Node());
   inherited_.assign(1, {});
   known_nodes_.clear();
-  is_indexed_ = false;
+  labels_.clear();
+  is_indexed_ = has_changed_ = false;
 }
 
 void qvPDFPageList::TakeAll(qvPDFPageList& other) {
@@ -299,6 +329,10 @@ void qvPDFPageList::TakeAll(qvPDFPageList& other) {
     slots_.push_back(std::move(slot));
   }
   known_nodes_.merge(other.known_nodes_);
+  std::ranges::move(other.labels_, std::back_inserter(labels_));
+  if (const qvRef<qvPDFTree> labels = ReadLabels(other.document_))
+    labels_.emplace_back(other.document_.GetCatalog().GetSource(), labels);
+  has_changed_ = true;
   other.RemoveAll();
   is_indexed_ = false;
 }

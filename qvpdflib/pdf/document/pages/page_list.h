@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <set>
 #include <unordered_map>
 #include <utility>
@@ -10,6 +11,7 @@
 
 #include "core/values/variant.h"
 #include "pdf/document/pages/page.h"
+#include "pdf/document/tree.h"
 
 class qvPDFDocument;
 class qvPDFSource;
@@ -54,6 +56,15 @@ class qvPDFPageList {
   };
   const std::vector<Node>& GetNodes() const { return nodes_; }
 
+  // ---- What the pages are called (navigation/page_labels.h) ----
+  // Has none come, gone or moved since the file was read?
+  bool IsAsInFile() const { return !has_changed_; }
+  bool HasLabels() const;
+  // Null for a file without any.
+  qvRef<qvPDFTree> FindLabels(const qvPDFSource& source) const;
+  // The first node that was read of that file's tree; 0 when there was none.
+  std::uint32_t FindRoot(const qvPDFSource& source) const;
+
   // ---- For saving (save_pages.cpp) ----
   // Looks at every page without keeping those that nobody asked for: the list has its final
   // length then. Answers whether one of them has that key.
@@ -84,10 +95,13 @@ class qvPDFPageList {
   void MakeIndex() const;
 
   qvPDFDocument& document_;
-  std::vector<Slot> slots_;
-  std::vector<Node> nodes_{Node()};          // the first stands above new pages
+  std::deque<Slot> slots_;           // pages often come and go near the first or the last one
+  std::vector<Node> nodes_{Node()};  // the first stands above new pages
   std::vector<qvDictionary> inherited_{{}};  // nodes that add nothing share their parent's
   std::set<std::pair<const qvPDFSource*, std::uint32_t>> known_nodes_;
+  // Of the files whose pages have come from other documents.
+  std::vector<std::pair<const qvPDFSource*, qvRef<qvPDFTree>>> labels_;
+  bool has_changed_ = false;
   qvRef<qvPDFPage> removed_page_;
   mutable bool is_indexed_ = false;
   mutable std::size_t searches_ = 0;  // without an index, since a page came or went

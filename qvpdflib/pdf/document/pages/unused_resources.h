@@ -1,5 +1,5 @@
 // A file holds whatever a list of resources names, shown or not, and pages often share one list.
-// These functions find what no content calls, and take it out. Colours stay.
+// These functions find what no content calls, and take it out. Colours stay, and so do fonts.
 #pragma once
 
 #include <span>

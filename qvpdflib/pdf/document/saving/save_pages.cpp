@@ -7,7 +7,7 @@
 bool qvPDFPageList::LookThrough(std::string_view key) {
   bool is_found = false;
   is_indexed_ = false;
-  std::vector<Slot> open = std::exchange(slots_, {});
+  std::deque<Slot> open = std::exchange(slots_, {});
   std::reverse(open.begin(), open.end());
   while (!open.empty()) {
     Slot slot = std::move(open.back());

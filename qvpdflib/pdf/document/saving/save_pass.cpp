@@ -7,6 +7,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/navigation/page_labels.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/xref_section.h"
 #include "pdf/syntax/reading/source.h"
@@ -298,6 +299,8 @@ bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
   if (qvFindSavedClaim(document_).part == 3) document_.AssociateAttachments();
   if (cipher_) NameExtension();
+  if (const qvRef<qvPDFTree> labels = qvMakePageLabels(document_, pages_))
+    NeedOwnCatalog().Set("PageLabels", qvVariant::Object(labels));
   const bool is_written = target_.WriteObject(catalog);
   section_.root = target_.GetNumber(catalog);
   return is_written;

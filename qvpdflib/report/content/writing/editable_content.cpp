@@ -56,6 +56,7 @@ class OpenMarks {
     mark.outer = innermost_;
     if (innermost_) {
       mark.layer = innermost_->layer;
+      mark.visibility = innermost_->visibility;
       mark.actual_text = innermost_->actual_text;
     }
     qvPDFLexer lexer(operands);
@@ -88,7 +89,11 @@ class OpenMarks {
     mark.mcid = properties->Get("MCID").ToInteger(-1);
     if (qvString text; properties->GetTextValue("ActualText", text)) TakeActualText(text, mark);
     if (mark.tag != "OC" || !document_) return;
-    mark.layer = document_->JoinLayerIds(mark.layer, document_->GetLayerId(*properties));
+    if (const std::optional<qvVisibility> visibility = qvReadVisibility(*properties)) {
+      mark.visibility = visibility;
+    } else {
+      mark.layer = document_->JoinLayerIds(mark.layer, document_->GetLayerId(*properties));
+    }
   }
 
   const qvEditableContent::Source& source_;
@@ -127,7 +132,10 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     if (const MarkRef& mark = marks.Innermost(); mark && !mark->layer.IsEmpty()) {
       object->SetLayer(document->JoinLayerIds(mark->layer, object->GetLayer()));
     }
-    elements_.push_back({object, range, object->GetClip(), object->GetLayer(), marks.Innermost()});
+    if (const MarkRef& mark = marks.Innermost(); mark && mark->visibility)
+      qvSetVisibility(*object, *mark->visibility);
+    elements_.push_back({object, range, object->GetClip(), object->GetLayer(),
+                         qvVisibilityOf(*object), marks.Innermost()});
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
   });
   JoinStrips(*source.context);
@@ -299,9 +307,10 @@ class qvEditableContent::Plan {
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
     is_kept_[index] = !object->IsWrittenAnew();
-    keeps_words_[index] = is_kept_[index] || (IsWritten(*object) && HasOldWords(element));
-    if (is_kept_[index] || !IsWritten(*object)) return;
-    const bool stays_in_layers = object->GetLayer() == element.layer;
+    keeps_words_[index] = is_kept_[index] || HasOldWords(element);
+    if (is_kept_[index]) return;
+    const bool stays_in_layers =
+        object->GetLayer() == element.layer && qvVisibilityOf(*object) == element.visibility;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
     insertions.push_back(
         {end, end, is_within ? element.clip : nullptr, stays_in_layers,
@@ -324,7 +333,6 @@ class qvEditableContent::Plan {
   }
 
   void AddStranger(qvPDFObject& object, std::size_t index) {
-    if (!IsWritten(object)) return;
     const bool is_same = index != none && HasOldWords(content_.elements_[index]);
     const qvContentMark* const tag = is_same ? FindOwnTag(index) : nullptr;
     if (tag) {
@@ -360,10 +368,6 @@ class qvEditableContent::Plan {
     }
   }
 
-  static bool IsWritten(const qvPDFObject& object) {
-    return object.IsVisible() && !object.IsHidden();
-  }
-
   void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, const qvContentMark* tag) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
@@ -371,10 +375,13 @@ class qvEditableContent::Plan {
                                            ? document->FindLayerGroup(object.GetLayer())
                                            : nullptr;
     if (layer) dc.BeginLayer(layer);
+    std::optional<qvVisibleScope> scope;
+    if (with_layer) scope.emplace(dc, object);
     if (tag) dc.BeginTag(tag->tag, tag->properties);
     object.Draw(dc);
     object.DrawBorder(dc);
     if (tag) dc.EndLayerOrTag();
+    scope.reset();
     if (layer) dc.EndLayerOrTag();
     dc.SetContentMode(ContentMode::None);
     drawn_.push_back({&object, {start, splicer_.GetAddedLength()}});

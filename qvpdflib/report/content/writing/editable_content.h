@@ -14,6 +14,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
 #include "report/content/targets/actual_texts.h"
+#include "report/layers/visibility.h"
 #include "report/objects/pdf_object.h"
 
 // Marked content around an element.
@@ -23,6 +24,7 @@ struct qvContentMark {
   std::size_t end = 0;     // of the operator that begins it
   std::int32_t mcid = -1;  // by which the structure of the document knows it
   qvString layer;          // of all marks together
+  std::optional<qvVisibility> visibility;  // of the innermost one that says something of it
   // The bytes of the key that says in words what is shown, with its value; empty without one.
   std::size_t actual_text_start = 0;
   std::size_t actual_text_end = 0;
@@ -78,6 +80,7 @@ class qvEditableContent {
     Range range;
     qvClipRef clip;
     qvString layer;
+    qvVisibility visibility;
     std::shared_ptr<const qvContentMark> mark;
     std::size_t words = 0;                         // a hash of its text, where a mark says that too
     std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it

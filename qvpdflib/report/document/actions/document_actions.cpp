@@ -46,12 +46,9 @@ qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
   qvPDFNamesDict* const names = catalog.Names.Get();
   if (!names || !names->JavaScript.Get()) return nullptr;
   qvPDFTree& scripts = names->GetJavaScript();
-  std::vector<qvPDFTree::Key> keys;  // loading a script changes its entry
-  for (const auto& [key, value] : scripts.GetEntries())
-    keys.push_back(key);
   const auto all = qvMakeRef<qvPDFActionJavascript>();
   all->JS = qvVariant::ByteString("");
-  for (const qvPDFTree::Key& key : keys) {
+  for (const qvPDFTree::Key& key : scripts.GetKeys()) {
     const qvRef<qvPDFCoreObject> script = scripts.Load(key);
     if (dynamic_cast<qvPDFAction*>(script.get())) all->Next.AddValue(qvVariant::Object(script));
   }

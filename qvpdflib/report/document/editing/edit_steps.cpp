@@ -5,12 +5,20 @@
 
 #include "pdf/document/catalog.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 
 // ---- Pages ----
 
 void qvEditSteps::NumberPages(std::size_t first) {
-  for (std::size_t index = first; index < document_.GetPageCount(); ++index) {
+  if (first < document_.GetPageCount())
+    document_.GetPageNumbering().SetStale(static_cast<std::int32_t>(first));
+}
+
+void qvEditSteps::NumberPagesNow() {
+  const std::int32_t first = document_.GetPageNumbering().TakeFirstStale();
+  for (std::size_t index = static_cast<std::size_t>(first); index < document_.GetPageCount();
+       ++index) {
     if (qvReportPage* const page = document_.PeekPage(index))
       page->SetNumber(static_cast<std::int32_t>(index));
   }
@@ -26,7 +34,13 @@ void qvEditSteps::InsertPage(std::size_t index, qvReportPage& page) {
   const bool moves_current = index <= current && document_.GetPageCount() > 0;
   document_.Pdf().InsertPage(index, qvRef<qvPDFPage>(page.Pdf()));
   if (moves_current) document_.Pdf().SetCurrentPageIndex(current + 1);
-  NumberPages(std::min(index, document_.GetPageCount() - 1));
+  // The page that had this number gets its new one at once, or it would pass for this one.
+  index = std::min(index, document_.GetPageCount() - 1);
+  page.SetNumber(static_cast<std::int32_t>(index));
+  if (qvReportPage* const next = document_.PeekPage(index + 1))
+    next->SetNumber(static_cast<std::int32_t>(index) + 1);
+  NumberPages(index + 1);
+  qvFollowPages(document_, [=](std::size_t page) { return page < index ? page : page + 1; });
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
       document_.MakeUniqueObjectName(*object);
@@ -50,6 +64,7 @@ void qvEditSteps::RemovePage(std::size_t index) {
   if (current > 0 && (index < current || current >= document_.GetPageCount()))
     document_.Pdf().SetCurrentPageIndex(current - 1);
   NumberPages(index);
+  qvFollowPages(document_, [=](std::size_t page) { return page > index ? page - 1 : page; });
 }
 
 void qvEditSteps::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {

@@ -15,8 +15,9 @@ class qvEditSteps {
   // With both, the current page stays the same one where it can.
   void InsertPage(std::size_t index, qvReportPage& page);
   void RemovePage(std::size_t index);
-  // Tells the pages from that one on where they stand now.
+  // Those from that index on stand elsewhere now. They hear of it when somebody asks where.
   void NumberPages(std::size_t first);
+  void NumberPagesNow();
   // Tells view and host, once the list of pages stands.
   void PagesChanged(qvReportDoc::Reason reason);
   // What lies on the page stays on its spot of the paper.

@@ -3,6 +3,7 @@
 
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/names/joined_ids.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
@@ -112,15 +113,25 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
     made->SetName(GetForm().MakeFreeName(request.name, widget->GetField()));
   }
 
+  // A copy says of itself what the original says of itself.
+  const auto follow_name = [&] {
+    if (!request.source || !drawable) return;
+    qvJoinedIds ids(*this);
+    ids.Renamed(request.source->GetName(), drawable->GetName());
+    ids.Adopt(*drawable);
+    ids.Translate();
+  };
   if (!page || !drawable) {
     if (auto* const layer = dynamic_cast<qvLayer*>(made.get()))
       GetLayers().Add(qvRef<qvLayer>(layer));
     names_.AddLoose(made);
     MakeUniqueObjectName(*made);
+    follow_name();
     object = made;
     return S_OK;
   }
   qvEditSteps(*this).PlaceObject(drawable, *page, nullptr);
+  follow_name();
   if (!topDocument().container_->Fire_NewObject(drawable.get())) {
     DeleteObject(*drawable);
     return E_ABORT;

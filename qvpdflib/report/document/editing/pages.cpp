@@ -10,6 +10,7 @@
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -71,7 +72,7 @@ qvReportDoc::PageLock::~PageLock() {
 
 std::size_t qvReportDoc::AddPage(std::size_t index) {
   index = std::min(index, GetPageCount());
-  const auto page = qvMakeRef<qvReportPdfPage>(Pdf());
+  const auto page = qvReportPdfPage::MakeNew(Pdf());
   if (const qvPDFPage* const current = pdf_->GetCurrentPage())
     page->GetPageFormat() = current->GetPageFormat();
   if (const qvReportPage* const below = GetTemplatePage(index))
@@ -86,7 +87,7 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
 HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
-  const auto copy = qvMakeRef<qvReportPdfPage>(Pdf());
+  const auto copy = qvReportPdfPage::MakeNew(Pdf());
   qvReportPage& page = copy->Report();
   qvEditSteps(*this).InsertPage(index + 1, page);
   if (!page.CopyFrom(*original)) {
@@ -105,8 +106,10 @@ bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   // The list is the document's, and must not leave with the page that brought it.
   if (!alive->Get("PrintSequence").IsEmpty()) qvSetPrintSequence(Pdf(), qvGetPrintSequence(Pdf()));
   qvPageBookmarks bookmarks;
-  bookmarks.TakeOut(*alive, GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0);
+  bookmarks.TakeOut(*this, *alive);
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  const qvUndoManager::Step with_links(undo);
+  qvEndLinksToPage(*this, index, undo);
   if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
   qvEditSteps(*this).RemovePage(index);
   // The file holds on to its pages.
@@ -135,6 +138,12 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
   }
   pdf_->SetCurrentPage(current);
   qvEditSteps(*this).NumberPages(std::min(first, destination));
+  // The moved ones change places with those that they jump over.
+  qvFollowPages(*this, [=](std::size_t page) {
+    if (page >= first && page < first + count) return page - first + destination;
+    if (page >= first + count && page < destination + count) return page - count;
+    return page >= destination && page < first ? page + count : page;
+  });
   if (qvUndoManager* const undo = GetUndoManager())
     undo->RecordMovePages(first, count, destination);
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPagesMoved);

@@ -324,7 +324,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
     if (!document || page.IsInDocument() != is_there_) return;
     if (is_there_ && document->GetPageCount() == 1) return;
     is_there_ = !is_there_;
-    is_there_ ? PutBack(*document, page) : TakeOut(*document, page);
+    is_there_ ? PutBack(*document, page) : TakeOut(*document);
   }
 
   bool Forget(Lost&) override { return false; }
@@ -337,9 +337,9 @@ class PagePresence : public qvUndoManager::qvStackItem {
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageAdded);
   }
 
-  void TakeOut(qvReportDoc& document, qvReportPage& page) {
-    index_ = static_cast<std::size_t>(page.GetPage());
-    bookmarks_.TakeOut(*page_, document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger());
+  void TakeOut(qvReportDoc& document) {
+    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);
   }

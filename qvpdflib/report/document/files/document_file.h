@@ -26,6 +26,8 @@ struct qvDocumentFile {
   std::size_t pages_received = 0;
   std::string failure;  // why a conversion ended early; what it had made by then stays
 
+  bool has_page_links = false;  // an object's "HyperLink" names a page by its number
+
   // ---- The design (design_data.h) ----
   bool reads_design = false;
   bool saves_design = false;

@@ -1,21 +1,26 @@
 // Two documents become one. The PDF parts do that; what was made of objects goes into them first.
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/forms/fdf.h"
+#include "pdf/document/tree.h"
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/design_data.h"
 #include "report/document/files/document_file.h"
 #include "report/document/files/file_kinds.h"
 #include "report/document/files/rights.h"
+#include "report/document/names/joined_ids.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
 #include "report/layers/document_layers.h"
+#include "report/objects/actions/action.h"
 #include "report/pages/report_page.h"
+#include "report/signing/unasked_changes.h"
 
 static qvPDFDocument::FieldNames GetFieldNames(qvReportDoc& document) {
   const int last = static_cast<int>(qvPDFDocument::FieldNames::RenameOther);
@@ -68,6 +73,40 @@ class RenamedFields {
   std::vector<std::pair<qvRef<qvObject>, qvString>> before_;
 };
 
+// Fields call functions that the scripts of their document define when it is opened.
+class JoinedScripts {
+ public:
+  explicit JoinedScripts(qvReportDoc& document) : document_(document) {
+    ForEach([&](qvPDFActionJavascript& script) { known_.insert(script.GetScript().ToUTF8()); });
+  }
+
+  void RunNewOnes() {
+    std::vector<qvRef<qvPDFActionJavascript>> scripts;
+    ForEach([&](qvPDFActionJavascript& script) {
+      if (!known_.contains(script.GetScript().ToUTF8())) scripts.emplace_back(&script);
+    });
+    const qvUnaskedChanges unasked(document_);
+    for (const qvRef<qvPDFActionJavascript>& script : scripts) {
+      qvAction::CreateFromPDFAction(script.get(), &document_)
+          ->Run(&document_, "Document Names JavaScript");
+    }
+  }
+
+ private:
+  template <class Visit>
+  void ForEach(const Visit& visit) {
+    qvPDFNamesDict* const names = document_.Pdf().GetCatalog().Names.Get();
+    if (!names || !names->JavaScript.Get()) return;
+    for (const qvPDFTree::Key& key : names->GetJavaScript().GetKeys()) {
+      const qvRef<qvPDFCoreObject> object = names->GetJavaScript().Load(key);
+      if (auto* const script = dynamic_cast<qvPDFActionJavascript*>(object.get())) visit(*script);
+    }
+  }
+
+  qvReportDoc& document_;
+  std::unordered_set<std::string> known_;
+};
+
 }  // namespace
 
 // Null when the stream holds no document.
@@ -85,7 +124,8 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream,
   return other;
 }
 
-void qvReportDoc::Joined() {
+void qvReportDoc::Joined(const std::string& log) {
+  if (!log.empty()) KeepSetting(u"Log", qvString::FromUTF8(log));
   // Pages that were made for the other document become this one's.
   for (const qvRef<qvReportPage>& page : GetKnownPages())
     page->SetDocument(this);
@@ -100,10 +140,16 @@ bool qvReportDoc::AppendOpened(const qvRef<qvReportDoc>& other) {
   qvDocumentSaver(*this).PreparePages();
   const std::size_t first = GetPageCount();
   const RenamedFields renamed(*this);
-  if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this))) return false;
-  Joined();
+  JoinedScripts scripts(*this);
+  qvJoinedIds ids(*this);
+  ids.Expect(*other, first);
+  std::string log;
+  if (!Pdf().AppendDocument(other->Pdf(), GetFieldNames(*this), &log)) return false;
+  Joined(log);
   renamed.ForgetLevels();
   qvReadDesign(*this, other->File().design, first);
+  ids.Translate();
+  scripts.RunNewOnes();
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return true;
 }
@@ -140,9 +186,12 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
     page->ForgetObjects();
     page->SetNumber(no_page);
   }
-  if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this))) return false;
+  JoinedScripts scripts(*this);
+  std::string log;
+  if (!Pdf().MergeDocument(other->Pdf(), options, GetFieldNames(*this), &log)) return false;
   if (qvUndoManager* const undo = GetUndoManager()) undo->Clear();
-  Joined();
+  Joined(log);
+  scripts.RunNewOnes();
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return true;
 }

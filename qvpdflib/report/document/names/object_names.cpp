@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "report/document/names/joined_ids.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
 #include "report/pages/report_page.h"
@@ -20,7 +21,7 @@ qvObject* qvObjectNames::FindByName(const std::u16string& name, std::int32_t pag
     qvObject* const named = entry->second;
     if (named == but) continue;
     auto* const object = qvReportPage::CanHold(named) ? static_cast<qvPDFObject*>(named) : nullptr;
-    if (object && object->GetPage() != no_page) {
+    if (object && object->IsInDocument()) {
       const bool is_better = !first || object->GetPage() < first->GetPage();
       if (page == no_page ? is_better : page == object->GetPage()) first = object;
     } else if (page == no_page && std::count(loose_objects_.begin(), loose_objects_.end(), named)) {
@@ -35,13 +36,19 @@ bool qvObjectNames::IsTaken(const std::u16string& name) const {
   return entry != names_.end() && entry->first == name;
 }
 
+// Of a copy of a copy: the name to which a number was given here.
+std::u16string_view qvObjectNames::FindStem(std::u16string_view name) const {
+  const std::u16string_view stem = name.substr(0, name.find_last_not_of(u"0123456789") + 1);
+  return next_number_.contains(std::u16string(stem)) ? stem : name;
+}
+
 void qvObjectNames::MakeUnique(qvObject& object) {
   // A widget has the name of its field, which the form keeps unique.
   if (dynamic_cast<qvFieldWidget*>(&object) && !object.GetName().IsEmpty()) return;
   const std::u16string given = object.GetName().ToWide();
   if (!given.empty() && !FindByName(given, qvPDFObject::no_page, &object)) return;
   const std::u16string_view prefix =
-      given.empty() ? qvTypeNamePrefix(object.GetType()) : std::u16string_view(given);
+      given.empty() ? qvTypeNamePrefix(object.GetType()) : FindStem(given);
   // The search goes on where the last one ended; numbers that became free since stay so.
   int& number = next_number_[std::u16string(prefix)];
   std::u16string name;
@@ -49,7 +56,9 @@ void qvObjectNames::MakeUnique(qvObject& object) {
     const std::string digits = std::to_string(++number);
     name.assign(prefix).append(digits.begin(), digits.end());
   } while (IsTaken(name));
+  const qvString before = object.GetName();
   object.SetName(qvString::FromWide(name));
+  if (joined_ && !given.empty()) joined_->Renamed(before, object.GetName());
 }
 
 qvObject& qvObjectNames::AddLoose(qvRef<qvObject> object) {

@@ -12,6 +12,8 @@
 
 #include "report/objects/pdf_object.h"
 
+class qvJoinedIds;
+
 class qvObjectNames {
  public:
   // An empty name stands for none: the object comes, or goes.
@@ -21,6 +23,9 @@ class qvObjectNames {
   qvObject* FindByName(const std::u16string& name, std::int32_t page = qvPDFObject::no_page,
                        const qvObject* but = nullptr) const;
   void MakeUnique(qvObject& object);
+  // Who brings objects hears of those that get another name. Answers who did so before.
+  qvJoinedIds* ExchangeJoinedIds(qvJoinedIds* joined) { return std::exchange(joined_, joined); }
+  qvJoinedIds* GetJoinedIds() const { return joined_; }
 
   qvObject& AddLoose(qvRef<qvObject> object);
   bool RemoveLoose(const qvObject& object);  // false when it wasn't one of them
@@ -29,8 +34,10 @@ class qvObjectNames {
 
  private:
   bool IsTaken(const std::u16string& name) const;
+  std::u16string_view FindStem(std::u16string_view name) const;
 
   std::set<std::pair<std::u16string, qvObject*>> names_;
   std::unordered_map<std::u16string, int> next_number_;  // by what stands before it
   std::vector<qvRef<qvObject>> loose_objects_;
+  qvJoinedIds* joined_ = nullptr;
 };

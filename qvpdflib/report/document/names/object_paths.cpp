@@ -1,4 +1,6 @@
 // The paths by which hosts, bookmarks and scripts find objects.
+#include "report/document/names/object_paths.h"
+
 #include <algorithm>
 #include <optional>
 
@@ -22,8 +24,9 @@ bool TakeWord(std::u16string_view& path, std::u16string_view word) {
   return true;
 }
 
-// The same for "Pages[3]", which answers 2.
-std::optional<std::size_t> TakeIndex(std::u16string_view& path, std::u16string_view list) {
+}  // namespace
+
+std::optional<std::size_t> qvTakePathIndex(std::u16string_view& path, std::u16string_view list) {
   if (!IsEqualIgnoringCase(path.substr(0, list.size()), list)) return {};
   std::u16string_view rest = path.substr(list.size());
   if (!rest.starts_with(u'[')) return {};
@@ -39,26 +42,32 @@ std::optional<std::size_t> TakeIndex(std::u16string_view& path, std::u16string_v
   return number - 1;
 }
 
-// Of "Cells[1,3]" or "Cells[1, 3]".
-std::optional<qvCellPosition> ReadCellPosition(std::u16string_view step) {
+std::u16string qvMakePathStep(std::u16string_view list, std::size_t index) {
+  const std::string number = std::to_string(index + 1);
+  return std::u16string(list).append(u"[").append(number.begin(), number.end()).append(u"]");
+}
+
+std::optional<qvCellPosition> qvReadCellStep(std::u16string_view step) {
   const std::size_t comma = step.find(u',');
   if (comma == step.npos) return {};
   const std::u16string first = std::u16string(step.substr(0, comma)) + u']';
   step.remove_prefix(std::min(step.find_first_not_of(u' ', comma + 1), step.size()));
   const std::u16string second = u'[' + std::u16string(step);
   std::u16string_view rows = first, columns = second;
-  const auto row = TakeIndex(rows, u"Cells"), column = TakeIndex(columns, u"");
+  const auto row = qvTakePathIndex(rows, u"Cells"), column = qvTakePathIndex(columns, u"");
   if (!row || !column || !rows.empty() || !columns.empty()) return {};
   return qvCellPosition{*row, *column};
 }
+
+namespace {
 
 // The last step of the path names a cell or a row; what stands before it names the table, unless
 // that is the document's own.
 qvObject* FindInTable(qvReportDoc& document, std::u16string_view path) {
   const std::size_t point = path.rfind(u'.');
   std::u16string_view step = path.substr(point + 1);
-  const auto position = ReadCellPosition(step);
-  const auto row = TakeIndex(step, u"Rows");
+  const auto position = qvReadCellStep(step);
+  const auto row = qvTakePathIndex(step, u"Rows");
   if (!position && !row) return nullptr;
   const qvTableGrid* grid = document.GetActiveDocument().GetGrid();
   if (point != path.npos) {
@@ -105,7 +114,7 @@ qvObject* ReadUntilFound(qvReportDoc& document, const std::u16string& name, std:
 qvObject* FindOnPage(qvReportDoc& document, std::size_t index, std::u16string_view path) {
   qvReportPage* const page = document.GetPage(index);
   if (!page || path.empty()) return page;
-  if (const auto place = TakeIndex(path, u"Objects")) {
+  if (const auto place = qvTakePathIndex(path, u"Objects")) {
     const qvReportPage::Objects& objects = page->GetObjects();
     return path.empty() && *place < objects.size() ? objects[*place].get() : nullptr;
   }
@@ -126,8 +135,8 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   if (std::ranges::count(path, u'.') < most_steps) {
     if (qvObject* const part = FindInTable(*this, path)) return part;
   }
-  if (const auto page = TakeIndex(path, u"Pages")) return FindOnPage(*this, *page, path);
-  if (const auto index = TakeIndex(path, u"Attachments")) {
+  if (const auto page = qvTakePathIndex(path, u"Pages")) return FindOnPage(*this, *page, path);
+  if (const auto index = qvTakePathIndex(path, u"Attachments")) {
     const AttributeValue::Objects all = qvReportAttachment::List(*this);
     if (!path.empty() || *index >= all.size()) return nullptr;
     return (File().found_attachment = all[*index]).get();

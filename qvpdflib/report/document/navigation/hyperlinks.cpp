@@ -12,7 +12,11 @@
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
+#include "report/document/names/object_paths.h"
 #include "report/document/report_doc.h"
+#include "report/objects/annotations/annotation_keys.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
@@ -23,6 +27,7 @@ namespace {
 struct Link {
   qvRectF area;
   qvString target;
+  std::int32_t flags = AnnotationFlag::Printed;
 };
 
 // ---- As annotations ----
@@ -36,13 +41,12 @@ bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
   return a.DistanceOfEdges(b) < 0.05f;
 }
 
-void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, qvPDFPage& page) {
+void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, std::int32_t flags, qvPDFPage& page) {
   for (const float edge : {rect.left, rect.top, rect.right, rect.bottom})
     link->Rect.Add(qvVariant::Double(edge));
   for (int i = 0; i < 3; ++i)
     link->Border.Add(qvVariant::Integer(0));
-  constexpr std::int32_t is_printed = 4;
-  link->F = is_printed;
+  link->F = flags;
   page.AddAnnot(std::move(link));
 }
 
@@ -120,7 +124,11 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
 std::vector<Link> CollectLinks(std::span<const qvRef<qvPDFObject>> objects) {
   std::vector<Link> links;
   for (const qvRef<qvPDFObject>& object : objects) {
-    if (!object->IsHidden()) CollectLinks(*object, links);
+    const std::size_t first = links.size();
+    CollectLinks(*object, links);
+    // Nobody follows the link of what isn't there, but it stays in the file like that.
+    for (std::size_t i = first; object->IsHidden() && i < links.size(); ++i)
+      links[i].flags = AnnotationFlag::Hidden;
   }
   return links;
 }
@@ -248,7 +256,7 @@ void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
   for (const Link& link : CollectLinks(objects)) {
     if (is_there(link)) continue;  // a copy of an object whose link came with the file
     if (qvRef<qvPDFAnnot> annotation = MakeLink(*objects.front()->GetDocument(), link.target))
-      Place(std::move(annotation), InPoints(page, link.area), page);
+      Place(std::move(annotation), InPoints(page, link.area), link.flags, page);
   }
 }
 
@@ -277,6 +285,67 @@ bool qvReportPdfPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint
   return is_written;
 }
 
+// ---- To pages ----
+
+std::optional<std::size_t> qvFindLinkedPage(const qvString& link) {
+  const std::u16string text = link.ToWide();
+  std::u16string_view path = std::u16string_view(text).substr(text.starts_with(u'#'));
+  const auto page = qvTakePathIndex(path, u"Pages");
+  return path.empty() ? page : std::nullopt;
+}
+
+void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change) {
+  if (!object.GetHyperLink().IsEmpty()) object.SetHyperLink(change(object.GetHyperLink()));
+  FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
+  if (!text || !text->UsesAttribute(TextAttribute::Name)) return;
+  const FString before = *text;
+  for (int i = 0; i < before.GetRunCount(); ++i) {
+    const FormatInfo run = before.GetRun(i);
+    const std::u16string_view link = qvGetRegisteredFontName(run.format.Get(TextAttribute::Name));
+    if (link.empty()) continue;
+    const std::u16string now = change(qvString::FromWide(link)).ToWide();
+    text->SetAttribute(run.first, run.last, TextAttribute::Name, qvRegisterFontName(now),
+                       !now.empty());
+  }
+}
+
+static std::vector<qvPDFObject*> FindLinksToPages(qvReportDoc& document) {
+  std::vector<qvPDFObject*> objects;
+  if (!document.File().has_page_links) return objects;
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+      if (qvFindLinkedPage(object->GetHyperLink())) objects.push_back(object.get());
+    }
+  }
+  return objects;
+}
+
+void qvFollowPages(qvReportDoc& document,
+                   const std::function<std::size_t(std::size_t)>& new_index) {
+  for (qvPDFObject* const object : FindLinksToPages(document)) {
+    qvChangeLinks(*object, [&](const qvString& link) {
+      const auto page = qvFindLinkedPage(link);
+      if (!page) return link;
+      const std::u16string mark = link.GetAt(0) == u'#' ? u"#" : u"";
+      return qvString::FromWide(mark + qvMakePathStep(u"Pages", new_index(*page)));
+    });
+  }
+}
+
+void qvEndLinksToPage(qvReportDoc& document, std::size_t index, qvUndoManager* undo) {
+  std::vector<qvPDFObject*> objects = FindLinksToPages(document);
+  std::erase_if(objects, [&](qvPDFObject* object) {
+    return qvFindLinkedPage(object->GetHyperLink()) != index;
+  });
+  if (objects.empty()) return;
+  if (undo) undo->RecordChange(objects);
+  for (qvPDFObject* const object : objects) {
+    qvChangeLinks(*object, [&](const qvString& link) {
+      return qvFindLinkedPage(link) == index ? qvString() : link;
+    });
+  }
+}
+
 // ---- The document ----
 
 HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existing) {
@@ -295,7 +364,7 @@ HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existin
         return other.Contains((rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
       };
       if (rect.IsEmpty() || std::ranges::any_of(linked, covers_it)) continue;
-      Place(MakeAddressLink(link.target), rect, *page);
+      Place(MakeAddressLink(link.target), rect, link.flags, *page);
       ObjectChanged(*this);
     }
   }

@@ -2,6 +2,9 @@
 // These two lead from the one to the other and back.
 #pragma once
 
+#include <cstddef>
+#include <functional>
+#include <optional>
 #include <span>
 
 #include "core/text/string.h"
@@ -9,6 +12,8 @@
 
 class qvPDFObject;
 class qvPDFPage;
+class qvReportDoc;
+class qvUndoManager;
 
 // Behind the annotations that the page has.
 void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
@@ -19,3 +24,12 @@ void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page)
 qvString qvFindHyperLink(const qvPDFObject& object);
 // The annotation goes, unless it lies on other objects too.
 void qvDeleteLinkOn(const qvPDFObject& object);
+
+// The index of the page to which  "Pages[3]"  or  "#Pages[3]"  leads.
+std::optional<std::size_t> qvFindLinkedPage(const qvString& link);
+// That of the object, and those of its characters.
+void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change);
+// Once pages have come, gone or moved: where each of them stands now.
+void qvFollowPages(qvReportDoc& document, const std::function<std::size_t(std::size_t)>& new_index);
+// Before the page goes: links to it lead nowhere, until an undo brings them back; it may be null.
+void qvEndLinksToPage(qvReportDoc& document, std::size_t index, qvUndoManager* undo);

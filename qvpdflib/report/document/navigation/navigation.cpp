@@ -9,6 +9,7 @@
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/names/object_paths.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -32,7 +33,7 @@ qvPDFBookmark* Walk(qvPDFDocument& pdf, Visit visit) {
 }
 
 qvString NameOfPage(std::size_t index) {
-  return qvString::FromUTF8("Pages[" + std::to_string(index + 1) + "]");
+  return qvString::FromWide(qvMakePathStep(u"Pages", index));
 }
 
 bool IsNameOfPage(const qvString& name) {
@@ -159,7 +160,9 @@ qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvSt
 qvString qvReportDoc::GetBookmarkTarget(qvPDFBookmark& bookmark) {
   if (!IsNameOfPage(bookmark.target_name)) return bookmark.target_name;
   const std::size_t index = Pdf().GetPageIndex(bookmark.GetDestinationPage());
-  return index == qvPDFDocument::no_page ? bookmark.target_name : NameOfPage(index);
+  if (index != qvPDFDocument::no_page) return NameOfPage(index);
+  // Another page has the number of one that is gone.
+  return bookmark.GetDestination() ? qvString() : bookmark.target_name;
 }
 
 void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name) {

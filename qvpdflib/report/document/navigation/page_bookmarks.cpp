@@ -1,35 +1,45 @@
 #include "report/document/navigation/page_bookmarks.h"
 
 #include "pdf/document/catalog.h"
-#include "pdf/document/document.h"
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page.h"
+#include "report/document/report_doc.h"
 
 qvPageBookmarks::qvPageBookmarks() = default;
 qvPageBookmarks::qvPageBookmarks(qvPageBookmarks&& other) noexcept = default;
 qvPageBookmarks::~qvPageBookmarks() = default;
 
-void qvPageBookmarks::TakeOut(qvPDFPage& page, bool whole_branches) {
-  qvPDFDocument* const document = page.GetDocument();
-  qvPDFBookmark* const root = document ? document->GetCatalog().Outlines.Get() : nullptr;
-  if (root) TakeOutBelow(*root, page, whole_branches);
+void qvPageBookmarks::TakeOut(qvReportDoc& document, qvPDFPage& page) {
+  parents_go_ = document.GetSetting(u"DeleteBookmarksOfDeletedPages").ToInteger() != 0;
+  qvPDFBookmark* const root = document.Pdf().GetCatalog().Outlines.Get();
+  if (root) TakeOutBelow(*root, page);
 }
 
-void qvPageBookmarks::TakeOutBelow(qvPDFBookmark& parent, const qvPDFPage& page,
-                                   bool whole_branches) {
+void qvPageBookmarks::TakeOutBelow(qvPDFBookmark& parent, const qvPDFPage& page) {
   const Limits::Level level(page.GetDocument()->GetLimits());
   if (!level) return;
   for (std::size_t place = parent.GetChildren().size(); place-- > 0;) {
     const qvRef<qvPDFBookmark> child = parent.GetChildren()[place];
-    TakeOutBelow(*child, page, whole_branches);
+    TakeOutBelow(*child, page);
     if (child->GetDestinationPage() != &page) continue;
-    if (!whole_branches && !child->GetChildren().empty()) continue;
+    const std::vector<qvRef<qvPDFBookmark>> below = child->GetChildren();
+    if (!parents_go_ && !below.empty()) continue;
+    if (!below.empty()) child->RemoveChildren();
     parent.RemoveChild(place);
-    items_.push_back({qvRef<qvPDFBookmark>(&parent), child, place});
+    for (std::size_t i = 0; i < below.size(); ++i)
+      parent.AddChild(below[i], place + i);
+    items_.push_back({qvRef<qvPDFBookmark>(&parent), child, place, below.size()});
   }
 }
 
 void qvPageBookmarks::PutBack() {
-  for (; !items_.empty(); items_.pop_back())
-    items_.back().parent->AddChild(items_.back().bookmark, items_.back().place);
+  for (; !items_.empty(); items_.pop_back()) {
+    auto& [parent, bookmark, place, below] = items_.back();
+    for (; below > 0; --below) {
+      const qvRef<qvPDFBookmark> child = parent->GetChildren()[place];
+      parent->RemoveChild(place);
+      bookmark->AddChild(child);
+    }
+    parent->AddChild(bookmark, place);
+  }
 }

@@ -9,6 +9,7 @@
 
 class qvPDFBookmark;
 class qvPDFPage;
+class qvReportDoc;
 
 class qvPageBookmarks {
  public:
@@ -16,8 +17,9 @@ class qvPageBookmarks {
   qvPageBookmarks(qvPageBookmarks&& other) noexcept;
   ~qvPageBookmarks();
 
-  // One that has others below it which stay goes only with whole branches.
-  void TakeOut(qvPDFPage& page, bool whole_branches);
+  // Those that have others below them stay, or with "DeleteBookmarksOfDeletedPages" these take
+  // their place.
+  void TakeOut(qvReportDoc& document, qvPDFPage& page);
   void PutBack();
 
  private:
@@ -25,8 +27,10 @@ class qvPageBookmarks {
     qvRef<qvPDFBookmark> parent;
     qvRef<qvPDFBookmark> bookmark;
     std::size_t place;
+    std::size_t below;  // how many have taken that place
   };
-  void TakeOutBelow(qvPDFBookmark& parent, const qvPDFPage& page, bool whole_branches);
+  void TakeOutBelow(qvPDFBookmark& parent, const qvPDFPage& page);
 
   std::vector<Item> items_;
+  bool parents_go_ = false;
 };

@@ -54,6 +54,7 @@ void qvReportDoc::SetCopies(int copies) {
 
 bool qvReportDoc::PrepareSave() {
   if (form_ && !form_->PrepareSave()) return false;
+  qvPrepareVisibilityGroups(*this);
   if (layers_) layers_->Write();
   PrepareBookmarks();
   // Pages that nobody has asked for would go back as they came.

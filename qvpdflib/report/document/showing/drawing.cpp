@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "dc/pdf/pdf_dc.h"
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
 #include "platform/page_work.h"
@@ -11,6 +12,7 @@
 #include "report/content/targets/text_target.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
+#include "report/layers/document_layers.h"
 #include "report/objects/page_numbers.h"
 #include "report/pages/report_page.h"
 #include "report/search/text_search.h"
@@ -45,12 +47,6 @@ bool ClipsToPages(qvReportDoc& document) {
   AttributeValue clips;
   document.GetAttribute(u"ClipToBoundaries", clips);
   return clips.ToInteger() != 0;
-}
-
-bool IsHiddenOnScreen(const qvPDFObject& object, const qvReportDoc& document) {
-  const int states = object.GetHidden();
-  if (states == qvPDFObject::always_hidden) return !document.IsEditing();
-  return states >> static_cast<int>(document.GetReportState()) & 1;
 }
 
 bool IsField(const qvPDFObject& object) {
@@ -293,17 +289,17 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 }
 
 bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
-  const auto prints = [&] {
-    return object.IsVisible() || (object.IsAnnotation() && !object.IsHidden() &&
-                                  SettingOf(*this, u"IgnoreAnnotationsPrintFlag"));
-  };
-  const bool is_shown = dc.output ? prints() : !IsHiddenOnScreen(object, *this);
-  const bool is_excluded = dc.exporting && object.IsHidden();
-  return is_shown && !is_excluded && IsLayerShown(object.GetLayer(), dc);
+  qvVisibility visibility = qvVisibilityOf(object);
+  if (!visibility.printed && object.IsAnnotation() && !object.IsHidden())
+    visibility.printed = SettingOf(*this, u"IgnoreAnnotationsPrintFlag") != 0;
+  return qvIsShown(*this, visibility, qvLayerUseOf(dc)) && IsLayerShown(object.GetLayer(), dc);
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
-  if (!IsShown(dc, object)) return;
+  auto* const file = dc.exporting ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
+  if (file ? !IsLayerShown(object.GetLayer(), dc) : !IsShown(dc, object)) return;
+  std::optional<qvVisibleScope> scope;
+  if (file) scope.emplace(*file, object);
   object.Draw(dc);
   object.DrawBorder(dc);
 }

@@ -179,10 +179,9 @@ qvRectF qvShape::GetAppearanceRect() const {
   const qvPathRef figure = MakeFigure();
   const float reach = std::max(GetPen().GetWidth(), 0.0f) / 2;
   qvRectF box = (figure ? figure->Bounds() : GetAnnotatedRect()).Inflated(reach, reach);
-  if (figure && GetPen().IsVisible() && GetPen().GetLineJoin() == LineJoin::Miter) {
-    constexpr double tolerance = 2;
-    for (const qvPath::Polygon& part : figure->Flattened(tolerance))
-      IncludeTips(part, GetPen(), box);
-  }
-  return IsAnnotation() ? box : box.United(GetTextArea());
+  if (!figure || !GetPen().IsVisible() || GetPen().GetLineJoin() != LineJoin::Miter) return box;
+  constexpr double tolerance = 2;
+  for (const qvPath::Polygon& part : figure->Flattened(tolerance))
+    IncludeTips(part, GetPen(), box);
+  return box;
 }

@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/acro_form.h"
+#include "pdf/document/joining/catalog_join.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/navigation/bookmark.h"
@@ -135,8 +138,9 @@ TEST(Merge, TreatsFieldsOfTheSameNameAsAsked) {
   }
 }
 
-std::string MakePages(const std::vector<std::string>& texts, const std::string& keys = "") {
-  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", ""};
+std::string MakePages(const std::vector<std::string>& texts, const std::string& keys = "",
+                      const std::string& catalog_keys = "") {
+  std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R" + catalog_keys + ">>", ""};
   std::string kids;
   for (const std::string& text : texts) {
     kids += std::to_string(objects.size() + 1) + " 0 R ";
@@ -204,6 +208,149 @@ TEST(Merge, PlacesThePageAsAsked) {
     ASSERT_EQ(layers.GetCount(), 2u);
     EXPECT_EQ(layers.Get(0)->Name.ToUTF8(), "Document-1");
   }
+}
+
+// Two pages. The first has a link to the second, and one to the place "here", which lies there too.
+std::string MakeLinked(const std::string& content) {
+  return MakePDF({"<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Names[(here)[4 0 R/Fit]]>>>>>>",
+                  "<</Type/Pages/Count 2/MediaBox[0 0 200 100]/Kids[3 0 R 4 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Resources<<>>/Contents 5 0 R/Annots[6 0 R 7 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Resources<<>>/Contents 5 0 R>>", MakeStream(content),
+                  "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest[4 0 R/Fit]>>",
+                  "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(here)>>>>"});
+}
+
+TEST(Merge, LinksLeadToTheFirstPageOnWhichTheirsIsDrawn) {
+  for (const std::uint32_t options : {0u, std::uint32_t{MergeCyclic}}) {
+    OpenedPDF document(MakeLinked("own"));
+    OpenedPDF other(MakeLinked("other"));
+    other.InsertPage(1, other.CreatePage());  // what leads to its second page goes on to the third
+    ASSERT_TRUE(document.MergeDocument(other, options));
+    Reopen(document);
+    std::vector<std::size_t> pages;
+    for (std::size_t i = 0; i < document.GetPageCount(); ++i) {
+      for (std::size_t k = 0; k < document.GetPagePtr(i)->GetAnnotCount(); ++k) {
+        qvPDFAnnot& link = *document.GetPagePtr(i)->GetAnnot(k);
+        auto* const explicit_link = dynamic_cast<qvPDFHyperLinkBookmark*>(&link);
+        auto* const go = dynamic_cast<qvPDFActionGoTo*>(link.A.Get());
+        ASSERT_TRUE(explicit_link || go);
+        const qvPDFDestination* const place =
+            explicit_link ? explicit_link->Dest.Get() : go->GetDestination();
+        pages.push_back(place ? document.GetPageIndex(place->GetPage()) : 99);
+      }
+    }
+    const std::vector<std::size_t> drawn_again(options & MergeCyclic ? 2 : 0, 1);
+    std::vector<std::size_t> expected{2, 2, 1, 1};
+    expected.insert(expected.end(), drawn_again.begin(), drawn_again.end());
+    EXPECT_EQ(pages, expected);
+  }
+}
+
+// Its field "sum" calls a function that the document's scripts define.
+std::string MakeScripted(const std::string& scripts) {
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 5 0 R>>/Names<</JavaScript<<"
+       "/Names[" +
+           scripts + "]>>>>/AA<</WS<</S/JavaScript/JS(this.getField\\(\"sum\"\\))>>>>>>",
+       "<</Type/Pages/Count 1/MediaBox[0 0 200 100]/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/Resources<<>>/Annots[4 0 R]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(sum)/Rect[10 10 50 20]>>", MakeStream("<xdp/>")});
+}
+
+TEST(Merge, ScriptsOfBothDocumentsStay) {
+  const std::string same = "(all)<</S/JavaScript/JS(var one = 1;)>>";
+  const auto with_twice = [&](const std::string& body) {
+    return MakeScripted(same + "(lib)<</S/JavaScript/JS(function twice\\(x\\) {" + body +
+                        "} // function no\\(\\){}\n getField\\(\"sum\"\\);)>>");
+  };
+  for (const bool is_merge : {false, true}) {
+    OpenedPDF document(with_twice("return x;"));
+    OpenedPDF other(with_twice("return 2;"));
+    std::string log;
+    ASSERT_TRUE(is_merge
+                    ? document.MergeDocument(other, 0, {}, &log)
+                    : document.AppendDocument(other, qvPDFDocument::FieldNames::RenameOther, &log));
+    Reopen(document);
+    std::string texts;
+    qvPDFTree& scripts = document.GetCatalog().Names->GetJavaScript();
+    for (const qvPDFTree::Key& key : scripts.GetKeys()) {
+      const auto script = scripts.Load(key);
+      texts += key.name + ':' +
+               dynamic_cast<qvPDFActionJavascript&>(*script).GetScript().ToUTF8().substr(0, 30) +
+               ';';
+    }
+    const std::string own = "function twice(x) {return x;} ";
+    const std::string added = "function twice(x) {return 2;} ";
+    EXPECT_EQ(texts, "all:var one = 1;;lib:" + (is_merge ? added : own) +
+                         ";lib1:" + (is_merge ? own : added) + ';');
+    EXPECT_THAT(log, testing::HasSubstr("\"twice\""));
+    EXPECT_THAT(log, testing::Not(testing::HasSubstr("\"no\"")));
+    // A description of one form would hide the fields of the other.
+    EXPECT_TRUE(document.GetCatalog().AcroForm->XFA.IsEmpty());
+    if (is_merge) continue;
+    // Fields of the appended document have new names, also for what its document does.
+    const auto chain = document.GetCatalog().AA->GetAction("WS")->GetChain();
+    ASSERT_EQ(chain.size(), 2u);
+    EXPECT_EQ(dynamic_cast<qvPDFActionJavascript&>(*chain[1]).GetScript().ToUTF8(),
+              "this.getField(\"sum1\")");
+  }
+}
+
+// Called i, ii, A-7, A-8.
+std::string MakeLabelled() {
+  return MakePages({"1", "2", "3", "4"}, "", "/PageLabels<</Nums[0<</S/r>>2<</S/D/P(A-)/St 7>>]>>");
+}
+
+TEST(Merge, LabelsGoWithTheirPages) {
+  const struct {
+    std::function<void(qvPDFDocument&)> change;
+    std::vector<std::string> labels;
+  } cases[] = {
+      {[](auto& document) { document.RemovePage(0); }, {"0 r 2", "1 D A- 7"}},
+      {[](auto& document) { document.MovePage(0, 3); }, {"0 r 2", "1 D A- 7", "3 r"}},
+      // A new page goes on with the range before it.
+      {[](auto& document) { document.InsertPage(4, document.CreatePage()); }, {"0 r", "2 D A- 7"}},
+      {[](auto& document) {
+         OpenedPDF other(MakeLabelled()), plain(MakePages({"1", "2"}));
+         document.AppendDocument(plain);
+         document.AppendDocument(other);
+       },
+       {"0 r", "2 D A- 7", "4 D", "6 r", "8 D A- 7"}},
+      {[](auto& document) {
+         document.GetSaveSettings().pages = {4, 1};
+       },
+       {"0 D A- 8", "1 r"}},
+  };
+  for (const auto& [change, labels] : cases) {
+    OpenedPDF document(MakeLabelled());
+    change(document);
+    Reopen(document);
+    qvPDFLink<qvPDFTree> tree;
+    tree.SetOrigin(document.GetSource(), "Tree");
+    tree.SetValue(document.GetCatalog().Get("PageLabels"));
+    ASSERT_TRUE(tree);
+    std::vector<std::string> read;
+    for (const auto& [key, value] : tree->GetEntries()) {
+      std::string& text = read.emplace_back(std::to_string(key.number));
+      for (const char* const name : {"S", "P"}) {
+        const qvVariant part = (*value.GetDictionary())[name];
+        if (!part.IsEmpty()) text.append(" ").append(part.Bytes());
+      }
+      if (const auto* const start = value.GetDictionary()->Find("St"))
+        text += ' ' + std::to_string(start->ToInteger());
+    }
+    EXPECT_EQ(read, labels);
+  }
+}
+
+TEST(Merge, EachKeyOfTheCatalogIsProvidedFor) {
+  for (const DictionaryEntries& key : qvPDFCatalog().GetKeyTable())
+    EXPECT_TRUE(key.id == DictionaryEntries::object_id || qvPDFCatalogJoin::Knows(key.name))
+        << key.name;
+  for (const DictionaryEntries& key : qvPDFNamesDict().GetKeyTable())
+    EXPECT_TRUE(key.id == DictionaryEntries::object_id ||
+                qvPDFCatalogJoin::Knows("Names/" + std::string(key.name)))
+        << key.name;
 }
 
 TEST(Merge, FillsInFormData) {
