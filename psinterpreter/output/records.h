@@ -36,6 +36,13 @@ struct psSamples {
 };
 
 struct psImageRecord {
+  // Of a mask that a bitmap font has painted as a letter.
+  struct Letter {
+    std::uint32_t code;  // by which the job knows it
+    qvPointF origin;     // where the pen stands
+    qvPointF advance;    // by how much the letter moves it
+  };
+
   std::shared_ptr<const psSamples> samples;
   // From the unit square, whose top edge (y = 1) is the first row, as in PDF.
   qvMatrix matrix;
@@ -46,6 +53,7 @@ struct psImageRecord {
   psColorSpaceRef space;  // of a picture
   psColorRef color;       // of a mask
   psClipRef clip;
+  std::optional<Letter> letter;
 };
 
 // Fills the clip.

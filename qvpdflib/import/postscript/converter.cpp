@@ -64,6 +64,7 @@ void qvPSToFolvane::Run(psMode mode) {
   for (const std::string& font : resources_->fonts.Finish()) {
     if (failure_.empty()) failure_ = "PostScript error: invalidfont: " + font + " can't be read.";
   }
+  resources_->letters.Finish();
   if (resources_->HasDeepImages())
     document_.topDocument().Pdf().SetVersion(
         std::max<std::string>(document_.topDocument().Pdf().GetVersion(), "1.5"));

@@ -1,5 +1,5 @@
 // PostScript jobs as documents.
-#include <set>
+#include <sstream>
 
 #include "tests/managed/postscript/jobs.h"
 #include "tests/support/matches.h"
@@ -133,6 +133,11 @@ TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
       "/Helvetica-Bold findfont dup length dict copy dup /PaintType 2 put dup /StrokeWidth 40 put "
       "/Outline exch definefont 30 scalefont setfont 90 10 moveto (Pen) show "
       "/Helvetica-Bold 40 selectfont 160 10 moveto (C) false charpath clip 0 0 200 28 rectfill",
+      // Letters that are bitmaps, with the first row on top and below, and turned
+      "/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 9 9] /Encoding "
+      "StandardEncoding /BuildChar {exch pop 9 0 1 1 9 9 setcachedevice 8 8 true 3 -1 roll 65 eq "
+      "{[1 0 0 -1 -1 9]} {[1 0 0 1 -1 -1]} ifelse <80C0E0F0F8FCFEFF> imagemask} >> definefont "
+      "4 scalefont setfont 10 10 moveto (AB) show 150 10 moveto 90 rotate .5 setgray (AB) show",
   };
   for (const std::string& drawing : drawings) {
     IqvDocument document = OpenJob(small_eps + drawing);
@@ -209,19 +214,21 @@ TEST(PostScriptPages, ShowMoreGlyphsOfAFontThanItHasCodes) {
   EXPECT_THAT(saved.Ask("pdffonts {}"), HasSubstr("Times-Roman "));
 }
 
-TEST(PostScriptPages, HoldEachMaskOfABitmapFontOnce) {
+TEST(PostScriptPages, HaveTheLettersOfABitmapFontAsText) {
   IqvDocument document = OpenJob(
       "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding StandardEncoding /BuildChar "
-      "{9 0 setcharwidth exch pop ( ) dup 0 4 -1 roll put 8 1 true [1 0 0 1 0 0] 5 -1 roll "
-      "imagemask} >> "
-      "definefont setfont 2 {9 9 moveto (ABABAB) show showpage} repeat");
-  std::set<std::string> objects;
-  const auto images =
-      FindMatches(SavedFile(document).Ask("pdfimages -list {}"), "stencil.* no +([0-9]+) ");
-  for (const auto& image : images)
-    objects.insert(image[0]);
-  EXPECT_EQ(images.size(), 12u);
-  EXPECT_EQ(objects.size(), 2u);
+      "{9 0 0 0 8 1 setcachedevice exch pop ( ) dup 0 4 -1 roll put 8 1 true [1 0 0 1 0 0] 5 -1 "
+      "roll imagemask} >> definefont setfont 2 {9 9 moveto (ABABAB) show showpage} repeat");
+  // The procedures are in no file yet.
+  std::ostringstream made, read;
+  ASSERT_TRUE(document.DrawPage(1, made));
+  const SavedFile saved(document);
+  IqvDocument reopened;
+  ASSERT_TRUE(reopened.Open(saved.Path()) && reopened.DrawPage(1, read));
+  EXPECT_TRUE(made.str() == read.str());
+  EXPECT_THAT(saved.Texts(), ElementsAre("ABABAB", "ABABAB"));
+  EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "Type 3").size(), 1u);
+  EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "BI /W 8 /H 1 ").size(), 2u);
 }
 
 TEST(PostScriptPages, HoldEachInkOnce) {
