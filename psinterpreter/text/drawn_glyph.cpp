@@ -98,6 +98,7 @@ class GlyphPlacer {
   }
   void operator()(psImageRecord record) {
     record.matrix = record.matrix.Then(matrix_);
+    record.letter.reset();
     if (record.is_mask && recolors_) record.letter = letter_;
     Emit(record, record.is_mask ? &record.color : nullptr);
   }
