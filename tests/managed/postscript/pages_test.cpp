@@ -135,7 +135,7 @@ TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
       "/Helvetica-Bold 40 selectfont 160 10 moveto (C) false charpath clip 0 0 200 28 rectfill",
       // Letters that are bitmaps, with the first row on top and below, and turned
       "/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 9 9] /Encoding "
-      "StandardEncoding /BuildChar {exch pop 9 0 1 1 9 9 setcachedevice 8 8 true 3 -1 roll 65 eq "
+      "StandardEncoding /BuildChar {exch pop 9 0 1 1 9 9 setcachedevice 8 8 true 4 -1 roll 65 eq "
       "{[1 0 0 -1 -1 9]} {[1 0 0 1 -1 -1]} ifelse <80C0E0F0F8FCFEFF> imagemask} >> definefont "
       "4 scalefont setfont 10 10 moveto (AB) show 150 10 moveto 90 rotate .5 setgray (AB) show",
   };
