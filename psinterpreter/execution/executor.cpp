@@ -34,6 +34,21 @@ bool HasDefaultHandler(const psDict* errordict, psErrorCode code) {
                          psObject::Operator(psErrorHandlers()[static_cast<std::size_t>(code) - 1]));
 }
 
+// What procedures do to give up, a job's own text says when it is complete.
+bool IsPlainQuit(psInterpreter& ps, const psObject& token) {
+  if (!token.Is(psType::Name) || !token.IsExecutable() || !token.Spells("quit")) return false;
+  const psObject* const value = ps.Lookup(token.AsName());
+  return value && value->Is(psType::Operator) && value->AsOperator().name == "quit" &&
+         std::ranges::all_of(ps.Frames(), [](const psFrame& frame) { return frame.kind; });
+}
+
+// Its bytes fall into words at random, the first of which no dictionary knows.
+bool IsBinaryToken(const psName& name) {
+  constexpr std::uint8_t first = 128, last = 159;
+  const std::uint8_t byte = name.text.empty() ? 0 : static_cast<std::uint8_t>(name.text[0]);
+  return byte >= first && byte <= last;
+}
+
 }  // namespace
 
 const psFrameKind psInterpreter::text_frame = {"%text", ResumeText};
@@ -59,6 +74,8 @@ inline void psInterpreter::ExecuteName(const psObject& name) {
         HasDefaultHandler(dicts_.errordict, psErrorCode::Undefined)) {
       value = SearchEverywhere(name.AsName());
     }
+    if (!value && IsBinaryToken(*name.AsName()))
+      psThrow(psErrorCode::SyntaxError, "The job has binary tokens, which are not supported.");
     if (!value) Blame(psErrorCode::Undefined, name);
   }
   if (!value->IsExecutable()) return Push(*value);
@@ -107,6 +124,7 @@ void psInterpreter::ResumeText(psInterpreter& ps, psFrame& frame) {
   if (!token || (!is_file && frame.object.Length() == 0)) ps.PopFrame();
   if (!token) return;
   if (token->Is(psType::Array)) return ps.Push(*token);
+  if (IsPlainQuit(ps, *token)) ps.Finish();
   ps.Execute(*token);
 }
 

@@ -189,9 +189,26 @@ psDict* psFonts::FindExistingFont(const psObject& key) {
 
 psDict& psFonts::FindFont(const psObject& key) {
   psDict* font = FindExistingFont(key);
+  if (!font) font = ComposeNamedFont(key);
   if (!font) font = LoadInstalledFont(key, true);
   if (!font) psThrow(psErrorCode::InvalidFont, "No font is installed.");
   return *font;
+}
+
+// "Ryumin-Light-RKSJ-H": printers have their Asian fonts under the names of font and CMap together.
+psDict* psFonts::ComposeNamedFont(const psObject& key) {
+  const std::string name = psObjectToText(key);
+  for (std::size_t end = name.find('-'); end != name.npos; end = name.find('-', end + 1)) {
+    const std::string cmap = name.substr(end + 1);
+    // Many other fonts end in a single letter.
+    if (cmap.find('-') == cmap.npos || !qvCMap::Find(cmap)) continue;
+    ps_.Push(key);
+    ps_.Push(ps_.Name(cmap));
+    ps_.Push(ps_.Memory().NewArray({ps_.Name(name.substr(0, end))}));
+    ps_.Call(ps_.Dicts().systemdict->Get("composefont"));
+    return &ps_.PopDict();
+  }
+  return nullptr;
 }
 
 // In global memory, so that it is one font for all pages.

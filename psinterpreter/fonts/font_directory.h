@@ -42,6 +42,7 @@ class psFonts final : public psFontMachinery {
   void Prepare(psDict& font, std::string_view key);
   std::shared_ptr<psFontLineage> FindLineage(const psDict& font, std::string_view key);
   void Enter(const psObject& key, psDict& font);
+  psDict* ComposeNamedFont(const psObject& key);
   psDict* LoadInstalledFont(const psObject& key, bool may_replace);
 
   psInterpreter& ps_;

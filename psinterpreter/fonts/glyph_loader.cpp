@@ -90,18 +90,29 @@ std::u16string TextOfDictionary(const psDict& font, const psGlyph& glyph, std::u
 }
 
 std::u16string TextInCollection(const psDict& font, std::uint32_t cid) {
-  const psDict* const collection = font.FindDict("CIDSystemInfo");
-  const psObject* const ordering = collection ? collection->Find("Ordering") : nullptr;
+  const psDict* const info = font.FindDict("CIDSystemInfo");
+  const psCharacterCollection* const known = info ? psFindCharacterCollection(*info) : nullptr;
   std::u16string text;
-  for (const std::string known : {"Japan1", "GB1", "CNS1", "Korea1", "KR"}) {
-    if (!ordering || !ordering->Spells(known)) continue;
-    if (const qvCMap::Ref map = qvCMap::Find("Adobe-" + known + "-UCS2"))
-      map->AppendText(cid, text);
-  }
+  if (!known) return text;
+  if (const qvCMap::Ref map = qvCMap::Find("Adobe-" + std::string(known->ordering) + "-UCS2"))
+    map->AppendText(cid, text);
   return text;
 }
 
 }  // namespace
+
+const psCharacterCollection* psFindCharacterCollection(const psDict& system_info) {
+  static constexpr psCharacterCollection collections[] = {{"Japan1", "ja", 231, 632},
+                                                          {"GB1", "zh-cn", 814, 939},
+                                                          {"CNS1", "zh-tw", 13648, 13742},
+                                                          {"Korea1", "ko", 8094, 8190},
+                                                          {"KR", "ko", 1, 0}};
+  const psObject* const ordering = system_info.Find("Ordering");
+  for (const psCharacterCollection& one : collections) {
+    if (ordering && ordering->Spells(one.ordering)) return &one;
+  }
+  return nullptr;
+}
 
 const psName* psGlyphNameForCode(psInterpreter& ps, const psDict& font, std::uint32_t code) {
   const auto encoding = font.Find("Encoding", psType::Array);
@@ -203,18 +214,44 @@ void psGlyphLoader::PreferInstalled(psLoadedGlyph& loaded, std::uint32_t code) {
   loaded.glyph = twin;
 }
 
-// A font without any glyph is only a name.
-psLoadedGlyph psGlyphLoader::LoadStandIn(std::string_view name) {
+// For a font without any glyph, which is only a name.
+const psFontProgramRef& psGlyphLoader::FindStandIn(std::string_view language) {
   psFontLineage& lineage = *state_.lineage;
-  const psFontProgram::Description& about = lineage.own->Describe();
+  const std::string& name = lineage.own->Describe().name;
   if (!lineage.stand_in) lineage.stand_in = lineage.installed;
-  if (!lineage.stand_in) {
-    lineage.stand_in = psFindInstalledFont(about.name, true);
-    if (!lineage.stand_in) psThrow(psErrorCode::InvalidFont, "No font is installed.");
-    if (lineage.stand_in->Describe().is_replacement)
-      ps_.Output().Client().OnFontReplaced(about.name, lineage.stand_in->Describe().family);
-  }
-  return Loaded(lineage.stand_in, TakeInstalled(*lineage.stand_in, name), about.units_per_em);
+  if (lineage.stand_in) return lineage.stand_in;
+  lineage.stand_in = psFindInstalledFont(name, true, language);
+  if (!lineage.stand_in) psThrow(psErrorCode::InvalidFont, "No font is installed.");
+  if (lineage.stand_in->Describe().is_replacement)
+    ps_.Output().Client().OnFontReplaced(name, lineage.stand_in->Describe().family);
+  return lineage.stand_in;
+}
+
+psLoadedGlyph psGlyphLoader::LoadStandIn(std::string_view name) {
+  const psFontProgramRef& program = FindStandIn({});
+  return Loaded(program, TakeInstalled(*program, name),
+                state_.lineage->own->Describe().units_per_em);
+}
+
+// The glyph becomes one of the font itself: no other reader would find it by a name.
+const psGlyph& psGlyphLoader::TakeStandInForCID(std::uint32_t cid,
+                                                const psCharacterCollection& collection) {
+  const psFontProgram& own = *state_.lineage->own;
+  if (const psGlyph* const known = own.Find({}, cid)) return *known;
+  const qvFontFace& face = *FindStandIn(collection.language)->Describe().face;
+  const std::u16string text = TextInCollection(font_, cid);
+  const std::uint32_t number = text.size() == 1 ? face.GlyphOfCharacter(text[0]) : 0;
+  const double em = own.Describe().units_per_em;
+  const double to_own = em / face.UnitsPerEm();
+  const double advance = number ? face.Advance(number) * to_own : em;
+  const bool is_half = cid >= collection.first_half && cid <= collection.last_half;
+  const double width = is_half ? em / 2 : advance;
+  psGlyph glyph{.cid = cid};
+  glyph.width.x = static_cast<float>(width);
+  if (number)
+    glyph.outline = face.Outline(number)->Transformed(
+        qvMatrix::Scale(to_own * std::min(1.0, width / advance), to_own));
+  return Keep(std::move(glyph), cid);
 }
 
 psLoadedGlyph psGlyphLoader::LoadCID(std::uint32_t cid) {
@@ -222,6 +259,12 @@ psLoadedGlyph psGlyphLoader::LoadCID(std::uint32_t cid) {
   if (type_ == psFontType::CIDTrueType) {
     const psGlyph& glyph = TakeTrueType({.cid = cid, .number = GlyphNumberOf(cid)}, cid);
     return Loaded(state_.lineage->own, glyph, 1);
+  }
+  const psDict* const info = font_.FindDict("CIDSystemInfo");
+  if (const auto* collection = info ? psFindCharacterCollection(*info) : nullptr;
+      collection && !font_.Find("GlyphDirectory") && !font_.Find("GlyphData")) {
+    return Loaded(state_.lineage->own, TakeStandInForCID(cid, *collection),
+                  state_.lineage->own->Describe().units_per_em);
   }
   // The number of a font of the array, then the glyph's program.
   const std::uint32_t part_size = GetCount(font_, "FDBytes", 0);

@@ -24,6 +24,17 @@ struct psLoadedGlyph {
   psPoint shift;  // from the current point to its origin
 };
 
+// A set of characters whose numbers many CID-keyed fonts share.
+struct psCharacterCollection {
+  std::string_view ordering;
+  std::string_view language;
+  // The letters that are half as wide as the others.
+  std::uint32_t first_half;
+  std::uint32_t last_half;
+};
+// Null for a "CIDSystemInfo" that doesn't name one.
+const psCharacterCollection* psFindCharacterCollection(const psDict& system_info);
+
 // For the fonts with outlines; what can't be read is an invalidfont.
 class psGlyphLoader {
  public:
@@ -33,7 +44,9 @@ class psGlyphLoader {
 
  private:
   psLoadedGlyph LoadNamed(const psName* name, std::uint32_t code);
+  const psFontProgramRef& FindStandIn(std::string_view language);
   psLoadedGlyph LoadStandIn(std::string_view name);
+  const psGlyph& TakeStandInForCID(std::uint32_t cid, const psCharacterCollection& collection);
   void PreferInstalled(psLoadedGlyph& loaded, std::uint32_t code);
   const psGlyph& TakeInstalled(psFontProgram& program, std::string_view name);
   psLoadedGlyph LoadCID(std::uint32_t cid);

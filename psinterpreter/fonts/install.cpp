@@ -2,6 +2,7 @@
 #include "psinterpreter/execution/resources.h"
 #include "psinterpreter/fonts/code_map.h"
 #include "psinterpreter/fonts/font_directory.h"
+#include "psinterpreter/fonts/glyph_loader.h"
 #include "psinterpreter/fonts/procedure_sets.h"
 #include "psinterpreter/objects/conversions.h"
 #include "psinterpreter/text/show_operators.h"
@@ -92,10 +93,19 @@ void RootFont(psInterpreter& ps) {
   ps.GState().root_font.IsNull() ? CurrentFont(ps) : ps.Push(ps.GState().root_font);
 }
 
-psDict& FindDescendant(psInterpreter& ps, const psObject& font) {
+psDict& FindDescendant(psInterpreter& ps, const psObject& font, const psDict& cmap) {
   if (font.Is(psType::Dict)) return font.AsDict();
-  const std::optional<psObject> cid_font = psFindResource(ps, "CIDFont", font);
-  return cid_font ? cid_font->AsDict() : psFonts::Of(ps).FindFont(font);
+  if (const auto cid_font = psFindResource(ps, "CIDFont", font)) return cid_font->AsDict();
+  const psDict* const collection = cmap.FindDict("CIDSystemInfo");
+  if (!collection || !psFindCharacterCollection(*collection)) return psFonts::Of(ps).FindFont(font);
+  // One that printers have. It gets its glyphs from an installed face.
+  const psMemory::Area area(ps.Memory(), true);
+  psDict& named = ps.Memory().NewDict(8);
+  named.Put("CIDFontName", font);
+  named.Put("CIDFontType", psObject::Integer(0));
+  named.Put("CIDSystemInfo", psObject::Dict(&collection->Copy()));
+  psFonts::Of(ps).DefineFont(font, named);
+  return named;
 }
 
 void ComposeFont(psInterpreter& ps) {
@@ -105,7 +115,7 @@ void ComposeFont(psInterpreter& ps) {
   std::vector<psObject> descendants, numbers;
   for (const psObject& name : names.AsArray()) {
     numbers.push_back(psObject::Integer(static_cast<std::int32_t>(numbers.size())));
-    descendants.push_back(psObject::Dict(&FindDescendant(ps, name)));
+    descendants.push_back(psObject::Dict(&FindDescendant(ps, name, cmap)));
   }
   psMemory& memory = ps.Memory();
   psDict& font = memory.NewDict(10);

@@ -11,10 +11,11 @@ std::string psNormalizeFontName(std::string_view name) {
   return WideToUTF8(qvMakePSFontName(qvSkipSubsetPrefix(wide)));
 }
 
-psFontProgramRef psFindInstalledFont(std::string_view name, bool may_replace) {
+psFontProgramRef psFindInstalledFont(std::string_view name, bool may_replace,
+                                     std::string_view language) {
   std::string plain = psNormalizeFontName(name);
   if (plain.empty()) plain = "Helvetica";
-  const qvFontMatch match = qvFindFont({.family = plain});
+  const qvFontMatch match = qvFindFont({.family = plain, .language = std::string(language)});
   std::shared_ptr<const qvFontFace> face = match.exact || may_replace ? match.Face() : nullptr;
   if (!face) return {};
   psFontProgram::Description description{

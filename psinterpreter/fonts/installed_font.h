@@ -14,7 +14,9 @@ std::string psNormalizeFontName(std::string_view name);
 
 // The program has the name that was asked for. Null when there is no such font and, with
 // `may_replace`, when there is none at all.
-psFontProgramRef psFindInstalledFont(std::string_view name, bool may_replace);
+// With a language ("ja"), the replacement writes it.
+psFontProgramRef psFindInstalledFont(std::string_view name, bool may_replace,
+                                     std::string_view language = {});
 
 // The glyphs of its face by the names that jobs know them by.
 std::vector<std::pair<std::string, std::uint32_t>> psListInstalledGlyphs(const qvFontFace& face);

@@ -93,8 +93,14 @@ void BeginRearrangedFont(psInterpreter& ps) {
   cmap.Put("rearrangedfontArray", ps.Memory().NewArray(fonts));
   ps.Begin(cmap);
   const psDict* const model = fonts[0].AsDict().FindDict("CMap");
-  if (const psCodeMap* const map = model ? psCodeMap::Of(*model) : nullptr)
-    CurrentCodeMap(ps).Use(*map);
+  psCodeMap& codes = CurrentCodeMap(ps);
+  if (const psCodeMap* const map = model ? psCodeMap::Of(*model) : nullptr) {
+    codes.Use(*map);
+  } else {
+    // A simple template: bytes that stand for themselves.
+    for (const psCodeMap::Part part : {psCodeMap::CodeSpaces, psCodeMap::Mappings})
+      codes.Add(part, {.length = 1, .low = 0, .high = 255});
+  }
 }
 
 void BeginUseMatrix(psInterpreter& ps) {

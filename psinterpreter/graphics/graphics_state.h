@@ -123,7 +123,8 @@ class psGraphics {
     std::uint64_t floor_;
   };
 
-  int page_count = 0;  // complete pages
+  int page_count = 0;   // complete pages
+  int shown_count = 0;  // times that `showpage` or `copypage` has run
   // From a "%PS_PenDashPhase" comment: the phase of all later dashes, in line widths.
   std::optional<double> pen_dash_phase;
 

@@ -82,7 +82,10 @@ bool psReplaceMaskTiles(psInterpreter& ps, psImageRequest& request) {
   request.sources = {mask};
   request.width = static_cast<int>(width);
   request.height = static_cast<int>(height);
-  request.matrix.f += request.matrix.d;
-  request.matrix.d = -request.matrix.d;
+  // The grid goes up from its first cell, however the rows of that one lie.
+  if (request.matrix.d < 0) {
+    request.matrix.f += request.matrix.d;
+    request.matrix.d = -request.matrix.d;
+  }
   return true;
 }

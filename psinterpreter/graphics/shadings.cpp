@@ -105,7 +105,7 @@ constexpr std::pair<std::string_view, std::vector<double> psShading::*> shading_
 
 }  // namespace
 
-psShadingRef psReadShading(psInterpreter& ps, const psDict& keys) {
+std::shared_ptr<psShading> psReadShading(psInterpreter& ps, const psDict& keys) {
   auto shading = std::make_shared<psShading>();
   shading->charge = psCharge(ps.Memory(), sizeof(psShading));
   const int type = shading->ShadingType = keys.Get("ShadingType").AsInteger();

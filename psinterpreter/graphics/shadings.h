@@ -4,4 +4,4 @@
 
 #include "psinterpreter/output/paints.h"
 
-psShadingRef psReadShading(psInterpreter& ps, const psDict& dictionary);
+std::shared_ptr<psShading> psReadShading(psInterpreter& ps, const psDict& dictionary);

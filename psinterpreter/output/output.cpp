@@ -1,5 +1,9 @@
 #include "psinterpreter/output/output.h"
 
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
 #include "psinterpreter/execution/interpreter.h"
 
 namespace {
@@ -13,13 +17,28 @@ std::uint64_t KeptSize(const psOutputRecord& record) {
 
 }  // namespace
 
-int psDSCInfo::Rotation() const {
+std::optional<int> psDSCInfo::Rotation() const {
   if (viewing_orientation) {
     const qvMatrix& view = *viewing_orientation;
     if (view.a == 1 && view.d == 1) return 0;
     if (view.b == 1 && view.c == -1) return 90;
   }
-  return landscape ? 90 : 0;
+  return landscape ? std::nullopt : std::optional(0);
+}
+
+void psTextDirections::Add(const qvMatrix& matrix) {
+  const bool is_level = std::fabs(matrix.a) >= std::fabs(matrix.b);
+  ++glyphs[is_level ? (matrix.a < 0 ? 2 : 0) : (matrix.b < 0 ? 3 : 1)];
+}
+
+void psTextDirections::Add(const psTextDirections& other) {
+  std::ranges::transform(glyphs, other.glyphs, glyphs.begin(), std::plus());
+}
+
+std::optional<int> psTextDirections::Rotation() const {
+  const auto most = std::ranges::max_element(glyphs);
+  if (*most == 0) return std::nullopt;
+  return 90 * static_cast<int>(most - glyphs.begin());
 }
 
 psClip::~psClip() {
@@ -45,12 +64,19 @@ void psOutput::EmitPage(bool is_end) {
                   .width = device.width,
                   .height = device.height,
                   .size_was_set = device.size_was_set,
-                  .rotation = ps_.document_info.Rotation()},
+                  .rotation = ps_.document_info.Rotation(),
+                  .text = std::exchange(text_, {})},
                  ps_.document_info);
 }
 
+void psOutput::CountGlyph(const qvMatrix& to_page) {
+  if (!ps_.GState().null_device && !capture_) text_.Add(to_page);
+}
+
 void psOutput::ErasePage() {
-  if (!ps_.GState().null_device && !capture_) client_.OnErasePage();
+  if (ps_.GState().null_device || capture_) return;
+  text_ = {};
+  client_.OnErasePage();
 }
 
 psOutput::Capture::Capture(psOutput& output)

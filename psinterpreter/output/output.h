@@ -13,6 +13,9 @@ class psOutput {
   void Emit(psOutputRecord record);
   void EmitPage(bool is_end);
   void ErasePage();
+  // Of the present page.
+  void CountGlyph(const qvMatrix& to_page);
+  const psTextDirections& Text() const { return text_; }
   psClient& Client() { return client_; }
 
   // As long as it lives, records are collected here and don't reach the client.
@@ -38,4 +41,5 @@ class psOutput {
   psInterpreter& ps_;
   psClient& client_;
   Capture* capture_ = nullptr;
+  psTextDirections text_;
 };

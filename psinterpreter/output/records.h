@@ -4,6 +4,7 @@
 // be copied and kept.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -35,6 +36,13 @@ struct psSamples {
 };
 
 struct psImageRecord {
+  // Of a mask that a bitmap font has painted as a letter.
+  struct Letter {
+    std::uint32_t code;  // by which the job knows it
+    qvPointF origin;     // where the pen stands
+    qvPointF advance;    // by how much the letter moves it
+  };
+
   std::shared_ptr<const psSamples> samples;
   // From the unit square, whose top edge (y = 1) is the first row, as in PDF.
   qvMatrix matrix;
@@ -45,6 +53,7 @@ struct psImageRecord {
   psColorSpaceRef space;  // of a picture
   psColorRef color;       // of a mask
   psClipRef clip;
+  std::optional<Letter> letter;
 };
 
 // Fills the clip.
@@ -87,8 +96,19 @@ struct psDSCInfo {
   bool is_eps = false;            // the first line says "EPSF"
   bool has_eps_preamble = false;  // a "%MSEPS Preamble" line was met
 
-  // 0 or 90 degrees.
-  int Rotation() const;
+  // 0 or 90 degrees. Empty for a landscape job: its pages stand as their text runs.
+  std::optional<int> Rotation() const;
+};
+
+// Glyphs by the way that they run on the page: to the right, up, to the left, down.
+struct psTextDirections {
+  std::array<int, 4> glyphs{};
+
+  // The matrix leads from the glyph to the page.
+  void Add(const qvMatrix& matrix);
+  void Add(const psTextDirections& other);
+  // By which a page must be turned for most of them to be read; empty without any.
+  std::optional<int> Rotation() const;
 };
 
 struct psPageRecord {
@@ -99,7 +119,8 @@ struct psPageRecord {
   double width = 0;
   double height = 0;
   bool size_was_set = false;
-  int rotation = 0;
+  std::optional<int> rotation = 0;  // as the comments say it
+  psTextDirections text;
 };
 
 // Called on the interpreter's thread, inside the operator. A function may throw a psError (for

@@ -83,8 +83,13 @@ void RunGlyphProcedure(psInterpreter& ps, psDict& font, const psObject& procedur
 // Moves the records of a glyph to its place.
 class GlyphPlacer {
  public:
-  GlyphPlacer(psInterpreter& ps, const qvMatrix& matrix, bool recolors)
-      : ps_(ps), matrix_(matrix), recolors_(recolors) {}
+  GlyphPlacer(psInterpreter& ps, const psDrawnGlyph& glyph, const qvMatrix& matrix)
+      : ps_(ps),
+        matrix_(psInverse(glyph.drawn_by).Then(matrix)),
+        recolors_(glyph.is_stencil),
+        letter_{glyph.code, matrix_.Apply(qvPointF()),
+                matrix.ApplyVector(
+                    {static_cast<float>(glyph.width.x), static_cast<float>(glyph.width.y)})} {}
 
   void operator()(psPaintRecord record) {
     record.path = record.path->Transformed(matrix_);
@@ -93,6 +98,8 @@ class GlyphPlacer {
   }
   void operator()(psImageRecord record) {
     record.matrix = record.matrix.Then(matrix_);
+    record.letter.reset();
+    if (record.is_mask && recolors_) record.letter = letter_;
     Emit(record, record.is_mask ? &record.color : nullptr);
   }
   void operator()(psShadingRecord record) {
@@ -131,6 +138,7 @@ class GlyphPlacer {
   psInterpreter& ps_;
   qvMatrix matrix_;
   bool recolors_;
+  psImageRecord::Letter letter_;
   psClipRef last_own_;
   psClipRef last_placed_;
 };
@@ -151,6 +159,7 @@ std::uint32_t CodeOfGlyphName(const psDict& font, const psName* name) {
 psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector selector,
                             const psObject& procedure, const qvMatrix& matrix) {
   const psFontType type = psFontTypeCode(font);
+  const std::uint32_t code = selector.code;
   std::optional<psObject> build = procedure;
   bool takes_name = false;
   if (type == psFontType::CIDBitmaps) {
@@ -171,6 +180,7 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
   if (const auto known = cache.find(key); known != cache.end()) return known->second;
 
   auto glyph = std::make_shared<psDrawnGlyph>();
+  glyph->code = code;
   if (type == psFontType::CIDBitmaps && !build) DrawBitmapGlyph(ps, font, selector.code, *glyph);
   if (!build) return glyph;
 
@@ -190,7 +200,7 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
 }
 
 void psReplayGlyph(psInterpreter& ps, const psDrawnGlyph& glyph, const qvMatrix& matrix) {
-  GlyphPlacer placer(ps, psInverse(glyph.drawn_by).Then(matrix), glyph.is_stencil);
+  GlyphPlacer placer(ps, glyph, matrix);
   for (const psOutputRecord& record : glyph.records)
     std::visit(placer, record);
 }

@@ -13,6 +13,7 @@ struct psDrawnGlyph {
   psPoint upright_origin;
   // By `setcachedevice`: it is drawn once, and takes the colour of each place.
   bool is_stencil = false;
+  std::uint32_t code = 0;  // by which it was shown first
 
   std::vector<psOutputRecord> records;
   qvMatrix drawn_by;  // from the glyph's space to that of the records

@@ -29,6 +29,7 @@ void psTypesetter::SelectFont(psDict& font) {
 psPoint psTypesetter::Set(const psCharacter& character) {
   if (character.font != font_) SelectFont(*character.font);
   const qvMatrix to_user = font_matrix_.Then(character.to_user);
+  if (use_ == Use::Paint) ps_.Output().CountGlyph(Place(to_user, {}));
   psGlyphSelector selector = character.selector;
   if (!loader_) return SetDrawn(selector, {}, to_user);
   const psLoadedGlyph loaded = loader_->Load(selector, is_vertical_);

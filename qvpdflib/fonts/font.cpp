@@ -290,13 +290,17 @@ void qvPDFFont::DrawProcedures(IqvGlyphTarget& target, const qvMatrix& em_to_pag
                                std::span<const qvPointF> places) const {
   qvPDFCoreObject* const procedures = GetKind() == FontKind::Type3 ? CharProcs.Get() : nullptr;
   qvPDFSource* const source = GetSource();
-  if (!procedures || !source) return;
+  if (!procedures) return;
   const qvMatrix glyph_to_page = GetFontMatrix().Then(em_to_page);
   for (std::size_t i = 0; i < codes.size() && i < places.size(); ++i) {
     const std::string_view name = GetCodes().GetName(codes[i].code);
     const qvVariant& link = procedures->Get(name);
-    if (name.empty() || !link.IsReference()) continue;
-    const auto object = source->Load<qvPDFCoreObject>(link.GetNumber(), "PDFCoreObject");
+    if (name.empty()) continue;
+    // Those of a font that was made here aren't in any file yet.
+    const auto object =
+        link.IsReference() && source
+            ? source->Load<qvPDFCoreObject>(link.GetNumber(), "PDFCoreObject")
+            : qvRef<qvPDFCoreObject>(dynamic_cast<qvPDFCoreObject*>(link.GetObject()));
     if (!object) continue;
     qvMatrix matrix = glyph_to_page;
     matrix.e += places[i].x;

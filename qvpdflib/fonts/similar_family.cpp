@@ -31,15 +31,19 @@ float InkAtHeight(const std::vector<qvPath::Polygon>& figure, float height) {
   return ink;
 }
 
+bool StandsOnFeet(const qvPath& letter, float em) {
+  const auto figure = letter.Flattened(em / 1000);
+  return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
+}
+
 // Many producers leave the flags of a font unset, but its stems tell: they stand on feet.
 bool ShowsSerifs(const qvPDFFont& font) {
   const auto& face = font.GetFace();
   for (const char16_t letter : std::u16string_view(face ? u"nhrmfTHPFil" : u"")) {
     const std::optional<char16_t> code = font.FindShownCode(letter);
     if (!code) continue;
-    const auto em = static_cast<float>(face->UnitsPerEm());
-    const auto figure = face->Outline(font.GetGlyphIndex(*code))->Flattened(em / 1000);
-    return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
+    const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
+    return StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
   }
   return false;
 }
@@ -56,6 +60,11 @@ bool ShowsFixedPitch(const qvPDFFont& font) {
 }
 
 }  // namespace
+
+bool qvShowsSerifs(const qvFontFace& face) {
+  const std::uint32_t letter = face.GlyphOfCharacter('H');
+  return letter && StandsOnFeet(*face.Outline(letter), static_cast<float>(face.UnitsPerEm()));
+}
 
 std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted) {
   qvFontRequest request{.family = WideToUTF8(qvSkipSubsetPrefix(wanted))};

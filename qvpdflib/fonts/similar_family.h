@@ -3,7 +3,11 @@
 
 #include <string>
 
+class qvFontFace;
 class qvPDFFont;
+
+// Whether the letters of an installed face have feet.
+bool qvShowsSerifs(const qvFontFace& face);
 
 // The wanted family itself where the machine has it, or one with its measures.
 std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted);

@@ -97,7 +97,7 @@ void SetFlat(psInterpreter& ps) {
 }
 
 void SetDash(psInterpreter& ps) {
-  constexpr std::uint32_t most_lengths = 16;
+  constexpr std::uint32_t most_lengths = 128;
   ps.Require(2);
   double phase = ps.PopNumber();
   const psObject array = ps.Pop(psType::Array);

@@ -44,7 +44,7 @@ std::optional<psObject> DeviceProcedure(psInterpreter& ps, std::string_view key)
 void BeginPage(psInterpreter& ps) {
   ps.Graphics().InitGraphics();
   if (const auto procedure = DeviceProcedure(ps, "BeginPage")) {
-    ps.PushInteger(ps.Graphics().page_count);
+    ps.PushInteger(ps.Graphics().shown_count);
     ps.Call(*procedure);
   }
 }
@@ -52,8 +52,10 @@ void BeginPage(psInterpreter& ps) {
 void EndPage(psInterpreter& ps, int reason) {
   if (ps.GState().null_device || ps.Output().IsCapturing()) return;
   if (ps.Mode() == psMode::Picture) ps.Finish();
+  // Counted before the procedure is asked: jobs that put several pages on a sheet go by it.
+  const int number = ps.Graphics().shown_count++;
   if (const auto procedure = DeviceProcedure(ps, "EndPage")) {
-    ps.PushInteger(ps.Graphics().page_count);
+    ps.PushInteger(number);
     ps.PushInteger(reason);
     ps.Call(*procedure);
     if (!ps.PopBoolean()) return;

@@ -72,8 +72,9 @@ void RectStroke(psInterpreter& ps) {
 }
 
 void ShFill(psInterpreter& ps) {
-  psShadingRef shading = psReadShading(ps, ps.PopDict());
-  ps.Output().Emit(psShadingRecord{std::move(shading), ps.GState().ctm, ps.GState().clip});
+  const auto shading = psReadShading(ps, ps.PopDict());
+  shading->Background.clear();  // only patterns have one, but not all readers know that
+  ps.Output().Emit(psShadingRecord{shading, ps.GState().ctm, ps.GState().clip});
 }
 
 // ---- Clips

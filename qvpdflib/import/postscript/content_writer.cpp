@@ -18,6 +18,12 @@ bool KeepsAngles(const qvMatrix& m) {
                   std::fabs(m.a + m.d) + std::fabs(m.b - m.c)) <= tolerance;
 }
 
+// A ten-thousandth of a point is seen nowhere, and there may be thousands of small masks.
+qvMatrix RoundedPlace(const qvMatrix& m) {
+  const auto round = [](double value) { return std::round(value * 1e4) / 1e4; };
+  return {round(m.a), round(m.b), round(m.c), round(m.d), round(m.e), round(m.f)};
+}
+
 bool IsSameColor(const psColorRef& a, const psColorRef& b) {
   return a == b ||
          (a && b && a->space == b->space && a->values == b->values && a->pattern == b->pattern);
@@ -118,10 +124,18 @@ void qvPSContentWriter::DrawResource(const qvRef<qvPDFResource>& resource, const
 
 void qvPSContentWriter::Draw(const psImageRecord& record) {
   if (record.samples->bytes.empty()) return;
+  if (const auto letter = resources_.letters.Use(record)) {
+    SetClip(record.clip);
+    SetColor(record.color, false);
+    SetTextMode(false);
+    return ShowGlyph(*letter->code, letter->em_to_page, record.letter->origin);
+  }
   EndText();
   SetClip(record.clip);
   if (record.is_mask) SetColor(record.color, false);
-  DrawResource(resources_.GetImage(record), record.matrix, "Do");
+  // How large the unit of a cell is isn't known here.
+  DrawResource(resources_.GetImage(record), cell_ ? record.matrix : RoundedPlace(record.matrix),
+               "Do");
 }
 
 void qvPSContentWriter::Draw(const psShadingRecord& record) {
@@ -229,22 +243,30 @@ void qvPSContentWriter::Draw(const psGlyphRecord& record) {
   SetClip(record.clip);
   SetColor(record.color, record.pen.has_value());
   if (record.pen) SetPen(*record.pen, record.em_to_page.MeanScale());
-  if (std::exchange(now_.strokes_text, record.pen.has_value()) != record.pen.has_value()) {
-    EndRun();
-    out_.Number(now_.strokes_text).Operator("Tr");
-  }
+  SetTextMode(record.pen.has_value());
   const bool is_installed = record.program->Describe().face != nullptr;
   for (const psGlyphRecord::Shown& shown : record.glyphs) {
     // The fonts of printers have a blank for what they lack; a reader might find something else.
     if (is_installed && shown.glyph->number == 0) continue;
-    const qvPSJobFonts::Code& code = resources_.fonts.Use(record.program, *shown.glyph, shown.code);
-    const bool is_like_run =
-        run_ && code.font.get() == now_.font && IsSameShape(run_->em_to_page, record.em_to_page);
-    if (!is_like_run || !ContinueRun(shown.origin)) BeginRun(code, record.em_to_page, shown.origin);
-    if (code.length == 2) run_->bytes += static_cast<char>(code.value >> 8);
-    run_->bytes += static_cast<char>(code.value);
-    run_->pen += code.width;
+    ShowGlyph(resources_.fonts.Use(record.program, *shown.glyph, shown.code), record.em_to_page,
+              shown.origin);
   }
+}
+
+void qvPSContentWriter::SetTextMode(bool strokes) {
+  if (std::exchange(now_.strokes_text, strokes) == strokes) return;
+  EndRun();
+  out_.Number(strokes).Operator("Tr");
+}
+
+void qvPSContentWriter::ShowGlyph(const qvPSJobFonts::Code& code, const qvMatrix& em_to_page,
+                                  qvPointF origin) {
+  const bool is_like_run =
+      run_ && code.font.get() == now_.font && IsSameShape(run_->em_to_page, em_to_page);
+  if (!is_like_run || !ContinueRun(origin)) BeginRun(code, em_to_page, origin);
+  if (code.length == 2) run_->bytes += static_cast<char>(code.value >> 8);
+  run_->bytes += static_cast<char>(code.value);
+  run_->pen += code.width;
 }
 
 // False for a glyph that stands on another line, or in another column.

@@ -61,6 +61,8 @@ class qvPSContentWriter {
   void SetColor(const psColorRef& color, bool of_stroke);
   void SetPen(const psPen& pen, double scale);
 
+  void SetTextMode(bool strokes);
+  void ShowGlyph(const qvPSJobFonts::Code& code, const qvMatrix& em_to_page, qvPointF origin);
   bool ContinueRun(qvPointF origin);
   void BeginRun(const qvPSJobFonts::Code& code, const qvMatrix& em_to_page, qvPointF origin);
   void EndRun();

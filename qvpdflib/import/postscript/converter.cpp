@@ -59,10 +59,12 @@ void qvPSToFolvane::Run(psMode mode) {
   }
   comments_ = instance_.interpreter->document_info;
   device_.rotation = comments_.Rotation();
+  device_.text = instance_.interpreter->Output().Text();
   EndPage();
   for (const std::string& font : resources_->fonts.Finish()) {
     if (failure_.empty()) failure_ = "PostScript error: invalidfont: " + font + " can't be read.";
   }
+  resources_->letters.Finish();
   if (resources_->HasDeepImages())
     document_.topDocument().Pdf().SetVersion(
         std::max<std::string>(document_.topDocument().Pdf().GetVersion(), "1.5"));
@@ -91,6 +93,7 @@ void qvPSToFolvane::EndPage() {
   page.content = writer_->Finish(page.names);
   page.device = device_;
   page.box = comments_.bounding_box;
+  text_.Add(device_.text);
   writer_.reset();
 }
 
@@ -128,6 +131,12 @@ qvRectF qvPSToFolvane::AreaOf(const Page& page) const {
   return area;
 }
 
+// Some drivers let the lines of a landscape page run up the sheet, others down, and the comment
+// doesn't tell. A page without text stands as the others do.
+int qvPSToFolvane::RotationByText(const Page& page) const {
+  return page.device.text.Rotation().value_or(text_.Rotation().value_or(90));
+}
+
 void qvPSToFolvane::AddPage(Page& made) {
   const qvRectF area = AreaOf(made);
   const qvMatrix to_origin = qvMatrix::Translation(-area.left, -area.top);
@@ -141,7 +150,7 @@ void qvPSToFolvane::AddPage(Page& made) {
   const qvRef<qvPDFPage> page = pdf.CreatePage();
   qvPageFormat& format = page->GetPageFormat() = qvPageFormat();
   format.SetMediaBox(0, 0, area.Width(), area.Height());
-  format.Rotation = made.device.rotation;
+  format.Rotation = made.device.rotation.value_or(RotationByText(made));
   // The format counts in twips.
   const qvVariant zero = qvVariant::Integer(0);
   page->Set("MediaBox", qvVariant::Array({zero, zero, qvVariant::Real(area.Width()),

@@ -43,6 +43,7 @@ class qvPSToFolvane : private psClient {
   void EndPage();
   std::optional<qvRectF> FindBoundingBox() const;
   qvRectF AreaOf(const Page& page) const;
+  int RotationByText(const Page& page) const;
   void AddPage(Page& page);
 
   void OnOutputRecord(const psOutputRecord& record) override;
@@ -59,6 +60,7 @@ class qvPSToFolvane : private psClient {
   psPageRecord device_;
   psDSCInfo comments_;
   std::vector<Page> pages_;
+  psTextDirections text_;  // of all pages
   std::string metadata_;
   std::string failure_;
 };

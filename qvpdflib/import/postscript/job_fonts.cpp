@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "fonts/codes/glyph_names.h"
+#include "fonts/similar_family.h"
 #include "fonts/writers/cff_writer.h"
 #include "platform/text.h"
 
@@ -21,14 +23,38 @@ bool HasLongCodes(const psFontProgram& program) {
   return kind == ProgramKind::CIDOutlines || kind == ProgramKind::TrueType;
 }
 
-// Readers find a face by its own name, and all know the standard fonts. Which face has the metrics
-// of "AvantGarde-Book" they may not know.
+// Readers find a face by its own name, and all know the standard fonts by exactly these. Which face
+// has the metrics of "AvantGarde-Book" they may not know, nor that "Times" has feet.
 bool IsEmbedded(const psFontProgram::Description& about) {
-  constexpr std::string_view standard[] = {"Times", "Helvetica", "Courier",
-                                           "Arial", "Symbol",    "ZapfDingbats"};
+  constexpr std::string_view standard[] = {"Courier",
+                                           "Courier-Bold",
+                                           "Courier-Oblique",
+                                           "Courier-BoldOblique",
+                                           "Helvetica",
+                                           "Helvetica-Bold",
+                                           "Helvetica-Oblique",
+                                           "Helvetica-BoldOblique",
+                                           "Times-Roman",
+                                           "Times-Bold",
+                                           "Times-Italic",
+                                           "Times-BoldItalic",
+                                           "Symbol",
+                                           "ZapfDingbats",
+                                           "Arial",
+                                           "ArialMT",
+                                           "Arial-BoldMT",
+                                           "Arial-ItalicMT",
+                                           "Arial-BoldItalicMT"};
   if (!about.face) return true;
   return !about.is_replacement && about.name != about.face->PostScriptName() &&
-         std::ranges::none_of(standard, [&](auto name) { return about.name.starts_with(name); });
+         std::ranges::find(standard, about.name) == std::end(standard);
+}
+
+// Readers look for a glyph of an installed face by its usual name.
+std::string NameInFile(const psFontProgram& program, const psGlyph& glyph) {
+  const bool is_number = glyph.name.starts_with("uni") && glyph.text.size() == 1;
+  return is_number && !IsEmbedded(program.Describe()) ? qvNameOfCharacter(glyph.text[0])
+                                                      : glyph.name;
 }
 
 double WidthInEm(const psFontProgram& program, const psGlyph& glyph) {
@@ -136,6 +162,7 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
   descriptor->FontWeight = about.is_bold ? 700 : 400;
   descriptor->StemV = about.is_bold ? 140 : 80;
   if (about.is_fixed_pitch) descriptor->Flags |= Descriptor::FixedPitch;
+  if (about.face && qvShowsSerifs(*about.face)) descriptor->Flags |= Descriptor::Serif;
   if (about.italic_angle != 0 || about.name.find("Italic") != std::string::npos)
     descriptor->Flags |= Descriptor::Italic;
   return descriptor;
@@ -150,7 +177,7 @@ void SetSimpleCodes(qvPDFFont& font, const psFontProgram& program, const GlyphsB
   font.LastChar = static_cast<std::int32_t>(glyphs.rbegin()->first);
   for (const auto& [code, glyph] : glyphs) {
     if (code != next || font.Widths.IsEmpty()) encoding->Differences.Add(qvVariant::Integer(code));
-    encoding->Differences.Add(qvVariant::Name(glyph->name));
+    encoding->Differences.Add(qvVariant::Name(NameInFile(program, *glyph)));
     for (; next < code; ++next)
       font.Widths.Add(qvVariant::Integer(0));
     font.Widths.Add(qvPDFWidth(WidthInEm(program, *glyph)));

@@ -8,12 +8,12 @@
 
 #include "colorspace/images/image.h"
 #include "colorspace/shadings/pattern.h"
-#include "import/postscript/job_fonts.h"
+#include "import/postscript/job_letters.h"
 #include "psinterpreter/output/records.h"
 
 class qvPSJobResources {
  public:
-  explicit qvPSJobResources(psMemory& memory) : charge(memory), memory_(memory) {}
+  explicit qvPSJobResources(psMemory& memory) : letters(memory), charge(memory), memory_(memory) {}
 
   // Enters the resource into the map of a content, and answers its name there.
   std::string_view Enter(qvResourceMap& names, const qvRef<qvPDFResource>& resource);
@@ -33,6 +33,7 @@ class qvPSJobResources {
   bool HasDeepImages() const { return has_deep_images_; }
 
   qvPSJobFonts fonts;
+  qvPSJobLetters letters;
   // For all that is made of the job, contents too.
   psCharge charge;
 

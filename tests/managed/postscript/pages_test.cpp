@@ -1,5 +1,5 @@
 // PostScript jobs as documents.
-#include <set>
+#include <sstream>
 
 #include "tests/managed/postscript/jobs.h"
 #include "tests/support/matches.h"
@@ -59,6 +59,27 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
   }
 }
 
+// The comment doesn't say which way the lines run.
+TEST(PostScriptPages, StandUprightWhenTheJobIsLandscape) {
+  const std::string show = "/Times-Roman 9 selectfont 0 0 moveto (Lines) show showpage ";
+  const std::string bitmaps =
+      "<< /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding StandardEncoding /BuildChar "
+      "{pop pop 9 0 0 0 8 1 setcachedevice 8 1 true [1 0 0 1 0 0] <FF> imagemask} >> "
+      "/Bits exch definefont setfont 0 0 moveto (Lines) show showpage ";
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"300 300 translate 90 rotate " + show, {"612x792/90"}},
+      {"300 300 translate -90 rotate " + show + a_box + "showpage", {"612x792/270", "612x792/270"}},
+      {"300 300 translate -90 rotate " + bitmaps, {"612x792/270"}},
+      {"<< /PageSize [792 612] >> setpagedevice " + show, {"792x612/0"}},
+      {a_box, {"612x792/90"}},
+  };
+  for (const auto& [job, sizes] : cases) {
+    IqvDocument document = OpenJob("%!PS-Adobe-3.0\n%%Orientation: Landscape\n" + job);
+    ASSERT_EQ(document.OpenErrorText(), "") << job;
+    EXPECT_EQ(SizesOf(document), sizes) << job;
+  }
+}
+
 TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
   const std::string tile =
       "/tile {<< exch /PaintProc exch /PatternType 1 /PaintType kind /TilingType 1 "
@@ -112,6 +133,11 @@ TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
       "/Helvetica-Bold findfont dup length dict copy dup /PaintType 2 put dup /StrokeWidth 40 put "
       "/Outline exch definefont 30 scalefont setfont 90 10 moveto (Pen) show "
       "/Helvetica-Bold 40 selectfont 160 10 moveto (C) false charpath clip 0 0 200 28 rectfill",
+      // Letters that are bitmaps, with the first row on top and below, and turned
+      "/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /FontBBox [0 0 9 9] /Encoding "
+      "StandardEncoding /BuildChar {exch pop 9 0 1 1 9 9 setcachedevice 8 8 true 4 -1 roll 65 eq "
+      "{[1 0 0 -1 -1 9]} {[1 0 0 1 -1 -1]} ifelse <80C0E0F0F8FCFEFF> imagemask} >> definefont "
+      "4 scalefont setfont 10 10 moveto (AB) show 150 10 moveto 90 rotate .5 setgray (AB) show",
   };
   for (const std::string& drawing : drawings) {
     IqvDocument document = OpenJob(small_eps + drawing);
@@ -144,6 +170,40 @@ TEST(PostScriptPages, KeepTheirTextAndEmbedEachFontOnce) {
   }
 }
 
+TEST(PostScriptPages, KeepTheTextOfFontsThatAreOnlyNamed) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"/J /90ms-RKSJ-H [/HeiseiMin-W3] composefont 20 scalefont setfont 9 9 moveto "
+       "<93fa967b8cea> show (ABC abc) show",
+       "日本語ABC abc"},
+      {"/Ryumin-Light-RKSJ-H 20 selectfont 9 9 moveto <93fa967b8cea> show", "日本語"},
+      {"/CIDInit /ProcSet findresource begin 20 dict begin /Mine [/Helvetica /Times-Bold] "
+       "beginrearrangedfont 1 usefont 1 beginbfrange <61> <7a> <61> endbfrange endrearrangedfont "
+       "end end /Mine 20 selectfont 9 9 moveto (Latin words) show",
+       "Latin words"},
+  };
+  for (const auto& [job, text] : cases) {
+    IqvDocument document = OpenJob("%!\n" + job);
+    ASSERT_EQ(document.OpenErrorText(), "") << job;
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(text)) << job;
+  }
+}
+
+// Readers know exactly the standard names, and go by the flags for all others.
+TEST(PostScriptPages, NameTheirFontsAsOtherReadersKnowThem) {
+  IqvDocument document = OpenJob(
+      "%!\n[/Times /Times-Roman /Helvetica /Unheard-Roman] {20 selectfont 9 9 moveto (H) show "
+      "/uni0416 glyphshow} forall");
+  const SavedFile saved(document);
+  const auto fonts = FindMatches(saved.Ask("pdffonts {}"),
+                                 R"((?:\n|\+)([A-Z][A-Za-z-]+) +Type 1C? +Custom +(yes|no))");
+  EXPECT_THAT(fonts, testing::UnorderedElementsAre(
+                         ElementsAre("Times", "yes"), ElementsAre("Times-Roman", "no"),
+                         ElementsAre("Helvetica", "no"), ElementsAre("Unheard-Roman", "no")));
+  const std::string plain = saved.Ask("qpdf --qdf {} -");
+  EXPECT_EQ(FindMatches(plain, "/Flags (34|6)\n").size(), 2u);
+  EXPECT_EQ(FindMatches(plain, "/afii10024").size(), 3u);
+}
+
 TEST(PostScriptPages, ShowMoreGlyphsOfAFontThanItHasCodes) {
   IqvDocument document = OpenJob(
       "%!\n/Times-Roman 8 selectfont /n 0 def currentfont /CharStrings get "
@@ -154,19 +214,21 @@ TEST(PostScriptPages, ShowMoreGlyphsOfAFontThanItHasCodes) {
   EXPECT_THAT(saved.Ask("pdffonts {}"), HasSubstr("Times-Roman "));
 }
 
-TEST(PostScriptPages, HoldEachMaskOfABitmapFontOnce) {
+TEST(PostScriptPages, HaveTheLettersOfABitmapFontAsText) {
   IqvDocument document = OpenJob(
       "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding StandardEncoding /BuildChar "
-      "{9 0 setcharwidth exch pop ( ) dup 0 4 -1 roll put 8 1 true [1 0 0 1 0 0] 5 -1 roll "
-      "imagemask} >> "
-      "definefont setfont 2 {9 9 moveto (ABABAB) show showpage} repeat");
-  std::set<std::string> objects;
-  const auto images =
-      FindMatches(SavedFile(document).Ask("pdfimages -list {}"), "stencil.* no +([0-9]+) ");
-  for (const auto& image : images)
-    objects.insert(image[0]);
-  EXPECT_EQ(images.size(), 12u);
-  EXPECT_EQ(objects.size(), 2u);
+      "{9 0 0 0 8 1 setcachedevice exch pop ( ) dup 0 4 -1 roll put 8 1 true [1 0 0 1 0 0] 5 -1 "
+      "roll imagemask} >> definefont setfont 2 {9 9 moveto (ABABAB) show showpage} repeat");
+  // The procedures are in no file yet.
+  std::ostringstream made, read;
+  ASSERT_TRUE(document.DrawPage(1, made));
+  const SavedFile saved(document);
+  IqvDocument reopened;
+  ASSERT_TRUE(reopened.Open(saved.Path()) && reopened.DrawPage(1, read));
+  EXPECT_TRUE(made.str() == read.str());
+  EXPECT_THAT(saved.Texts(), ElementsAre("ABABAB", "ABABAB"));
+  EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "Type 3").size(), 1u);
+  EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "BI /W 8 /H 1 ").size(), 2u);
 }
 
 TEST(PostScriptPages, HoldEachInkOnce) {

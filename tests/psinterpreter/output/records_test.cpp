@@ -117,6 +117,7 @@ TEST(Records, OfTiledMasksAreReplacedOnlyOnRequest) {
   const Job job(grid, settings);
   ASSERT_EQ(job.records.size(), 1);
   EXPECT_EQ(job.At<psImageRecord>(0).samples->bytes, (Bytes{0xAA, 0xAA, 0x55, 0x55, 0xAA, 0xAA}));
+  EXPECT_EQ(job.At<psImageRecord>(0).matrix, (qvMatrix{16, 0, 0, -3, 0, 3}));
 }
 
 TEST(Records, CarryPatternsWithTheirCells) {
@@ -169,7 +170,7 @@ TEST(Records, TellOfPagesAndOfTheComments) {
   EXPECT_EQ(job.pages[1].width, 612);
   EXPECT_EQ(job.pages[3].number, 2);
   EXPECT_EQ(job.pages[3].width, 200.5);
-  EXPECT_EQ(job.pages[3].rotation, 90);
+  EXPECT_FALSE(job.pages[3].rotation);  // its text tells
   EXPECT_EQ(job.info.title, "Report");
   EXPECT_EQ(job.info.bounding_box, (qvRectF{1, 2, 3, 4}));
   EXPECT_TRUE(job.info.is_eps);

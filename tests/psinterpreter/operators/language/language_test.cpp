@@ -259,6 +259,8 @@ TEST(Language, HasItsOwnRules) {
       {"a4small currentpagedevice /ImagingBBox get == statusdict begin revision = pageparams "
        "pstack ramsize",
        "[25 25 570 817] 1 0 0 0 0 !undefined"},
+      {"<< /BeginPage {=} /EndPage {pop = false} >> setpagedevice showpage copypage showpage",
+       "0 0 1 1 2 3"},
       {"1 =\n%%StartDisabled\n2 =\n%%EndDisabled\n3 = (x) skip 4 = x 5 =\n%%StartDisabled\n6 = "
        "%%EndDisabled",
        "1 3 5"},
@@ -267,6 +269,7 @@ TEST(Language, HasItsOwnRules) {
       // How a job ends
       {"{x} stopped pop (on) =", "on"},
       {"{x} stopped {quit} if", "!undefined"},
+      {"{x} stopped pop (on) = quit (no) =", "on"},
       {"{1 (a) add} stopped {errordict /handleerror get exec} if (no) =", "!typecheck"},
       {"{x} stopped pop $error /newerror false put stop (no) =", ""},
       {"(a) = currentfile closefile (no) =", "a"},
@@ -288,6 +291,8 @@ TEST(Instance, NamesErrorOperatorAndPage) {
   EXPECT_EQ(job.failure.page, 2);
   EXPECT_EQ(Job("<1B00FF61> cvn cvx exec").failure.Describe(),
             "undefined in ???a: Undefined postscript object.");
+  EXPECT_EQ(Job("/x 5 def \x92\x01 \x88\x05").failure.Describe(),
+            "syntaxerror: The job has binary tokens, which are not supported.");
   EXPECT_EQ(Job("ufill").failure.message, "This operator is not implemented.");
 }
 
