@@ -136,6 +136,7 @@ IqvRectangleF IqvObject::CoordinatesF() const {
 }
 
 bool IqvObject::SetCoordinates(const IqvRectangle& place) const {
+  if (place == Coordinates()) return SetCoordinatesF(CoordinatesF());  // not rounded
   return SetCoordinatesF({static_cast<float>(place.left), static_cast<float>(place.top),
                           static_cast<float>(place.right), static_cast<float>(place.bottom)});
 }

@@ -152,6 +152,27 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
               HasSubstr("#page=4"));
 }
 
+TEST(Links, ANewOneOverThatOfTheFileIsOneStepOfUndo) {
+  IqvDocument made = MakePages(1);
+  AddText(made.GetPage(1), "here", {1000, 3000, 3000, 3400})
+      .Attribute("HyperLink")
+      .SetValue("https://example.org/old");
+  const SavedFile first(made);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(first.Path()));
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  const auto text = std::ranges::find_if(objects, [](const IqvObject& object) {
+    return object.Type() == qvObjectTypeText &&
+           object.Attribute("Text").Value().ToString() == "here";
+  });
+  ASSERT_NE(text, objects.end());
+  const IqvAttribute link = text->Attribute("HyperLink");
+  EXPECT_TRUE(link.SetValue("https://example.org/new"));
+  EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("1 https://example.org/new"));
+  EXPECT_TRUE(document.Undo());
+  EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("1 https://example.org/old"));
+}
+
 TEST(Links, ToPagesFollowThese) {
   IqvDocument document = MakePages(4);
   const IqvAttribute link =

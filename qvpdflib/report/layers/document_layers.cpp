@@ -137,6 +137,16 @@ qvString qvDocumentLayers::JoinIds(const qvString& outer, const qvString& inner)
   return id = GetId(*both);
 }
 
+qvString qvDocumentLayers::MakeName() const {
+  for (int number = 1;; ++number) {
+    const qvString name = qvString::FromBytes("Layer-" + std::to_string(number));
+    const auto has_it = [&](const LayerEntry& entry) {
+      return entry.object->GetDisplayName().IsEqual(name);
+    };
+    if (std::ranges::none_of(layers_, has_it)) return name;
+  }
+}
+
 // ---- For other documents ----
 
 namespace {
@@ -231,7 +241,7 @@ qvDocumentLayers& qvReportDoc::GetLayers() {
 
 qvString qvReportDoc::AddLayer(const qvString& name) {
   const auto layer = qvMakeRef<qvLayer>(this);
-  layer->SetDisplayName(name);
+  layer->SetDisplayName(name.IsEmpty() ? GetLayers().MakeName() : name);
   GetLayers().Add(layer);
   ObjectChanged(*layer);
   return layer->GetLayerID();

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <list>
+#include <optional>
 
 #include "platform/text.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/model/attributes/automation.h"
 #include "report/model/attributes/dynamic_attribute.h"
@@ -171,6 +173,10 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     OnValueKept(row);
     return S_OK;
   }
+  // With the value goes what the object itself does about it.
+  qvReportDoc* const recording = GetDocument();
+  std::optional<qvUndoManager::Step> together(std::in_place,
+                                              recording ? recording->GetUndoManager() : nullptr);
   if (flags_.undo_enabled) RecordUndo();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
@@ -180,6 +186,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     document->ObjectChanged(*this);
   }
   const HRESULT result = OnAttributeChanged(row);
+  together.reset();
   NotifyAttributeChanged(row);
   return result;
 }

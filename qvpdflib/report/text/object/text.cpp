@@ -402,8 +402,10 @@ void qvText::DrawGlyphs(qvDC& dc) const {
     const std::size_t first = word->first;
     draw(done, first);
     std::u16string text;
-    for (done = first; word != words.end() && word->first == done; ++word, ++done)
+    for (done = first; word != words.end() && word->first == done; ++word, ++done) {
+      if (done > first && placed->HasGapBefore(done)) text += u' ';
       text += word->second;
+    }
     // Glyphs tell their letters from the left, and words are said as they are read.
     if (std::ranges::any_of(text, qvIsRightToLeft)) text = qvInVisualOrder(std::move(text));
     dc.BeginActualText(text);

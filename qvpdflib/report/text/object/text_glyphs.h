@@ -43,6 +43,7 @@ class qvTextGlyphs {
 
   // Gaps between words are blanks in it.
   const qvString& GetText() const { return text_; }
+  bool HasGapBefore(std::size_t glyph) const;
   // How far from the origin each unit of the text begins, and where the last one ends.
   std::vector<float> GetTextOffsets() const;
 
@@ -55,7 +56,6 @@ class qvTextGlyphs {
   void ReadText();
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;
   std::u16string TextOf(std::size_t glyph) const;
-  bool HasGapBefore(std::size_t glyph) const;
 
   qvRef<qvPDFFont> font_;
   std::vector<IqvLineFont::Code> codes_;
