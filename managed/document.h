@@ -182,8 +182,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
 
   // Page by page, in any order; each is in the stream when SavePage returns (but for a linearized
   // or signed file). Passwords and signatures must be there before the first page. A field, link or
-  // comment that changes after its page was saved stays a picture or a copy of what it was then, and
-  // so does each one on a page that is saved again. A second StartSave gives the first one up.
+  // comment that changes after its page was saved stays a picture or a copy of what it was then,
+  // and so does each one on a page that is saved again. A second StartSave gives the first one up.
   bool StartSave(std::shared_ptr<IqvStream> stream,
                  IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool SavePage(const IqvPage& page);

@@ -20,10 +20,10 @@
 // Marked content around an element.
 struct qvContentMark {
   std::string tag;
-  std::string properties;  // as they are written
-  std::size_t end = 0;     // of the operator that begins it
-  std::int32_t mcid = -1;  // by which the structure of the document knows it
-  qvString layer;          // of all marks together
+  std::string properties;                  // as they are written
+  std::size_t end = 0;                     // of the operator that begins it
+  std::int32_t mcid = -1;                  // by which the structure of the document knows it
+  qvString layer;                          // of all marks together
   std::optional<qvVisibility> visibility;  // of the innermost one that says something of it
   // The bytes of the key that says in words what is shown, with its value; empty without one.
   std::size_t actual_text_start = 0;
