@@ -35,7 +35,9 @@ TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
     qvReplaceFile abandoned(target);
     ASSERT_EQ(abandoned.Error(), 0);
     EXPECT_TRUE(abandoned.File().WriteAt(0, "half", 4));
-    if (KnowsUnnamedFiles(folder.Path())) EXPECT_EQ(CountFiles(folder.Path()), 1);
+    if (KnowsUnnamedFiles(folder.Path())) {
+      EXPECT_EQ(CountFiles(folder.Path()), 1);
+    }
   }
   EXPECT_EQ(Content(target), "old");
 
