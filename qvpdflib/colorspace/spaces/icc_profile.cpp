@@ -1,13 +1,12 @@
 // Profiles through lcms2. A picture's profile mostly comes again in the next picture, and making
 // a transform takes as long as using it: so the last ones are kept for all documents.
-#include <lcms2.h>
-
 #include <algorithm>
 #include <array>
 #include <list>
 #include <mutex>
 
 #include "colorspace/spaces/color_converter.h"
+#include "colorspace/spaces/lcms_library.h"
 #include "core/ciphers/md5.h"
 
 namespace {
@@ -16,7 +15,7 @@ class ProfileConverter : public qvColorConverter {
  public:
   ProfileConverter(std::size_t component_count, bool is_lab, cmsHTRANSFORM transform)
       : qvColorConverter(component_count), is_lab_(is_lab), transform_(transform) {}
-  ~ProfileConverter() override { cmsDeleteTransform(transform_); }
+  ~ProfileConverter() override { Lcms().cmsDeleteTransform(transform_); }
 
   qvInterval GetRange(std::size_t component) const override {
     if (!is_lab_) return {};
@@ -34,7 +33,8 @@ class ProfileConverter : public qvColorConverter {
   }
   void ConvertBytes(const std::uint8_t* samples, std::span<std::uint32_t> pixels) const override {
     std::ranges::fill(pixels, 0xFF000000);  // the library leaves the top byte alone
-    cmsDoTransform(transform_, samples, pixels.data(), static_cast<cmsUInt32Number>(pixels.size()));
+    Lcms().cmsDoTransform(transform_, samples, pixels.data(),
+                          static_cast<cmsUInt32Number>(pixels.size()));
   }
 
  private:
@@ -74,20 +74,21 @@ bool IsLike(const qvColorConverter& profile, const qvColorConverter& plain) {
 qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_t component_count) {
   struct Profile {
     ~Profile() {
-      if (handle) cmsCloseProfile(handle);
+      if (handle) Lcms().cmsCloseProfile(handle);
     }
     cmsHPROFILE handle;
   };
   const Profile profile{
-      cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
+      Lcms().cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
   if (!profile.handle) return {};
-  const cmsColorSpaceSignature space = cmsGetColorSpace(profile.handle);
-  if (cmsChannelsOf(space) != component_count) return {};
-  const Profile screen{cmsCreate_sRGBProfile()};
-  const cmsUInt32Number format = cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
+  const cmsColorSpaceSignature space = Lcms().cmsGetColorSpace(profile.handle);
+  if (Lcms().cmsChannelsOf(space) != component_count) return {};
+  const Profile screen{Lcms().cmsCreate_sRGBProfile()};
+  const cmsUInt32Number format =
+      Lcms().cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
   cmsHTRANSFORM transform =
-      cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
-                         INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
+      Lcms().cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
+                                INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
   if (!transform) return {};
   auto converter =
       std::make_shared<ProfileConverter>(component_count, space == cmsSigLabData, transform);
