@@ -13,7 +13,7 @@
 namespace {
 
 struct Installed {
-  std::filesystem::path file;
+  std::string file;
   int index = 0;
   std::string family;
   int weight = 400;
@@ -192,7 +192,8 @@ const Installed* Catalogue::Choose(std::string_view family, const qvFontRequest&
                          std::abs(font.width - 100) * 100 + font.preference;
     // Two files with the same style: always the same one.
     if (!best || distance < best_distance ||
-        (distance == best_distance && font.file < best->file)) {
+        (distance == best_distance &&
+         std::filesystem::path(font.file) < std::filesystem::path(best->file))) {
       best = &font;
       best_distance = distance;
     }
