@@ -129,8 +129,9 @@ struct qvFontFace::State {
   bool names_read = false;
 
   ~State() {
+    if (!face) return;
     const std::lock_guard lock(TheEngine().mutex);
-    if (face) FreeType().FT_Done_Face(face);
+    FreeType().FT_Done_Face(face);
   }
   bool Open();
 
