@@ -11,7 +11,8 @@
 
 namespace {
 
-const std::filesystem::path settings_folder = "/etc/fonts";
+constexpr const char* main_settings = "/etc/fonts/fonts.conf";
+constexpr const char* more_settings = "/etc/fonts/conf.d";
 
 std::string ReadSettings(const std::filesystem::path& path) {
   qvFile file;
@@ -34,7 +35,7 @@ bool ConcernsFonts(std::string_view text) {
 std::vector<std::filesystem::path> ListRuleFiles() {
   std::vector<std::filesystem::path> files;
   std::error_code error;
-  for (std::filesystem::directory_iterator entry(settings_folder / "conf.d", error), end;
+  for (std::filesystem::directory_iterator entry(more_settings, error), end;
        !error && entry != end; entry.increment(error)) {
     const char first = entry->path().filename().native()[0];
     if (first >= '0' && first <= '9' && entry->path().extension() == ".conf")
@@ -59,7 +60,7 @@ bool qvHasOwnFontSettings() {
 }
 
 FcConfig* Fontconfig::LoadFonts() const {
-  std::string main = ReadSettings(settings_folder / "fonts.conf");
+  std::string main = ReadSettings(main_settings);
   constexpr std::string_view all_rules = R"(<include ignore_missing="yes">conf.d</include>)";
   const std::size_t rules = main.find(all_rules);
   const bool is_usual = rules != main.npos && main.find("<include") == rules &&
