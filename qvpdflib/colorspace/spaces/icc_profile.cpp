@@ -97,6 +97,11 @@ qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_
   return converter;
 }
 
+// Of "sRGB IEC61966-2.1", which most documents with a profile have. It looks like plain colours,
+// and finding that out anew would take as long as reading a page.
+constexpr qvMD5Context::Digest usual_profile = {0x1D, 0x3F, 0xDA, 0x2E, 0xDB, 0x4A, 0x89, 0xAB,
+                                                0x60, 0xA2, 0x3C, 0x5F, 0x7C, 0x7D, 0x81, 0xDD};
+
 }  // namespace
 
 qvColorConverterRef qvProfileConverter(std::span<const std::uint8_t> profile,
@@ -111,6 +116,7 @@ qvColorConverterRef qvProfileConverter(std::span<const std::uint8_t> profile,
   static std::list<Known> all;  // the last one used comes first
 
   const qvMD5Context::Digest digest = qvMD5(profile);
+  if (digest == usual_profile && component_count == 3) return qvRGBConverter();
   const std::lock_guard lock(mutex);
   const auto known = std::ranges::find_if(all, [&](const Known& other) {
     return other.digest == digest && other.component_count == component_count;
