@@ -114,7 +114,10 @@ int NumberOf(FcPattern* pattern, const char* property, int otherwise) {
 // What the machine has, read once.
 class Catalogue {
  public:
-  Catalogue() : fonts_(Fontconfig::Find() ? Fc().LoadFonts() : nullptr) {
+  explicit Catalogue(bool with_rules) {
+    if (!Fontconfig::Find()) return;
+    fonts_ = with_rules ? Fc().FcInitLoadConfigAndFonts() : Fc().LoadFonts();
+    if (with_rules) rules_ = fonts_;
     if (fonts_) ReadSet(Fc().FcConfigGetFonts(fonts_, FcSetSystem));
   }
   Catalogue(const Catalogue&) = delete;
@@ -130,7 +133,7 @@ class Catalogue {
   const Installed* FindForCharacter(const qvFontRequest& request);
   bool HasCharacter(char32_t character);
 
-  FcConfig* fonts_;
+  FcConfig* fonts_ = nullptr;
   FcConfig* rules_ = nullptr;  // for choosing among them, once somebody needs these
   std::multimap<std::string, Installed, std::less<>> by_family_;
   std::map<std::string, Installed, std::less<>> by_full_name_;  // and by PostScript name
@@ -373,9 +376,10 @@ bool HasFreeDescriptors() {
 }
 
 // Read on first use; lives as long as the process. Null in a shortage, after which it is read.
-Catalogue* TheCatalogue() {
+Catalogue* TheCatalogue(const qvFontRequest& request) {
   static Catalogue* catalogue = nullptr;
-  if (!catalogue && HasFreeDescriptors()) catalogue = new Catalogue;
+  // Fonts for a language are mostly found by the rules.
+  if (!catalogue && HasFreeDescriptors()) catalogue = new Catalogue(!request.language.empty());
   return catalogue;
 }
 
@@ -384,6 +388,6 @@ Catalogue* TheCatalogue() {
 qvFontMatch qvFindFont(const qvFontRequest& request) {
   if (auto standard = FindStandardFont(request)) return *std::move(standard);
   const std::lock_guard lock(CatalogueLock());
-  Catalogue* const catalogue = TheCatalogue();
+  Catalogue* const catalogue = TheCatalogue(request);
   return catalogue ? catalogue->Find(request) : qvFontMatch();
 }
