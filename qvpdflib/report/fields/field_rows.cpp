@@ -435,7 +435,7 @@ constexpr Attribute widget_rows[] = {
      Type::String,
      0,
      0,
-     u"Full name of its field",
+     u"Full name of its field; radio buttons that share it are a group",
      {},
      qvAccess<qvFieldWidget>(
          [](const qvFieldWidget& widget) { return widget.GetField().GetName(); },

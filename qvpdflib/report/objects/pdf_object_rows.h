@@ -197,7 +197,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Category = 'A',
       .Name = u"HyperLink",
       .Type = AttributeType::QVString,
-      .HelpString = u"Hyperlink to external URL or internal bookmark",
+      .HelpString = u"An address, the title of a bookmark, or a page as in Pages[2]",
       .Access =
           qvAccess<qvPDFObject>([](const qvPDFObject& object) { return qvFindHyperLink(object); },
                                 [](qvPDFObject& object, AttributeValue&& value) {

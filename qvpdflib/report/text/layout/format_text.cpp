@@ -415,7 +415,10 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   if (layout_.horizontal == Across::Justify) {
     x = 0;
     const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
-    const bool has_tab = !tab_gaps_.empty() && text_.find(u'\t', line.start) < line.visible_end;
+    const bool has_tab =
+        !tab_gaps_.empty() &&
+        std::u16string_view(text_).substr(0, line.visible_end).find(u'\t', line.start) !=
+            text_.npos;
     if (!has_tab && blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
       const float exact_width = GetAdvance(line, line.start, line.visible_end);
       line.extra_spacing = (layout_.box.Width() - exact_width) / static_cast<float>(blanks);
