@@ -8,7 +8,7 @@
 #include "dc/drawing/cell.h"
 #include "evaluator/formula_names.h"
 #include "fonts/rich_text/rich_text.h"
-#include "report/model/on_demand.h"
+#include "core/values/on_demand.h"
 #include "report/objects/pdf_object.h"
 
 class qvReportRow;

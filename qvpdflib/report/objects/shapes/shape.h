@@ -4,7 +4,7 @@
 #pragma once
 
 #include "fonts/rich_text/rich_text.h"
-#include "report/model/on_demand.h"
+#include "core/values/on_demand.h"
 #include "report/objects/pdf_object.h"
 
 class qvShape : public qvPDFObject {
