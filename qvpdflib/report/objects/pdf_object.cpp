@@ -357,8 +357,7 @@ void qvPDFObject::SetActive(bool active) {
     return editor->EndEdit();
   flags_.active = active;
   OnActiveChanged();
-  if (GetDocument())
-    GetDocument()->topDocument().GetSelectionState().ActiveChanged(*this, active);
+  if (GetDocument()) GetDocument()->topDocument().GetSelectionState().ActiveChanged(*this, active);
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);
   Invalidate(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);

@@ -36,7 +36,8 @@ qvPDFAnnot* FindThread(qvPDFAnnot& annotation, const AnnotationSet& on_page) {
   qvPDFAnnot* first = &annotation;
   for (int i = 0; i < longest_thread; ++i) {
     const auto* const markup = dynamic_cast<qvPDFAnnotEx*>(first);
-    qvPDFAnnot* const answered = markup && markup->comment->RT != "Group" ? markup->comment->IRT.Get() : nullptr;
+    qvPDFAnnot* const answered =
+        markup && markup->comment->RT != "Group" ? markup->comment->IRT.Get() : nullptr;
     if (!on_page.contains(answered) || answered->Subtype == "Popup")
       return i == 0 ? nullptr : first;
     first = answered;

@@ -71,10 +71,11 @@ TEST(ReachText, FindsAWordWhoseFirstGlyphAlsoStandsForArabic) {
 // The search lets go of the objects of a page that it leaves.
 TEST(ReachText, KeepsWhatAHostKnowsOfThePagesBefore) {
   constexpr int pages = 5;
-  IqvDocument document = OpenBytes(MakeEqualPages(
-      "BT /F 10 Tf 12 TL 20 50 Td (first) ' (word) ' (last) ' ET",
-      "/MediaBox[0 0 200 100]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>",
-      pages));
+  IqvDocument document = OpenBytes(
+      MakeEqualPages("BT /F 10 Tf 12 TL 20 50 Td (first) ' (word) ' (last) ' ET",
+                     "/MediaBox[0 0 200 "
+                     "100]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>",
+                     pages));
   std::vector<std::string> names;
   IqvObject held;
   for (std::string name = document.ReachText(qvReachTextOptionStart, "word"); !name.empty();

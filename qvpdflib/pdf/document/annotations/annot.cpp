@@ -43,10 +43,10 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
       Key<KeyType::Text, &qvPDFAnnot::DA>(51, "DA",
                                           {.since = 13, .help = u"Font and colour of the text"}),
       Key<Integer, &qvPDFAnnot::Q>(52, "Q", {.since = 14, .help = u"Alignment"}),
-      RareKey<Values, &qvPDFAnnot::figure, &Figure::L>(61, "L",
-                                  {.numbers = true, .since = 13, .help = u"Ends of a line"}),
-      RareKey<Values, &qvPDFAnnot::figure, &Figure::Vertices>(62, "Vertices",
-                                         {.numbers = true, .since = 13, .help = u"Corners"}),
+      RareKey<Values, &qvPDFAnnot::figure, &Figure::L>(
+          61, "L", {.numbers = true, .since = 13, .help = u"Ends of a line"}),
+      RareKey<Values, &qvPDFAnnot::figure, &Figure::Vertices>(
+          62, "Vertices", {.numbers = true, .since = 13, .help = u"Corners"}),
       Key<String, &qvPDFAnnot::NM>(63, "NM", {.since = 14, .help = u"Name"}),
   };
   return keys;

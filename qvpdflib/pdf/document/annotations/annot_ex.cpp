@@ -33,26 +33,35 @@ std::span<const DictionaryEntries> qvPDFAnnotEx::GetKeyTable() const {
   static const auto keys = qvJoinKeys(
       qvPDFAnnot::GetKeyTable(),
       {Key<Real, &qvPDFAnnotEx::CA>(100, "CA", {.standard = 1, .since = 14, .help = u"Opacity"}),
-       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::InkList>(101, "InkList", {.since = 13, .help = u"Strokes"}),
-       RareKey<Date, &qvPDFAnnotEx::comment, &Comment::CreationDate>(102, "CreationDate",
-                                              {.since = 15, .help = u"When it was made"}),
-       RareKey<String, &qvPDFAnnotEx::comment, &Comment::Subj>(103, "Subj", {.since = 15, .help = u"Subject"}),
-       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::RC>(104, "RC", {.since = 15, .help = u"Rich text"}),
+       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::InkList>(
+           101, "InkList", {.since = 13, .help = u"Strokes"}),
+       RareKey<Date, &qvPDFAnnotEx::comment, &Comment::CreationDate>(
+           102, "CreationDate", {.since = 15, .help = u"When it was made"}),
+       RareKey<String, &qvPDFAnnotEx::comment, &Comment::Subj>(103, "Subj",
+                                                               {.since = 15, .help = u"Subject"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::RC>(104, "RC",
+                                                            {.since = 15, .help = u"Rich text"}),
        RareKey<Object, &qvPDFAnnotEx::comment, &Comment::IRT>(
            105, "IRT", {.object_type = "Annotation", .since = 15, .help = u"What it answers"}),
-       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::RT>(106, "RT", {.since = 16, .help = u"How it answers"}),
-       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::IT>(107, "IT", {.since = 16, .help = u"What it is meant for"}),
-       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::IC>(108, "IC", {.since = 14, .help = u"Colour inside"}),
-       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::RD>(109, "RD", {.since = 15, .help = u"Space around the drawing"}),
-       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::LE>(110, "LE", {.since = 14, .help = u"Line endings"}),
-       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::CL>(111, "CL",
-                                      {.numbers = true, .since = 16, .help = u"Callout"}),
-       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::BE>(112, "BE", {.since = 15, .help = u"Border effect"}),
+       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::RT>(
+           106, "RT", {.since = 16, .help = u"How it answers"}),
+       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::IT>(
+           107, "IT", {.since = 16, .help = u"What it is meant for"}),
+       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::IC>(
+           108, "IC", {.since = 14, .help = u"Colour inside"}),
+       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::RD>(
+           109, "RD", {.since = 15, .help = u"Space around the drawing"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::LE>(110, "LE",
+                                                            {.since = 14, .help = u"Line endings"}),
+       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::CL>(
+           111, "CL", {.numbers = true, .since = 16, .help = u"Callout"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::BE>(
+           112, "BE", {.since = 15, .help = u"Border effect"}),
        RareKey<Object, &qvPDFAnnotEx::comment, &Comment::MK>(113, "MK",
-                                      {.object_type = "Characteristics",
-                                       .in_place = true,
-                                       .since = 15,
-                                       .help = u"How it looks"}),
+                                                             {.object_type = "Characteristics",
+                                                              .in_place = true,
+                                                              .since = 15,
+                                                              .help = u"How it looks"}),
        RareKey<Object, &qvPDFAnnotEx::comment, &Comment::FS>(
            114, "FS", {.object_type = "FileSpecification", .since = 13, .help = u"File"}),
        SpecialKey(115, "Parent", {.since = 13, .help = u"The annotation of a window"})});

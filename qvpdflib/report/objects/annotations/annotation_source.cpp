@@ -40,7 +40,8 @@ std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
 }
 
 qvPDFAnnot& qvAnnotationSource::AsRead() const {
-  if (as_read_ || std::ranges::find(replaced_, annotation_, &Replaced::annotation) == replaced_.end())
+  if (as_read_ ||
+      std::ranges::find(replaced_, annotation_, &Replaced::annotation) == replaced_.end())
     return as_read_ ? *as_read_ : *annotation_;
   qvAnnotationKeys keys(*annotation_);
   for (const Replaced& replaced : replaced_ | std::views::reverse) {
