@@ -139,6 +139,7 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
   coverage_ = &coverage;
   most_work_ = most_work;
   dashes_left_ = most_dashes;
+  smooth_edges_ = smooth_edges;
   SetPen(matrix, std::fabs(stroke.width), smooth_edges);
   const float reach = static_cast<float>(Reach(matrix, stroke));
   seen_ = qvRectF{static_cast<float>(box.left), static_cast<float>(box.top),
@@ -194,7 +195,14 @@ void qvStroker::AddFigure(bool closed) {
     if (snap_) {
       const bool is_rule = IsRule(figure_, closed);
       SetRoundPen(is_rule && stroke_->dashes.empty() ? std::max(width_, 1.0) : width_);
-      if (is_rule) SnapToPixels(figure_, closed);
+      if (is_rule) {
+        SnapToPixels(figure_, closed);
+      } else if (!smooth_edges_) {
+        // A side between two pixels would take half of both, and so all of them.
+        constexpr double aside = straight;
+        for (Vertex& vertex : figure_)
+          vertex.at = vertex.at + qvPlace{aside, aside};
+      }
     }
     if (stroke_->dashes.empty()) {
       AddOutline(figure_, closed, {});

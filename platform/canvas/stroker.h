@@ -60,6 +60,7 @@ class qvStroker {
   double dash_unit_ = 1;
   double dashes_left_ = 0;
   bool snap_ = false;
+  bool smooth_edges_ = true;
   qvPlace left_;  // where the two sides of the outline have come to
   qvPlace right_;
 

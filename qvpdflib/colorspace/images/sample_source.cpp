@@ -252,6 +252,11 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
       break;
     }
     case FilterId::JPX: {
+      const qvRef<qvPDFColorSpace> space = image.GetColorSpace();
+      // The palette of the dictionary counts, not one that the data has besides.
+      if (part == Jp2Part::Colours && space &&
+          space->GetFamily() == qvPDFColorSpace::Family::Indexed)
+        part = Jp2Part::Indices;
       Jp2Image picture;
       if (img_jp2_decode(*data, picture, limits, part) == IMG_OK)
         TakePicture(picture, static_cast<int>(picture.colours), samples);
