@@ -140,7 +140,8 @@ void qvWindowsDC::DrawCells(qvCanvas& canvas, const qvTiling& tiling,
     return DrawHatch(canvas, fill, cells);
   }
   const qvCanvasClip clip = canvas.GetClip();
-  for (int y = cells.top; y <= cells.bottom; ++y) {
+  // Where cells overlap, the upper ones cover the lower ones, as elsewhere.
+  for (int y = cells.bottom; y >= cells.top; --y) {
     for (int x = cells.left; x <= cells.right; ++x) {
       canvas.SetMatrix(
           qvMatrix::Translation(x * std::fabs(tiling.step.x), y * std::fabs(tiling.step.y))

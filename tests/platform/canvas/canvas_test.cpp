@@ -142,6 +142,14 @@ TEST(Canvas, StrokesCoverWhatThePenDoes) {
   }
 }
 
+TEST(Canvas, SidesOfARoundedRectangleAreAsThinAsLines) {
+  qvCanvas canvas(100, 100);
+  qvPathBuilder path;
+  path.AddRoundRectangle({10, 10, 90, 90}, 8, 8);
+  canvas.StrokePath(*path.Finish(), {.width = 1}, {.smooth = false});
+  EXPECT_EQ(std::ranges::count_if(canvas.Row(50), [](auto pixel) { return pixel != 0; }), 2);
+}
+
 TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {
   for (const float width : {150.f, 1e5f}) {
     qvCanvas canvas(100, 100);

@@ -35,8 +35,8 @@ class qvPDFStreamBody {
   // The data decoded through all its filters. Filters that make pictures (DCT, JPX, JBIG2,
   // CCITT) need more than the bytes: with `picture_filter` decoding stops before such a one and
   // names it (0 = there was none); without, it fails. Nothing as well when the data can't be
-  // decoded or passes the limits: those of the document, and a sound proportion to the encoded
-  // form.
+  // decoded, has more than two filters, or passes the limits: those of the document, and a sound
+  // proportion to the encoded form.
   std::optional<Bytes> GetData(int* picture_filter = nullptr) const;
   // The same for data that says where objects are or holds them, with closer limits.
   std::optional<Bytes> GetObjectData() const;
