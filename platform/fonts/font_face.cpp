@@ -136,7 +136,7 @@ struct qvFontFace::State {
   std::weak_ptr<const qvFontFace> emboldened;
   Data program;
   std::unordered_map<std::uint32_t, qvPathRef> outlines;
-  std::unordered_set<std::uint32_t> too_large;  // glyphs for which there was no memory
+  std::unordered_set<std::uint32_t> too_large;  // glyphs that the engine has no room for
   std::unordered_map<std::string, std::uint32_t> names;
   bool names_read = false;
 
@@ -175,7 +175,7 @@ struct qvFontFace::State {
     if (by_instructions) FT_Set_Pixel_Sizes(face, 0, face->units_per_EM);
     const FT_Int32 how = by_instructions ? FT_LOAD_NO_BITMAP : FT_LOAD_NO_SCALE;
     const FT_Error error = FT_Load_Glyph(face, glyph, how);
-    if (error == FT_Err_Out_Of_Memory) too_large.insert(glyph);
+    if (error == FT_Err_Out_Of_Memory || error == FT_Err_Array_Too_Large) too_large.insert(glyph);
     if (error != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
       return std::make_shared<const qvPath>();
     FT_Outline& outline = face->glyph->outline;

@@ -117,7 +117,7 @@ TEST(Font, FindsGlyphsWhereOnlyTheTableOfPlatform0KnowsThem) {
   const auto entry = std::ranges::search(program, name).begin();
   const auto table = program.begin() + (entry[9] << 16 | entry[10] << 8 | entry[11]);
   for (int i = 0; i < table[3]; ++i)
-    table[4 + 8 * i + 1] = 0;
+    table[4 + 8 * i + 1] = table[4 + 8 * i + 1] == 1 ? 9 : 0;
   const TemporaryFolder folder;
   WriteFileBytes(folder / "font.ttf", std::string(program.begin(), program.end()));
   const auto font = MakeFont("/Subtype/TrueType", (folder / "font.ttf").c_str(), 4);

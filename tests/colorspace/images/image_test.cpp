@@ -245,11 +245,11 @@ TEST(Image, JpegDataIsDecodedNoLargerThanItIsWanted) {
   EXPECT_NEAR(row[1], 40 + 55 + 18, 4);
 }
 
-// With a palette of 16 colours that are all red.
+// With a palette of 16 colours that are all white.
 Bytes WithOwnPalette(Bytes file) {
   std::string boxes("\0\0\0\x3Epclr\0\x10\3\7\7\7", 14);
   for (int i = 0; i < 16; ++i)
-    boxes += std::string("\xFF\0\0", 3);
+    boxes += "\xFF\xFF\xFF";
   boxes += std::string(
       "\0\0\0\x14"
       "cmap\0\0\1\0\0\0\1\1\0\0\1\2",
@@ -275,7 +275,7 @@ TEST(Image, ThePaletteOfThePictureCountsForJpeg2000) {
   const auto gray = draw(plain, "/ColorSpace/DeviceGray");
   EXPECT_EQ(draw(plain, indexed), gray);
   EXPECT_EQ(draw(WithOwnPalette(plain), indexed), gray);
-  EXPECT_EQ(draw(WithOwnPalette(plain), "")[0], 0xFFFF0000);
+  EXPECT_EQ(draw(WithOwnPalette(plain), "")[0], 0xFFFFFFFF);
 }
 
 TEST(Image, InlinePicturesHaveShortNames) {
