@@ -32,6 +32,7 @@ class qvStroker {
 
   void SetPen(const qvMatrix& matrix, double width, bool smooth);
   void SetRoundPen(double width);
+  static bool IsTiny(const std::vector<Vertex>& line);
   static bool IsRule(const std::vector<Vertex>& line, bool closed);
   void SnapToPixels(std::vector<Vertex>& line, bool closed) const;
   bool IsExhausted() const;

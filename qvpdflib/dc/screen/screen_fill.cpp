@@ -56,6 +56,27 @@ void DrawHatch(qvCanvas& canvas, const qvFill& fill, const Cells& cells) {
   canvas.FillPath(*squares.Finish(), FillRule::Winding, {.color = qvToARGB(fill.color)});
 }
 
+// One pixel for each square of so many.
+std::vector<std::uint32_t> AverageOf(const qvCanvas& canvas, int side) {
+  std::vector<std::uint32_t> pixels;
+  for (int top = 0; top < canvas.Height(); top += side) {
+    for (int left = 0; left < canvas.Width(); left += side) {
+      std::uint32_t sums[4] = {};
+      for (int i = 0; i < side * side; ++i) {
+        const std::uint32_t pixel =
+            canvas.Row(top + i / side)[static_cast<std::size_t>(left + i % side)];
+        for (int channel = 0; channel < 4; ++channel)
+          sums[channel] += pixel >> (8 * channel) & 255;
+      }
+      std::uint32_t mean = 0;
+      for (int channel = 0; channel < 4; ++channel)
+        mean |= sums[channel] / static_cast<std::uint32_t>(side * side) << (8 * channel);
+      pixels.push_back(mean);
+    }
+  }
+  return pixels;
+}
+
 // How many steps make a tile of nearly whole pixels, and how many pixels that is.
 struct Period {
   int steps = 1;
@@ -208,12 +229,13 @@ std::unique_ptr<qvTileSource> qvWindowsDC::MakeTiles(const qvTiling& tiling,
     height = pixels(std::hypot(m.c, m.d) * step.y);
     from_tile = qvMatrix::Scale(step.x / width, step.y / height).Then(m);
   }
-  qvCanvas tile(width, height);
-  DrawCells(tile, tiling, m.Then(from_tile.Inverse().value_or(qvMatrix())),
-            {0, 0, static_cast<float>(width), static_cast<float>(height)});
-  std::vector<std::uint32_t> pixels;
-  for (int y = 0; y < height; ++y) {
-    pixels.insert(pixels.end(), tile.Row(y).begin(), tile.Row(y).end());
-  }
-  return std::make_unique<qvTileSource>(width, height, std::move(pixels), from_tile, !upright);
+  // Lines that are level in the cell but not on the surface are as thin there as others.
+  constexpr int finer = 4;
+  constexpr std::int64_t most_pixels = 1 << 18;
+  const int parts = !upright && std::int64_t{width} * height <= most_pixels ? finer : 1;
+  qvCanvas tile(width * parts, height * parts);
+  DrawCells(tile, tiling,
+            m.Then(from_tile.Inverse().value_or(qvMatrix())).Then(qvMatrix::Scale(parts, parts)),
+            {0, 0, static_cast<float>(width * parts), static_cast<float>(height * parts)});
+  return std::make_unique<qvTileSource>(width, height, AverageOf(tile, parts), from_tile, !upright);
 }

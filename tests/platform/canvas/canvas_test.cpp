@@ -150,6 +150,19 @@ TEST(Canvas, SidesOfARoundedRectangleAreAsThinAsLines) {
   EXPECT_EQ(std::ranges::count_if(canvas.Row(50), [](auto pixel) { return pixel != 0; }), 2);
 }
 
+TEST(Canvas, ALineThatGoesBackOverItselfKeepsItsSoftEdges) {
+  qvPathBuilder path;
+  path.MoveTo({10, 10});
+  for (int i = 0; i < 50; ++i) {
+    path.LineTo({40, 90});
+    path.LineTo({10, 10});
+  }
+  qvCanvas once(100, 100), often(100, 100);
+  once.StrokePath(*Line({10, 10}, {40, 90}), {.width = 3}, {});
+  often.StrokePath(*path.Finish(), {.width = 3}, {});
+  EXPECT_NEAR(Painted(often), Painted(once), 5);
+}
+
 TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {
   for (const float width : {150.f, 1e5f}) {
     qvCanvas canvas(100, 100);

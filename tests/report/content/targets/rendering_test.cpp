@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "colorspace/ext_gstate.h"
+#include "colorspace/shadings/pattern.h"
 #include "core/filters/filters.h"
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/windows_dc.h"
@@ -182,6 +183,16 @@ TEST(Rendering, MixesAGroupBeforeItKnocksOutWhatLiesBelow) {
     EXPECT_NEAR(row[50] >> 8 & 255, 64, 2) << by_objects;
     EXPECT_NEAR(row[50] & 255, 191, 2) << by_objects;
   }
+}
+
+TEST(Rendering, LaysUpperCellsOfAPatternOverLowerOnes) {
+  TestPage page("/Pattern cs /Wide scn 0 0 100 100 re f");
+  const auto pattern = qvMakeRef<qvPDFPattern>();
+  pattern->ReadText("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep 10/YStep 10>>");
+  pattern->GetBody().SetData(ToBytes("1 0 0 rg 0 0 20 20 re f 0 1 0 rg 0 0 10 10 re f"));
+  page.Page().GetResourceMap().SetAt("Wide", pattern);
+  const auto canvas = page.document->RenderPageToImage(0, {});
+  EXPECT_EQ(canvas->Row(55)[55], opaque_green);
 }
 
 TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
