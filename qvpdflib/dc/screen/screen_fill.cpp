@@ -56,21 +56,22 @@ void DrawHatch(qvCanvas& canvas, const qvFill& fill, const Cells& cells) {
   canvas.FillPath(*squares.Finish(), FillRule::Winding, {.color = qvToARGB(fill.color)});
 }
 
-// One pixel for each square of so many.
-std::vector<std::uint32_t> AverageOf(const qvCanvas& canvas, int side) {
+// One pixel for each block of so many.
+std::vector<std::uint32_t> AverageOf(const qvCanvas& canvas, int across, int down) {
   std::vector<std::uint32_t> pixels;
-  for (int top = 0; top < canvas.Height(); top += side) {
-    for (int left = 0; left < canvas.Width(); left += side) {
+  const int count = across * down;
+  for (int top = 0; top < canvas.Height(); top += down) {
+    for (int left = 0; left < canvas.Width(); left += across) {
       std::uint32_t sums[4] = {};
-      for (int i = 0; i < side * side; ++i) {
-        const std::uint32_t pixel =
-            canvas.Row(top + i / side)[static_cast<std::size_t>(left + i % side)];
+      for (int i = 0; i < count; ++i) {
+        const auto x = static_cast<std::size_t>(left + i % across);
+        const std::uint32_t pixel = canvas.Row(top + i / across)[x];
         for (int channel = 0; channel < 4; ++channel)
           sums[channel] += pixel >> (8 * channel) & 255;
       }
       std::uint32_t mean = 0;
       for (int channel = 0; channel < 4; ++channel)
-        mean |= sums[channel] / static_cast<std::uint32_t>(side * side) << (8 * channel);
+        mean |= sums[channel] / static_cast<std::uint32_t>(count) << (8 * channel);
       pixels.push_back(mean);
     }
   }
@@ -229,13 +230,16 @@ std::unique_ptr<qvTileSource> qvWindowsDC::MakeTiles(const qvTiling& tiling,
     height = pixels(std::hypot(m.c, m.d) * step.y);
     from_tile = qvMatrix::Scale(step.x / width, step.y / height).Then(m);
   }
-  // Lines that are level in the cell but not on the surface are as thin there as others.
-  constexpr int finer = 4;
-  constexpr std::int64_t most_pixels = 1 << 18;
-  const int parts = !upright && std::int64_t{width} * height <= most_pixels ? finer : 1;
-  qvCanvas tile(width * parts, height * parts);
+  // Level lines would be moved to whole pixels and made as wide as one, and vanish where that leads
+  // them out of their cell. Drawn finer, and not equally so, they stay as thin as they are.
+  constexpr std::int64_t most_pixels = 1 << 16;
+  const bool is_fine = std::int64_t{width} * height <= most_pixels;
+  const int across = is_fine ? 4 : 1;
+  const int down = is_fine ? 5 : 1;
+  qvCanvas tile(width * across, height * down);
   DrawCells(tile, tiling,
-            m.Then(from_tile.Inverse().value_or(qvMatrix())).Then(qvMatrix::Scale(parts, parts)),
-            {0, 0, static_cast<float>(width * parts), static_cast<float>(height * parts)});
-  return std::make_unique<qvTileSource>(width, height, AverageOf(tile, parts), from_tile, !upright);
+            m.Then(from_tile.Inverse().value_or(qvMatrix())).Then(qvMatrix::Scale(across, down)),
+            {0, 0, static_cast<float>(tile.Width()), static_cast<float>(tile.Height())});
+  return std::make_unique<qvTileSource>(width, height, AverageOf(tile, across, down), from_tile,
+                                        !upright);
 }

@@ -185,14 +185,25 @@ TEST(Rendering, MixesAGroupBeforeItKnocksOutWhatLiesBelow) {
   }
 }
 
-TEST(Rendering, LaysUpperCellsOfAPatternOverLowerOnes) {
-  TestPage page("/Pattern cs /Wide scn 0 0 100 100 re f");
-  const auto pattern = qvMakeRef<qvPDFPattern>();
-  pattern->ReadText("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep 10/YStep 10>>");
-  pattern->GetBody().SetData(ToBytes("1 0 0 rg 0 0 20 20 re f 0 1 0 rg 0 0 10 10 re f"));
-  page.Page().GetResourceMap().SetAt("Wide", pattern);
-  const auto canvas = page.document->RenderPageToImage(0, {});
-  EXPECT_EQ(canvas->Row(55)[55], opaque_green);
+TEST(Rendering, ShowsCellsThatReachOverTheirEdges) {
+  const struct {
+    const char* cell;
+    std::uint32_t shown;  // in the lower left corner of a cell
+  } cases[] = {
+      // Upper cells lie over lower ones.
+      {"1 0 0 rg 0 0 20 20 re f 0 1 0 rg 0 0 10 10 re f", opaque_green},
+      {"0 0 m 10 0 l S", 0xFF7F7F7F},
+  };
+  for (const auto& [cell, shown] : cases) {
+    TestPage page("/Pattern cs /Wide scn 0 0 100 100 re f");
+    const auto pattern = qvMakeRef<qvPDFPattern>();
+    pattern->ReadText("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep 10/YStep 10>>");
+    pattern->GetBody().SetData(ToBytes(cell));
+    page.Page().GetResourceMap().SetAt("Wide", pattern);
+    const std::uint32_t pixel = page.document->RenderPageToImage(0, {})->Row(49)[52];
+    for (const int shift : {0, 8, 16})
+      EXPECT_NEAR(pixel >> shift & 255, shown >> shift & 255, 30) << cell;
+  }
 }
 
 TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
@@ -202,7 +213,7 @@ TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
   const std::string file =
       MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents[4 0 R 5 0 R]>>",
-               MakeStream({packed.begin(), packed.end()}, "/Filter/FlateDecode"),
+               MakeStream(std::string(packed.begin(), packed.end()), "/Filter/FlateDecode"),
                MakeStream("0 1 0 rg 80 0 20 100 re f")});
   auto document = qvMakeRef<qvReportDoc>(PageClasses());
   document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
