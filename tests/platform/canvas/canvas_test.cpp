@@ -151,16 +151,18 @@ TEST(Canvas, SidesOfARoundedRectangleAreAsThinAsLines) {
 }
 
 TEST(Canvas, ALineThatGoesBackOverItselfKeepsItsSoftEdges) {
-  qvPathBuilder path;
-  path.MoveTo({10, 10});
-  for (int i = 0; i < 50; ++i) {
-    path.LineTo({40, 90});
-    path.LineTo({10, 10});
-  }
-  qvCanvas once(100, 100), often(100, 100);
-  once.StrokePath(*Line({10, 10}, {40, 90}), {.width = 3}, {});
-  often.StrokePath(*path.Finish(), {.width = 3}, {});
-  EXPECT_NEAR(Painted(often), Painted(once), 5);
+  const auto painted = [](int times) {
+    qvPathBuilder path;
+    path.MoveTo({10, 10});
+    for (int i = 0; i < times; ++i) {
+      path.LineTo({40, 90});
+      path.LineTo({10, 10});
+    }
+    qvCanvas canvas(100, 100);
+    canvas.StrokePath(*path.Finish(), {.width = 3}, {});
+    return Painted(canvas);
+  };
+  EXPECT_NEAR(painted(50), painted(1), 1);
 }
 
 TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {

@@ -227,7 +227,7 @@ TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
     const auto copy = std::make_shared<qvBasicStream>();
     ASSERT_TRUE(document->SaveToStream(copy));
     document = qvMakeRef<qvReportDoc>(PageClasses());
-    document->Open(qvBasicStream::Over(copy->Data()));
+    document->Open(qvBasicStream::Owning(copy->Detach()));
   }
 }
 
