@@ -50,9 +50,22 @@ void qvPDFBookmark::SetDestination(qvPDFPage* page, std::int32_t x, std::int32_t
 // ---- The tree --------------------------------------------------------------------------
 
 const std::vector<qvRef<qvPDFBookmark>>& qvPDFBookmark::GetChildren() {
+  ReadChildren();
+  TakeIn();
+  return children_;
+}
+
+void qvPDFBookmark::TakeIn() const {
+  if (put_in_front_.empty()) return;
+  children_.insert(children_.begin(), std::make_move_iterator(put_in_front_.rbegin()),
+                   std::make_move_iterator(put_in_front_.rend()));
+  put_in_front_.clear();
+  placed_ = 0;
+}
+
+void qvPDFBookmark::ReadChildren() {
   qvPDFSource* const source = GetSource();
-  if (has_children_ || !source || level_ == source->GetOwner().GetLimits().Get().nesting)
-    return children_;
+  if (has_children_ || !source || level_ == source->GetOwner().GetLimits().Get().nesting) return;
   has_children_ = is_placed_ = true;
   std::uint32_t number = links_["First"].GetNumber();
   while (number != 0) {
@@ -63,7 +76,6 @@ const std::vector<qvRef<qvPDFBookmark>>& qvPDFBookmark::GetChildren() {
     Adopt(*child);
     children_.push_back(std::move(child));
   }
-  return children_;
 }
 
 void qvPDFBookmark::Adopt(qvPDFBookmark& child) {
@@ -74,7 +86,8 @@ void qvPDFBookmark::Adopt(qvPDFBookmark& child) {
 
 // Only a save asks for it: telling all that stand behind each new one would take longer with each.
 std::size_t qvPDFBookmark::FindPlace() const {
-  qvPDFBookmark& parent = *parent_.get();
+  const qvPDFBookmark& parent = *parent_.get();
+  parent.TakeIn();
   for (; parent.placed_ < parent.children_.size(); ++parent.placed_)
     parent.children_[parent.placed_]->place_ = parent.placed_;
   return place_;
@@ -88,10 +101,11 @@ void qvPDFBookmark::MarkChanged() {
 }
 
 void qvPDFBookmark::AddChild(qvRef<qvPDFBookmark> child, std::size_t index) {
-  GetChildren();
+  ReadChildren();
   MarkChanged();
-  index = std::min(index, children_.size());
   Adopt(*child);
+  if (index == 0) return put_in_front_.push_back(std::move(child));
+  index = std::min(index, GetChildren().size());
   children_.insert(children_.begin() + static_cast<std::ptrdiff_t>(index), std::move(child));
   placed_ = std::min(placed_, index);
 }
@@ -104,6 +118,7 @@ void qvPDFBookmark::RemoveChild(std::size_t index) {
 }
 
 void qvPDFBookmark::RemoveChildren() {
+  TakeIn();
   for (const qvRef<qvPDFBookmark>& child : children_)
     child->parent_.reset();
   children_.clear();
@@ -129,6 +144,7 @@ void qvPDFBookmark::Clear() {
   qvPDFCoreObject::Clear();
   links_.RemoveAll();
   children_.clear();
+  put_in_front_.clear();
   placed_ = 0;
   has_children_ = is_changed_ = false;
 }
@@ -141,6 +157,7 @@ bool qvPDFBookmark::ReadSpecialKey(const DictionaryEntries& key, qvVariant& valu
 // How many items below this one are shown when it is open.
 std::int64_t qvPDFBookmark::CountShown() const {
   if (!is_changed_) return std::abs(links_["Count"].ToInteger64());
+  TakeIn();
   std::int64_t count = 0;
   for (const qvRef<qvPDFBookmark>& child : children_)
     count += 1 + (child->is_open_ ? child->CountShown() : 0);
@@ -155,9 +172,11 @@ qvVariant qvPDFBookmark::GetLink(std::string_view name) const {
     qvPDFBookmark* const parent = parent_.get();
     if (!parent || !parent->is_changed_) return links_[name];
     if (name == "Parent") return qvVariant::Object(qvRef<qvPDFBookmark>(parent));
-    return link(parent->children_, name == "Next" ? FindPlace() + 1 : FindPlace() - 1);
+    const std::size_t place = FindPlace();
+    return link(parent->children_, name == "Next" ? place + 1 : place - 1);
   }
   if (!is_changed_) return links_[name];
+  TakeIn();
   if (children_.empty()) return {};
   if (name == "Count") {
     const bool is_open = is_open_ || !parent_;

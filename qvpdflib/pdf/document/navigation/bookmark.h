@@ -47,6 +47,8 @@ class qvPDFBookmark : public qvPDFCoreObject {
   bool WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) override;
 
  private:
+  void ReadChildren();
+  void TakeIn() const;
   void MarkChanged();
   void Adopt(qvPDFBookmark& child);
   std::size_t FindPlace() const;
@@ -61,6 +63,9 @@ class qvPDFBookmark : public qvPDFCoreObject {
   bool is_open_ = false;
   bool has_children_ = false;  // the list was filled
   bool is_changed_ = false;    // it holds now, not the links
-  std::vector<qvRef<qvPDFBookmark>> children_;
-  std::size_t placed_ = 0;  // so many of them know their places
+  mutable std::vector<qvRef<qvPDFBookmark>> children_;
+  // The newest last. Moving all others aside for each of them would take longer with each, so they
+  // join the children when somebody looks.
+  mutable std::vector<qvRef<qvPDFBookmark>> put_in_front_;
+  mutable std::size_t placed_ = 0;  // so many of the children know their places
 };
