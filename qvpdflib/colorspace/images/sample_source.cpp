@@ -232,8 +232,8 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
   if (filter.id == int(FilterId::Flate) && filter.is_only) {
     const FilterParameters values = filter.Values();
     if (!limits.Allows(FlateSamples::PredictedRow(values))) return samples;
-    if (std::optional<Bytes> data = body->GetEncodedData())
-      samples.source = std::make_unique<FlateSamples>(qvEncodedBytes(std::move(*data)), values);
+    if (std::optional<qvEncodedBytes> data = body->OpenEncodedData())
+      samples.source = std::make_unique<FlateSamples>(std::move(*data), values);
     return samples;
   }
 

@@ -6,6 +6,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "pdf/syntax/streams/decode_params.h"
+#include "pdf/syntax/streams/encoded_bytes.h"
 #include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/writing/target.h"
 
@@ -153,6 +154,18 @@ std::optional<Bytes> qvPDFStreamBody::GetEncodedData() const {
   if (!ReadFile([&](ByteView part) { bytes.insert(bytes.end(), part.begin(), part.end()); }))
     return {};
   return bytes;
+}
+
+std::optional<qvEncodedBytes> qvPDFStreamBody::OpenEncodedData() const {
+  constexpr std::int64_t worth_it = 1 << 20;
+  if (IsInFile() && Measure() >= worth_it && !source_->GetCipherOf(place_.number)) {
+    // Memory that somebody lent to the document may go with it.
+    const std::shared_ptr<qvIOBasic>& stream = source_->GetMainStream().ShareStream();
+    if (stream->Kind() == StreamKind::File)
+      return qvEncodedBytes(stream, place_.position, static_cast<std::uint64_t>(Measure()));
+  }
+  std::optional<Bytes> held = GetEncodedData();
+  return held ? std::optional<qvEncodedBytes>(std::move(*held)) : std::nullopt;
 }
 
 std::optional<qvSHA256Context::Digest> qvPDFStreamBody::MakeDigest() const {

@@ -11,6 +11,7 @@
 #include "core/values/variant.h"
 #include "platform/base.h"
 
+class qvEncodedBytes;
 class qvPDFSource;
 class StreamWrapper;
 
@@ -35,13 +36,14 @@ class qvPDFStreamBody {
   // The data decoded through all its filters. Filters that make pictures (DCT, JPX, JBIG2,
   // CCITT) need more than the bytes: with `picture_filter` decoding stops before such a one and
   // names it (0 = there was none); without, it fails. Nothing as well when the data can't be
-  // decoded, has more than two filters, or passes the limits: those of the document, and a sound
-  // proportion to the encoded form.
+  // decoded or passes the limits: those of the document, and a sound proportion to the encoded
+  // form.
   std::optional<Bytes> GetData(int* picture_filter = nullptr) const;
   // The same for data that says where objects are or holds them, with closer limits.
   std::optional<Bytes> GetObjectData() const;
   // The bytes as the filters left them, decrypted.
   std::optional<Bytes> GetEncodedData() const;
+  std::optional<qvEncodedBytes> OpenEncodedData() const;
   std::optional<qvSHA256Context::Digest> MakeDigest() const;  // of those
   // Is it known to hold nothing?
   bool IsEmpty() const;
