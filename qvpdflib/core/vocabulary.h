@@ -658,6 +658,8 @@ class __attribute__((visibility("default"))) IqvException : public std::runtime_
   static constexpr const char* OutOfRange = "Value out of range";
 
   explicit IqvException(const std::string& message) : std::runtime_error(message) {}
+  // For hosts: with one of the library's texts (managed/exceptions.cpp); "" for an unknown id.
+  explicit IqvException(int id);
 
   std::string Message() const { return what(); }
 };

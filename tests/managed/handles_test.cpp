@@ -214,4 +214,9 @@ TEST(PageFormats, ChangeTheirPage) {
   EXPECT_THAT(SavedFile(document).Ask("pdfinfo -f 2 -l 2 {}"), HasSubstr("300 x 200 pts"));
 }
 
+TEST(Handles, ExceptionsHaveTheTextsOfTheLibrary) {
+  EXPECT_EQ(IqvException(5041).Message(), "Object %1 unknown");
+  EXPECT_EQ(IqvException(5042).Message(), "");
+}
+
 }  // namespace
