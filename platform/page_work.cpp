@@ -14,6 +14,8 @@ namespace {
 struct WorkOfThread {
   int depth = 0;
   bool is_extended = false;
+  bool has_loss = false;
+  bool is_loss_told = false;
   nanoseconds time{};
   steady_clock::time_point started;
   nanoseconds processor_time_before{};
@@ -36,7 +38,7 @@ nanoseconds TimeForAPage() {
 
 qvPageWork::qvPageWork() {
   if (page_work.depth++ > 0) return;
-  page_work.is_extended = false;
+  page_work.is_extended = page_work.has_loss = page_work.is_loss_told = false;
   page_work.time = TimeForAPage();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
@@ -55,6 +57,14 @@ bool qvPageWork::IsOver() {
 void qvPageWork::Extend() {
   if (!IsOver() || std::exchange(page_work.is_extended, true)) return;
   page_work.time = ProcessorTimeOfThread() - page_work.processor_time_before + page_work.time / 10;
+}
+
+void qvPageWork::NoteLoss() {
+  page_work.has_loss = true;
+}
+
+bool qvPageWork::TakeLoss() {
+  return (page_work.has_loss || IsOver()) && !std::exchange(page_work.is_loss_told, true);
 }
 
 qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}

@@ -16,4 +16,9 @@ class qvPageWork {
   static bool IsOver();
   // A tenth more, once, for what has to follow even so.
   static void Extend();
+
+  // Something of the page was left out, because it took more than any page may.
+  static void NoteLoss();
+  // Whether that has happened, or the time is over, and nobody was told of it yet.
+  static bool TakeLoss();
 };

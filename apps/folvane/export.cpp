@@ -22,15 +22,7 @@ struct ExportKind {
   bool (*run)(IqvDocument&, const ExportRequest&);
 };
 
-// Text that flows needs paragraphs; text that is placed, and that of classic HTML, needs lines.
-bool Optimize(IqvDocument& document, int level) {
-  document.Attribute("UndoRedoEnabled").SetValue(false);
-  return document.OptimizeDocument(level);
-}
-
-// These formats find their lines and paragraphs themselves, without making an object of anything.
 bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
-  if (getenv("OPT") && !Optimize(document, atoi(getenv("OPT")))) return false;
   return document.ExportToRTF(request.target, IqvRtfExportOption{request.option});
 }
 
@@ -54,7 +46,7 @@ const ExportKind export_kinds[] = {
        return document.ExportToHTML5(request.target, IqvHtml5ExportOptions{request.option});
      }},
     {"html", {".htm"}, 6, [](IqvDocument& document, const ExportRequest& request) {
-       return (getenv("NOOPT") || Optimize(document, 1)) && document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
+       return document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
      }},
 
     {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {

@@ -172,7 +172,8 @@ class PageDrawing {
   // allowance of their own.
   void RenewWork(qvReportPage& page) {
     if (page.GetDocument()->GetParentDocument()) return;
-    if ((dc_.IsExhausted() || qvPageWork::IsOver()) && page.Pdf())
+    if (dc_.IsExhausted()) qvPageWork::NoteLoss();
+    if (page.Pdf() && qvPageWork::TakeLoss())
       qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
     qvPageWork::Extend();
     dc_.LimitWork();
