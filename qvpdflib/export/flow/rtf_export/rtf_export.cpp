@@ -52,7 +52,8 @@ class RtfExport {
 
   // Level text first, then what is turned.
   template <class Renderer, class... Arguments>
-  static void Flow(qvPageText text, const std::function<qvLayoutManager(const qvPageText&)>& lay_out,
+  static void Flow(qvPageText text,
+                   const std::function<qvLayoutManager(const qvPageText&)>& lay_out,
                    Arguments&... arguments) {
     std::vector<qvPageText> parts = qvTakeTurnedText(text);
     parts.insert(parts.begin(), std::move(text));

@@ -102,10 +102,10 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Letters);
   text.AddBlock(paragraph, paragraph.box.right - left);
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
-            qvRtfWord("li", left - left_) +
-            qvRtfWord("ri", right_ - paragraph.box.right - spare) + qvRtfWord("sl", -height) +
-            qvRtfDirection(paragraph) + qvRtfAlignment(paragraph.alignment) +
-            qvRtfFirstIndent(paragraph) + text.GetText() + "\\par\r\n");
+            qvRtfWord("li", left - left_) + qvRtfWord("ri", right_ - paragraph.box.right - spare) +
+            qvRtfWord("sl", -height) + qvRtfDirection(paragraph) +
+            qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
+            "\\par\r\n");
   Advance(paragraph.box.bottom + height / 20 - top);
 }
 

@@ -159,13 +159,24 @@ class PageDrawing {
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
-    page->ConvertExternalSource();
-    if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
-    if (parts_.content) DrawObjects(document, *page, false);
+    if (parts_.content) DrawContent(document, *page);
     RenewWork(*page);
     if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
     RenewWork(*page);
+  }
+
+  // A screen shows a page again and again; others need the objects of a package only once.
+  void DrawContent(qvReportDoc& document, qvReportPage& page) {
+    const bool is_shown = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
+    if (is_shown && !dc_.output) page.ConvertExternalSource();
+    if (page.WaitsForConversion()) {
+      for (const qvRef<qvPDFObject>& object : page.ConvertOnce())
+        document.DrawObject(dc_, *object);
+    } else if (!page.IsInterpreted()) {
+      qvDrawContent(*page.Pdf(), dc_);
+    }
+    DrawObjects(document, page, false);
   }
 
   // What comes next is drawn, however much was asked for before. Cells of patterns have no

@@ -75,7 +75,7 @@ qvRtfTextWriter::Format qvRtfTextWriter::FormatOf(const qvDrawnRun& run) const {
   const float natural = run.MeasureNaturally();
   const auto of_block = ratios_.find(LookOf(style));
   const bool is_whole = fit_ == Fit::Runs || run.has_right_to_left;
-  const float ratio = is_whole                      ? (natural > 0 ? run.GetWidth() / natural : 1)
+  const float ratio = is_whole                    ? (natural > 0 ? run.GetWidth() / natural : 1)
                       : of_block != ratios_.end() ? narrowed_ * of_block->second
                                                   : MeasureLetterRatio(run);
   // Letters bear to be narrowed better than to be widened; the rest is room between them.
@@ -216,10 +216,14 @@ std::size_t qvRtfTextWriter::CountLines(const qvTextBlock& block, float width) c
   for (const qvTextBlock::Row& row : block.rows) {
     float blank = 0;
     for (const qvDrawnLine& line : row.pieces) {
-      if (&line == &row.pieces.front()) word += &row == &block.rows.front() ? line.origin.x - static_cast<float>(block.box.left + block.hanging) : 0;
+      if (&line == &row.pieces.front())
+        word += &row == &block.rows.front()
+                    ? line.origin.x - static_cast<float>(block.box.left + block.hanging)
+                    : 0;
       for (const qvDrawnRun& run : line.runs) {
         const auto ratio = ratios_.find(LookOf(run.style));
-        const float scale = narrowed_ * (ratio != ratios_.end() ? std::clamp(ratio->second, 0.6f, 1.2f) : 1);
+        const float scale =
+            narrowed_ * (ratio != ratios_.end() ? std::clamp(ratio->second, 0.6f, 1.2f) : 1);
         blank = run.style.font->GetAdvance(' ') * run.style.size * run.style.stretch * scale;
         for (std::size_t first = 0; first <= run.text.size();) {
           const std::size_t end = std::min(run.text.find(u' ', first), run.text.size());
@@ -251,9 +255,9 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width) {
     narrowed_ -= 0.01f;
   for (const qvTextBlock::Row& row : block.rows) {
     const bool is_last = &row == &block.rows.back();
-    const RowJoint joint = is_last                 ? RowJoint::Nothing
+    const RowJoint joint = is_last                ? RowJoint::Nothing
                            : fit_ == Fit::Letters ? JointAfter(row, (&row)[1])
-                                                   : RowJoint::Break;
+                                                  : RowJoint::Break;
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
       if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
       if (joint == RowJoint::WithoutHyphen && i + 1 == row.pieces.size())

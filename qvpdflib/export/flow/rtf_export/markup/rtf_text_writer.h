@@ -19,8 +19,8 @@ class qvRtfTextWriter {
 
   void AddLine(const qvDrawnLine& line);
   void AddEmbeddedLine(const qvDrawnLine& line);
-  // Its rows stay rows, unless only letters are fitted. These are then narrowed until the text needs
-  // no more lines of that width (twips) than it had; 0 = any.
+  // Its rows stay rows, unless only letters are fitted. These are then narrowed until the text
+  // needs no more lines of that width (twips) than it had; 0 = any.
   void AddBlock(const qvTextBlock& block, std::int32_t width = 0);
   void AddTab() { text_ += "\\tab "; }
   const std::string& GetText() const { return text_; }
@@ -42,7 +42,9 @@ class qvRtfTextWriter {
 
   // One look of a block's letters, so that they are alike in all of its lines.
   using Look = std::tuple<const qvDrawnFont*, float, float>;
-  static Look LookOf(const qvDrawnStyle& style) { return {style.font.get(), style.size, style.stretch}; }
+  static Look LookOf(const qvDrawnStyle& style) {
+    return {style.font.get(), style.size, style.stretch};
+  }
 
   void MeasureBlock(const qvTextBlock& block);
   std::size_t CountLines(const qvTextBlock& block, float width) const;

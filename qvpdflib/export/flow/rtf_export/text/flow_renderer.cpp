@@ -179,8 +179,7 @@ class ReadingLayout {
 
 }  // namespace
 
-qvLayoutManager qvMakeReadingLayout(const qvPageText& text, const qvRect& page,
-                                    bool has_floating) {
+qvLayoutManager qvMakeReadingLayout(const qvPageText& text, const qvRect& page, bool has_floating) {
   return ReadingLayout(text, page, has_floating).Make();
 }
 

@@ -30,7 +30,8 @@ class BandFinder {
     bool is_single = false;
     for (std::size_t place = 0; place < order_.size();) {
       std::size_t end = place;
-      std::vector<BandColumn> columns = HasTextBeside(place) ? GrowColumns(end) : std::vector<BandColumn>();
+      std::vector<BandColumn> columns =
+          HasTextBeside(place) ? GrowColumns(end) : std::vector<BandColumn>();
       if (columns.size() > 1) {
         bands.push_back({std::move(columns)});
         is_single = false;

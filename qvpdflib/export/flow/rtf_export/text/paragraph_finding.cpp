@@ -120,8 +120,8 @@ class ParagraphEnd {
 qvTextBlock MakeParagraphBlock(ParagraphLines lines) {
   const ParagraphLine &first = *lines[0], &second = *lines[1];
   const auto differ = [&](float ParagraphLine::*edge, ParagraphLines some) {
-    const auto [least, most] = std::ranges::minmax(
-        some, {}, [=](const ParagraphLine* line) { return line->*edge; });
+    const auto [least, most] =
+        std::ranges::minmax(some, {}, [=](const ParagraphLine* line) { return line->*edge; });
     return most->*edge - least->*edge > 0.3f * first.em;
   };
   const ParagraphLines rest = lines.subspan(1), full = lines.first(lines.size() - 1);
@@ -140,8 +140,8 @@ qvTextBlock MakeParagraphBlock(ParagraphLines lines) {
     box.right = std::max(box.right, line->right);
     block.rows.push_back({{line->line}, qvTextBlock::Row::End::Blank});
   }
-  const float height = (lines.back()->line.origin.y - first.line.origin.y) /
-                       static_cast<float>(lines.size() - 1);
+  const float height =
+      (lines.back()->line.origin.y - first.line.origin.y) / static_cast<float>(lines.size() - 1);
   block.box = {qvRounded(box.left), qvRounded(first.line.origin.y - 0.8f * first.em),
                qvRounded(box.right),
                qvRounded(lines.back()->line.origin.y + 0.2f * lines.back()->em)};
@@ -194,8 +194,8 @@ class ParagraphFinder {
       const std::size_t begin = joined.size();
       for (; first != end; ++first) {
         ParagraphLine* const before = joined.size() > begin ? &joined.back() : nullptr;
-        const auto room = before ? std::optional<qvRoomBetween>({before->line, first->line})
-                                 : std::nullopt;
+        const auto room =
+            before ? std::optional<qvRoomBetween>({before->line, first->line}) : std::nullopt;
         if (room && room->is_line) {
           qvJoinParts(before->line, std::move(first->line), room->has_blank);
           before->Measure();
@@ -216,7 +216,8 @@ class ParagraphFinder {
     for (std::size_t i = index + 1; i < std::min(lines_.size(), index + most); ++i) {
       const float distance = lines_[i].line.origin.y - line.line.origin.y;
       if (distance > 2.5f * line.em) break;
-      if (found != kNoLine && lines_[i].line.origin.y - lines_[found].line.origin.y > 0.3f * line.em)
+      if (found != kNoLine &&
+          lines_[i].line.origin.y - lines_[found].line.origin.y > 0.3f * line.em)
         break;
       if (distance < 0.6f * line.em || !line.LiesOver(lines_[i])) continue;
       if (found != kNoLine) return kNoLine;
@@ -245,7 +246,9 @@ class ParagraphFinder {
       join(i, true);
     for (std::size_t i = lines_.size(); i-- > 0;)
       join(i, false);
-    std::erase_if(lines_, [&](const ParagraphLine& line) { return is_taken[static_cast<std::size_t>(&line - lines_.data())]; });
+    std::erase_if(lines_, [&](const ParagraphLine& line) {
+      return is_taken[static_cast<std::size_t>(&line - lines_.data())];
+    });
   }
 
   // From the left; none unless they are the parts of a line as long as this one.
