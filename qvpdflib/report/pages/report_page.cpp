@@ -79,14 +79,6 @@ void qvReportPage::Interpret() {
              std::make_move_iterator(content.end()));
 }
 
-qvReportPage::Objects qvReportPage::ConvertOnce() {
-  if (!package_ || !pdf_ || !GetDocument()) return {};
-  const std::shared_ptr<IqvExternalDocument> package = package_;
-  const qvPageWork work;
-  const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
-  return package->ConvertPage(index_in_package_, *this);
-}
-
 const qvReportPage::Objects& qvReportPage::GetObjects() {
   Interpret();
   return GetKnownObjects();

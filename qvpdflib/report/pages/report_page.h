@@ -73,9 +73,6 @@ class qvReportPage : public qvPDFObject {
   void ConvertExternalSource() {
     if (package_) Interpret();
   }
-  // For who needs them once, as an export does: the page goes on waiting, and holds none of them.
-  // They lie below its other objects. Empty when it doesn't wait.
-  Objects ConvertOnce();
 
   // Not all that can be drawn lies on a page.
   static bool CanHold(const qvObject* object);

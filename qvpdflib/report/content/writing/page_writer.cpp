@@ -9,6 +9,7 @@
 #include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/files/document_file.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
@@ -37,7 +38,7 @@ bool qvReportPage::WriteContent(Number number) {
   // them.
   Objects objects;
   if (number == Number::With && GetDocument() && !GetDocument()->File().saves_design)
-    objects = ConvertOnce();
+    objects = qvEditSteps(*GetDocument()).ConvertOnce(*this);
   else
     ConvertExternalSource();
   pdf_->DropPreparedContent();

@@ -10,6 +10,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/layers/document_layers.h"
@@ -171,7 +172,7 @@ class PageDrawing {
     const bool is_shown = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
     if (is_shown && !dc_.output) page.ConvertExternalSource();
     if (page.WaitsForConversion()) {
-      for (const qvRef<qvPDFObject>& object : page.ConvertOnce())
+      for (const qvRef<qvPDFObject>& object : qvEditSteps(document).ConvertOnce(page))
         document.DrawObject(dc_, *object);
     } else if (!page.IsInterpreted()) {
       qvDrawContent(*page.Pdf(), dc_);

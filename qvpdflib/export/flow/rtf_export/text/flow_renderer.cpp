@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <span>
 
 #include "export/flow/rtf_export/text/page_bands.h"
 #include "platform/rounding.h"
@@ -131,7 +132,9 @@ class ReadingLayout {
       const auto stands_beside = [&, &box = box](std::size_t other) {
         return StandBeside(box, items_[other].box);
       };
-      if (is_block || !std::ranges::all_of(row, stands_beside)) AppendRow(row);
+      constexpr std::size_t most_looks = 64;
+      const auto last = std::span(row).last(std::min(row.size(), most_looks));
+      if (is_block || !std::ranges::all_of(last, stands_beside)) AppendRow(row);
       if (is_block)
         Append(qvLayoutElement(texts_[index]), box);
       else

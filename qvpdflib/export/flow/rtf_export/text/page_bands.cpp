@@ -48,9 +48,11 @@ class BandFinder {
   const qvRect& BoxAt(std::size_t place) const { return items_[order_[place]].box; }
 
   bool HasTextBeside(std::size_t place) const {
+    constexpr std::size_t most = 400;  // whatever a page piles up there
     const bool is_block = items_[order_[place]].is_block;
-    for (std::size_t other = place + 1;
-         other < order_.size() && BoxAt(other).top < BoxAt(place).bottom; ++other) {
+    const std::size_t end = std::min(order_.size(), place + most);
+    for (std::size_t other = place + 1; other < end && BoxAt(other).top < BoxAt(place).bottom;
+         ++other) {
       if ((is_block || items_[order_[other]].is_block) && StandBeside(BoxAt(place), BoxAt(other)))
         return true;
     }

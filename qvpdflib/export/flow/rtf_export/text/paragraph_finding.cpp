@@ -72,9 +72,7 @@ bool GoesOnInStyle(const qvDrawnLine& line, const qvDrawnLine& next) {
 // paragraph consists.
 class ParagraphEnd {
  public:
-  explicit ParagraphEnd(ParagraphLines column) : column_(column) {
-    right_ = (*std::ranges::max_element(column, {}, &ParagraphLine::right))->right;
-  }
+  ParagraphEnd(ParagraphLines column, float right) : column_(column), right_(right) {}
 
   std::size_t Find() const {
     std::size_t count = 1;
@@ -117,37 +115,38 @@ class ParagraphEnd {
   float right_;  // of the column
 };
 
-qvTextBlock MakeParagraphBlock(ParagraphLines lines) {
-  const ParagraphLine &first = *lines[0], &second = *lines[1];
-  const auto differ = [&](float ParagraphLine::*edge, ParagraphLines some) {
-    const auto [least, most] =
-        std::ranges::minmax(some, {}, [=](const ParagraphLine* line) { return line->*edge; });
-    return most->*edge - least->*edge > 0.3f * first.em;
-  };
-  const ParagraphLines rest = lines.subspan(1), full = lines.first(lines.size() - 1);
-  const bool is_left = !differ(&ParagraphLine::left, rest) || lines.size() == 2;
-  const bool ends_at_edge = lines.size() > 2 && !differ(&ParagraphLine::right, full);
+qvTextBlock::Alignment FindAlignment(ParagraphLines lines) {
   using enum qvTextBlock::Alignment;
-  qvTextBlock block;
-  block.alignment = !is_left || (lines.size() == 2 && second.left > first.left + first.em &&
-                                 second.right < first.right - first.em)
-                        ? (differ(&ParagraphLine::right, lines) ? Center : Right)
-                    : ends_at_edge ? Justified
-                                   : Left;
-  qvRectF box{first.left, 0, first.right, 0};
+  const float near = 0.3f * lines[0]->em;
+  const auto agree = [=](ParagraphLines some, auto place) {
+    const auto [least, most] = std::ranges::minmax(some, {}, place);
+    return std::invoke(place, most) - std::invoke(place, least) < near;
+  };
+  const auto middle = [](const ParagraphLine* line) { return (line->left + line->right) / 2; };
+  const bool has_left = agree(lines, &ParagraphLine::left);
+  const bool has_right = agree(lines, &ParagraphLine::right);
+  if (!has_left && !has_right && agree(lines, middle)) return Center;
+  if (!has_left && has_right && !agree(lines.subspan(1), &ParagraphLine::left)) return Right;
+  const ParagraphLines full = lines.first(lines.size() - 1);
+  return full.size() > 1 && agree(full, &ParagraphLine::right) ? Justified : Left;
+}
+
+qvTextBlock MakeParagraphBlock(ParagraphLines lines) {
+  using enum qvTextBlock::Alignment;
+  const ParagraphLine &first = *lines.front(), &last = *lines.back();
+  qvTextBlock block{.alignment = FindAlignment(lines)};
+  float left = first.left, right = first.right;
   for (const ParagraphLine* const line : lines) {
-    box.left = std::min(box.left, line->left);
-    box.right = std::max(box.right, line->right);
+    left = std::min(left, line->left);
+    right = std::max(right, line->right);
     block.rows.push_back({{line->line}, qvTextBlock::Row::End::Blank});
   }
-  const float height =
-      (lines.back()->line.origin.y - first.line.origin.y) / static_cast<float>(lines.size() - 1);
-  block.box = {qvRounded(box.left), qvRounded(first.line.origin.y - 0.8f * first.em),
-               qvRounded(box.right),
-               qvRounded(lines.back()->line.origin.y + 0.2f * lines.back()->em)};
-  block.line_height = qvRounded(height);
+  const float top = first.line.origin.y, bottom = last.line.origin.y;
+  block.box = {qvRounded(left), qvRounded(top - 0.8f * first.em), qvRounded(right),
+               qvRounded(bottom + 0.2f * last.em)};
+  block.line_height = qvRounded((bottom - top) / static_cast<float>(lines.size() - 1));
   if (block.alignment == Left || block.alignment == Justified)
-    block.hanging = std::max(qvRounded(second.left - box.left), 0);
+    block.hanging = qvRounded(lines[1]->left) - block.box.left;
   return block;
 }
 
@@ -339,8 +338,9 @@ class ParagraphFinder {
 
   void WriteColumn(const std::vector<ParagraphLine*>& column) {
     const std::vector<const ParagraphLine*> lines(column.begin(), column.end());
+    const float right = (*std::ranges::max_element(lines, {}, &ParagraphLine::right))->right;
     for (ParagraphLines rest = lines; !rest.empty();) {
-      const ParagraphLines paragraph = rest.first(ParagraphEnd(rest).Find());
+      const ParagraphLines paragraph = rest.first(ParagraphEnd(rest, right).Find());
       rest = rest.subspan(paragraph.size());
       if (IsParagraph(paragraph)) {
         blocks_.push_back(MakeParagraphBlock(paragraph));
