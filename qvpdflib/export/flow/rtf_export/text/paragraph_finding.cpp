@@ -72,7 +72,13 @@ bool GoesOnInStyle(const qvDrawnLine& line, const qvDrawnLine& next) {
 // paragraph consists.
 class ParagraphEnd {
  public:
-  ParagraphEnd(ParagraphLines column, float right) : column_(column), right_(right) {}
+  explicit ParagraphEnd(ParagraphLines column) : column_(column) {
+    constexpr std::size_t most_looks = 60;
+    const qvDrawnStyle& style = column[0]->line.GetMainRun().style;
+    for (const ParagraphLine* const line : column.first(std::min(column.size(), most_looks))) {
+      if (LookAlike(style, line->line.GetMainRun().style)) right_ = std::max(right_, line->right);
+    }
+  }
 
   std::size_t Find() const {
     std::size_t count = 1;
@@ -112,7 +118,7 @@ class ParagraphEnd {
   }
 
   ParagraphLines column_;
-  float right_;  // of the column
+  float right_ = 0;  // of the column
 };
 
 qvTextBlock::Alignment FindAlignment(ParagraphLines lines) {
@@ -214,7 +220,7 @@ class ParagraphFinder {
     std::size_t found = kNoLine;
     for (std::size_t i = index + 1; i < std::min(lines_.size(), index + most); ++i) {
       const float distance = lines_[i].line.origin.y - line.line.origin.y;
-      if (distance > 2.5f * line.em) break;
+      if (distance > (found == kNoLine ? 2.5f : 3) * line.em) break;
       if (found != kNoLine &&
           lines_[i].line.origin.y - lines_[found].line.origin.y > 0.3f * line.em)
         break;
@@ -338,9 +344,8 @@ class ParagraphFinder {
 
   void WriteColumn(const std::vector<ParagraphLine*>& column) {
     const std::vector<const ParagraphLine*> lines(column.begin(), column.end());
-    const float right = (*std::ranges::max_element(lines, {}, &ParagraphLine::right))->right;
     for (ParagraphLines rest = lines; !rest.empty();) {
-      const ParagraphLines paragraph = rest.first(ParagraphEnd(rest, right).Find());
+      const ParagraphLines paragraph = rest.first(ParagraphEnd(rest).Find());
       rest = rest.subspan(paragraph.size());
       if (IsParagraph(paragraph)) {
         blocks_.push_back(MakeParagraphBlock(paragraph));
