@@ -14,7 +14,7 @@ namespace {
 struct WorkOfThread {
   int depth = 0;
   bool is_extended = false;
-  bool has_loss = false;
+  bool has_left_out = false;
   bool is_loss_told = false;
   nanoseconds time{};
   steady_clock::time_point started;
@@ -38,7 +38,7 @@ nanoseconds TimeForAPage() {
 
 qvPageWork::qvPageWork() {
   if (page_work.depth++ > 0) return;
-  page_work.is_extended = page_work.has_loss = page_work.is_loss_told = false;
+  page_work.is_extended = page_work.has_left_out = page_work.is_loss_told = false;
   page_work.time = TimeForAPage();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
@@ -59,12 +59,12 @@ void qvPageWork::Extend() {
   page_work.time = ProcessorTimeOfThread() - page_work.processor_time_before + page_work.time / 10;
 }
 
-void qvPageWork::NoteLoss() {
-  page_work.has_loss = true;
+void qvPageWork::LeaveOut() {
+  page_work.has_left_out = true;
 }
 
 bool qvPageWork::TakeLoss() {
-  return (page_work.has_loss || IsOver()) && !std::exchange(page_work.is_loss_told, true);
+  return (page_work.has_left_out || IsOver()) && !std::exchange(page_work.is_loss_told, true);
 }
 
 qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}

@@ -17,8 +17,9 @@ class qvPageWork {
   // A tenth more, once, for what has to follow even so.
   static void Extend();
 
-  // Something of the page was left out, because it took more than any page may.
-  static void NoteLoss();
+  // Something can't be shown because it would cost too much, and whoever finds that out knows no
+  // page to say it of.
+  static void LeaveOut();
   // Whether that has happened, or the time is over, and nobody was told of it yet.
   static bool TakeLoss();
 };

@@ -70,7 +70,9 @@ template <class Draw>
 void DrawWithDevice(const IqvDocument& handle, const IqvWindowsDC& dc, Draw draw) {
   DrawOn(handle, dc.surface, [&](qvReportDoc& document, qvCanvas& canvas) {
     if (std::min({dc.drawing_unit, dc.zoom_factor, dc.scale_factor}) < 1) return E_INVALIDARG;
-    const double scale = double(dc.zoom_factor) / dc.scale_factor;
+    const qvReportPage* const page = document.GetCurrentPage();
+    const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+    const double scale = unit * dc.zoom_factor / dc.scale_factor;
     canvas.SetMatrix(qvMatrix::Scale(scale, scale));
     qvWindowsDC device(canvas);
     device.SetDrawingUnit(dc.drawing_unit);

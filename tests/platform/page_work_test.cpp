@@ -51,9 +51,9 @@ TEST(PageWork, TellsOnceThatSomethingWasLeftOut) {
   for (int page = 0; page < 2; ++page) {
     const qvPageWork work;
     EXPECT_FALSE(qvPageWork::TakeLoss());
-    qvPageWork::NoteLoss();
+    qvPageWork::LeaveOut();
     EXPECT_TRUE(qvPageWork::TakeLoss());
-    qvPageWork::NoteLoss();
+    qvPageWork::LeaveOut();
     EXPECT_FALSE(qvPageWork::TakeLoss());
   }
 }

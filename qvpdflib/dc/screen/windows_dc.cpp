@@ -313,9 +313,11 @@ bool qvWindowsDC::BeginGroup(const Group& group) {
   base.depth = states_.Depth();
   base.origin = origin_;
   base.transparency = group.transparency;
-  // Elements that would look the same without the group need no layer.
+  // Elements that would look the same without the group need no layer. In a group whose elements
+  // knock each other out, those of an inner one must be mixed first.
   const bool keeps_apart = (group.isolated || group.knockout) && mixing >= Mixing::Groups;
-  base.has_layer = keeps_apart || !group.transparency.IsPlain();
+  base.has_layer = keeps_apart || !group.transparency.IsPlain() || bases_.back().knocks_out;
+  base.knocks_out = base.has_layer && keeps_apart && group.knockout;
   if (base.has_layer) {
     canvas_.BeginGroup(
         {group.box, keeps_apart && group.isolated, keeps_apart && group.knockout, group.gray});

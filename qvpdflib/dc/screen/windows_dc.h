@@ -89,6 +89,7 @@ class qvWindowsDC : public qvDC {
     qvCanvasClip clip;
     std::size_t depth = 0;  // of saved states
     bool has_layer = false;
+    bool knocks_out = false;
     qvPoint origin;
     qvTransparency transparency;  // with which the group is laid down
   };

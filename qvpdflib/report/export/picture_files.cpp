@@ -221,7 +221,7 @@ void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<vo
   dc.SetOwner(device.GetOwner());
   dc.LimitWork();
   draw(dc);
-  if (dc.IsExhausted()) qvPageWork::NoteLoss();
+  if (dc.IsExhausted()) qvPageWork::LeaveOut();
 }
 
 std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,

@@ -14,7 +14,7 @@ TEST(ExportDriver, SaysWhichPageHasLostSomething) {
                         [&] {
                           qvForEachExportPage(*document, std::vector<std::size_t>{0, 1, 2},
                                               [](const qvExportPage& page) {
-                                                if (page.index == 1) qvPageWork::NoteLoss();
+                                                if (page.index == 1) qvPageWork::LeaveOut();
                                               });
                         }),
             S_OK);
