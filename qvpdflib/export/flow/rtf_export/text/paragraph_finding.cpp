@@ -74,9 +74,9 @@ class ParagraphEnd {
  public:
   explicit ParagraphEnd(ParagraphLines column) : column_(column) {
     constexpr std::size_t most_looks = 60;
-    const qvDrawnStyle& style = column[0]->line.GetMainRun().style;
     for (const ParagraphLine* const line : column.first(std::min(column.size(), most_looks))) {
-      if (LookAlike(style, line->line.GetMainRun().style)) right_ = std::max(right_, line->right);
+      right_ = std::max(right_, line->right);
+      width_ = std::max(width_, line->right - line->left);
     }
   }
 
@@ -99,9 +99,10 @@ class ParagraphEnd {
     const float distance = index > 1 ? DistanceBefore(1) : DistanceBefore(index);
     if (distance > 1.9f * em || std::fabs(DistanceBefore(index) - distance) > 0.15f * em)
       return false;
-    if (IsCentered(index)) return true;
-    // Before a short line's end, the next word would have had room.
-    if (last.right + MeasureFirstWord(next.line) + 0.3f * em < right_) return false;
+    // Behind a short line, the next word would have had room.
+    const float with_word = last.right + MeasureFirstWord(next.line) + 0.3f * em;
+    if (IsCentered(index)) return with_word - last.left >= width_;
+    if (with_word < right_) return false;
     const float indent = next.left - last.left;
     if (index > 1) return std::fabs(indent) < 0.5f * em;
     if (std::fabs(indent) < 0.25f * em) return true;
@@ -118,7 +119,9 @@ class ParagraphEnd {
   }
 
   ParagraphLines column_;
-  float right_ = 0;  // of the column
+  // Of the column.
+  float right_ = 0;
+  float width_ = 0;
 };
 
 qvTextBlock::Alignment FindAlignment(ParagraphLines lines) {
