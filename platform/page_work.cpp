@@ -15,6 +15,7 @@ struct WorkOfThread {
   int depth = 0;
   bool is_extended = false;
   bool has_left_out = false;
+  bool is_loss_told = false;
   nanoseconds time{};
   steady_clock::time_point started;
   nanoseconds processor_time_before{};
@@ -37,8 +38,7 @@ nanoseconds TimeForAPage() {
 
 qvPageWork::qvPageWork() {
   if (page_work.depth++ > 0) return;
-  page_work.is_extended = false;
-  page_work.has_left_out = false;
+  page_work.is_extended = page_work.has_left_out = page_work.is_loss_told = false;
   page_work.time = TimeForAPage();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
@@ -63,8 +63,8 @@ void qvPageWork::LeaveOut() {
   page_work.has_left_out = true;
 }
 
-bool qvPageWork::HasLeftOut() {
-  return page_work.has_left_out;
+bool qvPageWork::TakeLoss() {
+  return (page_work.has_left_out || IsOver()) && !std::exchange(page_work.is_loss_told, true);
 }
 
 qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}

@@ -20,5 +20,6 @@ class qvPageWork {
   // Something can't be shown because it would cost too much, and whoever finds that out knows no
   // page to say it of.
   static void LeaveOut();
-  static bool HasLeftOut();
+  // Whether that has happened, or the time is over, and nobody was told of it yet.
+  static bool TakeLoss();
 };

@@ -22,21 +22,8 @@ struct ExportKind {
   bool (*run)(IqvDocument&, const ExportRequest&);
 };
 
-// Text that flows needs paragraphs; text that is placed, and that of classic HTML, needs lines.
-bool Optimize(IqvDocument& document, int level) {
-  document.Attribute("UndoRedoEnabled").SetValue(false);
-  return document.OptimizeDocument(level);
-}
-
-// Plain text finds its lines itself, without making an object of anything.
 bool ExportRtfOrText(IqvDocument& document, const ExportRequest& request) {
-  using enum IqvRtfExportOption;
-  const IqvRtfExportOption option{request.option};
-  if (option < qvRtfExportOptionText) {
-    const bool is_placed = option == qvRtfExportOptionAdvancedRTF;
-    if (!Optimize(document, is_placed ? 1 : 2)) return false;
-  }
-  return document.ExportToRTF(request.target, option);
+  return document.ExportToRTF(request.target, IqvRtfExportOption{request.option});
 }
 
 // clang-format off
@@ -59,7 +46,7 @@ const ExportKind export_kinds[] = {
        return document.ExportToHTML5(request.target, IqvHtml5ExportOptions{request.option});
      }},
     {"html", {".htm"}, 6, [](IqvDocument& document, const ExportRequest& request) {
-       return Optimize(document, 1) && document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
+       return document.ExportToHTMLEx(request.target, IqvHtmlExportOption{request.option}, {}, request.dots_per_inch);
      }},
 
     {"tiff", {".tif", ".tiff"}, 0, [](IqvDocument& document, const ExportRequest& request) {

@@ -46,3 +46,14 @@ TEST(PageWork, IsOverForAllThatIsNestedInItAndExtendedOnce) {
   EXPECT_FALSE(qvPageWork::IsOver());
   qvOverrideSetting("Limits", "TimeLimit", "");
 }
+
+TEST(PageWork, TellsOnceThatSomethingWasLeftOut) {
+  for (int page = 0; page < 2; ++page) {
+    const qvPageWork work;
+    EXPECT_FALSE(qvPageWork::TakeLoss());
+    qvPageWork::LeaveOut();
+    EXPECT_TRUE(qvPageWork::TakeLoss());
+    qvPageWork::LeaveOut();
+    EXPECT_FALSE(qvPageWork::TakeLoss());
+  }
+}

@@ -98,7 +98,12 @@ bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
       std::size_t used = 0;
       if (text.empty()) continue;
       const char32_t first = NextCharacter(text, used);
-      if (used == text.size()) codes_->try_emplace(first, one);
+      if (used < text.size()) continue;
+      // Small capitals say the same as the letters whose own codes come later.
+      if (one == first)
+        codes_->insert_or_assign(first, one);
+      else
+        codes_->try_emplace(first, one);
     }
   }
   const auto found = codes_->find(character);

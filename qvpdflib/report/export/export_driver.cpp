@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/page_work.h"
+#include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/hand_over.h"
 
@@ -51,6 +52,11 @@ void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pag
     report(std::ssize(pages), ++step);
     const qvPageWork one_page;
     work(qvDescribeExportPage(document, index));
+    // Devices also paint behind the drawing of the page.
+    if (qvPDFPage* const page = document.Pdf().GetPagePtr(index); page && qvPageWork::TakeLoss()) {
+      const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
+      qvContentContext(*page).Report(qvContentProblem::TooMuch, "Painting");
+    }
   }
   report(-1, 0);
   NeedComplete(hand_over);

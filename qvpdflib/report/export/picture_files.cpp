@@ -11,6 +11,7 @@
 #include "dc/screen/windows_dc.h"
 #include "imaging/files/png.h"
 #include "imaging/jpeg/jpeg_segments.h"
+#include "platform/page_work.h"
 #include "report/objects/pictures/picture_image.h"
 
 namespace {
@@ -220,6 +221,7 @@ void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<vo
   dc.SetOwner(device.GetOwner());
   dc.LimitWork();
   draw(dc);
+  if (dc.IsExhausted()) qvPageWork::LeaveOut();
 }
 
 std::unique_ptr<qvCanvas> qvDrawArea(const qvDC& device, const qvRectF& area, qvPoint pixels,

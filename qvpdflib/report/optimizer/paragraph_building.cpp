@@ -128,8 +128,35 @@ class ParagraphBuilder {
     return done;
   }
 
+  // How many short texts stand on its baseline.
+  std::size_t CountCellsBeside(const qvTextPiece& line) const {
+    constexpr std::int32_t same_baseline = 10;
+    constexpr std::size_t most = 100;
+    constexpr int least_words_of_text = 4;
+    const std::size_t number = NumberOf(&line);
+    std::size_t count = 0;
+    const auto look = [&](std::size_t first, std::size_t step) {
+      for (std::size_t i = first, looks = 0; i < pieces_.size() && looks < most;
+           i += step, ++looks) {
+        if (std::abs(pieces_[i].baseline - line.baseline) > same_baseline) break;
+        count += qvCountWords(*pieces_[i].text->GetText(), false) < least_words_of_text;
+      }
+    };
+    look(number + 1, 1);
+    look(number - 1, static_cast<std::size_t>(-1));
+    return count;
+  }
+
+  // However many words its lines have, the column of a table is none.
+  bool IsInTable(LineRun lines) const {
+    const auto count = std::ranges::count_if(
+        lines, [&](const qvTextPiece* line) { return CountCellsBeside(*line) >= 2; });
+    return static_cast<std::size_t>(count) * 3 > lines.size();
+  }
+
   bool Replace(LineRun lines) {
-    qvRef<qvText> paragraph = IsParagraph(lines) ? qvMakeParagraph(lines) : nullptr;
+    qvRef<qvText> paragraph =
+        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines) : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;

@@ -38,6 +38,7 @@ void zwXpsOMPackage::ApplyPageSize(std::size_t index, qvPageFormat& format) {
 }
 
 std::vector<qvRef<qvPDFObject>> zwXpsOMPackage::ConvertPage(std::size_t index, qvReportPage& page) {
+  const Conversion conversion(*this, index);
   const AttributeValue image_brushes =
       page.GetDocument()->GetSetting(u"UseImageBrushForXPSImageBrushFills");
   try {

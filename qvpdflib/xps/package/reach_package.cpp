@@ -86,6 +86,7 @@ void ReachPackage::ApplyPageSize(std::size_t index, qvPageFormat& format) {
 }
 
 std::vector<qvRef<qvPDFObject>> ReachPackage::ConvertPage(std::size_t index, qvReportPage& page) {
+  const Conversion conversion(*this, index);
   return Convert(*pages_[index]->page, page, {.all_opacities = false});
 }
 

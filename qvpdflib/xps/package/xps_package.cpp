@@ -21,7 +21,7 @@ XpsPackage::XpsPackage(qvReportDoc* owner, const ReadingRules& rules)
     : owner_(owner),
       rules_(rules),
       complain_([this](const MetroString& text) {
-        if (owner_) qvAddPackageError(*owner_.get(), text);
+        if (owner_ && !is_silent_) qvAddPackageError(*owner_.get(), text);
       }),
       sequence_(std::make_shared<FixedDocumentSequence>()) {}
 
@@ -120,6 +120,19 @@ void XpsPackage::ApplySize(double width, double height, qvPageFormat& format) co
   if (!qvReportPage::IsPossibleSize(across, down)) return complain_("No page can have this size");
   if (format.IsQuarterTurn()) std::swap(across, down);
   format.SetMediaBox(0, 0, across / 20.0, down / 20.0);
+}
+
+XpsPackage::Conversion::Conversion(XpsPackage& package, std::size_t index)
+    : package_(package), allowance_(package.allowance_) {
+  package.is_converted_.resize(package.pages_.size());
+  is_repeated_ = package.is_converted_[index];
+  package.is_converted_[index] = true;
+  package.is_silent_ = is_repeated_;
+}
+
+XpsPackage::Conversion::~Conversion() {
+  package_.is_silent_ = false;
+  if (is_repeated_) package_.allowance_ = allowance_;
 }
 
 std::vector<qvRef<qvPDFObject>> XpsPackage::Convert(const FixedPage& source, qvReportPage& page,

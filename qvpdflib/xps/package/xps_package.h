@@ -35,6 +35,20 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
   void ApplySize(double width, double height, qvPageFormat& format) const;
   std::vector<qvRef<qvPDFObject>> Convert(const FixedPage& source, qvReportPage& page,
                                           ConversionOptions options);
+  // Around the conversion of a page. What is wrong with it is said once, and what it takes counts
+  // once, however often it is converted.
+  class Conversion {
+   public:
+    Conversion(XpsPackage& package, std::size_t index);
+    ~Conversion();
+    Conversion(const Conversion&) = delete;
+    Conversion& operator=(const Conversion&) = delete;
+
+   private:
+    XpsPackage& package_;
+    bool is_repeated_;
+    std::int64_t allowance_;
+  };
 
   qvWeak<qvReportDoc> owner_;
   const ReadingRules rules_;
@@ -47,6 +61,8 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
   std::shared_ptr<const ResourceDictionary> LoadDictionary(const PartName& name);
 
   std::int64_t allowance_ = 0;
+  std::vector<bool> is_converted_;  // each page
+  bool is_silent_ = false;
   std::optional<PackageResources> resources_;
   std::unordered_map<MetroString, std::shared_ptr<const ResourceDictionary>> dictionaries_;
 };

@@ -36,6 +36,20 @@ IqvObject AddJpeg(const IqvPage& page) {
   return picture;
 }
 
+TEST(Xps, ItsPagesCanBeReadAgainAndChangedAfterASave) {
+  IqvDocument source = MakePages(2);
+  const Package package(source);
+  IqvDocument document = package.Open();
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_THAT(document.GetPageText(2), HasSubstr("Page 2"));
+    EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1", "Page 2"));
+  }
+  EXPECT_FALSE(document.Modified());
+  AddText(document.GetPage(2), "added", {1000, 6000, 4000, 7000});
+  EXPECT_THAT(SavedFile(document).Texts(),
+              ElementsAre("Page 1", AllOf(HasSubstr("Page 2"), HasSubstr("added"))));
+}
+
 TEST(Xps, ItsPagesAreSavedAppendedAndMergedWithoutBeingLookedAt) {
   IqvDocument source = MakePages(2);
   const Package package(source);

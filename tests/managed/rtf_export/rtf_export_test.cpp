@@ -97,6 +97,53 @@ TEST(RtfExport, ComesBackWithItsWords) {
   }
 }
 
+// In 5 points, so that a page has room for some lines.
+std::string SmallText(int x, int y, const std::string& text) {
+  return "BT /F 5 Tf " + std::to_string(x) + ' ' + std::to_string(y) + " Td (" + text + ") Tj ET ";
+}
+
+TEST(RtfExport, ColumnsOfRunningTextFlowOneAfterTheOther) {
+  const std::vector<std::string> left = {"Each of us has an employ-", "ment in the same company,",
+                                         "which is well-known for a", "very long time"},
+                                 right = {"The second column begins", "beside the first one, and",
+                                          "its lines stand at nearly", "the same heights"};
+  std::string content = SmallText(20, 92, "A heading that stands over both of the columns");
+  for (int line = 0; line < 4; ++line) {
+    content += SmallText(10, 80 - 6 * line, left[line]);
+    content += SmallText(105, 79 - 6 * line, right[line]);
+  }
+  IqvDocument document = SamplePage{content + SmallText(10, 40, "One more line")}.Open();
+  for (const auto option : {qvRtfExportOptionFullRTF, qvRtfExportOptionRTFText}) {
+    const std::string rtf = ExportedAs(document, option);
+    EXPECT_THAT(rtf, HasSubstr("Each of us has an employment in the same company, which is "
+                               "well-known for a very long time\\par"));
+    const std::size_t second = rtf.find(
+        "The second column begins beside the first one, and its "
+        "lines stand at nearly the same heights\\par");
+    EXPECT_LT(rtf.find("\\cols2"), rtf.find("Each of"));
+    EXPECT_LT(rtf.find("One more line"), rtf.find("\\column"));
+    EXPECT_LT(rtf.find("\\column"), second);
+    EXPECT_NE(second, rtf.npos);
+  }
+  EXPECT_FALSE(document.Modified());
+}
+
+TEST(RtfExport, RowsOfATableStayRows) {
+  std::string content;
+  for (int row = 0; row < 6; ++row) {
+    content += SmallText(10, 80 - 6 * row, std::to_string(row));
+    content += SmallText(40, 80 - 6 * row, "4." + std::to_string(row));
+    content += SmallText(70, 80 - 6 * row, row % 2 ? "soil test of the year" : "index of all soil");
+    content += SmallText(170, 80 - 6 * row, "0.1" + std::to_string(row));
+  }
+  IqvDocument document = SamplePage{content}.Open();
+  for (const auto option : {qvRtfExportOptionFullRTF, qvRtfExportOptionRTFText}) {
+    EXPECT_THAT(ExportedAs(document, option),
+                AllOf(HasSubstr("4.3\\tab soil test of the year\\tab 0.13\\par"),
+                      Not(HasSubstr("\\cols"))));
+  }
+}
+
 TEST(RtfExport, FailsWithoutLeavingAFile) {
   struct FullStream : IqvStream {
     bool CanWrite() const override { return true; }

@@ -119,8 +119,8 @@ TEST(FontFace, ReadsNoGlyphThatIsAnAvalancheOfOthers) {
       qvFontFace::FromMemory(std::make_shared<const std::vector<std::uint8_t>>(std::move(program)));
   ASSERT_TRUE(changed);
   const qvPageWork page;
-  EXPECT_FALSE(qvPageWork::HasLeftOut());
+  EXPECT_FALSE(qvPageWork::TakeLoss());
   EXPECT_TRUE(changed->Outline(first)->IsEmpty());
-  EXPECT_TRUE(qvPageWork::HasLeftOut());
+  EXPECT_TRUE(qvPageWork::TakeLoss());
   EXPECT_FALSE(changed->Outline(first + 30)->IsEmpty());
 }

@@ -81,18 +81,6 @@ bool zwDocxLooksLikeCode(std::u16string_view text) {
   return false;
 }
 
-bool zwDocxEndsInSoftHyphen(std::u16string_view text) {
-  if (text.size() < 2 || text.back() != u'-' || !zwDocxIsLower(text[text.size() - 2])) return false;
-  constexpr std::u16string_view prefixes[] = {u"all-", u"well-", u"in-", u"off-", u"non-"};
-  // The whole word counts: "contain-" is no "in-".
-  std::size_t start = text.size() - 1;
-  while (start > 0 && (zwDocxIsLower(text[start - 1]) || zwDocxIsUpper(text[start - 1])))
-    --start;
-  return std::ranges::none_of(prefixes, [&](std::u16string_view prefix) {
-    return IsEqualIgnoringCase(text.substr(start), prefix);
-  });
-}
-
 bool zwDocxContainsAnyWord(std::u16string_view text, std::u16string_view words) {
   if (FindIgnoringCase(text, words) != text.npos) return true;
   while (!words.empty()) {

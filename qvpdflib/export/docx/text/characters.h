@@ -19,7 +19,5 @@ bool zwDocxIsTableValue(std::u16string_view text);
 bool zwDocxIsNumberLabel(std::u16string_view text);
 bool zwDocxHasDescender(char16_t character);
 bool zwDocxLooksLikeCode(std::u16string_view text);
-// A hyphen at the end that only parts a word between two lines.
-bool zwDocxEndsInSoftHyphen(std::u16string_view text);
 // The text occurs, or one of its longer words; letter case doesn't count.
 bool zwDocxContainsAnyWord(std::u16string_view text, std::u16string_view words);

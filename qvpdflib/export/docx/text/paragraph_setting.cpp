@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 
+#include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
@@ -348,8 +349,7 @@ void zwDocxParagraphSetting::CollectItems() {
         zwDocxTextWriter& line_end = *items.back().run;
         const char16_t last = line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
-        if (paragraph.alignment == DocxAlignment::Justified &&
-            zwDocxEndsInSoftHyphen(line_end.text)) {
+        if (paragraph.alignment == DocxAlignment::Justified && qvEndsInSoftHyphen(line_end.text)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
         }

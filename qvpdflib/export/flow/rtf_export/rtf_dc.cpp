@@ -15,7 +15,7 @@ namespace {
 
 // The pages are cut to what they show, so text may stand anywhere on them.
 std::int32_t BottomMarginOf(std::int32_t page_height) {
-  constexpr std::int32_t usual = 245;
+  constexpr std::int32_t usual = 60;
   return page_height > 4 * usual ? usual : 0;
 }
 

@@ -1,6 +1,7 @@
 #include "export/flow/rtf_export/rtf_export.h"
 
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
+#include "export/flow/rtf_export/text/paragraph_finding.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
@@ -51,12 +52,13 @@ class RtfExport {
 
   // Level text first, then what is turned.
   template <class Renderer, class... Arguments>
-  static void Flow(qvPageText text, const qvRectF& paper, qvLineOverlap overlap,
+  static void Flow(qvPageText text,
+                   const std::function<qvLayoutManager(const qvPageText&)>& lay_out,
                    Arguments&... arguments) {
     std::vector<qvPageText> parts = qvTakeTurnedText(text);
     parts.insert(parts.begin(), std::move(text));
     for (const qvPageText& part : parts) {
-      const qvLayoutManager layout = qvMakeFlowLayout(part, qvRounded(paper), overlap);
+      const qvLayoutManager layout = lay_out(part);
       Renderer renderer(layout, arguments...);
       renderer.StartPage();
       renderer.Render();
@@ -70,8 +72,10 @@ class RtfExport {
     if (!options.is_ansi) output.Write("\xEF\xBB\xBF");
     qvPageTextDC dc(qvPageTextDC::Tables::AsLines);
     DrawPages(dc, [&](qvPageText text) {
-      Flow<qvPlainTextLayoutRenderer>(std::move(text), dc.paper, qvLineOverlap::Allowed, output,
-                                      options);
+      const auto lay_out = [&](const qvPageText& part) {
+        return qvMakeFlowLayout(part, qvRounded(dc.paper), qvLineOverlap::Allowed);
+      };
+      Flow<qvPlainTextLayoutRenderer>(std::move(text), lay_out, output, options);
     });
   }
 
@@ -97,8 +101,11 @@ class RtfExport {
   void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {
     dc.WriteShapes(text);
     if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(std::move(text));
-    Flow<qvRtfLayoutRenderer>(std::move(text), dc.paper,
-                              dc.HasShapes() ? qvLineOverlap::Refused : qvLineOverlap::Allowed, dc);
+    qvFindParagraphs(text);
+    const auto lay_out = [&](const qvPageText& part) {
+      return qvMakeReadingLayout(part, qvRounded(dc.paper), dc.HasShapes());
+    };
+    Flow<qvRtfLayoutRenderer>(std::move(text), lay_out, dc);
   }
 
   qvReportDoc& document_;

@@ -94,16 +94,18 @@ void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRec
 }
 
 void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
-  constexpr std::int32_t spare = 15;
+  // Readers round the width of each letter.
+  const std::int32_t spare = 15 + paragraph.box.Width() / 200;
+  const std::int32_t left = paragraph.box.left + paragraph.hanging;
   const std::int32_t height = std::max(paragraph.line_height, 1);
   const std::int32_t top = qvRounded(paragraph.rows[0].pieces[0].origin.y) - height * 4 / 5;
   qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Letters);
-  text.AddBlock(paragraph);
+  text.AddBlock(paragraph, paragraph.box.right - left);
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
-            qvRtfWord("li", paragraph.box.left - left_) +
-            qvRtfWord("ri", right_ - paragraph.box.right - spare) + qvRtfWord("sl", -height) +
-            qvRtfDirection(paragraph) + qvRtfAlignment(paragraph.alignment) +
-            qvRtfFirstIndent(paragraph) + text.GetText() + "\\par\r\n");
+            qvRtfWord("li", left - left_) + qvRtfWord("ri", right_ - paragraph.box.right - spare) +
+            qvRtfWord("sl", -height) + qvRtfDirection(paragraph) +
+            qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
+            "\\par\r\n");
   Advance(paragraph.box.bottom + height / 20 - top);
 }
 

@@ -1,5 +1,7 @@
 // Between a page's content and its objects. The page's own content never changes by a save: what
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
+#include <algorithm>
+
 #include "colorspace/shadings/pattern.h"
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
@@ -7,6 +9,8 @@
 #include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
+#include "report/document/editing/edit_steps.h"
+#include "report/document/files/document_file.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
@@ -30,10 +34,16 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
 
 bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
-  ConvertExternalSource();
+  // A file needs the objects of a package only while their content is written, but its records name
+  // them.
+  Objects objects;
+  if (number == Number::With && GetDocument() && !GetDocument()->File().saves_design)
+    objects = qvEditSteps(*GetDocument()).ConvertOnce(*this);
+  else
+    ConvertExternalSource();
   pdf_->DropPreparedContent();
   drawn_.clear();
-  Objects objects = objects_.All();
+  std::ranges::copy(objects_.All(), std::back_inserter(objects));
   if (qvReportDoc* const document = GetDocument();
       number == Number::With && document && document->HasPageNumbers()) {
     const std::size_t index = document->Pdf().GetPageIndex(pdf_.get());

@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "pdf/document/catalog.h"
+#include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/host/external_document.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 
@@ -65,6 +67,14 @@ void qvEditSteps::RemovePage(std::size_t index) {
     document_.Pdf().SetCurrentPageIndex(current - 1);
   NumberPages(index);
   qvFollowPages(document_, [=](std::size_t page) { return page > index ? page - 1 : page; });
+}
+
+std::vector<qvRef<qvPDFObject>> qvEditSteps::ConvertOnce(qvReportPage& page) {
+  const std::shared_ptr<IqvExternalDocument> package = page.package_;
+  if (!package || !page.Pdf()) return {};
+  const qvPageWork work;
+  const qvReportDoc::PageReading reading(document_, page.GetPage());
+  return package->ConvertPage(page.index_in_package_, page);
 }
 
 void qvEditSteps::ChangePageFormat(qvReportPage& page, const qvPageFormat& format) {

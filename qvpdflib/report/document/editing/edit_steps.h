@@ -22,6 +22,9 @@ class qvEditSteps {
   void PagesChanged(qvReportDoc::Reason reason);
   // What lies on the page stays on its spot of the paper.
   void ChangePageFormat(qvReportPage& page, const qvPageFormat& format);
+  // The objects that a package has for a page which still waits for them, from the lowest on. They
+  // are for one use, as by an export: the page goes on waiting, and holds none of them.
+  std::vector<qvRef<qvPDFObject>> ConvertOnce(qvReportPage& page);
 
   // `above` is the object that is to lie above it; null for the top of the page.
   void PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);

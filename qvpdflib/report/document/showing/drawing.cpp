@@ -10,6 +10,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
+#include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/layers/document_layers.h"
@@ -159,20 +160,32 @@ class PageDrawing {
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
-    page->ConvertExternalSource();
-    if (parts_.content && !page->IsInterpreted()) qvDrawContent(*page->Pdf(), dc_);
-    if (parts_.content) DrawObjects(document, *page, false);
+    if (parts_.content) DrawContent(document, *page);
     RenewWork(*page);
     if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
     RenewWork(*page);
   }
 
+  // A screen shows a page again and again; others need the objects of a package only once.
+  void DrawContent(qvReportDoc& document, qvReportPage& page) {
+    const bool is_shown = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
+    if (is_shown && !dc_.output) page.ConvertExternalSource();
+    if (page.WaitsForConversion()) {
+      for (const qvRef<qvPDFObject>& object : qvEditSteps(document).ConvertOnce(page))
+        document.DrawObject(dc_, *object);
+    } else if (!page.IsInterpreted()) {
+      qvDrawContent(*page.Pdf(), dc_);
+    }
+    DrawObjects(document, page, false);
+  }
+
   // What comes next is drawn, however much was asked for before. Cells of patterns have no
   // allowance of their own.
   void RenewWork(qvReportPage& page) {
     if (page.GetDocument()->GetParentDocument()) return;
-    if ((dc_.IsExhausted() || qvPageWork::IsOver() || qvPageWork::HasLeftOut()) && page.Pdf())
+    if (dc_.IsExhausted()) qvPageWork::LeaveOut();
+    if (page.Pdf() && qvPageWork::TakeLoss())
       qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
     qvPageWork::Extend();
     dc_.LimitWork();

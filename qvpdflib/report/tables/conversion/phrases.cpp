@@ -167,6 +167,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.font = nullptr;
   }
 
+  bool shows_its_letters = true;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
     const bool is_new_line = former && !AreOnOneLine(*former->largest, *phrase->largest);
@@ -182,14 +183,16 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
       line.AppendText(text);
+      shows_its_letters &= !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve);
       before = piece;
     }
     // What a host has written stands as it is read.
     content.text.AppendText(FlowsIntoNeighbours(*phrase->largest) ? InReadingOrder(line) : line);
     former = phrase;
   }
-  // Its glyphs would come back in other forms, unjoined.
-  if (qvIsReadFromRight(content.text.GetPlainText().ToWide())) {
+  // Its glyphs would come back in other forms: unjoined, or as the small capitals that say the
+  // same.
+  if (!shows_its_letters || qvIsReadFromRight(content.text.GetPlainText().ToWide())) {
     content.font = nullptr;
     content.style.font_name = {};
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/page_work.h"
+
 namespace html {
 
 Backdrop::Backdrop(const qvRectF& paper, double unit, std::uint32_t color)
@@ -36,6 +38,7 @@ qvRectF Backdrop::GetUsedArea() const {
 }
 
 qvImageFile Backdrop::CutOutUsedArea() {
+  if (dc_->IsExhausted()) qvPageWork::LeaveOut();
   qvCanvas part(used_.Width(), used_.Height());
   for (int y = 0; y < part.Height(); ++y)
     std::ranges::swap_ranges(canvas_->Row(used_.top + y).subspan(used_.left), part.Row(y));

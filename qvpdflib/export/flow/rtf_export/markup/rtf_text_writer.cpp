@@ -4,8 +4,10 @@
 #include <cmath>
 #include <ranges>
 
+#include "core/text/line_end.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -16,16 +18,52 @@ std::string WidenedBlank(std::int32_t twips) {
   return '{' + qvRtfWord("expndtw", std::clamp(twips, -most, most)) + "  }";
 }
 
-// How much wider its letters are on the page than in the named face.
-float MeasureLetterRatio(const qvDrawnRun& run) {
+// Without the blanks: drawn on the page, and in the named face.
+struct LetterWidths {
   float drawn = 0, natural = 0;
-  for (std::size_t first = 0; first < run.text.size();) {
-    const std::size_t end = std::min(run.text.find(u' ', first), run.text.size());
-    drawn += run.places[end] - run.places[first];
-    natural += run.MeasureNaturally(first, end);
-    first = end + 1;
+
+  void Add(const qvDrawnRun& run) {
+    for (std::size_t first = 0; first < run.text.size();) {
+      const std::size_t end = std::min(run.text.find(u' ', first), run.text.size());
+      drawn += run.places[end] - run.places[first];
+      natural += run.MeasureNaturally(first, end);
+      first = end + 1;
+    }
   }
-  return natural > 0 && drawn > 0 ? drawn / natural : 1;
+  float GetRatio() const { return natural > 0 && drawn > 0 ? drawn / natural : 1; }
+};
+
+float MeasureLetterRatio(const qvDrawnRun& run) {
+  LetterWidths widths;
+  widths.Add(run);
+  return widths.GetRatio();
+}
+
+qvDrawnLine WithoutLastUnit(qvDrawnLine line) {
+  qvDrawnRun& last = line.runs.back();
+  last.text.pop_back();
+  last.places.pop_back();
+  return line;
+}
+
+// What a reader finds between two rows of a text that it wraps anew.
+enum class RowJoint { Blank, Nothing, WithoutHyphen, Break };
+
+RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next) {
+  using enum qvTextBlock::Row::End;
+  if (row.end == Break) return RowJoint::Break;
+  if (row.end == Nothing || row.pieces.empty() || next.pieces.empty())
+    return row.end == Blank ? RowJoint::Blank : RowJoint::Nothing;
+  const std::u16string text = row.pieces.back().GetText();
+  const std::u16string following = next.pieces.front().GetText();
+  const char16_t last = text.empty() ? u' ' : text.back();
+  const char16_t first = following.empty() ? u' ' : following.front();
+  if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ') {
+    const bool goes_on = ToUpper(first) != first;
+    return goes_on && qvEndsInSoftHyphen(text) ? RowJoint::WithoutHyphen : RowJoint::Nothing;
+  }
+  const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
+  return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
 
 }  // namespace
@@ -35,10 +73,11 @@ qvRtfTextWriter::Format qvRtfTextWriter::FormatOf(const qvDrawnRun& run) const {
   const std::int32_t half_points = std::max(qvRounded(style.size / kTwipsInHalfPoint), 2);
   const float enlarged = static_cast<float>(half_points) * kTwipsInHalfPoint / style.size;
   const float natural = run.MeasureNaturally();
-  const bool fits_letters = fit_ != Fit::Runs && !run.has_right_to_left;
-  const float ratio = fits_letters  ? MeasureLetterRatio(run)
-                      : natural > 0 ? run.GetWidth() / natural
-                                    : 1;
+  const auto of_block = ratios_.find(LookOf(style));
+  const bool is_whole = fit_ == Fit::Runs || run.has_right_to_left;
+  const float ratio = is_whole                    ? (natural > 0 ? run.GetWidth() / natural : 1)
+                      : of_block != ratios_.end() ? narrowed_ * of_block->second
+                                                  : MeasureLetterRatio(run);
   // Letters bear to be narrowed better than to be widened; the rest is room between them.
   const float widened = std::clamp(ratio, 0.6f, 1.2f);
   const float room = std::min((ratio - widened) * natural / static_cast<float>(run.text.size()),
@@ -151,16 +190,84 @@ void qvRtfTextWriter::AddGap(const qvDrawnLine& before, const qvDrawnLine& next)
   text_ += more >= 1 ? WidenedBlank(qvRounded(more)) : " ";
 }
 
-void qvRtfTextWriter::AddBlock(const qvTextBlock& block) {
-  using enum qvTextBlock::Row::End;
+void qvRtfTextWriter::MeasureBlock(const qvTextBlock& block) {
+  std::map<Look, LetterWidths> widths;
   for (const qvTextBlock::Row& row : block.rows) {
-    for (std::size_t i = 0; i < row.pieces.size(); ++i) {
-      if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
-      AddLine(row.pieces[i]);
+    for (const qvDrawnLine& line : row.pieces) {
+      for (const qvDrawnRun& run : line.runs)
+        widths[LookOf(run.style)].Add(run);
+    }
+  }
+  for (const auto& [look, width] : widths)
+    ratios_[look] = width.GetRatio();
+}
+
+// As a reader breaks them.
+std::size_t qvRtfTextWriter::CountLines(const qvTextBlock& block, float width) const {
+  std::size_t count = 1;
+  float reached = 0, word = 0;
+  const auto end_word = [&](float blank) {
+    if (reached > 0 && reached + word > width) {
+      ++count;
+      reached = 0;
+    }
+    reached += std::exchange(word, 0) + blank;
+  };
+  for (const qvTextBlock::Row& row : block.rows) {
+    float blank = 0;
+    for (const qvDrawnLine& line : row.pieces) {
+      if (&line == &row.pieces.front())
+        word += &row == &block.rows.front()
+                    ? line.origin.x - static_cast<float>(block.box.left + block.hanging)
+                    : 0;
+      for (const qvDrawnRun& run : line.runs) {
+        const auto ratio = ratios_.find(LookOf(run.style));
+        const float scale =
+            narrowed_ * (ratio != ratios_.end() ? std::clamp(ratio->second, 0.6f, 1.2f) : 1);
+        blank = run.style.font->GetAdvance(' ') * run.style.size * run.style.stretch * scale;
+        for (std::size_t first = 0; first <= run.text.size();) {
+          const std::size_t end = std::min(run.text.find(u' ', first), run.text.size());
+          word += scale * run.MeasureNaturally(first, end);
+          if (end == run.text.size()) break;
+          end_word(blank);
+          first = end + 1;
+        }
+      }
     }
     if (&row == &block.rows.back()) break;
-    text_ += row.end == Break || fit_ != Fit::Letters ? "\\line " : row.end == Blank ? " " : "";
+    const RowJoint joint = JointAfter(row, (&row)[1]);
+    if (joint != RowJoint::WithoutHyphen) end_word(joint == RowJoint::Blank ? blank : 0);
+    if (joint == RowJoint::Break) {
+      ++count;
+      reached = 0;
+    }
   }
+  end_word(0);
+  return count;
+}
+
+void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width) {
+  narrowed_ = 1;
+  if (fit_ == Fit::Letters) MeasureBlock(block);
+  constexpr float least = 0.92f;
+  while (width > 0 && fit_ == Fit::Letters && narrowed_ > least &&
+         CountLines(block, static_cast<float>(width)) > block.rows.size())
+    narrowed_ -= 0.01f;
+  for (const qvTextBlock::Row& row : block.rows) {
+    const bool is_last = &row == &block.rows.back();
+    const RowJoint joint = is_last                ? RowJoint::Nothing
+                           : fit_ == Fit::Letters ? JointAfter(row, (&row)[1])
+                                                  : RowJoint::Break;
+    for (std::size_t i = 0; i < row.pieces.size(); ++i) {
+      if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
+      if (joint == RowJoint::WithoutHyphen && i + 1 == row.pieces.size())
+        AddLine(WithoutLastUnit(row.pieces[i]));
+      else
+        AddLine(row.pieces[i]);
+    }
+    text_ += joint == RowJoint::Break ? "\\line " : joint == RowJoint::Blank ? " " : "";
+  }
+  ratios_.clear();
 }
 
 std::string qvRtfDirection(const qvDrawnLine& line) {
@@ -183,6 +290,7 @@ std::string qvRtfAlignment(qvTextBlock::Alignment alignment) {
 std::string qvRtfFirstIndent(const qvTextBlock& block) {
   using enum qvTextBlock::Alignment;
   if (!block.is_paragraph || block.alignment == Center || block.alignment == Right) return {};
-  const std::int32_t indent = qvRounded(block.rows[0].pieces[0].origin.x) - block.box.left;
-  return indent > 0 ? qvRtfWord("fi", indent) : std::string();
+  const std::int32_t indent =
+      qvRounded(block.rows[0].pieces[0].origin.x) - block.box.left - block.hanging;
+  return indent > 0 || block.hanging > 0 ? qvRtfWord("fi", indent) : std::string();
 }

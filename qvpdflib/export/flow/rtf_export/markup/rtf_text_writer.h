@@ -2,7 +2,9 @@
 // before it, and is fitted to its true length: the reader's face isn't the document's.
 #pragma once
 
+#include <map>
 #include <string>
+#include <tuple>
 
 #include "export/flow/rtf_export/markup/rtf_resources.h"
 
@@ -17,8 +19,9 @@ class qvRtfTextWriter {
 
   void AddLine(const qvDrawnLine& line);
   void AddEmbeddedLine(const qvDrawnLine& line);
-  // Its rows stay rows, unless only letters are fitted.
-  void AddBlock(const qvTextBlock& block);
+  // Its rows stay rows, unless only letters are fitted. These are then narrowed until the text
+  // needs no more lines of that width (twips) than it had; 0 = any.
+  void AddBlock(const qvTextBlock& block, std::int32_t width = 0);
   void AddTab() { text_ += "\\tab "; }
   const std::string& GetText() const { return text_; }
 
@@ -37,6 +40,14 @@ class qvRtfTextWriter {
     bool strike_out = false;
   };
 
+  // One look of a block's letters, so that they are alike in all of its lines.
+  using Look = std::tuple<const qvDrawnFont*, float, float>;
+  static Look LookOf(const qvDrawnStyle& style) {
+    return {style.font.get(), style.size, style.stretch};
+  }
+
+  void MeasureBlock(const qvTextBlock& block);
+  std::size_t CountLines(const qvTextBlock& block, float width) const;
   Format FormatOf(const qvDrawnRun& run) const;
   void ChangeFormat(const Format& format);
   void AddRun(const qvDrawnRun& run);
@@ -49,6 +60,9 @@ class qvRtfTextWriter {
   std::string text_;
   Format format_;
   float reached_ = 0;  // by the reader, along the line
+  // Of the present block: how wide its letters are drawn, by that of the named face.
+  std::map<Look, float> ratios_;
+  float narrowed_ = 1;
 };
 
 // Before the alignment: the word for a paragraph that is read from the right, or nothing.

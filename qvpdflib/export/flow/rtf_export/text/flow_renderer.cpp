@@ -4,7 +4,9 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <span>
 
+#include "export/flow/rtf_export/text/page_bands.h"
 #include "platform/rounding.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
@@ -75,6 +77,113 @@ qvLayoutManager qvMakeFlowLayout(const qvPageText& text, const qvRect& page,
     layout.AddLine(qvMakeRef<FlowText>(*line), baseline_of(line));
   layout.Process();
   return layout;
+}
+
+// ---- The order of reading ----
+
+namespace {
+
+class ReadingLayout {
+ public:
+  ReadingLayout(const qvPageText& text, const qvRect& page, bool has_floating)
+      : page_(page), has_floating_(has_floating), layout_(page) {
+    for (const qvDrawnTable& table : text.tables)
+      Add(qvMakeRef<FlowText>(table), {table.box, true});
+    for (const qvTextBlock& block : text.blocks)
+      Add(qvMakeRef<FlowText>(block), {block.box, block.is_paragraph});
+  }
+
+  qvLayoutManager Make() {
+    for (const qvPageBand& band : qvFindBands(items_)) {
+      layout_.StartFlowSection(page_);
+      std::int32_t left = page_.left;
+      for (const qvPageBand::Column& column : band.columns) {
+        const bool is_last = &column == &band.columns.back();
+        const std::int32_t right =
+            is_last ? page_.right : std::max((column.right + (&column)[1].left) / 2, left + 1);
+        layout_.StartFlowColumn(left, right);
+        AppendColumn(column);
+        left = right;
+      }
+    }
+    return std::move(layout_);
+  }
+
+ private:
+  void Add(qvRef<FlowText> text, const qvBandItem& item) {
+    texts_.push_back(std::move(text));
+    items_.push_back(item);
+  }
+
+  // Where nothing can float, lines at slightly different heights have to share a row.
+  bool StandBeside(const qvRect& a, const qvRect& b) const {
+    const std::int32_t shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+    const std::int32_t height = std::min(a.Height(), b.Height());
+    const std::int32_t apart = std::abs((a.bottom - a.Height() / 5) - (b.bottom - b.Height() / 5));
+    return (has_floating_ ? 4 * apart < height : 6 * shared > height) &&
+           (a.left >= b.right || a.right <= b.left);
+  }
+
+  void AppendColumn(const qvPageBand::Column& column) {
+    reached_ = page_.top;
+    std::vector<std::size_t> row;
+    for (const std::size_t index : column.items) {
+      const auto& [box, is_block] = items_[index];
+      const auto stands_beside = [&, &box = box](std::size_t other) {
+        return StandBeside(box, items_[other].box);
+      };
+      constexpr std::size_t most_looks = 64;
+      const auto last = std::span(row).last(std::min(row.size(), most_looks));
+      if (is_block || !std::ranges::all_of(last, stands_beside)) AppendRow(row);
+      if (is_block)
+        Append(qvLayoutElement(texts_[index]), box);
+      else
+        row.push_back(index);
+    }
+    AppendRow(row);
+  }
+
+  // What reaches into the text above has to lie over it: an initial, the number of a margin, a note
+  // beside the rows of a form.
+  bool Floats(const qvRect& box) const {
+    return has_floating_ && 10 * (reached_ - box.top) > 3 * std::min(box.Height(), 240);
+  }
+
+  void Append(qvLayoutElement element, const qvRect& box) {
+    if (Floats(box)) return layout_.AddFloatingElement(std::move(element));
+    layout_.AppendFlowElement(std::move(element));
+    reached_ = std::max(reached_, box.bottom);
+  }
+
+  void AppendRow(std::vector<std::size_t>& row) {
+    if (row.empty()) return;
+    std::ranges::sort(row, {}, [&](std::size_t index) { return items_[index].box.left; });
+    qvRect box;
+    for (const std::size_t index : row)
+      box = box.United(items_[index].box);
+    auto line = std::make_unique<LineLayout>(box.top, box.Height());
+    for (const std::size_t index : row) {
+      if (Floats(box))
+        layout_.AddFloatingElement(qvLayoutElement(texts_[index]));
+      else
+        line->AppendObject(texts_[index]);
+    }
+    if (!line->GetPieces().empty()) Append(qvLayoutElement(std::move(line)), box);
+    row.clear();
+  }
+
+  qvRect page_;
+  bool has_floating_;
+  qvLayoutManager layout_;
+  std::vector<qvRef<FlowText>> texts_;
+  std::vector<qvBandItem> items_;  // of each text
+  std::int32_t reached_ = 0;       // by what flows in the present column
+};
+
+}  // namespace
+
+qvLayoutManager qvMakeReadingLayout(const qvPageText& text, const qvRect& page, bool has_floating) {
+  return ReadingLayout(text, page, has_floating).Make();
 }
 
 // ---- The walk ----

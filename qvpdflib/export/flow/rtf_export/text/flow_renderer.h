@@ -15,7 +15,11 @@ std::vector<qvPageText> qvTakeTurnedText(qvPageText& text);
 // Processed. It points into the text.
 qvLayoutManager qvMakeFlowLayout(const qvPageText& text, const qvRect& page, qvLineOverlap overlap);
 
-// Of a layout that qvMakeFlowLayout has made.
+// For text that somebody goes on writing in: what is read together stays together, so there are
+// columns only where running text stands beside other text. It points into the text.
+qvLayoutManager qvMakeReadingLayout(const qvPageText& text, const qvRect& page, bool has_floating);
+
+// Of a layout that one of these has made.
 class qvFlowRenderer : public qvLayoutRenderer {
  public:
   using qvLayoutRenderer::qvLayoutRenderer;

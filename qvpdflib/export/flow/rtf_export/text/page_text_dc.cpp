@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "fonts/glyph_gaps.h"
+#include "export/flow/rtf_export/text/line_joining.h"
 #include "platform/rounding.h"
 
 namespace {
@@ -37,39 +37,6 @@ bool FitBoxToRows(qvTextBlock& block) {
   return true;
 }
 
-// Of the gap between two parts of a line, in em of the first.
-struct RoomBetween {
-  RoomBetween(const qvDrawnLine& line, const qvDrawnLine& next) {
-    const qvDrawnStyle& style = line.GetMainRun().style;
-    const float em = style.size * style.stretch;
-    const float gap = next.origin.x - line.origin.x - line.GetWidth();
-    is_line = line.angle == 0 && next.angle == 0 && gap > -0.2f * em &&
-              std::fabs(next.origin.y - line.origin.y) < 0.1f * em &&
-              !qvIsWideGap(gap, em, style.font->blank_width * em);
-    has_blank = qvIsBlankGap(gap, em);
-  }
-  bool is_line;
-  bool has_blank;
-};
-
-// The next part lies at the right.
-void JoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
-  const float shift = next.origin.x - line.origin.x;
-  qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
-  if (has_blank && before.has_right_to_left) {
-    before.text.insert(0, 1, u' ');
-    before.places.insert(before.places.begin(), before.places.front());
-  } else if (has_blank) {
-    behind.text += u' ';
-    behind.places.push_back(behind.places.back());
-  }
-  for (qvDrawnRun& run : next.runs) {
-    for (float& place : run.places)
-      place += shift;
-    line.runs.push_back(std::move(run));
-  }
-}
-
 // Lines that are read from the right are often drawn in that order too, part by part.
 void JoinLinesFromRight(std::vector<qvTextBlock>& blocks) {
   const auto is_from_right = [](const qvTextBlock& block) {
@@ -84,12 +51,12 @@ void JoinLinesFromRight(std::vector<qvTextBlock>& blocks) {
       continue;
     }
     qvDrawnLine right = *before, left = *block.AsLine();
-    const RoomBetween room(left, right);
+    const qvRoomBetween room(left, right);
     if (!room.is_line) {
       joined.push_back(std::move(block));
       continue;
     }
-    JoinParts(left, std::move(right), room.has_blank);
+    qvJoinParts(left, std::move(right), room.has_blank);
     joined.back() = qvTextBlock::OfLine(std::move(left));
   }
   blocks = std::move(joined);

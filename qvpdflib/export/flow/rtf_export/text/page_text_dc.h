@@ -28,6 +28,7 @@ struct qvTextBlock {
   bool is_paragraph = true;
   Alignment alignment = Alignment::Left;
   std::int32_t line_height = 0;
+  std::int32_t hanging = 0;  // how far all lines but the first are indented
 };
 
 struct qvDrawnTable {

@@ -1,0 +1,37 @@
+#include "export/flow/rtf_export/text/line_joining.h"
+
+#include <cmath>
+
+#include "fonts/glyph_gaps.h"
+
+// In em of the first.
+qvRoomBetween::qvRoomBetween(const qvDrawnLine& line, const qvDrawnLine& next) {
+  const qvDrawnStyle& style = line.GetMainRun().style;
+  const float em = style.size * style.stretch;
+  const float gap = next.origin.x - line.origin.x - line.GetWidth();
+  is_line = line.angle == 0 && next.angle == 0 && gap > -0.2f * em &&
+            std::fabs(next.origin.y - line.origin.y) < 0.1f * em &&
+            !qvIsWideGap(gap, em, style.font->blank_width * em);
+  has_blank = qvIsBlankGap(gap, em);
+}
+
+void qvJoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
+  const float shift = next.origin.x - line.origin.x;
+  const bool is_right_to_left = line.IsRightToLeft() || next.IsRightToLeft();
+  qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
+  if (has_blank && before.has_right_to_left) {
+    before.text.insert(0, 1, u' ');
+    before.places.insert(before.places.begin(), before.places.front());
+  } else if (has_blank && is_right_to_left) {
+    behind.text += u' ';
+    behind.places.push_back(behind.places.back());
+  } else if (has_blank) {
+    before.text += u' ';
+    before.places.push_back(std::max(shift, before.places.back()));
+  }
+  for (qvDrawnRun& run : next.runs) {
+    for (float& place : run.places)
+      place += shift;
+    line.runs.push_back(std::move(run));
+  }
+}
