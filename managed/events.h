@@ -148,6 +148,7 @@ struct IqvEvents {
 
   IqvEvent<OnFireProcessingProgressDelegate> ProcessingProgress;
   IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;
+  // Of what the user has drawn in a view; 0 deletes it again. What the host creates raises nothing.
   IqvEvent<OnFireNewObjectDelegate> NewObject;
   IqvEvent<OnFireActivateObjectDelegate> ActivateObject;
   IqvEvent<OnFirePDFActionDelegate> PDFAction;

@@ -58,13 +58,23 @@ HRESULT WriteExport(qvReportDoc& document, std::filesystem::path& path,
   return is_written && file.Commit() == 0 ? S_OK : E_FAIL;
 }
 
-// Those that can take the focus, in the order in which the Tab key goes through them.
-std::vector<qvFieldWidget*> ListTabStops(qvReportDoc& document, qvReportPage& page) {
-  std::vector<qvFieldWidget*> stops;
-  for (const qvRef<qvPDFObject>& object : page.GetKnownObjects()) {
-    auto* const widget = dynamic_cast<qvFieldWidget*>(object.get());
-    if (!widget || !widget->IsAnnotation() || widget->IsHidden() || widget->IsLocked()) continue;
-    if (!widget->GetField().Has(PDFFieldFlag::ReadOnly)) stops.push_back(widget);
+// Readers go through what they can fill, and those who edit through what they can select.
+bool IsTabStop(qvReportDoc& document, qvPDFObject& object) {
+  if (object.IsHidden() || object.IsLocked()) return false;
+  using enum qvReportDoc::ReportState;
+  if (document.GetReportState() == qvReportStateDesign) return true;
+  if (!object.IsAnnotation()) return false;
+  if (document.GetReportState() == qvReportStateAnnotate) return true;
+  auto* const widget = dynamic_cast<qvFieldWidget*>(&object);
+  return widget && !widget->GetField().Has(PDFFieldFlag::ReadOnly);
+}
+
+// In the order in which the Tab key goes through them.
+std::vector<qvPDFObject*> ListTabStops(qvReportDoc& document, qvReportPage& page) {
+  const bool designs = document.GetReportState() == qvReportDoc::ReportState::qvReportStateDesign;
+  std::vector<qvPDFObject*> stops;
+  for (const auto& object : designs ? page.GetObjects() : page.GetKnownObjects()) {
+    if (IsTabStop(document, *object)) stops.push_back(object.get());
   }
   using enum Varkel::Folvane::IqvAutoTabOrder;
   auto order = Varkel::Folvane::IqvAutoTabOrder(document.GetSetting(u"AutoTabOrder").ToInteger());
@@ -74,22 +84,22 @@ std::vector<qvFieldWidget*> ListTabStops(qvReportDoc& document, qvReportPage& pa
   if (order == qvAutoTabOrderNone) return stops;
 
   // A row (or column) takes in those that begin before the middle of its first one.
-  const auto box = [&](const qvFieldWidget* widget) {
-    const qvRectF r = widget->GetBoundRect().Normalized();
+  const auto box = [&](const qvPDFObject* object) {
+    const qvRectF r = object->GetBoundRect().Normalized();
     return order == qvAutoTabOrderHorizontal ? r : qvRectF{r.top, r.left, r.bottom, r.right};
   };
-  std::ranges::stable_sort(stops, {}, [&](auto* widget) { return box(widget).top; });
+  std::ranges::stable_sort(stops, {}, [&](auto* object) { return box(object).top; });
   for (auto row = stops.begin(); row != stops.end();) {
     const float middle = (box(*row).top + box(*row).bottom) / 2;
     const auto next =
-        std::find_if(row + 1, stops.end(), [&](auto* widget) { return box(widget).top > middle; });
-    std::ranges::stable_sort(row, next, {}, [&](auto* widget) { return box(widget).left; });
+        std::find_if(row + 1, stops.end(), [&](auto* object) { return box(object).top > middle; });
+    std::ranges::stable_sort(row, next, {}, [&](auto* object) { return box(object).left; });
     row = next;
   }
   return stops;
 }
 
-qvFieldWidget* FindTabStop(qvReportDoc& document, const qvPDFObject* active, bool backwards) {
+qvPDFObject* FindTabStop(qvReportDoc& document, const qvPDFObject* active, bool backwards) {
   const std::size_t count = document.GetPageCount();
   const bool is_on_page = active && active->GetPage() != qvPDFObject::no_page;
   const std::size_t first =
@@ -99,7 +109,7 @@ qvFieldWidget* FindTabStop(qvReportDoc& document, const qvPDFObject* active, boo
     qvReportPage* const page =
         document.GetPage((first + (backwards ? count - step : step)) % count);
     if (!page) continue;
-    std::vector<qvFieldWidget*> stops = ListTabStops(document, *page);
+    std::vector<qvPDFObject*> stops = ListTabStops(document, *page);
     if (backwards) std::ranges::reverse(stops);
     const auto here = step == 0 ? std::ranges::find(stops, active) : stops.end();
     const auto next = here == stops.end() ? stops.begin() : here + 1;
@@ -163,12 +173,14 @@ bool qvReportDoc::DeleteField(qvFieldEx& field, Undoable undoable) {
 }
 
 qvPDFObject* qvReportDoc::NextTabObject(bool backwards) {
-  const qvRef<qvFieldWidget> next(FindTabStop(*this, GetActiveObject(), backwards));
+  qvPDFObject* const from = IsEditing() ? GetPrimarySelectedObject() : GetActiveObject();
+  const qvRef<qvPDFObject> next(FindTabStop(*this, from, backwards));
   if (!next) return nullptr;
-  // Scripts hear of the focus, and may delete the widget.
-  DisactivateAllObjects(next.get());
+  // An only field is left as well, and entered again: its value counts from now on. Scripts hear of
+  // the focus, and may delete the widget.
+  DisactivateAllObjects();
   if (next->GetPage() != no_page) next->EnsureVisible();
-  if (next->GetPage() != no_page) next->SetActive(true);
+  if (next->GetPage() != no_page && !IsEditing()) next->SetActive(true);
   return next->GetPage() != no_page ? next.get() : nullptr;
 }
 

@@ -148,7 +148,14 @@ bool qvReportViewWnd::OnFindReplace(const FindRequest& request) {
                         : request.kind == FindRequest::Kind::Replace
                             ? search.Replace(text, replacement, request.match_case)
                             : search.ReplaceAll(text, replacement, request.match_case) > 0;
-  if (!is_found) GetHooks().ShowMessage("The search item was not found.", {});
+  if (is_found) return true;
+  using enum Varkel::Folvane::IqvReachTextOption;
+  const bool is_above =
+      request.kind != FindRequest::Kind::ReplaceAll &&
+      search.SearchText(request.match_case ? qvReachTextOptionStart : qvReachTextOptionStartNoCase,
+                        text, {});
+  GetHooks().ShowMessage(
+      is_above ? "The search went on from the top." : "The search item was not found.", {});
   return true;
 }
 

@@ -72,6 +72,12 @@ std::string ViewerOnScreen::Run(const std::string& command) const {
   return RunCommand("export DISPLAY=:" + display_ + "; " + command).output;
 }
 
+bool ViewerOnScreen::WaitForWindow(const std::string& title) const {
+  return WaitFor([&] {
+    return !Run("xdotool search --onlyvisible --name '" + title + "' 2>/dev/null").empty();
+  });
+}
+
 int ViewerOnScreen::WaitForEnd() {
   int status = -1;
   if (WaitFor([&] { return waitpid(viewer_, &status, WNOHANG) == viewer_; })) viewer_ = 0;
