@@ -120,7 +120,7 @@ MainWindow::MainWindow()
   connect(
       qApp, &QGuiApplication::commitDataRequest, this,
       [this](QSessionManager& session) {
-        if (!session.allowsInteraction()) return;
+        if (!shown_ || !session.allowsInteraction()) return;
         // Whoever has answered isn't asked again when the window closes.
         MayLeave() ? Document().SetModified(false) : session.cancel();
         session.release();
@@ -144,9 +144,9 @@ std::string MainWindow::Open(const std::filesystem::path& file) {
   document.Attribute("ZoomWithCtrlPlusMinusZero").SetValue(true);
   document.SetScaleToWindow(IqvScaleType::qvScaleBoth);
   if (!isVisible()) resize(QSize(1100, 960).boundedTo(screen()->availableSize()));
+  ShowState();  // at once, for an empty line at the lower edge would be lower
   show();
   shown_->setFocus();
-  ShowState();
   return {};
 }
 

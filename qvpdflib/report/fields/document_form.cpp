@@ -12,6 +12,7 @@
 #include "report/fields/form_data.h"
 #include "report/fields/widgets/widget.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 
 namespace {
 
@@ -69,12 +70,31 @@ bool IsTabStop(qvReportDoc& document, qvPDFObject& object) {
   return widget && !widget->GetField().Has(PDFFieldFlag::ReadOnly);
 }
 
+void AddEditableCells(const qvTableGrid& grid, std::vector<qvPDFObject*>& stops) {
+  for (const qvRef<qvReportRow>& row : grid.GetRows()) {
+    for (const qvRef<qvReportCell>& cell : row->GetCells()) {
+      if (cell->IsEditable() && grid.GetMergedCellOwner(*cell) == cell.get())
+        stops.push_back(cell.get());
+    }
+  }
+}
+
+// The one on which the keys work.
+qvPDFObject* FindFocus(qvReportDoc& document) {
+  if (document.IsEditing()) return document.GetPrimarySelectedObject();
+  const qvTableGrid* const sheet = document.GetGrid();
+  qvReportCell* const cell = sheet ? sheet->GetActiveCell() : nullptr;
+  return cell ? cell : document.GetActiveObject();
+}
+
 // In the order in which the Tab key goes through them.
 std::vector<qvPDFObject*> ListTabStops(qvReportDoc& document, qvReportPage& page) {
   const bool designs = document.GetReportState() == qvReportDoc::ReportState::qvReportStateDesign;
   std::vector<qvPDFObject*> stops;
   for (const auto& object : designs ? page.GetObjects() : page.GetKnownObjects()) {
     if (IsTabStop(document, *object)) stops.push_back(object.get());
+    const auto* const table = dynamic_cast<const qvTable*>(object.get());
+    if (table && table->IsSheet() && !document.IsEditing()) AddEditableCells(table->GetGrid(), stops);
   }
   using enum Varkel::Folvane::IqvAutoTabOrder;
   auto order = Varkel::Folvane::IqvAutoTabOrder(document.GetSetting(u"AutoTabOrder").ToInteger());
@@ -173,14 +193,15 @@ bool qvReportDoc::DeleteField(qvFieldEx& field, Undoable undoable) {
 }
 
 qvPDFObject* qvReportDoc::NextTabObject(bool backwards) {
-  qvPDFObject* const from = IsEditing() ? GetPrimarySelectedObject() : GetActiveObject();
-  const qvRef<qvPDFObject> next(FindTabStop(*this, from, backwards));
+  const qvRef<qvPDFObject> next(FindTabStop(*this, FindFocus(*this), backwards));
   if (!next) return nullptr;
   // An only field is left as well, and entered again: its value counts from now on. Scripts hear of
   // the focus, and may delete the widget.
   DisactivateAllObjects();
   if (next->GetPage() != no_page) next->EnsureVisible();
-  if (next->GetPage() != no_page && !IsEditing()) next->SetActive(true);
+  // Everything else becomes active with its editor.
+  const bool is_widget = dynamic_cast<const qvFieldWidget*>(next.get());
+  if (next->GetPage() != no_page && !IsEditing() && is_widget) next->SetActive(true);
   return next->GetPage() != no_page ? next.get() : nullptr;
 }
 

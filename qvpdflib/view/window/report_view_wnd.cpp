@@ -149,11 +149,8 @@ bool qvReportViewWnd::OnFindReplace(const FindRequest& request) {
                             ? search.Replace(text, replacement, request.match_case)
                             : search.ReplaceAll(text, replacement, request.match_case) > 0;
   if (is_found) return true;
-  using enum Varkel::Folvane::IqvReachTextOption;
   const bool is_above =
-      request.kind != FindRequest::Kind::ReplaceAll &&
-      search.SearchText(request.match_case ? qvReachTextOptionStart : qvReachTextOptionStartNoCase,
-                        text, {});
+      request.kind != FindRequest::Kind::ReplaceAll && search.FindFromTop(text, request.match_case);
   GetHooks().ShowMessage(
       is_above ? "The search went on from the top." : "The search item was not found.", {});
   return true;
