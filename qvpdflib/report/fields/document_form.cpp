@@ -94,7 +94,8 @@ std::vector<qvPDFObject*> ListTabStops(qvReportDoc& document, qvReportPage& page
   for (const auto& object : designs ? page.GetObjects() : page.GetKnownObjects()) {
     if (IsTabStop(document, *object)) stops.push_back(object.get());
     const auto* const table = dynamic_cast<const qvTable*>(object.get());
-    if (table && table->IsSheet() && !document.IsEditing()) AddEditableCells(table->GetGrid(), stops);
+    if (table && table->IsSheet() && !document.IsEditing())
+      AddEditableCells(table->GetGrid(), stops);
   }
   using enum Varkel::Folvane::IqvAutoTabOrder;
   auto order = Varkel::Folvane::IqvAutoTabOrder(document.GetSetting(u"AutoTabOrder").ToInteger());
