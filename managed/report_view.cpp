@@ -93,7 +93,7 @@ void IqvReportView::SetFocus() {
 
 void IqvReportView::SetToolTipText(std::string_view text) {
   link_->With<ViewWindow>(
-      [&](ViewWindow& view) { view.GetHooks().ShowToolTip(std::string(text)); });
+      [&](ViewWindow& view) { view.GetHover().SetUsualToolTip(std::string(text)); });
 }
 
 // ---- Layout ----------------------------------------------------------------------------

@@ -24,6 +24,7 @@ class FOLVANE_API IqvReportView {
   void Create(const IqvRectangle& rect);
   void MoveWindow(int x, int y, int width, int height);
   void SetFocus();
+  // It stays until another one is set, and gives way over objects that have a tip of their own.
   void SetToolTipText(std::string_view text);
 
   // ---- Layout ----

@@ -2,6 +2,7 @@
 // spreadsheet. (A view has an editor of its own, which opens over an object.) Lengths are pixels.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "managed/panel.h"
@@ -26,6 +27,22 @@ class FOLVANE_API IqvTextEdit {
   // The object gets what was typed, as one step of undo; until then it stays as it is. False when
   // it refuses that, or is gone.
   bool UpdateObjectText();
+
+  // ---- What the user does in it ----
+  // The text or its style has changed; the focus has gone elsewhere. Either may be empty. They are
+  // called when the engine is done, so they may do everything: update the object, or dispose of the
+  // editor.
+  std::function<void()> on_change, on_focus_lost;
+
+  // Positions lie between characters and count UTF-16 units; at two equal ones stands the caret.
+  struct Range {
+    int start = 0;
+    int end = 0;
+    friend bool operator==(const Range&, const Range&) = default;
+  };
+  Range Selection() const;
+  // What lies beyond the text counts as its end. Nothing is told.
+  void SetSelection(const Range& range);
 
  private:
   struct Parts;

@@ -21,6 +21,10 @@ endfunction()
 
 step(${CMAKE_COMMAND} --install "${BUILD}" --prefix "${place}/usr")
 step("${place}/usr/bin/folvane" info letter.pdf)
+# Without a file the viewer says how it is called.
+if(EXISTS "${place}/usr/bin/folvane-view")
+  step(sh -c "QT_QPA_PLATFORM=offscreen usr/bin/folvane-view || test $? = 2")
+endif()
 step(${CMAKE_COMMAND} -S "${SOURCE}/examples/host" -B "${place}/host" -G "${GENERATOR}"
      "-DCMAKE_PREFIX_PATH=${place}/usr" "-DCMAKE_CXX_FLAGS=${FLAGS}")
 step(${CMAKE_COMMAND} --build "${place}/host")

@@ -50,6 +50,7 @@ int DocumentWidget::FireClickHyperlinkHandler(Sender, IqvEventArgs& click) {
 // Icons, buttons and answers have the numbers that scripts know.
 int DocumentWidget::FireAlertHandler(Sender, IqvAlertEventArgs& alert) {
   using Box = QMessageBox;
+  ++alert_count_;
   constexpr Box::Icon icons[] = {Box::Critical, Box::Warning, Box::Question, Box::Information};
   const Box::StandardButtons buttons[] = {Box::Ok, Box::Ok | Box::Cancel, Box::Yes | Box::No,
                                           Box::Yes | Box::No | Box::Cancel};

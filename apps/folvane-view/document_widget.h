@@ -10,6 +10,8 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
 
   IqvDocument& Document() { return document_; }
   IqvReportView& View() { return view_; }
+  // How often the document's scripts have had something to say.
+  int AlertCount() const { return alert_count_; }
 
   int ScrollWindow(int x, int y) override { return view_.Scroll(x, y); }
   int FireClickHyperlinkHandler(Sender, IqvEventArgs& click) override;
@@ -30,4 +32,5 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   IqvRulerBar left_ruler_{*this, view_, RulerBarPosition::POS_VERT};
   IqvRulerBar corner_{*this, view_, RulerBarPosition::POS_CORNER};
   int grid_step_ = 0;
+  int alert_count_ = 0;
 };

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -10,12 +11,14 @@ FindDialog::FindDialog(QWidget* parent, const std::function<void(const Request&)
     : QDialog(parent),
       form_(new QFormLayout(this)),
       text_(new QLineEdit),
-      replacement_(new QLineEdit) {
+      replacement_(new QLineEdit),
+      note_(new QLabel) {
   auto* const match_case = new QCheckBox("Match &case");
   auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Close);
   form_->addRow("Fi&nd what:", text_);
   form_->addRow("Re&place with:", replacement_);
   form_->addRow(match_case);
+  form_->addRow(note_);
   form_->addRow(buttons);
   const auto add = [&](const char* title, Request::Kind kind) {
     QPushButton* const button = buttons->addButton(title, QDialogButtonBox::ActionRole);
@@ -36,8 +39,13 @@ void FindDialog::Show(bool with_replace) {
   form_->setRowVisible(replacement_, with_replace);
   for (QWidget* const button : replace_buttons_)
     button->setVisible(with_replace);
+  ShowNote({});
   show();
   activateWindow();
   text_->selectAll();
   text_->setFocus();
+}
+
+void FindDialog::ShowNote(const std::string& text) {
+  note_->setText(QString::fromStdString(text));
 }

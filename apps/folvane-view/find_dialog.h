@@ -7,6 +7,7 @@
 #include "managed/folvane.h"
 
 class QFormLayout;
+class QLabel;
 class QLineEdit;
 
 class FindDialog : public QDialog {
@@ -15,10 +16,13 @@ class FindDialog : public QDialog {
 
   FindDialog(QWidget* parent, const std::function<void(const Request&)>& send);
   void Show(bool with_replace);
+  // What came of the last press.
+  void ShowNote(const std::string& text);
 
  private:
   QFormLayout* form_;
   QLineEdit* text_;
   QLineEdit* replacement_;
+  QLabel* note_;
   std::vector<QWidget*> replace_buttons_;
 };

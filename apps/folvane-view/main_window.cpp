@@ -1,9 +1,15 @@
 #include "apps/folvane-view/main_window.h"
 
+#include <QApplication>
+#include <QCloseEvent>
+#include <QInputDialog>
+#include <QLabel>
 #include <QMenuBar>
 #include <QScreen>
+#include <QSessionManager>
 #include <QStatusBar>
 
+#include "apps/folvane-view/file_dialogs.h"
 #include "apps/folvane-view/properties_table.h"
 
 namespace {
@@ -80,41 +86,112 @@ void ShowStatus(QAction& action, IqvCommandToolStatus status) {
   action.setChecked(is_pressed);
 }
 
+bool OpenAskingForPassword(IqvDocument& document, const std::filesystem::path& file,
+                           QWidget* parent) {
+  std::string password;
+  while (!document.Open(file, password)) {
+    if (document.OpenError() != IqvOpenError::WrongPassword) return false;
+    bool is_given = false;
+    password =
+        QInputDialog::getText(parent, "Folvane", "Password:", QLineEdit::Password, {}, &is_given)
+            .toStdString();
+    if (!is_given) return false;
+  }
+  return true;
+}
+
+// What a signature's check can say.
+constexpr int unsigned_field = 0, unchanged = 1, changed = 4;
+
 }  // namespace
 
-MainWindow::MainWindow(std::filesystem::path file) : file_(std::move(file)) {
-  setWindowTitle(QString::fromStdString(file_.filename().string()) + " - Folvane");
-  setCentralWidget(&shown_);
-  auto* const properties = new PropertiesTable(shown_);
-  addDockWidget(Qt::RightDockWidgetArea, properties);
-  properties->hide();
-  shown_.View().SetPropertiesCtrlInterface(properties);
+MainWindow::MainWindow()
+    : properties_(new PropertiesTable([this](const auto& work) { shown_->Guarded(work); })),
+      state_(new QLabel),
+      signed_(new QLabel) {
+  addDockWidget(Qt::RightDockWidgetArea, properties_);
+  properties_->hide();
+  statusBar()->addWidget(state_);
+  statusBar()->addPermanentWidget(signed_);
+  signed_->setTextFormat(Qt::PlainText);
   AddFileMenu();
   AddCommandMenus();
-  Document().Events().Refresh.Add([this](IqvEventSender*, EventArgs&) {
-    statusBar()->showMessage(QString("Page %1 of %2, zoom %3")
-                                 .arg(Document().CurrentPageNumber())
-                                 .arg(Document().PageCount())
-                                 .arg(Document().ZoomFactor()));
-  });
+  // The session waits for the answer, and may end the program without closing its window.
+  connect(
+      qApp, &QGuiApplication::commitDataRequest, this,
+      [this](QSessionManager& session) {
+        if (!shown_ || !session.allowsInteraction()) return;
+        // Whoever has answered isn't asked again when the window closes.
+        MayLeave() ? Document().SetModified(false) : session.cancel();
+        session.release();
+      },
+      Qt::DirectConnection);
 }
 
-void MainWindow::ShowDocument() {
-  Document().Attribute("ZoomWithCtrlPlusMinusZero").SetValue(true);
-  Document().SetScaleToWindow(IqvScaleType::qvScaleBoth);
-  resize(QSize(1100, 960).boundedTo(screen()->availableSize()));
+std::string MainWindow::Open(const std::filesystem::path& file) {
+  auto opened = std::make_unique<DocumentWidget>();
+  IqvDocument& document = opened->Document();
+  if (!OpenAskingForPassword(document, file, isVisible() ? this : nullptr))
+    return document.OpenErrorText();
+  properties_->SetObject({});
+  takeCentralWidget();
+  shown_ = std::move(opened);
+  setCentralWidget(shown_.get());
+  shown_->View().SetPropertiesCtrlInterface(properties_);
+  file_ = file;
+  FindSignatures();
+  document.Events().Refresh.Add([this](IqvEventSender*, EventArgs&) { ShowState(); });
+  document.Attribute("ZoomWithCtrlPlusMinusZero").SetValue(true);
+  document.SetScaleToWindow(IqvScaleType::qvScaleBoth);
+  if (!isVisible()) resize(QSize(1100, 960).boundedTo(screen()->availableSize()));
+  ShowState();  // at once, for an empty line at the lower edge would be lower
   show();
-  shown_.setFocus();
+  shown_->setFocus();
+  return {};
 }
+
+void MainWindow::ShowState() {
+  setWindowTitle(QString::fromStdString(file_.filename().string()) + "[*] - Folvane");
+  setWindowModified(Document().Modified());
+  state_->setText(QString("Page %1 of %2, zoom %3")
+                      .arg(Document().CurrentPageNumber())
+                      .arg(Document().PageCount())
+                      .arg(Document().ZoomFactor()));
+  QStringList signatures;
+  for (const auto& [signer, result] : signatures_) {
+    signatures +=
+        (signer.empty() ? "Signed, " : "Signed by " + QString::fromStdString(signer) + ", ") +
+        (result == unchanged ? "unchanged since"
+         : result == changed ? "changed since"
+                             : "can't be checked");
+  }
+  signed_->setText(signatures.join("; "));
+}
+
+void MainWindow::FindSignatures() {
+  signatures_.clear();
+  for (const IqvObject& field : Document().Attribute("FormFields").Value().ToObjects()) {
+    const IqvAttribute verification = field.Attribute("SignatureResult");
+    const int result = verification ? verification.Value().ToInt() : unsigned_field;
+    if (result != unsigned_field)
+      signatures_.push_back({field.Attribute("SignerName").Value().ToString(), result});
+  }
+}
+
+// ---- Menus ----
 
 void MainWindow::AddFileMenu() {
   QMenu* const menu = menuBar()->addMenu("&File");
-  menu->addAction("&Save", QKeySequence("Ctrl+S"), [this] { shown_.Guarded([&] { Save(); }); });
+  menu->addAction("&Open...", QKeySequence("Ctrl+O"), [this] { OpenAnother(); });
+  menu->addAction("&Save", QKeySequence("Ctrl+S"), [this] { shown_->Guarded([&] { Save(); }); });
+  menu->addAction("Save &As...", QKeySequence("Ctrl+Shift+S"),
+                  [this] { shown_->Guarded([&] { SaveAs(); }); });
+  menu->addSeparator();
   const auto add_printing = [&](const char* text, const char* keys, std::function<bool()> work) {
     menu->addAction(text, QKeySequence(keys), [this, work] {
-      shown_.Guarded([&] {
+      shown_->Guarded([&] {
         if (!work() && Document().PrintErrorText() != "cancelled")
-          shown_.ShowMessage(Document().PrintErrorText(), "Not printed");
+          shown_->ShowMessage(Document().PrintErrorText(), "Not printed");
       });
     });
   };
@@ -123,6 +200,7 @@ void MainWindow::AddFileMenu() {
     Document().ActivateObject({});
     return Document().Print({}, true);
   });
+  menu->addSeparator();
   menu->addAction("&Quit", QKeySequence("Ctrl+Q"), [this] { close(); });
 }
 
@@ -135,16 +213,33 @@ void MainWindow::AddCommandMenus() {
         continue;
       }
       QAction* const action = menu->addAction(entry.text, QKeySequence(entry.shortcut), [&] {
-        shown_.Guarded([&] { Document().DoCommandTool(entry.command); });
+        shown_->Guarded([&] { Document().DoCommandTool(entry.command); });
       });
       connect(menu, &QMenu::aboutToShow, [this, action, &entry] {
-        shown_.Guarded([&] { ShowStatus(*action, Document().UpdateCommandTool(entry.command)); });
+        shown_->Guarded([&] { ShowStatus(*action, Document().UpdateCommandTool(entry.command)); });
       });
       // Shortcuts always reach the document, which knows best whether they can be carried out.
       connect(menu, &QMenu::aboutToHide, [action] { action->setEnabled(true); });
     }
     if (commands.entries.front().command == qvCommandToolZoomIn) AddViewTypes(*menu);
+    if (commands.entries.front().command == qvCommandToolUndo) AddJoiningOfLines(*menu);
   }
+}
+
+// Most files have several texts in a line, and none of them gives way to what is typed into
+// another.
+void MainWindow::AddJoiningOfLines(QMenu& menu) {
+  menu.addSeparator();
+  QAction* const action = menu.addAction("Join &Lines into Paragraphs", [this] {
+    shown_->Guarded([&] {
+      Document().ActivateObject({});
+      Document().OptimizeDocument(2, Document().CurrentPageNumber());
+    });
+  });
+  connect(&menu, &QMenu::aboutToShow, [this, action] {
+    const bool designs = Document().ReportState() == IqvReportState::qvReportStateDesign;
+    action->setEnabled(designs && Document().CanModify());
+  });
 }
 
 void MainWindow::AddViewTypes(QMenu& menu) {
@@ -156,24 +251,91 @@ void MainWindow::AddViewTypes(QMenu& menu) {
       {"Facing Pages, Co&ntinuous", qvReportViewFacingPagesContinuous}};
   for (const auto& entry : types) {
     QAction* const action = menu.addAction(entry.first, [this, type = entry.second] {
-      shown_.Guarded([&] {
+      shown_->Guarded([&] {
         // All pages of a long document can't be made to fit.
         const bool is_long =
             type == qvReportViewPageContinuous || type == qvReportViewFacingPagesContinuous;
         if (Document().ScaleToWindow() != IqvScaleType::qvScaleNone)
           Document().SetScaleToWindow(is_long ? IqvScaleType::qvScaleHorizontal
                                               : IqvScaleType::qvScaleBoth);
-        shown_.View().SetReportView(type);
+        shown_->View().SetReportView(type);
       });
     });
     action->setCheckable(true);
     connect(&menu, &QMenu::aboutToShow, [this, action, type = entry.second] {
-      action->setChecked(shown_.View().ReportView() == type);
+      action->setChecked(shown_->View().ReportView() == type);
     });
   }
 }
 
-void MainWindow::Save() {
+// ---- The document's file ----
+
+void MainWindow::OpenAnother() {
+  const auto file = AskForDocument(this, file_.parent_path());
+  if (!file || !MayLeave()) return;
+  const std::string failure = Open(*file);
+  if (!failure.empty())
+    shown_->ShowMessage(file->filename().string() + ": " + failure, "Not opened");
+}
+
+bool MainWindow::Save() {
+  return IsPdfFile(file_) ? SaveInto(file_) : SaveAs();
+}
+
+bool MainWindow::SaveAs(const std::string& addition) {
+  std::filesystem::path proposal = file_;
+  const std::string extension = IsPdfFile(file_) ? file_.extension().string() : ".pdf";
+  proposal.replace_filename(file_.stem().string() + addition + extension);
+  const auto file = AskForNewName(this, "Save as PDF", proposal);
+  return file && SaveInto(*file);
+}
+
+bool MainWindow::SaveInto(const std::filesystem::path& file) {
   Document().ActivateObject({});
-  if (!Document().Save(file_)) shown_.ShowMessage(Document().SaveErrorText(), "Not saved");
+  const auto intact =
+      Document().Modified()
+          ? std::ranges::find_if(signatures_, [](auto& one) { return one.result != changed; })
+          : signatures_.end();
+  std::error_code is_new;
+  if (intact != signatures_.end() && std::filesystem::equivalent(file, file_, is_new)) {
+    const SignatureAnswer answer = AskAboutSignature(this, intact->signer);
+    if (answer == SignatureAnswer::Cancel) return false;
+    if (answer == SignatureAnswer::SaveAs) return SaveAs(" changed");
+  }
+  if (!Document().Save(file)) {
+    shown_->ShowMessage(file.filename().string() + ": " + Document().SaveErrorText(), "Not saved");
+    return false;
+  }
+  // Of a new file; the document still knows the one that was opened.
+  if (intact != signatures_.end()) {
+    for (Signature& signature : signatures_)
+      signature.result = changed;
+  }
+  file_ = file;
+  ShowState();
+  return true;
+}
+
+bool MainWindow::MayLeave() {
+  const int alerts = shown_->AlertCount();
+  shown_->Guarded([&] { Document().ActivateObject({}); });
+  // The last entry was refused, and is worth another try.
+  if (shown_->AlertCount() != alerts) return false;
+  if (!Document().Modified()) return true;
+  switch (AskAboutChanges(this, file_)) {
+    case ChangesAnswer::Save: {
+      bool is_saved = false;
+      shown_->Guarded([&] { is_saved = Save(); });
+      return is_saved;
+    }
+    case ChangesAnswer::Discard:
+      return true;
+    case ChangesAnswer::Cancel:
+      break;
+  }
+  return false;
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+  event->setAccepted(MayLeave());
 }

@@ -68,8 +68,7 @@ QString MimeTypeOf(const std::string& format) {
 }  // namespace
 
 PanelWidget::PanelWidget()
-    : find_dialog_(this,
-                   [this](const IqvFindRequest& request) { Guarded([&] { SendFind(request); }); }) {
+    : find_dialog_(this, [this](const IqvFindRequest& request) { Find(request); }) {
   setFocusPolicy(Qt::StrongFocus);
   setMouseTracking(true);
   setAttribute(Qt::WA_OpaquePaintEvent);
@@ -188,7 +187,15 @@ int PanelWidget::ShowMenu(const std::vector<IqvMenuItem>& items, int x, int y) {
   return chosen ? chosen->data().toInt() : 0;
 }
 
+void PanelWidget::Find(const IqvFindRequest& request) {
+  find_dialog_.ShowNote({});
+  is_finding_ = true;
+  Guarded([&] { SendFind(request); });
+  is_finding_ = false;
+}
+
 void PanelWidget::ShowMessage(const std::string& text, const std::string& caption) {
+  if (is_finding_) return find_dialog_.ShowNote(text);
   QMessageBox box(QMessageBox::Information, QString::fromStdString(caption),
                   QString::fromStdString(text), QMessageBox::Ok, this);
   box.setTextFormat(Qt::PlainText);

@@ -49,9 +49,11 @@ class PanelWidget : public QWidget, public IqvPanel {
  private:
   void Forward(IqvMouseEvent::Kind kind, const QSinglePointEvent& event, int wheel = 0);
   void PaintChanges();
+  void Find(const IqvFindRequest& request);
 
   QTimer paint_timer_;
   QTimer engine_timer_;
   FindDialog find_dialog_;
   bool is_pressed_ = false;  // the left button, as the engine knows it
+  bool is_finding_ = false;
 };

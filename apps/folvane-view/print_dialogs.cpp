@@ -4,10 +4,11 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QPushButton>
 #include <QSpinBox>
+
+#include "apps/folvane-view/file_dialogs.h"
 
 using namespace Varkel::Folvane;
 
@@ -124,12 +125,13 @@ bool RunPrintDialog(QWidget* parent, IqvPrintChoice& choice) {
   choice.trays = static_cast<IqvPrintChoice::Trays>(trays);
   choice.fit_to_paper.reset();
   if (fit->checkState() != Qt::PartiallyChecked) choice.fit_to_paper = fit->isChecked();
-  choice.file = to_file ? QFileDialog::getSaveFileName(parent, "Print to file",
-                                                       QString::fromStdString(choice.file),
-                                                       "PDF documents (*.pdf)")
-                              .toStdString()
-                        : std::string();
-  return !to_file || !choice.file.empty();
+  if (!to_file) {
+    choice.file.clear();
+    return true;
+  }
+  const auto file = AskForNewName(parent, "Print to file", choice.file);
+  choice.file = file.value_or("").string();
+  return file.has_value();
 }
 
 bool RunPrinterSetup(QWidget* parent, IqvPrinterChoice& choice) {

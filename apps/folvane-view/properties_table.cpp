@@ -25,7 +25,7 @@ QString AsTyped(const IqvAttribute& attribute) {
 
 }  // namespace
 
-PropertiesTable::PropertiesTable(PanelWidget& panel)
+PropertiesTable::PropertiesTable(const Guard& guard)
     : QDockWidget("Properties"), names_(new QComboBox), table_(new QTableWidget(0, 2)) {
   setWidget(new QWidget);
   auto* const layout = new QVBoxLayout(widget());
@@ -34,9 +34,9 @@ PropertiesTable::PropertiesTable(PanelWidget& panel)
   table_->setHorizontalHeaderLabels({"Attribute", "Value"});
   table_->horizontalHeader()->setStretchLastSection(true);
   table_->verticalHeader()->hide();
-  connect(table_, &QTableWidget::cellChanged, [&](int row) { panel.Guarded([&] { Store(row); }); });
-  connect(names_, &QComboBox::textActivated, [&](const QString& name) {
-    panel.Guarded([&] {
+  connect(table_, &QTableWidget::cellChanged, [=, this](int row) { guard([&] { Store(row); }); });
+  connect(names_, &QComboBox::textActivated, [=, this](const QString& name) {
+    guard([&] {
       if (IqvDocument* const document = object_.GetDocument())
         SetObject(document->ObjectByName(name.toStdString()));
     });

@@ -11,7 +11,9 @@ class QTableWidget;
 
 class PropertiesTable : public QDockWidget, public IqvPropertiesCtrl {
  public:
-  explicit PropertiesTable(PanelWidget& panel);
+  // Every call into the engine goes through the guard (PanelWidget::Guarded).
+  using Guard = std::function<void(const std::function<void()>& work)>;
+  explicit PropertiesTable(const Guard& guard);
 
   void SetObject(const IqvObject& object) override;
   void InitObjectList() override;

@@ -1,4 +1,5 @@
 // folvane print: to a printer or into a file.
+#include <algorithm>
 #include <charconv>
 #include <numeric>
 
@@ -30,6 +31,17 @@ IqvValue::Integers ReadPageRange(const Arguments& arguments, int page_count) {
   return pages;
 }
 
+// A job of such pages alone ends well, without a sheet.
+void NeedPagesToPrint(const IqvDocument& document, const std::string& file) {
+  const IqvValue::Integers sequence = document.Attribute("PrintSequence").Value().ToIntegers();
+  constexpr int blank_sheet = -1;
+  const auto gives_sheet = [&](int number) {
+    return number == blank_sheet || (number >= 1 && number <= document.PageCount());
+  };
+  if (!sequence.empty() && std::ranges::none_of(sequence, gives_sheet))
+    throw Failure(file, "has none of the pages in PrintSequence, so nothing was printed");
+}
+
 void SetForPrinting(IqvDocument& document, const Arguments::Setting& setting) {
   const int number = ReadCount(setting.value);
   // The attribute's names don't have the flag that turns the paper.
@@ -52,6 +64,7 @@ int PrintDocument(const Arguments& arguments) {
     SetForPrinting(document, setting);
   if (arguments.Has("--pages"))
     document.Attribute("PrintSequence").SetValue(ReadPageRange(arguments, document.PageCount()));
+  NeedPagesToPrint(document, arguments.Files()[0]);
   document.SetPrintFileName(arguments.Option("--to"));
 
   const std::string printer = arguments.Option("--printer");

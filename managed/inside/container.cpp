@@ -71,6 +71,12 @@ void qvControlContainerManaged::Queue(News news) {
   if (!session_.IsAtWork()) DeliverNews();
 }
 
+void qvControlContainerManaged::TellLater(std::function<void()> handler) {
+  Queue({nullptr, [this, handler = std::move(handler)] {
+           if (sender_) CallHost(handler);
+         }});
+}
+
 void qvControlContainerManaged::DeliverNews() {
   while (!news_.empty()) {
     const News next = std::move(news_.front());

@@ -23,6 +23,8 @@ class qvControlContainerManaged final : public IqvControlContainer {
   void SetSender(IqvEventSender* sender) { sender_ = sender; }
   // Is the engine waiting for the answer of a handler?
   bool IsAsking() const { return questions_ != 0; }
+  // For news that no event of the document brings.
+  void TellLater(std::function<void()> handler);
   // Raises what has waited.
   void DeliverNews();
 

@@ -23,7 +23,7 @@ TEST(Events, RefreshComesOnceAfterAChange) {
   EXPECT_THAT(counts, ElementsAre(2));
 }
 
-TEST(Events, AnswersDecideAboutPagesAndObjects) {
+TEST(Events, AnswersDecideAboutPages) {
   IqvDocument document = MakePages(4);
   int heard = 0;
   document.Events().SavePage.Add([](auto*, IqvEventArgs& page) { return page.value != 2; });
@@ -35,12 +35,6 @@ TEST(Events, AnswersDecideAboutPagesAndObjects) {
   document.Events().LoadPage.Add([](auto*, IqvEventArgs& page) { return page.value < 3 ? 1 : -1; });
   ASSERT_TRUE(document.Open(file.Path()));
   EXPECT_EQ(document.PageCount(), 2);
-
-  document.Events().NewObject.Add(
-      [](auto*, IqvEventArgs& made) { return made.qvObject.Type() != qvObjectTypeLine; });
-  EXPECT_FALSE(document.GetPage(1).CreateObject(qvObjectTypeLine));
-  EXPECT_TRUE(document.GetPage(1).CreateObject(qvObjectTypeFrame));
-  EXPECT_EQ(document.GetPage(1).ObjectCount(), 2);
 }
 
 TEST(Events, AHandlerOfNewsMayDeleteWhatItHearsOf) {

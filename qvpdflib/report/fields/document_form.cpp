@@ -12,6 +12,7 @@
 #include "report/fields/form_data.h"
 #include "report/fields/widgets/widget.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 
 namespace {
 
@@ -58,13 +59,43 @@ HRESULT WriteExport(qvReportDoc& document, std::filesystem::path& path,
   return is_written && file.Commit() == 0 ? S_OK : E_FAIL;
 }
 
-// Those that can take the focus, in the order in which the Tab key goes through them.
-std::vector<qvFieldWidget*> ListTabStops(qvReportDoc& document, qvReportPage& page) {
-  std::vector<qvFieldWidget*> stops;
-  for (const qvRef<qvPDFObject>& object : page.GetKnownObjects()) {
-    auto* const widget = dynamic_cast<qvFieldWidget*>(object.get());
-    if (!widget || !widget->IsAnnotation() || widget->IsHidden() || widget->IsLocked()) continue;
-    if (!widget->GetField().Has(PDFFieldFlag::ReadOnly)) stops.push_back(widget);
+// Readers go through what they can fill, and those who edit through what they can select.
+bool IsTabStop(qvReportDoc& document, qvPDFObject& object) {
+  if (object.IsHidden() || object.IsLocked()) return false;
+  using enum qvReportDoc::ReportState;
+  if (document.GetReportState() == qvReportStateDesign) return true;
+  if (!object.IsAnnotation()) return false;
+  if (document.GetReportState() == qvReportStateAnnotate) return true;
+  auto* const widget = dynamic_cast<qvFieldWidget*>(&object);
+  return widget && !widget->GetField().Has(PDFFieldFlag::ReadOnly);
+}
+
+void AddEditableCells(const qvTableGrid& grid, std::vector<qvPDFObject*>& stops) {
+  for (const qvRef<qvReportRow>& row : grid.GetRows()) {
+    for (const qvRef<qvReportCell>& cell : row->GetCells()) {
+      if (cell->IsEditable() && grid.GetMergedCellOwner(*cell) == cell.get())
+        stops.push_back(cell.get());
+    }
+  }
+}
+
+// The one on which the keys work.
+qvPDFObject* FindFocus(qvReportDoc& document) {
+  if (document.IsEditing()) return document.GetPrimarySelectedObject();
+  const qvTableGrid* const sheet = document.GetGrid();
+  qvReportCell* const cell = sheet ? sheet->GetActiveCell() : nullptr;
+  return cell ? cell : document.GetActiveObject();
+}
+
+// In the order in which the Tab key goes through them.
+std::vector<qvPDFObject*> ListTabStops(qvReportDoc& document, qvReportPage& page) {
+  const bool designs = document.GetReportState() == qvReportDoc::ReportState::qvReportStateDesign;
+  std::vector<qvPDFObject*> stops;
+  for (const auto& object : designs ? page.GetObjects() : page.GetKnownObjects()) {
+    if (IsTabStop(document, *object)) stops.push_back(object.get());
+    const auto* const table = dynamic_cast<const qvTable*>(object.get());
+    if (table && table->IsSheet() && !document.IsEditing())
+      AddEditableCells(table->GetGrid(), stops);
   }
   using enum Varkel::Folvane::IqvAutoTabOrder;
   auto order = Varkel::Folvane::IqvAutoTabOrder(document.GetSetting(u"AutoTabOrder").ToInteger());
@@ -74,22 +105,22 @@ std::vector<qvFieldWidget*> ListTabStops(qvReportDoc& document, qvReportPage& pa
   if (order == qvAutoTabOrderNone) return stops;
 
   // A row (or column) takes in those that begin before the middle of its first one.
-  const auto box = [&](const qvFieldWidget* widget) {
-    const qvRectF r = widget->GetBoundRect().Normalized();
+  const auto box = [&](const qvPDFObject* object) {
+    const qvRectF r = object->GetBoundRect().Normalized();
     return order == qvAutoTabOrderHorizontal ? r : qvRectF{r.top, r.left, r.bottom, r.right};
   };
-  std::ranges::stable_sort(stops, {}, [&](auto* widget) { return box(widget).top; });
+  std::ranges::stable_sort(stops, {}, [&](auto* object) { return box(object).top; });
   for (auto row = stops.begin(); row != stops.end();) {
     const float middle = (box(*row).top + box(*row).bottom) / 2;
     const auto next =
-        std::find_if(row + 1, stops.end(), [&](auto* widget) { return box(widget).top > middle; });
-    std::ranges::stable_sort(row, next, {}, [&](auto* widget) { return box(widget).left; });
+        std::find_if(row + 1, stops.end(), [&](auto* object) { return box(object).top > middle; });
+    std::ranges::stable_sort(row, next, {}, [&](auto* object) { return box(object).left; });
     row = next;
   }
   return stops;
 }
 
-qvFieldWidget* FindTabStop(qvReportDoc& document, const qvPDFObject* active, bool backwards) {
+qvPDFObject* FindTabStop(qvReportDoc& document, const qvPDFObject* active, bool backwards) {
   const std::size_t count = document.GetPageCount();
   const bool is_on_page = active && active->GetPage() != qvPDFObject::no_page;
   const std::size_t first =
@@ -99,7 +130,7 @@ qvFieldWidget* FindTabStop(qvReportDoc& document, const qvPDFObject* active, boo
     qvReportPage* const page =
         document.GetPage((first + (backwards ? count - step : step)) % count);
     if (!page) continue;
-    std::vector<qvFieldWidget*> stops = ListTabStops(document, *page);
+    std::vector<qvPDFObject*> stops = ListTabStops(document, *page);
     if (backwards) std::ranges::reverse(stops);
     const auto here = step == 0 ? std::ranges::find(stops, active) : stops.end();
     const auto next = here == stops.end() ? stops.begin() : here + 1;
@@ -163,12 +194,15 @@ bool qvReportDoc::DeleteField(qvFieldEx& field, Undoable undoable) {
 }
 
 qvPDFObject* qvReportDoc::NextTabObject(bool backwards) {
-  const qvRef<qvFieldWidget> next(FindTabStop(*this, GetActiveObject(), backwards));
+  const qvRef<qvPDFObject> next(FindTabStop(*this, FindFocus(*this), backwards));
   if (!next) return nullptr;
-  // Scripts hear of the focus, and may delete the widget.
-  DisactivateAllObjects(next.get());
+  // An only field is left as well, and entered again: its value counts from now on. Scripts hear of
+  // the focus, and may delete the widget.
+  DisactivateAllObjects();
   if (next->GetPage() != no_page) next->EnsureVisible();
-  if (next->GetPage() != no_page) next->SetActive(true);
+  // Everything else becomes active with its editor.
+  const bool is_widget = dynamic_cast<const qvFieldWidget*>(next.get());
+  if (next->GetPage() != no_page && !IsEditing() && is_widget) next->SetActive(true);
   return next->GetPage() != no_page ? next.get() : nullptr;
 }
 

@@ -345,6 +345,7 @@ void qvPDFObject::SetSelected(bool selected) {
 }
 
 void qvPDFObject::SetLocked(bool locked) {
+  if (flags_.locked == locked) return;
   SetSelected(false);
   flags_.locked = locked;
 }

@@ -67,11 +67,11 @@ const std::vector<qvTextMatch>& qvTextSearch::GetMatches(const Query& query, std
 }
 
 qvRef<qvPDFObject> qvTextSearch::Advance(const Query& query, std::size_t first_page,
-                                         const Test& passes) {
+                                         const Test& passes, std::size_t end_page) {
   // An object that is being edited doesn't draw its text.
   document_.DisactivateAllObjects();
-  for (std::size_t page = last_ ? last_->page : first_page; page < document_.GetPageCount();
-       ++page) {
+  began_at_ = last_ ? last_->page : first_page;
+  for (std::size_t page = began_at_; page < std::min(end_page, document_.GetPageCount()); ++page) {
     const std::vector<qvTextMatch>& matches = GetMatches(query, page);
     // What is left of a page whose match was deleted or redacted stands at other positions.
     const qvPDFObject* const former =
@@ -136,6 +136,11 @@ qvRef<qvPDFObject> qvTextSearch::SearchText(Varkel::Folvane::IqvReachTextOption 
 
 bool qvTextSearch::FindNext(const qvString& text, bool case_sensitive) {
   return Advance({text.ToWide(), case_sensitive}, document_.GetCurrentPageIndex(), {}) != nullptr;
+}
+
+bool qvTextSearch::FindFromTop(const qvString& text, bool case_sensitive) {
+  ClearLastMatch();
+  return Advance({text.ToWide(), case_sensitive}, 0, {}, began_at_ + 1) != nullptr;
 }
 
 // ---- Replacing ----

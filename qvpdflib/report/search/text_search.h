@@ -26,6 +26,8 @@ class qvTextSearch {
                                 const FontFilter& filter);
   // The same for a user: without a last match it begins at the current page.
   bool FindNext(const qvString& text, bool case_sensitive);
+  // Then on the pages above, down to the one where the last search began.
+  bool FindFromTop(const qvString& text, bool case_sensitive);
 
   // Replaces the last match where that is one of the text, as one step of undo, and finds the next.
   // False when there was neither.
@@ -50,7 +52,8 @@ class qvTextSearch {
   using Test = std::function<bool(const qvTextMatch&)>;
 
   const std::vector<qvTextMatch>& GetMatches(const Query& query, std::size_t page);
-  qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes);
+  qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes,
+                             std::size_t end_page = SIZE_MAX);
   qvRef<qvPDFObject> Show(const qvTextMatch& match);
   void LeavePage(std::size_t page);
   void InvalidateMark() const;
@@ -71,4 +74,5 @@ class qvTextSearch {
   // The search goes on behind it, also when the document has changed since.
   std::optional<qvTextMatch> last_;
   std::uint32_t changes_at_last_ = 0;
+  std::size_t began_at_ = 0;  // page of the last search
 };

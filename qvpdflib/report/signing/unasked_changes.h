@@ -1,5 +1,6 @@
 // What a document does to itself while it is only looked at, printed or saved, it does again the
-// next time. That is not worth a signature: while this lives, changes leave no mark.
+// next time. That is worth neither a signature nor a question whether to save it: while this lives,
+// changes leave no mark on the document.
 #pragma once
 
 #include "report/document/report_doc.h"
@@ -7,12 +8,18 @@
 class qvUnaskedChanges {
  public:
   explicit qvUnaskedChanges(qvReportDoc& document)
-      : document_(&document), had_changes_(document.HasChanges()) {}
-  ~qvUnaskedChanges() { document_->SetHasChanges(had_changes_); }
+      : document_(&document),
+        had_changes_(document.HasChanges()),
+        was_modified_(document.IsModified()) {}
+  ~qvUnaskedChanges() {
+    document_->qvPDFObject::SetModified(was_modified_);
+    document_->SetHasChanges(had_changes_);
+  }
   qvUnaskedChanges(const qvUnaskedChanges&) = delete;
   qvUnaskedChanges& operator=(const qvUnaskedChanges&) = delete;
 
  private:
   qvRef<qvReportDoc> document_;
   bool had_changes_;
+  bool was_modified_;
 };

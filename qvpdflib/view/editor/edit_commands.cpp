@@ -80,8 +80,7 @@ qvTextEdit::Change qvTextEdit::ReplaceText(qvEditBuffer::Range range, FString te
     text = buffer.InPresentFormat(event.change, range);
   }
   buffer.Replace(range, text);
-  edit->is_modified = true;
-  Relayout();
+  OnChange();
   return Change::Done;
 }
 
@@ -137,8 +136,13 @@ void qvTextEdit::ToggleStyle(TextAttribute style) {
     font.key = qvString::FromWide(qvMakeFontKey(plain));
   }
   buffer.SetStyle(style, buffer.GetSelection(), !buffer.HasStyle(style));
+  OnChange();
+}
+
+void qvTextEdit::OnChange() {
   edit_->is_modified = true;
   Relayout();
+  if (tell) tell(News::Changed);
 }
 
 // ---- The clipboard ----

@@ -191,6 +191,18 @@ void qvTextEdit::OnKillFocus() {
   if (!edit_) return;
   edit_->buffer.SelectTo(edit_->buffer.GetCaret());
   Invalidate();
+  if (tell) tell(News::FocusLost);
+}
+
+qvEditBuffer::Range qvTextEdit::GetSelection() const {
+  return edit_ ? edit_->buffer.GetSelection() : qvEditBuffer::Range();
+}
+
+void qvTextEdit::Select(qvEditBuffer::Range range) {
+  if (!Lasts(edit_)) return;
+  edit_->buffer.MoveCaret(range.start, qvEditBuffer::Selecting::No);
+  edit_->buffer.MoveCaret(range.end, qvEditBuffer::Selecting::Yes);
+  UpdateCaret();
 }
 
 // ---- Places ----

@@ -6,6 +6,7 @@
 // holds it, and looks afterwards whether it is still the present one.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "platform/window.h"
@@ -33,6 +34,10 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   bool SetObject(qvPDFObject& object);
   // As one step of undo, and the edit goes on. False when the object refuses the text, or is gone.
   bool UpdateObjectText();
+  enum class News { Changed, FocusLost };
+  std::function<void(News)> tell;  // may be empty
+  qvEditBuffer::Range GetSelection() const;
+  void Select(qvEditBuffer::Range range);
 
   // ---- Commands (edit_commands.cpp) ----
   std::optional<HRESULT> DoCommand(Command command) override;
@@ -86,6 +91,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   void Copy();
   HRESULT Paste();
   void ToggleStyle(TextAttribute style);
+  void OnChange();
   void ShowContextMenu(qvPoint place);
 
   qvReportViewWnd* view_ = nullptr;

@@ -1,5 +1,6 @@
 #include "view/input/activation.h"
 
+#include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/fields/kinds/button_field.h"
@@ -13,11 +14,6 @@ namespace {
 
 // ---- Links ----
 
-bool IsRelativePath(std::string_view link) {
-  return !link.starts_with('\\') && !link.starts_with('/') && !link.starts_with("www.") &&
-         link.find(':') == link.npos;
-}
-
 void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string link) {
   qvReportDoc& document = view.GetDocument();
   if (link.starts_with('#')) {
@@ -25,12 +21,8 @@ void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string lin
         dynamic_cast<qvPDFObject*>(document.FindObject(qvString::FromUTF8(link.substr(1)))));
     return target ? target->EnsureVisible() : view.GetHooks().Beep();
   }
-  if (IsRelativePath(link)) {
-    for (std::size_t at = 0; (at = link.find("%20", at)) != link.npos;)
-      link.replace(at, 3, 1, ' ');
-    link = (document.GetFilePath().parent_path() / link).string();
-  }
-  document.GetContainer()->Fire_ClickHyperlink(object.NeedName().ToUTF8(), link);
+  document.GetContainer()->Fire_ClickHyperlink(object.NeedName().ToUTF8(),
+                                               qvFindLinkTarget(document, std::move(link)));
 }
 
 // ---- Widgets ----

@@ -72,8 +72,17 @@ void qvViewHover::InvalidatePicture(qvPDFObject* object) {
     object->GetDocument()->InvalidateArea(object->GetCoveredRect(), object->GetPage());
 }
 
+void qvViewHover::SetUsualToolTip(std::string text) {
+  usual_tool_tip_ = std::move(text);
+  usual_tool_tip_.empty() ? ShowToolTip(hovered_.get()) : ShowToolTip(usual_tool_tip_);
+}
+
 void qvViewHover::ShowToolTip(qvPDFObject* object) {
   const bool has_tip = object && view_.GetDocument().GetSetting(u"ToolTips").ToInteger();
-  const std::string text = has_tip ? FindToolTip(*object).ToUTF8() : std::string();
+  const std::string own = has_tip ? FindToolTip(*object).ToUTF8() : std::string();
+  ShowToolTip(own.empty() ? usual_tool_tip_ : own);
+}
+
+void qvViewHover::ShowToolTip(const std::string& text) {
   if (std::exchange(tool_tip_, text) != text) view_.GetHooks().ShowToolTip(text);
 }

@@ -19,15 +19,19 @@ class qvViewHover {
   void Release(qvPDFObject* object);
   // Without any action.
   void Forget();
+  // Shown now, and until the mouse comes to an object with a tip of its own; then again behind it.
+  void SetUsualToolTip(std::string text);
 
   std::optional<PDFAppearance> GetAppearance(const qvPDFObject& object) const;
 
  private:
   void InvalidatePicture(qvPDFObject* object);
   void ShowToolTip(qvPDFObject* object);
+  void ShowToolTip(const std::string& text);
 
   qvReportViewWnd& view_;
   qvWeak<qvPDFObject> hovered_;
   qvWeak<qvPDFObject> pressed_;
-  std::string tool_tip_;
+  std::string usual_tool_tip_;
+  std::string tool_tip_;  // the one that is shown
 };

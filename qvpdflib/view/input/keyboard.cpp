@@ -50,18 +50,15 @@ bool qvViewKeyboard::OnKeyUp(const qvWindow::KeyEvent& event) {
 
 bool qvViewKeyboard::OnTab(bool backwards) {
   qvReportDoc& document = view_.GetDocument();
-  // The way goes on from the active object; for those who edit, that is the selected one.
-  qvPDFObject* const selected =
-      document.IsEditing() ? document.GetPrimarySelectedObject() : nullptr;
-  if (selected) selected->SetActive(true);
   const qvRef<qvPDFObject> next(document.NextTabObject(backwards));
+  if (!next) return false;
   if (document.IsEditing()) {
-    document.DisactivateAllObjects();
-    if (next) document.SelectObject(*next, false);
-  } else if (next) {
+    qvSelectOnly(document, *next);
+    qvFollowSelectionInProperties(view_);
+  } else {
     view_.ActivateObject(*next);
   }
-  return next.get() != nullptr;
+  return true;
 }
 
 bool qvViewKeyboard::OnEscape() {

@@ -148,7 +148,11 @@ bool qvReportViewWnd::OnFindReplace(const FindRequest& request) {
                         : request.kind == FindRequest::Kind::Replace
                             ? search.Replace(text, replacement, request.match_case)
                             : search.ReplaceAll(text, replacement, request.match_case) > 0;
-  if (!is_found) GetHooks().ShowMessage("The search item was not found.", {});
+  if (is_found) return true;
+  const bool is_above =
+      request.kind != FindRequest::Kind::ReplaceAll && search.FindFromTop(text, request.match_case);
+  GetHooks().ShowMessage(
+      is_above ? "The search went on from the top." : "The search item was not found.", {});
   return true;
 }
 

@@ -40,11 +40,7 @@ ViewerOnScreen::ViewerOnScreen(const std::filesystem::path& file) {
   viewer_ = StartInBackground("env DISPLAY=:" + display_ + " QT_QPA_PLATFORM=xcb " +
                               "XDG_RUNTIME_DIR=" + ShellQuote(folder_.Path()) + " " +
                               ShellQuote(FOLVANE_VIEW) + " " + ShellQuote(file));
-  // A search fails when it meets one of the windows that come and go while a program starts.
-  EXPECT_TRUE(WaitFor([&] {
-    return Run("timeout 10 xdotool search --onlyvisible --name ' - Folvane' windowfocus --sync && "
-               "echo done") == "done\n";
-  }));
+  EXPECT_TRUE(WaitForWindow(" - Folvane"));
 }
 
 ViewerOnScreen::~ViewerOnScreen() {
@@ -70,6 +66,14 @@ Screenshot ViewerOnScreen::Look() const {
 
 std::string ViewerOnScreen::Run(const std::string& command) const {
   return RunCommand("export DISPLAY=:" + display_ + "; " + command).output;
+}
+
+bool ViewerOnScreen::WaitForWindow(const std::string& title) const {
+  // A search fails when it meets one of the windows that come and go while a program starts.
+  return WaitFor([&] {
+    return Run("timeout 10 xdotool search --onlyvisible --name '" + title +
+               "' windowfocus --sync && echo done") == "done\n";
+  });
 }
 
 int ViewerOnScreen::WaitForEnd() {

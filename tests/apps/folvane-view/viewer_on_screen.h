@@ -28,6 +28,8 @@ class ViewerOnScreen {
   // A command of the shell, on this screen.
   std::string Run(const std::string& command) const;
   void Do(const std::string& words) const { Run("xdotool " + words); }
+  // It then has the keys. False when none with that in its title comes.
+  bool WaitForWindow(const std::string& title) const;
   // The exit status, once the viewer has ended.
   int WaitForEnd();
 

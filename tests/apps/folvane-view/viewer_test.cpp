@@ -70,36 +70,94 @@ TEST(Viewer, ShowsPagesTurnsThemAndQuits) {
   EXPECT_EQ(viewer.WaitForEnd(), 0);
 }
 
-// The field lies at that part of the page's width and height.
-void FillAndSave(const std::filesystem::path& original, double across, double down) {
+// A part of the page's width and height.
+struct Place {
+  double across;
+  double down;
+};
+constexpr Place field_of_example{400.0 / 595, 132.0 / 842};
+
+void ClickAt(const ViewerOnScreen& viewer, const Place& place) {
+  const Box page = WaitForPage(viewer);
+  const int x = page.left + static_cast<int>((page.right - page.left) * place.across);
+  const int y = page.top + static_cast<int>((page.bottom - page.top) * place.down);
+  viewer.Do("mousemove " + std::to_string(x) + ' ' + std::to_string(y) + " click 1");
+}
+
+std::string TextOf(const std::filesystem::path& file) {
+  return RunCommand("pdftotext " + ShellQuote(file) + " -").output;
+}
+
+void FillAndSave(const std::filesystem::path& original, const Place& field) {
   const TemporaryFolder folder;
   const std::filesystem::path file = folder / "form.pdf";
   WriteFileBytes(file, ReadFileText(original));
   ViewerOnScreen viewer(file);
-  const Box page = WaitForPage(viewer);
-  const auto place = [](int from, int to, double part) {
-    return ' ' + std::to_string(from + static_cast<int>((to - from) * part));
-  };
-  viewer.Do("mousemove" + place(page.left, page.right, across) +
-            place(page.top, page.bottom, down) + " click 1");
+  ClickAt(viewer, field);
   viewer.Do("key Home shift+End type 'Zoe Q'");
   viewer.Do("key Home shift+End ctrl+c");
   EXPECT_TRUE(WaitFor([&] { return viewer.Run("xclip -o -selection clipboard") == "Zoe Q"; }));
   viewer.Do("key ctrl+s");
-  EXPECT_TRUE(WaitFor([&] {
-    return RunCommand("pdftotext " + ShellQuote(file) + " -").output.find("Zoe Q") !=
-           std::string::npos;
-  }));
+  EXPECT_TRUE(WaitFor([&] { return TextOf(file).find("Zoe Q") != std::string::npos; }));
 }
 
 TEST(Viewer, FillsAFormCopiesAndSaves) {
-  FillAndSave(TestFile("examples/form.pdf"), 400.0 / 595, 132.0 / 842);
+  FillAndSave(TestFile("examples/form.pdf"), field_of_example);
 }
 
 TEST(Viewer, FillsAFormThatOthersMade) {
   const std::filesystem::path file = CorpusFile("010-pdflatex-forms/pdflatex-forms.pdf");
   if (file.empty()) GTEST_SKIP() << "no corpus here";
-  FillAndSave(file, 225.0 / 612, 133.0 / 792);
+  FillAndSave(file, {225.0 / 612, 133.0 / 792});
+}
+
+TEST(Viewer, AsksBeforeItLosesAnEntry) {
+  for (const auto& [keys, is_saved] : {std::pair{"Return", true}, {"Tab Return", false}}) {
+    const TemporaryFolder folder;
+    const std::filesystem::path file = folder / "form.pdf";
+    WriteFileBytes(file, ReadFileText(TestFile("examples/form.pdf")));
+    ViewerOnScreen viewer(file);
+    ClickAt(viewer, field_of_example);
+    viewer.Do("type 'Zoe Q'");
+    viewer.Do("key ctrl+q");
+    ASSERT_TRUE(viewer.WaitForWindow("Unsaved changes"));
+    viewer.Do(std::string("key ") + keys);
+    EXPECT_EQ(viewer.WaitForEnd(), 0);
+    EXPECT_EQ(TextOf(file).find("Zoe Q") != std::string::npos, is_saved);
+  }
+}
+
+TEST(Viewer, SavesAFileOfAnotherKindAsANewPdf) {
+  const TemporaryFolder folder;
+  const std::string letter = "{\\rtf1 Dear Zoe}";
+  WriteFileBytes(folder / "letter.rtf", letter);
+  ViewerOnScreen viewer(folder / "letter.rtf");
+  WaitForPage(viewer);
+  viewer.Do("key ctrl+s");
+  ASSERT_TRUE(viewer.WaitForWindow("Save as PDF"));
+  viewer.Do("key Return");
+  EXPECT_TRUE(
+      WaitFor([&] { return TextOf(folder / "letter.pdf").find("Dear Zoe") != std::string::npos; }));
+  EXPECT_EQ(ReadFileText(folder / "letter.rtf"), letter);
+}
+
+TEST(Viewer, AsksBeforeItBreaksASignature) {
+  const TemporaryFolder folder;
+  const std::string form = ShellQuote(std::filesystem::absolute(TestFile("examples/form.pdf")));
+  const CommandResult signing = RunCommand(
+      "cd " + ShellQuote(folder.Path()) +
+      " && store=folvane/certificates/HKCU/MY && mkdir -p $store && openssl req -x509 -newkey "
+      "rsa:2048 -nodes -subj '/CN=Ada Example' -keyout key -out crt && cat crt key >$store/ada.pem "
+      "&& XDG_CONFIG_HOME=$PWD " +
+      ShellQuote(FOLVANE_PROGRAM) + " sign " + form + " signed.pdf --certificate Ada");
+  ASSERT_EQ(signing.status, 0) << signing.output;
+  const std::string before = ReadFileText(folder / "signed.pdf");
+  ViewerOnScreen viewer(folder / "signed.pdf");
+  ClickAt(viewer, field_of_example);
+  viewer.Do("type 'Zoe Q'");
+  viewer.Do("key ctrl+s");
+  ASSERT_TRUE(viewer.WaitForWindow("Signed document"));
+  EXPECT_EQ(ReadFileText(folder / "signed.pdf"), before);
 }
 
 }  // namespace

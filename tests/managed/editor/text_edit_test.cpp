@@ -322,6 +322,28 @@ TEST(TextEdit, OfAHostWritesBackWhenItIsTold) {
   EXPECT_FALSE(editor.UpdateObjectText());
 }
 
+TEST(TextEdit, OfAHostTellsOfChangesAndKnowsItsSelection) {
+  ShownDocument shown(SamplePage{}.Open());
+  const IqvObject text = AddText(shown.document.GetPage(1), "word", {0, 0, 4000, 900});
+  auto editor = std::make_unique<IqvTextEdit>();
+  editor->Create(shown, {30, 30, 230, 50});
+  int changes = 0;
+  editor->on_change = [&] {
+    ++changes;
+    editor->UpdateObjectText();
+  };
+  editor->on_focus_lost = [&] { editor.reset(); };
+  ASSERT_TRUE(editor->SetObject(shown.document, text));
+  editor->SetSelection({1, 99});
+  EXPECT_EQ(editor->Selection(), (IqvTextEdit::Range{1, 4}));
+  shown.SendText("ide");
+  EXPECT_EQ(changes, 1);
+  EXPECT_EQ(ValueOf(text), "wide");
+  EXPECT_EQ(editor->Selection(), (IqvTextEdit::Range{4, 4}));
+  shown.view->SetFocus();
+  EXPECT_FALSE(editor);
+}
+
 // Handlers take away what is being edited, and the clipboard holds nonsense.
 TEST(TextEdit, EndsWhenTheHostChangesItsText) {
   EditedText edited("old");

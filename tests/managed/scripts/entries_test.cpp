@@ -111,7 +111,7 @@ TEST(Scripts, ThatChangeNothingLeaveTheFileAsItIs) {
 
 TEST(Scripts, ThatRunWhenAFileOpensLeaveItFitToBeAppended) {
   ScriptedForm form({.fields = {{"date"}}, .script = "getField('date').value = 'today'"});
-  ASSERT_TRUE(form.document.Modified());
+  EXPECT_FALSE(form.document.Modified());
   IqvDocument joined = MakePages(1);
   ASSERT_TRUE(joined.Append(form.document));
   EXPECT_THAT(joined.GetPageText(2), HasSubstr("today"));

@@ -64,6 +64,17 @@ TEST(Cells, AreTypedIntoByReadersOnlyWhereTheyAreEditable) {
   EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("Price 12"));
 }
 
+TEST(Cells, AreFilledOneAfterTheOther) {
+  ShownDocument shown(MakeSheet(), 900, 600);
+  for (const char* const name : {"Cells[1,2]", "Cells[3,1]"})
+    shown.document.ObjectByName(name).Attribute("Editable").SetValue(true);
+  for (const char* const typed : {"first", "second", " of two"}) {
+    shown.Press(IqvKey::Tab, {.shift = *typed == ' '});
+    shown.SendText(typed);
+  }
+  EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("first of two second"));
+}
+
 TEST(Cells, HaveGridLinesAndBandsOnlyInTheView) {
   ShownDocument shown(MakeSheet(), 900, 600);
   const IqvObject cell = shown.document.ObjectByName("Cells[2,1]");

@@ -150,6 +150,16 @@ TEST(Tools, StayArmedAndLeaveTheLastWordToTheHost) {
   EXPECT_FALSE(editor.Do(qvCommandToolEllipse));
 }
 
+TEST(Tools, LetTheHostAddObjectsOfItsOwnToADrawnOne) {
+  Editor editor;
+  editor.document.Events().NewObject.Add([&](IqvEventSender*, IqvEventArgs&) {
+    return editor.document.CurrentPage().CreateObject(qvObjectTypeText) ? 1 : 0;
+  });
+  editor.Do(qvCommandToolFrame);
+  editor.Drag({2000, 2000}, {4000, 3000});
+  EXPECT_EQ(editor.Objects().size(), 2u);
+}
+
 TEST(Selecting, HitsWhatIsDrawnOnTurnedAndCroppedPages) {
   const auto page = [](int rotation) {
     return "<</Type/Page/Parent 2 0 R/MediaBox[10 20 400 300]/CropBox[100 50 300 200]/Rotate " +
@@ -249,6 +259,7 @@ TEST(Keys, MoveObjectsOnlyForThoseWhoEdit) {
   editor.document.Undo();
   editor.document.Undo();
   EXPECT_EQ(box.Coordinates(), (IqvRectangle{1000, 1000, 2000, 2000}));
+  EXPECT_TRUE(box.Selected());
 
   editor.Do(qvCommandToolRunDocument);
   box.SetSelected(true);
@@ -259,6 +270,18 @@ TEST(Keys, MoveObjectsOnlyForThoseWhoEdit) {
   editor.document.Events().KeyDown.Add([](IqvEventSender*, IqvKeyboardEventArgs&) { return 0; });
   editor.Press(IqvKey::Down);
   EXPECT_EQ(editor.down->GetPos(), 70);
+}
+
+TEST(Keys, TabSelectsOneObjectAfterTheOther) {
+  Editor editor(MakePages(2));
+  const IqvObject box = editor.Box({1000, 5000, 2000, 6000});
+  editor.Press(IqvKey::Tab, {}, 2);
+  EXPECT_TRUE(box.Selected());
+  editor.Press(IqvKey::Tab);
+  EXPECT_EQ(editor.document.CurrentPageNumber(), 2);
+  editor.Press(IqvKey::Tab, {.shift = true});
+  EXPECT_TRUE(box.Selected());
+  EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
 }
 
 TEST(Commands, ChangeTheFontsOfTheSelection) {

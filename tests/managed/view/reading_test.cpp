@@ -64,11 +64,29 @@ TEST(Widgets, AreWorkedByMouseAndKeys) {
   EXPECT_EQ(ValueOf(shown, "fixed"), "Off");
   EXPECT_EQ(shown.CountStalePixels(), 0);
 
+  shown.view->SetToolTipText("Of the host");
+  shown.Mouse(MouseKind::Move, shown.At(Annotation(1)));
+  EXPECT_EQ(shown.tool_tip, "Agreed?");
+  shown.Mouse(MouseKind::Move, shown.At({100, 100}));
+  EXPECT_EQ(shown.tool_tip, "Of the host");
+  shown.view->SetToolTipText("");
+
   shown.document.Attribute("ToolTips").SetValue(false);
   shown.document.Attribute("ReadOnly").SetValue(true);
   shown.Click(Annotation(1));
   EXPECT_EQ(ValueOf(shown, "box"), "On");
   EXPECT_EQ(shown.tool_tip, "");
+}
+
+TEST(Widgets, TabEndsTheEntryOfAnOnlyField) {
+  ShownDocument shown(OpenAnnotations({"/Subtype/Widget/FT/Tx/T(name)"}));
+  shown.Click(Annotation(1));
+  shown.SendText("Zoe");
+  shown.Press(IqvKey::Tab);
+  EXPECT_EQ(ValueOf(shown, "name"), "Zoe");
+  shown.SendText("!");
+  shown.Press(IqvKey::Escape);
+  EXPECT_THAT(ValueOf(shown, "name"), HasSubstr("!"));
 }
 
 TEST(Widgets, AComboBoxWithAnEditBoxTakesATextOrAnItem) {
@@ -116,7 +134,8 @@ TEST(Widgets, ShowTheMouseAndRunTheirActions) {
 TEST(Links, GoToTheHostOrThroughTheDocument) {
   const std::string link = "/Subtype/Link/A<</S/URI/URI(https://example.org/)>>";
   const SavedFile file = [&] {
-    IqvDocument made = OpenAnnotations({link, link + "/F 2"});
+    IqvDocument made =
+        OpenAnnotations({link, link + "/F 2", "/Subtype/Link/A<</S/URI/URI(b%20c.pdf)>>"});
     return SavedFile(made);
   }();
   IqvDocument opened;
@@ -125,17 +144,20 @@ TEST(Links, GoToTheHostOrThroughTheDocument) {
   std::vector<std::string> links;
   shown.document.Events().ClickHyperlink.Add([&](IqvEventSender*, IqvEventArgs& click) {
     links.push_back(click.hyperlink);
+    EXPECT_NE(click.name, "");
     return 1;
   });
   shown.DoubleClick(Annotation(1));
   shown.Click(Annotation(2));
+  shown.Click(Annotation(3));
   const IqvObject text = AddText(shown.document.GetPage(1), "Here", {1000, 5000, 3000, 5400});
   AddBox(shown.document.GetPage(2), {0, 0, 100, 100}, 0).SetName("target");
   for (const char* const target : {"a%20b.pdf", "#nothing", "#target"}) {
     text.Attribute("HyperLink").SetValue(target);
     shown.Click({1150, 5150});
   }
-  EXPECT_THAT(links, ElementsAre("https://example.org/", file.Path().parent_path() / "a b.pdf"));
+  EXPECT_THAT(links, ElementsAre("https://example.org/", file.Path().parent_path() / "b c.pdf",
+                                 file.Path().parent_path() / "a b.pdf"));
   EXPECT_EQ(shown.beeps, 1);
   EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
 }
@@ -169,6 +191,9 @@ TEST(FindDialog, FindsAndReplaces) {
   shown.SendFind({FindNext, "page 3"});
   EXPECT_EQ(shown.document.CurrentPageNumber(), 3);
   EXPECT_EQ(shown.message, "");
+  shown.SendFind({FindNext, "page 2"});
+  EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
+  EXPECT_EQ(shown.message, "The search went on from the top.");
   shown.SendFind({ReplaceAll, "Page", "Leaf"});
   EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("Leaf 1", "Leaf 2", "Leaf 3"));
   shown.SendFind({FindNext, "leaf", {}, true});

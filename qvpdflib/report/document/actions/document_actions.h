@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstddef>
+#include <string>
 
 #include "report/objects/actions/stored_action.h"
 
@@ -43,3 +44,6 @@ class qvDocumentActions {
   int depth_ = 0;
   int performed_ = 0;  // since the outermost one began
 };
+
+// What a host can open: a path that is relative begins in the document's folder.
+std::string qvFindLinkTarget(qvReportDoc& document, std::string link);

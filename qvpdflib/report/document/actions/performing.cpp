@@ -120,13 +120,15 @@ bool SwitchLayers(qvReportDoc& document, const qvPDFActionSetOCGState& action) {
   return done;
 }
 
-// Relative addresses begin where the document says.
-bool FollowLink(qvReportDoc& document, const qvPDFActionURI& action, const qvObject* target) {
+// Relative addresses begin where the document says, if it does.
+bool FollowLink(qvReportDoc& document, const qvPDFActionURI& action, qvObject* target) {
   IqvControlContainer* const host = document.GetContainer().Get();
   if (!host || action.URI.empty()) return false;
   const bool is_relative = action.URI.find(':') == std::string::npos;
   const std::string base = is_relative ? document.GetBaseAddress() : "";
-  host->Fire_ClickHyperlink(target ? target->GetName().ToUTF8() : std::string(), base + action.URI);
+  host->Fire_ClickHyperlink(
+      target ? target->NeedName().ToUTF8() : std::string(),
+      base.empty() ? qvFindLinkTarget(document, action.URI) : base + action.URI);
   return true;
 }
 
@@ -159,6 +161,15 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
 }
 
 }  // namespace
+
+std::string qvFindLinkTarget(qvReportDoc& document, std::string link) {
+  const bool is_complete = link.starts_with('\\') || link.starts_with('/') ||
+                           link.starts_with("www.") || link.find(':') != link.npos;
+  if (is_complete) return link;
+  for (std::size_t at = 0; (at = link.find("%20", at)) != link.npos;)
+    link.replace(at, 3, 1, ' ');
+  return (document.GetFilePath().parent_path() / link).string();
+}
 
 // Pages that open each other would never come to an end.
 bool qvDocumentActions::PerformAction(qvPDFAction& action, qvObject* target) {

@@ -132,10 +132,6 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
   }
   qvEditSteps(*this).PlaceObject(drawable, *page, nullptr);
   follow_name();
-  if (!topDocument().container_->Fire_NewObject(drawable.get())) {
-    DeleteObject(*drawable);
-    return E_ABORT;
-  }
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddObject(*drawable);
   SetRefreshEventReason(Reason::qvRefreshObjectCreated, true);
   object = made;

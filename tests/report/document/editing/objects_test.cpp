@@ -57,12 +57,8 @@ TEST(Objects, NamesAreUniqueAmongThoseInTheDocument) {
   EXPECT_EQ(three.Create(qvObjectTypeLine, {})->GetName().ToUTF8(), "qvLine1");
 }
 
-TEST(Objects, NewOnesGetDefaultsCopiesTheirSourceAndTheHostMayRefuse) {
-  struct Refusing : Three {
-    int Fire_NewObject(qvPDFObject* object) override {
-      return object->GetType() != qvObjectTypeArrow;
-    }
-  } three;
+TEST(Objects, NewOnesGetDefaultsAndCopiesTheirSource) {
+  Three three;
   three->FindObject(Text("DefaultAttributesObject"))->SetAttribute(u"StrokeColor", 0xFF);
   EXPECT_EQ(Get(*three.Create(qvObjectTypeLine, {}), u"StrokeColor"), 0xFF);
 
@@ -72,7 +68,6 @@ TEST(Objects, NewOnesGetDefaultsCopiesTheirSourceAndTheHostMayRefuse) {
   EXPECT_EQ(Get(*made, u"Left"), 4000);
   EXPECT_EQ(Get(*made, u"Page"), 1);
   EXPECT_EQ(Get(*made, u"StrokeColor"), 0);
-  EXPECT_EQ(three->CreateObject({.type = qvObjectTypeArrow}, made), E_ABORT);
   EXPECT_EQ(three->CreateObject({.type = qvObjectTypeRow}, made), E_INVALIDARG);
   EXPECT_EQ(three->CreateObject({.type = qvObjectTypeLine, .page_number = 3}, made), E_INVALIDARG);
   EXPECT_EQ(Names(*three.document), "abcqvLine1");

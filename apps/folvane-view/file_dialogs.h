@@ -1,0 +1,22 @@
+// What is asked about files: which to open, under which name to save, and what is to become of
+// changes and of signatures.
+#pragma once
+
+#include <QWidget>
+#include <filesystem>
+#include <optional>
+
+std::optional<std::filesystem::path> AskForDocument(QWidget* parent,
+                                                    const std::filesystem::path& folder);
+// For a new PDF file. The user has agreed when one of that name is there.
+std::optional<std::filesystem::path> AskForNewName(QWidget* parent, const char* title,
+                                                   std::filesystem::path proposal);
+
+enum class ChangesAnswer { Save, Discard, Cancel };
+ChangesAnswer AskAboutChanges(QWidget* parent, const std::filesystem::path& file);
+
+enum class SignatureAnswer { Save, SaveAs, Cancel };
+SignatureAnswer AskAboutSignature(QWidget* parent, const std::string& signer);
+
+// By its content: a name says little.
+bool IsPdfFile(const std::filesystem::path& file);
