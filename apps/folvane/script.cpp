@@ -11,7 +11,7 @@
 #include <iterator>
 #include <thread>
 
-#include "apps/folvane/arguments.h"
+#include "apps/folvane/messages.h"
 #include "javascript/engine/library/global_object.h"
 #include "javascript/engine/library/library.h"
 #include "javascript/engine/run.h"
