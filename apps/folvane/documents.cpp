@@ -79,9 +79,7 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
   throw Failure(file, document.OpenErrorText());
 }
 
-// What a save has changed or left out, so that the file is what was asked for.
-static void TellLog(const IqvDocument& document, const std::string& file,
-                    const std::string& known) {
+void TellLog(const IqvDocument& document, const std::string& file, const std::string& known) {
   std::string log = document.Attribute("Log").Value().ToString();
   if (log.starts_with(known)) log.erase(0, known.size());
   std::istringstream lines(log);

@@ -19,6 +19,10 @@ void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments
 // Without a form, as the document likes. Tells what the save warned of; throws Failure.
 void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,
                   std::optional<Varkel::Folvane::IqvSaveForm> form = {});
+// What a save has changed or left out, or why a signature couldn't be made; without what was known
+// before.
+void TellLog(const Varkel::Folvane::IqvDocument& document, const std::string& file,
+             const std::string& known = {});
 // An attribute of the document; a list has commas between its members. Throws UsageError.
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);

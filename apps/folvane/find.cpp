@@ -1,5 +1,6 @@
 // folvane find and folvane redact, which go through the same matches.
 #include <algorithm>
+#include <filesystem>
 #include <iostream>
 #include <map>
 
@@ -22,10 +23,12 @@ Matches FindAllMatches(IqvDocument& document, const std::string& text) {
        !document.ReachText(option, text).empty();
        option = IqvReachTextOption::qvReachTextOptionCurrent) {
     const IqvDocument::TextMatch match = document.LastMatch();
+    ShowProgress(document.PageCount(), match.page_number);
     ++found.count;
     for (const IqvRectangle& rectangle : match.rectangles)
       found.by_page[match.page_number].push_back(rectangle);
   }
+  ShowProgress(-1, 0);
   return found;
 }
 
@@ -88,12 +91,12 @@ void TellWhereTextIs(const IqvDocument& document, const std::string& file,
   }
 }
 
-// The file itself is looked through, where it is one that can be opened.
-void LookThroughCopy(const IqvDocument& document, const Arguments& arguments) {
+// The file itself is looked through, unless it went down a pipe.
+void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, bool is_file) {
   const std::string& target = arguments.Files()[1];
   IqvDocument copy;
   copy.SetAllowedActionCategories(no_actions);
-  const bool is_open = copy.Open(target, arguments.Option("--password"));
+  const bool is_open = is_file && copy.Open(target, arguments.Option("--password"));
   TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
 }
 
@@ -131,9 +134,16 @@ int RedactText(const Arguments& arguments) {
     if (!document.Redact(rectangles))
       throw Failure(file, "page " + std::to_string(page) + " has content that can't be read");
   }
-  SaveDocument(document, arguments.Files()[1]);
-  std::cout << matches.count << (matches.count == 1 ? " place" : " places") << " blacked out\n";
-  LookThroughCopy(document, arguments);
+  const std::string& target = arguments.Files()[1];
+  SaveDocument(document, target);
+  const std::string done =
+      std::to_string(matches.count) + (matches.count == 1 ? " place" : " places") + " blacked out";
+  const bool is_file = std::filesystem::is_regular_file(target);
+  if (is_file)
+    std::cout << done << '\n';
+  else
+    Tell(target, done);
+  TellWhatIsLeft(document, arguments, is_file);
   FinishOutput(file);
   return 0;
 }

@@ -57,20 +57,21 @@ class WantedText {
 
   // Where the one text goes on in the other, perhaps between running heads and feet: the lines
   // there, of which each may be the last or the first of what goes on.
-  std::u16string FindAcross(const std::u16string& before, const std::u16string& behind) const {
-    const std::size_t length = text_.size() + parted_word.size() + around;
+  bool GoesAcross(const std::u16string& before, const std::u16string& behind) const {
+    const std::size_t length = text_.size() + parted_word.size();
     for (const std::u16string& end : CutAtLines(before, true)) {
       const std::u16string last = end.substr(end.size() - std::min(end.size(), length));
       for (const std::u16string& start : CutAtLines(behind, false)) {
         const std::u16string first = start.substr(0, length);
-        const std::u16string found = FindIn(ToSearchText(last + u' ' + first));
-        if (!found.empty() && FindIn(ToSearchText(last)).empty() &&
-            FindIn(ToSearchText(first)).empty())
-          return found;
+        const bool is_there = !FindIn(ToSearchText(last + u' ' + first)).empty();
+        if (is_there && FindIn(ToSearchText(last)).empty() && FindIn(ToSearchText(first)).empty())
+          return true;
       }
     }
-    return {};
+    return false;
   }
+
+  const std::u16string& Get() const { return text_; }
 
  private:
   std::u16string Cut(const std::u16string& text) const {
@@ -82,6 +83,8 @@ class WantedText {
     std::size_t last = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
     if (last < end || last == text.npos) last = end;
     first = std::min(text.find_first_not_of(u' ', first), at);
+    while (last > end && text[last - 1] == u' ')
+      --last;
     return text.substr(first, last - first);
   }
 
@@ -135,8 +138,8 @@ void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places
       if (!found.empty()) places.push_back({number, {}, found});
       if (!found.empty() || !target.HasActualText()) break;
     }
-    if (const std::u16string across = wanted.FindAcross(before, text); !across.empty())
-      places.push_back({number - 1, "perhaps across its end", across});
+    if (wanted.GoesAcross(before, text))
+      places.push_back({number - 1, "perhaps across its end", wanted.Get()});
     before = std::move(text);
   }
 }
