@@ -53,8 +53,19 @@ TEST(Program, SaysWhyItFails) {
       {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
       {"save examples/form.pdf /dev/full", 1, "the disk is full"},
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
-      {"save examples/form.pdf /dev/null --user u", 2, "folvane: --user: needs --encrypt\nUsage:"},
+      {"save examples/form.pdf /dev/null --user u", 2,
+       "folvane: --user: needs --encrypt; see folvane help save\n"},
+      {"save examples/form.pdf /dev/null --allow print", 2, "--encrypt"},
       {"text examples/form.pdf --pages 1", 2, "folvane: --pages: "},
+      {"nothing", 2, "folvane help"},
+      {"save examples/form.pdf missing/x.DOCX", 2, "for .docx there is folvane export"},
+      {"fill examples/form.pdf missing/x.png name=Ada", 2, "folvane draw"},
+      {"print examples/form.pdf --to missing/x.xlsx", 2, "no command writes .xlsx"},
+      {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
+      {"export examples/form.pdf missing/x.docx", 1, "no such folder"},
+      {"export examples/form.pdf /dev/full --as docx", 1, "the disk is full"},
+      {"find examples/form.pdf Nobody", 1, ""},
+      {"find missing.pdf Nobody", 2, "no such file"},
       {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf missing/x.tif", 1, "no such folder"},
       {"export examples/form.pdf /dev/full --as tiff", 1, "the disk is full"},
@@ -70,6 +81,42 @@ TEST(Program, SaysWhyItFails) {
     EXPECT_EQ(result.status, test.status) << test.words;
     EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
   }
+}
+
+TEST(Program, HelpsWhoAsks) {
+  for (const char* words : {"help", "--help", "-h"}) {
+    const CommandResult result = Folvane(words);
+    EXPECT_EQ(result.status, 0) << words;
+    EXPECT_THAT(result.output, AllOf(HasSubstr("folvane draw"), HasSubstr("folvane save")));
+  }
+  for (const char* words : {"help draw", "draw --help"})
+    EXPECT_THAT(Folvane(words).output, AllOf(HasSubstr("--dpi"), Not(HasSubstr("folvane save"))));
+}
+
+TEST(Program, TellsWhatAFormTakes) {
+  const TemporaryFolder folder;
+  const auto fill = [&](const std::string& entry) {
+    return Folvane("fill examples/form.pdf " + ShellQuote(folder / "out.pdf") + " " + entry);
+  };
+  EXPECT_THAT(fill("nobody=1").output,
+              AllOf(HasSubstr("nobody: no such field"), HasSubstr("\n  name\n"),
+                    HasSubstr("\n  express: Yes or Off\n")));
+  EXPECT_THAT(fill("colour=Pink").output, HasSubstr("colour: takes only Red, Green or Blue\n"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
+  EXPECT_THAT(Folvane("info examples/form.pdf").output,
+              HasSubstr("{\"name\": \"name\", \"kind\": \"text\""));
+}
+
+TEST(Program, SaysFirstThatPagesAreMissing) {
+  const TemporaryFolder folder;
+  const std::string whole = ShellQuote(folder / "whole.pdf");
+  ASSERT_TRUE(MakePages(40).Save(folder / "whole.pdf", IqvSaveForm::Linearized));
+  const std::string bytes = ReadFileText(folder / "whole.pdf");
+  WriteFileBytes(folder / "cut.pdf", bytes.substr(0, bytes.size() * 2 / 3));
+  const std::string cut = ShellQuote(folder / "cut.pdf"), copy = ShellQuote(folder / "copy.pdf");
+  EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
+              testing::ContainsRegex("^folvane: [^\n]*The end of the file is missing; found "
+                                     "[0-9]+ pages of 40\n"));
 }
 
 TEST(Program, KeepsTheOldPictureWhenItCanNotDrawTheNewOne) {
@@ -105,7 +152,7 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
     int status;
     const char* message;
   } cases[] = {
-      {usual, "find " + in_forms + " secret", 0, "beyond the limits"},
+      {usual, "find " + in_forms + " secret", 2, "can't be read"},
       {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
       {no_fonts, "draw examples/letter.pdf" + target, 0, "No font"},
       {no_fonts, "export examples/letter.pdf --as jpeg" + target, 0, "No font"},

@@ -147,6 +147,7 @@ std::int64_t qvPDFOpener::FindStartxref() {
     document_.SetWarningLevel(PDFDocumentWarning::BytesBehindEnd);
   constexpr std::string_view word = "startxref";
   const std::size_t place = tail.rfind(word);
+  is_cut_off_ = place == tail.npos && last == tail.npos;
   if (place == tail.npos) return -1;
   main.SetPos(end - static_cast<std::int64_t>(tail.size() - place - word.size()));
   return main.NextToken() == PDFToken::Integer ? main.GetInteger() : -1;
@@ -154,7 +155,6 @@ std::int64_t qvPDFOpener::FindStartxref() {
 
 bool qvPDFOpener::ReadTable() {
   const std::int64_t start = FindStartxref();
-  is_cut_off_ = start < 0;
   qvPDFXrefReader reader(source_);
   const bool is_read = start > 0 && reader.ReadChain(start);
   if (reader.HasStreams()) document_.SetWarningLevel(PDFDocumentWarning::HasXrefStream);
