@@ -130,7 +130,7 @@ int ShowInfo(const Arguments& arguments) {
             << ", \"pages\": " << document.PageCount()
             << ", \"encrypted\": " << (document.Protected() ? "true" : "false")
             << ", \"title\": " << Quote(document.Title()) << ", \"warnings\": " << level
-            << ListMember("meaning", Explain(level, warnings))
+            << ListMember("warning_texts", Explain(level, warnings))
             << ListMember("errors", QuoteAll(DescribeErrors(document))) << signatures
             << ", \"sizes\": [" << sizes << ']' << fields << "}\n";
   FinishOutput(file);

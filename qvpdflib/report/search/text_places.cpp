@@ -1,7 +1,6 @@
 #include "report/search/text_places.h"
 
 #include <algorithm>
-#include <array>
 #include <deque>
 #include <set>
 
@@ -23,10 +22,14 @@ using Places = std::vector<qvTextPlace>;
 // A word that a line's end has parted reads "Whit- field" here.
 constexpr std::u16string_view parted_word = u"- ";
 
-std::u16string Without(std::u16string text, std::u16string_view part, std::size_t kept = 0) {
-  for (std::size_t at = 0; (at = text.find(part, at)) != text.npos;)
-    text.erase(at + kept, part.size() - kept);
-  return text;
+// As one word, with its hyphen or without.
+std::u16string JoinParted(std::u16string_view text, bool keeps_hyphen) {
+  std::u16string joined;
+  for (std::size_t at; (at = text.find(parted_word)) != text.npos;) {
+    joined += text.substr(0, at + keeps_hyphen);
+    text.remove_prefix(at + parted_word.size());
+  }
+  return joined += text;
 }
 
 std::u16string ToSearchText(std::u16string_view text) {
@@ -51,8 +54,8 @@ class WantedText {
   std::u16string FindIn(const std::u16string& text) const {
     if (const std::u16string found = Cut(text); !found.empty()) return found;
     if (text.find(parted_word) == text.npos) return {};
-    const std::u16string found = Cut(Without(text, parted_word));
-    return found.empty() ? Cut(Without(text, parted_word, 1)) : found;
+    const std::u16string found = Cut(JoinParted(text, false));
+    return found.empty() ? Cut(JoinParted(text, true)) : found;
   }
 
   // Where the one text goes on in the other, perhaps between running heads and feet: the lines
@@ -203,12 +206,11 @@ class FileTexts {
     return found == std::end(places) ? above : found->second;
   }
 
-  // What is drawn was looked at as such; fonts and pictures have no words.
+  // What is drawn was looked at as such.
   static bool IsDrawn(const qvDictionary& keys) {
-    const qvVariant& type = keys["Type"];
     const qvVariant& subtype = keys["Subtype"];
-    return type.IsName("Font") || type.IsName("FontDescriptor") || type.IsName("Pattern") ||
-           subtype.IsName("Image") || keys.Find("FunctionType") || keys.Find("ShadingType");
+    return subtype.IsName("Image") || subtype.IsName("Form") || keys.Find("BBox") ||
+           keys.Find("FunctionType") || keys.Find("ShadingType");
   }
 
   void Follow(const qvVariant& value, std::string_view place) {
@@ -219,10 +221,10 @@ class FileTexts {
       qvPDFContent content;
       if (!source_.ReadContent(object.number, content)) continue;
       const qvDictionary* const keys = content.value.GetDictionary();
-      if (keys && IsDrawn(*keys)) continue;
+      if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
+        continue;
       Take(content.value, object.place);
-      const bool is_drawn = keys && ((*keys)["Subtype"].IsName("Form") || keys->Find("BBox"));
-      if (content.body && !is_drawn) TakeStream(*content.body, object.place);
+      if (content.body && !(keys && IsDrawn(*keys))) TakeStream(*content.body, object.place);
     }
   }
 
