@@ -39,12 +39,21 @@ TEST(Program, SavesInTheFormThatIsAskedFor) {
               Not(HasSubstr("not allowed")));
 }
 
+struct Case {
+  const char* words;
+  int status;
+  const char* message;
+};
+
+void ExpectAnswers(std::span<const Case> cases) {
+  for (const Case& test : cases) {
+    const CommandResult result = Folvane(test.words);
+    EXPECT_EQ(result.status, test.status) << test.words;
+    EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
+  }
+}
+
 TEST(Program, SaysWhyItFails) {
-  struct Case {
-    const char* words;
-    int status;
-    const char* message;
-  };
   const Case cases[] = {
       {"info missing.pdf", 1, "folvane: missing.pdf: no such file\n"},
       {"info README.md", 1, "folvane: README.md: not a PDF document\n"},
@@ -55,18 +64,9 @@ TEST(Program, SaysWhyItFails) {
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
       {"save examples/form.pdf /dev/null --user u", 2,
        "folvane: --user: needs --encrypt; see folvane help save\n"},
-      {"save examples/form.pdf /dev/null --allow print", 2, "--encrypt"},
       {"text examples/form.pdf --pages 1", 2, "folvane: --pages: "},
-      {"nothing", 2, "folvane help"},
-      {"save examples/form.pdf missing/x.DOCX", 2, "for .docx there is folvane export"},
-      {"fill examples/form.pdf missing/x.png name=Ada", 2, "folvane draw"},
-      {"print examples/form.pdf --to missing/x.xlsx", 2, "no command writes .xlsx"},
-      {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
       {"export examples/form.pdf missing/x.docx", 1, "no such folder"},
       {"export examples/form.pdf /dev/full --as docx", 1, "the disk is full"},
-      {"find examples/form.pdf Nobody", 1, ""},
-      {"find missing.pdf Nobody", 2, "no such file"},
-      {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf missing/x.tif", 1, "no such folder"},
       {"export examples/form.pdf /dev/full --as tiff", 1, "the disk is full"},
       {"export examples/form.pdf /dev/full --as jpeg", 1, "the disk is full"},
@@ -74,13 +74,24 @@ TEST(Program, SaysWhyItFails) {
       {"export examples/form.pdf /dev/null --as jpeg --option 11", 1, "level"},
       {"export examples/form.pdf /dev/null --as tiff --set PageSequence=7,9", 1, "no page"},
       {"export examples/form.pdf x.tif --set Nothing=1", 2, "folvane: Nothing: "},
+  };
+  ExpectAnswers(cases);
+}
+
+TEST(Program, NamesTheRightCommand) {
+  const Case cases[] = {
+      {"save examples/form.pdf /dev/null --allow print", 2, "--encrypt"},
+      {"nothing", 2, "folvane help"},
+      {"save examples/form.pdf missing/x.DOCX", 2, "for .docx there is folvane export"},
+      {"fill examples/form.pdf missing/x.png name=Ada", 2, "folvane draw"},
+      {"print examples/form.pdf --to missing/x.xlsx", 2, "no command writes .xlsx"},
+      {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
+      {"find examples/form.pdf Nobody", 1, ""},
+      {"find missing.pdf Nobody", 2, "no such file"},
+      {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf x.what", 2, "--as"},
   };
-  for (const Case& test : cases) {
-    const CommandResult result = Folvane(test.words);
-    EXPECT_EQ(result.status, test.status) << test.words;
-    EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
-  }
+  ExpectAnswers(cases);
 }
 
 TEST(Program, HelpsWhoAsks) {
