@@ -282,7 +282,7 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
 TEST(Redact, WhatItLeavesCanBeFound) {
   const std::string inner = SamplePage{SampleText(10, 50, "(Ada Lane within) Tj")}.Bytes();
   const SamplePage sample{
-      .content = SampleText(10, 90, "(dear Ada-) Tj 0 -12 Td (Lane) Tj") +
+      .content = SampleText(10, 90, "(dear Ada La-) Tj 0 -12 Td (ne) Tj") +
                  SampleText(10, 30, "(signed by Ada) Tj") + SampleText(90, 5, "(page 1) Tj"),
       .resources = "/Properties<</Off 10 0 R>>",
       .page_keys = "/Annots[11 0 R 12 0 R]",
@@ -309,7 +309,7 @@ TEST(Redact, WhatItLeavesCanBeFound) {
   EXPECT_THAT(
       found,
       testing::UnorderedElementsAre(
-          "1||dear Ada- Lane signed by Ada", "1|perhaps across its end|Ada Lane",
+          "1||dear Ada Lane signed by Ada page", "1|perhaps across its end|Ada Lane",
           "2||of London hidden ada lane", "0|title|To Ada Lane", "0|bookmark|About Ada Lane",
           "0|form field|ada lane", "0|attachment|Ada Lane.txt", "0|attachment|of ada lane",
           "0|attachment|Ada Lane within", "0|metadata|<x>Ada Lane</x>", "1|note|ask ADA LANE"));
