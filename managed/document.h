@@ -56,6 +56,17 @@ enum IqvMergeOptions : std::uint32_t {
   qvMergeRepeatLast = 64,  // draw the last page on all that are left
 };
 
+// What a document's warning level can say; it is the sum of these.
+enum IqvWarnings : std::uint32_t {
+  qvWarningNoResources = 0x200,       // a page lacks its list of fonts and pictures
+  qvWarningDesignDamaged = 0x400,     // what only this library reads: tables, formulas
+  qvWarningRepaired = 0x800,          // something was damaged, and repaired or left out
+  qvWarningCompressedTable = 0x1000,  // no fault: files from PDF 1.5 on may be written so
+  qvWarningNotAtStart = 0x80000,      // other bytes stand before the document
+  qvWarningBytesBehindEnd = 0x100000,
+  qvWarningSevere = 0x80000000,  // beside one of the others; no fault beside CompressedTable alone
+};
+
 // Pixels of the host, row by row without gaps: 0xAARRGGBB.
 struct IqvSurface {
   std::span<std::uint32_t> pixels;
@@ -335,8 +346,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Protected() const;
   // False when that file forbids changes to whoever has only the user's password.
   bool CanModify() const;
-  // What was wrong or unusual in the file, as bits; 0 for a plain, sound one. Reading pages may add
-  // some, and the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
+  // What was wrong or unusual in the file: a sum of IqvWarnings. Reading pages may add some, and the
+  // attribute "Errors" says more. GetWarningLevel also sets it back to 0.
   std::uint32_t WarningLevel() const;
   std::uint32_t GetWarningLevel();
 
@@ -468,6 +479,16 @@ class FOLVANE_API IqvDocument : public IqvObject,
     std::vector<IqvRectangle> rectangles;  // one for each line
   };
   TextMatch LastMatch() const;
+  struct TextPlace {
+    int page_number = 0;  // 0 for what belongs to the whole document
+    std::string place;    // "title", "bookmark", "note"; empty for the page's own text
+    std::string text;     // what stands there, with some words around it
+  };
+  // Where a saved document would still say the text, to look at what a redaction has left: on the
+  // pages, also in hidden layers and beyond the paper, and beside them from the title to the
+  // attachments. Capitals, blanks, and the ends of lines and pages make no difference. Throws
+  // IqvException when not everything can be read.
+  std::vector<TextPlace> FindEverywhere(std::string_view text) const;
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
   // those pixels; a field or an annotation that shows text there goes whole. What the template has

@@ -154,6 +154,8 @@ struct IqvEvents {
   IqvEvent<OnFireSavePageDelegate> SavePage;
   IqvEvent<OnFirePrintPageDelegate> PrintPage;
 
+  // Before each page of an export, a save or a print, and with -1 steps at their end.
+  // OptimizeDocument tells it too, and goes on whatever the answer is.
   IqvEvent<OnFireProcessingProgressDelegate> ProcessingProgress;
   IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;      // of the selected objects
   IqvEvent<OnFireNewObjectDelegate> NewObject;            // drawn by the user; 0 deletes it again

@@ -69,6 +69,9 @@ class FOLVANE_API IqvObject {
   bool AddAttribute(std::string_view name, IqvAttributeType type) const;
 
   // ---- What most objects have ----
+  // The members of "FormFields" are no objects of a page, and have numbers below 0: -1 for text, -2
+  // for choices, -3 for buttons, -4 for what only holds others, -5 for signatures. ObjectByName
+  // finds what shows them there.
   IqvObjectType Type() const;
   // Unique in the document; an object without one gets it now.
   std::string Name() const;

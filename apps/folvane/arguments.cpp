@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
-#include <iostream>
+#include <sstream>
 
 Arguments::Arguments(std::span<char* const> words, std::span<const std::string_view> options) {
   for (auto next = words.begin(); next != words.end();) {
     const std::string word = *next++;
+    if (word == "--") {
+      files_.insert(files_.end(), next, words.end());
+      return;
+    }
     if (!word.starts_with("--")) {
       files_.push_back(word);
       continue;
@@ -49,16 +53,18 @@ std::vector<Arguments::Setting> Arguments::Settings() const {
   return settings;
 }
 
+std::vector<std::string> SplitAtCommas(const std::string& text) {
+  std::vector<std::string> members;
+  std::istringstream stream(text);
+  for (std::string member; std::getline(stream, member, ',');)
+    members.push_back(member);
+  return members;
+}
+
 std::string ExtensionOf(const std::string& file) {
   std::string extension = std::filesystem::path(file).extension().string();
   for (char& letter : extension) {
     if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
   }
   return extension;
-}
-
-int Fail(std::string_view file, std::string_view reason) {
-  std::cout.flush();
-  std::cerr << "folvane: " << file << ": " << reason << "\n";
-  return 1;
 }

@@ -8,22 +8,23 @@
 #include <string_view>
 #include <vector>
 
-// Ends the program with status 2. The text names the argument first.
+// Ends the program with status 2.
 struct UsageError : std::runtime_error {
-  UsageError(std::string_view argument, std::string_view reason)
-      : runtime_error(std::string(argument) + ": " + std::string(reason)) {}
+  UsageError(std::string_view word, const std::string& reason)
+      : runtime_error(reason), argument(word) {}
+  std::string argument;
 };
 
-// Ends the program with status 1.
+// Ends the program with the status that its command has for a failure.
 struct Failure : std::runtime_error {
-  Failure(std::string_view file, std::string_view reason)
-      : runtime_error(std::string(file) + ": " + std::string(reason)) {}
+  Failure(std::string_view name, const std::string& reason) : runtime_error(reason), file(name) {}
+  std::string file;
 };
 
 // All members throw UsageError for what can't be meant.
 class Arguments {
  public:
-  // Options stand anywhere behind the command, each with a value.
+  // Options stand anywhere behind the command, each with a value; behind "--" there are none.
   Arguments(std::span<char* const> words, std::span<const std::string_view> options);
 
   const std::vector<std::string>& Files() const { return files_; }
@@ -48,8 +49,7 @@ class Arguments {
   std::map<std::string, std::vector<std::string>, std::less<>> options_;
 };
 
+std::vector<std::string> SplitAtCommas(const std::string& text);
+
 // With its dot, in small letters.
 std::string ExtensionOf(const std::string& file);
-
-// Says on standard error why a command failed; answers the program's exit status.
-int Fail(std::string_view file, std::string_view reason);

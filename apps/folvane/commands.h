@@ -13,7 +13,8 @@ int DrawPages(const Arguments& arguments);
 // The text of a page, or of all, with a form feed after each.
 int ShowText(const Arguments& arguments);
 
-// "PAGE LEFT TOP RIGHT BOTTOM" in twips for each line of each match; finding nothing is no failure.
+// "PAGE LEFT TOP RIGHT BOTTOM" in twips for each line of each match; status 1 when
+// there is none.
 int ShowMatches(const Arguments& arguments);
 
 // Saves a copy in which each match is removed and blacked out, or no file at all.
@@ -34,3 +35,5 @@ int PrintDocument(const Arguments& arguments);
 
 // Into another format; export.cpp has their table.
 int ExportDocument(const Arguments& arguments);
+// Whether there is one for that extension.
+bool CanExport(std::string_view extension);

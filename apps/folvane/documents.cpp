@@ -1,20 +1,15 @@
 #include "apps/folvane/documents.h"
 
+#include <algorithm>
 #include <charconv>
 #include <iostream>
 #include <sstream>
 
+#include "apps/folvane/messages.h"
+
 using namespace Varkel::Folvane;
 
 namespace {
-
-IqvValue::Strings SplitAtCommas(const std::string& text) {
-  IqvValue::Strings members;
-  std::istringstream stream(text);
-  for (std::string member; std::getline(stream, member, ',');)
-    members.push_back(member);
-  return members;
-}
 
 bool ReadSwitch(const Arguments::Setting& setting) {
   const std::string& text = setting.value;
@@ -49,6 +44,16 @@ void ApplyProcessSettings(IqvDocument& document, const Arguments& arguments) {
   }
 }
 
+constexpr std::string_view missing_pages = "Document: Pages: ";
+
+// First of all and in every command, because what is made of the file will lack them too.
+void TellMissingPages(const IqvDocument& document, const std::string& file) {
+  for (const std::string& line : DescribeErrors(document)) {
+    if (line.starts_with(missing_pages))
+      Tell(file, "warning: " + line.substr(missing_pages.size()));
+  }
+}
+
 }  // namespace
 
 IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstants actions) {
@@ -63,27 +68,30 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
   document.Attribute("AllowScriptPrinting").SetValue(false);
   document.Events().ChooseFileDialog.Add([](IqvEventSender*, auto&) { return 0; });
-  if (document.Open(file, arguments.Option("--password"))) return;
+  document.Events().ProcessingProgress.Add(
+      [](IqvEventSender*, const IqvEventArgsProcessingProgress& work) {
+        ShowProgress(work.TotalSteps, work.CurrentStep);
+        return 1;
+      });
+  if (document.Open(file, arguments.Option("--password"))) return TellMissingPages(document, file);
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
     throw Failure(file, "needs a password (--password)");
   throw Failure(file, document.OpenErrorText());
 }
 
-// What a save has changed or left out, so that the file is what was asked for.
-static void TellLog(const IqvDocument& document, const std::string& file,
-                    const std::string& known) {
+void TellLog(const IqvDocument& document, const std::string& file, const std::string& known) {
   std::string log = document.Attribute("Log").Value().ToString();
   if (log.starts_with(known)) log.erase(0, known.size());
   std::istringstream lines(log);
   for (std::string line; std::getline(lines, line);) {
     if (line.ends_with('\r')) line.pop_back();
-    if (!line.empty()) std::cerr << "folvane: " << file << ": " << line << '\n';
+    if (!line.empty()) Tell(file, line);
   }
 }
 
 void SaveDocument(IqvDocument& document, const std::string& target,
                   std::optional<IqvSaveForm> form) {
-  const std::size_t known_errors = DescribeErrors(document).size();
+  const std::size_t known_errors = CountErrors(document);
   const std::string known_log = document.Attribute("Log").Value().ToString();
   const bool is_saved = form ? document.Save(target, *form) : document.Save(target);
   TellLog(document, target, known_log);
@@ -98,26 +106,43 @@ void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setti
     throw UsageError(setting.name, "can't be set to " + setting.value);
 }
 
-std::vector<std::string> DescribeErrors(const IqvDocument& document) {
-  std::vector<std::string> lines;
-  for (const IqvObject& error : document.Attribute("Errors").Value().ToObjects()) {
-    const int page = error.Attribute("PageNumber").Value().ToInt();
-    std::string& line = lines.emplace_back(page ? "page " + std::to_string(page) : "");
+std::size_t CountErrors(const IqvDocument& document) {
+  return document.Attribute("Errors").Value().ToObjects().size();
+}
+
+// One font that is missing can be missed on each page.
+std::vector<std::string> DescribeErrors(const IqvDocument& document, std::size_t first) {
+  struct Line {
+    std::string text;
+    std::string kind;
+    int count = 0;
+  };
+  std::vector<Line> lines;
+  const auto errors = document.Attribute("Errors").Value().ToObjects();
+  for (std::size_t i = first; i < errors.size(); ++i) {
+    const int page = errors[i].Attribute("PageNumber").Value().ToInt();
+    Line line{page ? "page " + std::to_string(page) : "", {}};
     for (const char* name : {"ObjectName", "AttributeName", "AdditionalInfo"}) {
-      const std::string part = error.Attribute(name).Value().ToString();
-      if (!part.empty()) line += (line.empty() ? "" : ": ") + part;
+      line.kind = errors[i].Attribute(name).Value().ToString();
+      if (!line.kind.empty()) line.text += (line.text.empty() ? "" : ": ") + line.kind;
     }
+    if (line.kind.empty()) line.kind = line.text;
+    auto known = std::ranges::find(lines, line.kind, &Line::kind);
+    if (known == lines.end()) known = lines.insert(known, std::move(line));
+    ++known->count;
   }
-  return lines;
+  std::vector<std::string> texts;
+  for (const auto& [text, kind, count] : lines)
+    texts.push_back(count == 1 ? text : text + " (" + std::to_string(count) + " times)");
+  return texts;
 }
 
 void TellErrors(const IqvDocument& document, const std::string& file, std::size_t first) {
-  std::cout.flush();
-  const std::vector<std::string> lines = DescribeErrors(document);
-  for (const std::string& line : std::span(lines).subspan(first))
-    std::cerr << "folvane: " << file << ": warning: " << line << "\n";
+  for (const std::string& line : DescribeErrors(document, first)) {
+    if (!line.starts_with(missing_pages)) Tell(file, "warning: " + line);
+  }
 }
 
-int FinishOutput(const std::string& file) {
-  return std::cout.flush() ? 0 : Fail(file, "the output can't be written");
+void FinishOutput(const std::string& file) {
+  if (!std::cout.flush()) throw Failure(file, "the output can't be written");
 }

@@ -19,14 +19,21 @@ void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments
 // Without a form, as the document likes. Tells what the save warned of; throws Failure.
 void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,
                   std::optional<Varkel::Folvane::IqvSaveForm> form = {});
+// What a save has changed or left out, or why a signature couldn't be made; without what was known
+// before.
+void TellLog(const Varkel::Folvane::IqvDocument& document, const std::string& file,
+             const std::string& known = {});
 // An attribute of the document; a list has commas between its members. Throws UsageError.
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);
 
-// What could not be read or drawn so far, a line for each: "page 2: F1: no such font".
-std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document);
-// Those lines from the first one on, on standard error.
+// What could not be read or drawn so far, from the first of those errors on: "page 2: F1: no such
+// font (7 times)".
+std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document,
+                                        std::size_t first = 0);
+std::size_t CountErrors(const Varkel::Folvane::IqvDocument& document);
+// The same as warnings on standard error.
 void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file,
                 std::size_t first = 0);
-// Answers the exit status of a command that printed its result.
-int FinishOutput(const std::string& file);
+// At the end of a command that has printed its result. Throws Failure.
+void FinishOutput(const std::string& file);

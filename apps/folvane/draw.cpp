@@ -24,12 +24,6 @@ std::optional<std::string> NumberedName(std::string name, int page) {
   return std::nullopt;
 }
 
-void NeedPngName(const std::string& target) {
-  constexpr std::string_view others[] = {".jpg", ".jpeg", ".tif", ".tiff", ".bmp"};
-  if (std::ranges::find(others, ExtensionOf(target)) != std::end(others))
-    throw UsageError(target, "draw writes PNG files; for JPEG and TIFF there is export");
-}
-
 void DrawPage(IqvDocument& document, int page, int dots_per_inch, const std::string& target) {
   std::ostringstream picture;
   if (!document.DrawPage(page, picture, dots_per_inch))
@@ -49,7 +43,6 @@ int DrawPages(const Arguments& arguments) {
   const std::string& target = arguments.Files()[1];
   const int first = arguments.Number("--page", 1);
   const int dots_per_inch = arguments.Number("--dpi", 72);
-  NeedPngName(target);
   IqvDocument document = OpenDocument(arguments);
   if (first > document.PageCount()) throw Failure(file, "has no such page");
   const bool draws_all = NumberedName(target, first) && !arguments.Has("--page");

@@ -3,6 +3,7 @@
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/formats.h"
 
 using namespace Varkel::Folvane;
 
@@ -67,10 +68,18 @@ const ExportKind& FindExportKind(const Arguments& arguments) {
     }
   }
   if (arguments.Has("--as")) throw UsageError("--as", "names no kind of export");
-  throw UsageError(target, "its extension tells no kind of export; say it with --as");
+  const std::string_view other = CommandFor(ExtensionOf(target));
+  throw UsageError(target, other.empty() ? "its extension tells no kind of export; say it with --as"
+                                         : "for such files there is folvane " + std::string(other));
 }
 
 }  // namespace
+
+bool CanExport(std::string_view extension) {
+  return std::ranges::any_of(export_kinds, [&](const ExportKind& kind) {
+    return std::ranges::count(kind.extensions, extension) != 0;
+  });
+}
 
 int ExportDocument(const Arguments& arguments) {
   const ExportKind& kind = FindExportKind(arguments);

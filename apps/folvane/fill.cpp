@@ -1,8 +1,8 @@
 // folvane fill: enters values as a user would, so that the scripts of the form run.
-#include <iostream>
-
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/fields.h"
+#include "apps/folvane/messages.h"
 
 using namespace Varkel::Folvane;
 
@@ -12,12 +12,12 @@ namespace {
 void TellWhatScriptsSay(IqvDocument& document, const std::string& file) {
   constexpr int confirmed = 1;
   document.Events().Alert.Add([file](IqvEventSender*, IqvAlertEventArgs& alert) {
-    std::cerr << "folvane: " << file << ": alert: " << alert.message << "\n";
+    Tell(file, "alert: " + alert.message);
     return confirmed;
   });
   document.Events().JSConsolePrintLn.Add(
       [file](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
-        std::cerr << "folvane: " << file << ": script: " << line.text << "\n";
+        Tell(file, "script: " + line.text);
         return 1;
       });
 }
@@ -35,11 +35,17 @@ void EnterValue(const IqvDocument& document, const std::string& file,
                 const Arguments::Setting& entry) {
   const IqvObject field = document.ObjectByName(entry.name);
   const IqvAttribute value = field ? field.Attribute("EnteredValue") : IqvAttribute();
-  if (!value) throw Failure(entry.name, "no such field");
+  if (!value) {
+    const std::string fields = DescribeFields(document);
+    throw Failure(entry.name, fields.empty() ? "the document has no fields to fill"
+                                             : "no such field; the form has" + fields);
+  }
   if (!field.Attribute("Editable").Value().ToBool()) throw Failure(entry.name, "is read-only");
   if (value.SetValue(entry.value)) return;
   TellErrors(document, file);
-  throw Failure(entry.name, "the form refuses this value");
+  const std::string choices = DescribeChoices(field);
+  throw Failure(entry.name,
+                choices.empty() ? "the form refuses this value" : "takes only " + choices);
 }
 
 void CheckScriptTime(const IqvDocument& document, const std::string& file) {

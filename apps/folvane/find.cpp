@@ -1,26 +1,34 @@
 // folvane find and folvane redact, which go through the same matches.
 #include <algorithm>
+#include <filesystem>
 #include <iostream>
 #include <map>
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/messages.h"
 
 using namespace Varkel::Folvane;
 
 namespace {
 
-// By the numbers of their pages.
-std::map<int, std::vector<IqvRectangle>> FindAllMatches(IqvDocument& document,
-                                                        const std::string& text) {
-  std::map<int, std::vector<IqvRectangle>> found;
+struct Matches {
+  std::size_t count = 0;
+  std::map<int, std::vector<IqvRectangle>> by_page;
+};
+
+Matches FindAllMatches(IqvDocument& document, const std::string& text) {
+  Matches found;
   for (auto option = IqvReachTextOption::qvReachTextOptionStart;
        !document.ReachText(option, text).empty();
        option = IqvReachTextOption::qvReachTextOptionCurrent) {
     const IqvDocument::TextMatch match = document.LastMatch();
+    ShowProgress(document.PageCount(), match.page_number);
+    ++found.count;
     for (const IqvRectangle& rectangle : match.rectangles)
-      found[match.page_number].push_back(rectangle);
+      found.by_page[match.page_number].push_back(rectangle);
   }
+  ShowProgress(-1, 0);
   return found;
 }
 
@@ -44,31 +52,98 @@ void NeedReadPages(const IqvDocument& document, const std::string& file) {
 // Turning to the page of a match must not run what the document does then.
 constexpr auto no_actions = IqvActionCategoriesConstants::qvActionCategoryNone;
 
+// "2, 4-6"
+std::string JoinPages(const std::vector<int>& pages) {
+  std::string text;
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    const std::size_t first = i;
+    while (i + 1 < pages.size() && pages[i + 1] == pages[i] + 1)
+      ++i;
+    text += (first == 0 ? "" : ", ") + std::to_string(pages[first]);
+    if (i > first) text += "-" + std::to_string(pages[i]);
+  }
+  return text;
+}
+
+// Each running head is one line, however many pages have it.
+void TellWhereTextIs(const IqvDocument& document, const std::string& file,
+                     const std::string& text) {
+  struct Line {
+    std::string place;
+    std::string words;
+    std::vector<int> pages;
+  };
+  std::vector<Line> lines;
+  for (const auto& [page, place, words] : document.FindEverywhere(text)) {
+    auto line = std::ranges::find_if(lines, [&](const Line& known) {
+      return known.place == place && known.words == words && known.pages[0] != 0 && page != 0;
+    });
+    if (line == lines.end()) line = lines.insert(line, {place, words, {}});
+    line->pages.push_back(page);
+  }
+  for (const auto& [place, words, pages] : lines) {
+    std::string where = place;
+    if (pages[0] != 0) {
+      where = (pages.size() == 1 ? "page " : "pages ") + JoinPages(pages);
+      if (!place.empty()) where += ", " + place;
+    }
+    Tell(file, "still says it: " + where + ": \"" + words + '"');
+  }
+}
+
+// The file itself is looked through, unless it went down a pipe.
+void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, bool is_file) {
+  const std::string& target = arguments.Files()[1];
+  IqvDocument copy;
+  copy.SetAllowedActionCategories(no_actions);
+  const bool is_open = is_file && copy.Open(target, arguments.Option("--password"));
+  TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
+}
+
 }  // namespace
 
 int ShowMatches(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
   IqvDocument document = OpenDocument(arguments, no_actions);
-  for (const auto& [page, rectangles] : FindAllMatches(document, arguments.Files()[1])) {
+  const Matches matches = FindAllMatches(document, arguments.Files()[1]);
+  if (matches.count == 0) NeedReadPages(document, file);
+  for (const auto& [page, rectangles] : matches.by_page) {
     for (const auto& [left, top, right, bottom] : rectangles)
       std::cout << page << ' ' << left << ' ' << top << ' ' << right << ' ' << bottom << '\n';
   }
   TellErrors(document, file);
-  return FinishOutput(file);
+  FinishOutput(file);
+  return matches.count == 0 ? 1 : 0;
 }
 
 int RedactText(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
-  const std::string& target = arguments.Files()[1];
+  const std::string& text = arguments.Files()[2];
+  if (text.find_first_not_of(' ') == text.npos)
+    throw Failure("redact", "there is no text to remove");
   IqvDocument document = OpenDocument(arguments, no_actions);
-  if (!document.CanModify()) return Fail(file, "may not be changed without its owner's password");
-  const auto matches = FindAllMatches(document, arguments.Files()[2]);
+  if (!document.CanModify()) throw Failure(file, "may not be changed without its owner's password");
+  const Matches matches = FindAllMatches(document, text);
   NeedReadPages(document, file);
-  for (const auto& [page, rectangles] : matches) {
+  if (matches.count == 0) {
+    TellWhereTextIs(document, file, text);
+    throw Failure(file, "no page says \"" + text + "\" like this, so no copy was made");
+  }
+  for (const auto& [page, rectangles] : matches.by_page) {
     document.SetCurrentPageNumber(page);
     if (!document.Redact(rectangles))
-      return Fail(file, "page " + std::to_string(page) + " has content that can't be read");
+      throw Failure(file, "page " + std::to_string(page) + " has content that can't be read");
   }
+  const std::string& target = arguments.Files()[1];
   SaveDocument(document, target);
+  const std::string done =
+      std::to_string(matches.count) + (matches.count == 1 ? " place" : " places") + " blacked out";
+  const bool is_file = std::filesystem::is_regular_file(target);
+  if (is_file)
+    std::cout << done << '\n';
+  else
+    Tell(target, done);
+  TellWhatIsLeft(document, arguments, is_file);
+  FinishOutput(file);
   return 0;
 }

@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <iostream>
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/fields.h"
 
 using namespace Varkel::Folvane;
 
@@ -35,24 +37,77 @@ std::string Number(double value) {
   return {digits, end.ptr};
 }
 
-std::string ListErrors(const IqvDocument& document) {
+// As a member of the object; nothing for an empty list.
+std::string ListMember(std::string_view name, const std::vector<std::string>& values) {
   std::string list;
-  for (const std::string& line : DescribeErrors(document))
-    list += (list.empty() ? ", \"errors\": [" : ", ") + Quote(line);
-  return list.empty() ? list : list + ']';
+  for (const std::string& value : values)
+    list += (list.empty() ? "" : ", ") + value;
+  return list.empty() ? list : ", " + Quote(name) + ": [" + list + "]";
 }
 
-std::string ListSignatures(const IqvDocument& document) {
-  std::string list;
+std::vector<std::string> QuoteAll(std::vector<std::string> texts) {
+  std::ranges::transform(texts, texts.begin(), Quote);
+  return texts;
+}
+
+struct Meaning {
+  std::uint32_t bit;
+  const char* text;
+};
+
+// What is wrong with a file. That its table is compressed is only the newer way to write one.
+constexpr Meaning warnings[] = {
+    {qvWarningNoResources, "a page lacks its list of fonts and pictures"},
+    {qvWarningDesignDamaged, "tables and formulas of this program could not be read"},
+    {qvWarningRepaired, "something had to be repaired or left out"},
+    {qvWarningNotAtStart, "other bytes stand before the document"},
+    {qvWarningBytesBehindEnd, "other bytes stand behind the document"},
+};
+
+std::uint32_t FindFaults(const IqvDocument& document) {
+  const std::uint32_t level = document.WarningLevel() & ~qvWarningCompressedTable;
+  return level == qvWarningSevere ? 0 : level;
+}
+
+constexpr Meaning signature_results[] = {
+    {1, "nothing has changed since it was signed"},
+    {2, "can't be checked"},
+    {4, "the document has changed since it was signed"},
+    {8, "of a kind that isn't understood"},
+};
+
+std::vector<std::string> Explain(std::uint32_t bits, std::span<const Meaning> meanings) {
+  std::vector<std::string> texts;
+  for (const auto& [bit, text] : meanings) {
+    if (bits & bit) texts.push_back(Quote(text));
+  }
+  return texts;
+}
+
+std::vector<std::string> ListSignatures(const IqvDocument& document) {
+  std::vector<std::string> list;
   for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects()) {
     const IqvAttribute verification = field.Attribute("SignatureResult");
-    const int result = verification ? verification.Value().ToInt() : 0;
+    const auto result = verification ? static_cast<std::uint32_t>(verification.Value().ToInt()) : 0;
     if (result == 0) continue;
-    list += (list.empty() ? ", \"signatures\": [" : ", ") + ("{\"field\": " + Quote(field.Name())) +
-            ", \"signer\": " + Quote(field.Attribute("SignerName").Value().ToString()) +
-            ", \"result\": " + std::to_string(result) + '}';
+    const std::vector<std::string> meaning = Explain(result, signature_results);
+    list.push_back("{\"field\": " + Quote(field.Name()) +
+                   ", \"signer\": " + Quote(field.Attribute("SignerName").Value().ToString()) +
+                   ", \"result\": " + std::to_string(result) +
+                   (meaning.empty() ? "" : ", \"meaning\": " + meaning[0]) + '}');
   }
-  return list.empty() ? list : list + ']';
+  return list;
+}
+
+std::vector<std::string> DescribeFieldsAsJson(const IqvDocument& document) {
+  std::vector<std::string> list;
+  for (const FormField& field : ListFields(document)) {
+    list.push_back("{\"name\": " + Quote(field.name) + ", \"kind\": " + Quote(field.kind) +
+                   ", \"value\": " + Quote(field.value) +
+                   ListMember("choices", QuoteAll(field.choices)) +
+                   (field.is_read_only ? ", \"readonly\": true" : "") + '}');
+  }
+  return list;
 }
 
 }  // namespace
@@ -67,12 +122,17 @@ int ShowInfo(const Arguments& arguments) {
     if (page > 1) sizes += ", ";
     sizes += '[' + Number(size.width) + ", " + Number(size.height) + ']';
   }
-  const std::string signatures = ListSignatures(document);
+  // Looking at the signatures may tell of more.
+  const std::string signatures = ListMember("signatures", ListSignatures(document));
+  const std::string fields = ListMember("fields", DescribeFieldsAsJson(document));
+  const std::uint32_t level = FindFaults(document);
   std::cout << "{\"version\": " << Quote(document.Version())
             << ", \"pages\": " << document.PageCount()
             << ", \"encrypted\": " << (document.Protected() ? "true" : "false")
-            << ", \"title\": " << Quote(document.Title())
-            << ", \"warnings\": " << document.WarningLevel() << ListErrors(document) << signatures
-            << ", \"sizes\": [" << sizes << "]}\n";
-  return FinishOutput(file);
+            << ", \"title\": " << Quote(document.Title()) << ", \"warnings\": " << level
+            << ListMember("warning_texts", Explain(level, warnings))
+            << ListMember("errors", QuoteAll(DescribeErrors(document))) << signatures
+            << ", \"sizes\": [" << sizes << ']' << fields << "}\n";
+  FinishOutput(file);
+  return 0;
 }

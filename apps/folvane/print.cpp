@@ -5,6 +5,7 @@
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/formats.h"
 
 using namespace Varkel::Folvane;
 
@@ -58,6 +59,7 @@ void SetForPrinting(IqvDocument& document, const Arguments::Setting& setting) {
 int PrintDocument(const Arguments& arguments) {
   if (arguments.Has("--printer") == !arguments.Option("--to").empty())
     throw UsageError("print", "needs either --printer or --to");
+  if (arguments.Has("--to")) NeedFormat(arguments.Option("--to"), ".pdf");
   const std::vector<Arguments::Setting> settings = arguments.Settings();
   IqvDocument document = OpenDocument(arguments);
   for (const Arguments::Setting& setting : settings)

@@ -7,7 +7,7 @@
 #include <iostream>
 #include <iterator>
 
-#include "apps/folvane/arguments.h"
+#include "apps/folvane/messages.h"
 #include "managed/script_console.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // folvane sign: saves a signed copy.
-#include <iostream>
 #include <map>
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
+#include "apps/folvane/messages.h"
 
 using namespace Varkel::Folvane;
 
@@ -32,9 +32,11 @@ int SignDocument(const Arguments& arguments) {
           arguments.Option("--certificate"), texts["Reason"], texts["FileName"], texts["Location"],
           numbers["Page"], numbers["Left"], numbers["Top"], numbers["Width"], numbers["Height"],
           shows_all | mode << 8, texts["StoreName"], texts["DateFormat"])) {
-    std::cerr << document.Attribute("Log").Value().ToString();
+    TellLog(document, arguments.Files()[0]);
     throw Failure(arguments.Files()[0], "cannot be signed");
   }
   SaveDocument(document, arguments.Files()[1]);
+  if (!arguments.Has("--mode"))
+    Tell(arguments.Files()[1], "signed with SHA-1; --mode 1 takes SHA-256 and a time stamp");
   return 0;
 }

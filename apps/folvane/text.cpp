@@ -15,5 +15,6 @@ int ShowText(const Arguments& arguments) {
   for (int number = first; number <= last && std::cout; ++number)
     std::cout << document.GetPageText(number) << '\f';
   TellErrors(document, file);
-  return FinishOutput(file);
+  FinishOutput(file);
+  return 0;
 }

@@ -3,6 +3,8 @@
 
 #include "managed/document.h"
 #include "managed/inside/link.h"
+#include "platform/text.h"
+#include "report/search/text_places.h"
 #include "report/search/text_search.h"
 
 namespace Varkel::Folvane {
@@ -30,6 +32,17 @@ IqvDocument::TextMatch IqvDocument::LastMatch() const {
                                    whole(std::ceil(rect.right)), whole(std::ceil(rect.bottom))});
     }
     return result;
+  });
+}
+
+std::vector<IqvDocument::TextPlace> IqvDocument::FindEverywhere(std::string_view text) const {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    const auto places = qvFindEverywhere(document, qvString::FromUTF8(text));
+    if (!places) throw IqvException("The document cannot be read completely");
+    std::vector<TextPlace> found;
+    for (const qvTextPlace& place : *places)
+      found.push_back({place.page_number, place.place, WideToUTF8(place.text)});
+    return found;
   });
 }
 

@@ -37,6 +37,33 @@ TEST(Events, AnswersDecideAboutPages) {
   EXPECT_EQ(document.PageCount(), 2);
 }
 
+TEST(Events, SavingAndPrintingTellHowFarTheyAre) {
+  const TemporaryFolder folder;
+  IqvDocument document = MakePages(2);
+  document.SetPrintFileName(folder / "printed.pdf");
+  const std::function<bool()> works[] = {[&] { return document.Save(folder / "saved.pdf"); },
+                                         [&] { return document.Print(); }};
+  std::string heard;
+  int last = 2;
+  document.Events().ProcessingProgress.Add([&](auto*, IqvEventArgsProcessingProgress& work) {
+    heard += std::to_string(work.CurrentStep) + "/" + std::to_string(work.TotalSteps) + " ";
+    return work.CurrentStep <= last;
+  });
+  for (const auto& work : works) {
+    last = 1;
+    EXPECT_FALSE(work());
+    last = 2;
+    heard.clear();
+    EXPECT_TRUE(work());
+    EXPECT_EQ(heard, "1/2 2/2 0/-1 ");
+  }
+  last = 0;
+  EXPECT_FALSE(document.Print());
+  EXPECT_THAT(document.PrintErrorText(), HasSubstr("cancelled"));
+  EXPECT_FALSE(document.Save(folder / "saved.pdf"));
+  EXPECT_THAT(document.SaveErrorText(), HasSubstr("cancelled"));
+}
+
 TEST(Events, AHandlerOfNewsMayDeleteWhatItHearsOf) {
   IqvDocument document = MakePages(2);
   document.Attribute("RaiseObjectAttributeChangeEvents").SetValue(true);

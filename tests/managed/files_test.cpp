@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::uint32_t has_compressed_table = 0x1000;  // a bit of the warning level
+constexpr std::uint32_t has_compressed_table = qvWarningCompressedTable;
 
 std::vector<std::uint8_t> BytesOf(IqvDocument document) {
   IqvMemoryStream stream;
@@ -93,6 +93,25 @@ TEST(Opening, ADocumentBeginsWhereItsStreamStands) {
     stream->SetPosition(17);
     EXPECT_EQ(document.GetPageText(2), "Page 2\n");
     EXPECT_EQ(document.WarningLevel(), has_compressed_table);
+  }
+}
+
+TEST(Opening, PlainTextGoesByItsNameAndContent) {
+  const TemporaryFolder folder;
+  const struct {
+    const char* name;
+    std::string bytes;
+    std::string text;  // empty: it isn't opened
+  } cases[] = {{"notes.txt", "Buy milk\n\tand \xC3\xA4pples\n", "Buy milk\nand äpples\n"},
+               {"WIDE.TXT", std::string("\xFF\xFEh\0i\0", 6), "hi\n"},
+               {"notes.html", "Buy milk\n", ""},
+               {"noise.txt", std::string("a\0\1b", 4), ""}};
+  for (const auto& [name, bytes, text] : cases) {
+    SCOPED_TRACE(name);
+    WriteFileBytes(folder / name, bytes);
+    IqvDocument document;
+    EXPECT_EQ(document.Open(folder / name), !text.empty());
+    if (!text.empty()) EXPECT_EQ(document.GetPageText(1), text);
   }
 }
 

@@ -39,12 +39,21 @@ TEST(Program, SavesInTheFormThatIsAskedFor) {
               Not(HasSubstr("not allowed")));
 }
 
+struct Case {
+  const char* words;
+  int status;
+  const char* message;
+};
+
+void ExpectAnswers(std::span<const Case> cases) {
+  for (const Case& test : cases) {
+    const CommandResult result = Folvane(test.words);
+    EXPECT_EQ(result.status, test.status) << test.words;
+    EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
+  }
+}
+
 TEST(Program, SaysWhyItFails) {
-  struct Case {
-    const char* words;
-    int status;
-    const char* message;
-  };
   const Case cases[] = {
       {"info missing.pdf", 1, "folvane: missing.pdf: no such file\n"},
       {"info README.md", 1, "folvane: README.md: not a PDF document\n"},
@@ -53,9 +62,11 @@ TEST(Program, SaysWhyItFails) {
       {"draw examples/form.pdf /dev/null --dpi 100000", 1, "too large"},
       {"save examples/form.pdf /dev/full", 1, "the disk is full"},
       {"save examples/form.pdf missing/copy.pdf", 1, "no such folder"},
-      {"save examples/form.pdf /dev/null --user u", 2, "folvane: --user: needs --encrypt\nUsage:"},
+      {"save examples/form.pdf /dev/null --user u", 2,
+       "folvane: --user: needs --encrypt; see folvane help save\n"},
       {"text examples/form.pdf --pages 1", 2, "folvane: --pages: "},
-      {"draw examples/form.pdf missing/x.jpg", 2, "export"},
+      {"export examples/form.pdf missing/x.docx", 1, "no such folder"},
+      {"export examples/form.pdf /dev/full --as docx", 1, "the disk is full"},
       {"export examples/form.pdf missing/x.tif", 1, "no such folder"},
       {"export examples/form.pdf /dev/full --as tiff", 1, "the disk is full"},
       {"export examples/form.pdf /dev/full --as jpeg", 1, "the disk is full"},
@@ -63,13 +74,60 @@ TEST(Program, SaysWhyItFails) {
       {"export examples/form.pdf /dev/null --as jpeg --option 11", 1, "level"},
       {"export examples/form.pdf /dev/null --as tiff --set PageSequence=7,9", 1, "no page"},
       {"export examples/form.pdf x.tif --set Nothing=1", 2, "folvane: Nothing: "},
+  };
+  ExpectAnswers(cases);
+}
+
+TEST(Program, NamesTheRightCommand) {
+  const Case cases[] = {
+      {"save examples/form.pdf /dev/null --allow print", 2, "--encrypt"},
+      {"nothing", 2, "folvane help"},
+      {"save examples/form.pdf missing/x.DOCX", 2, "for .docx there is folvane export"},
+      {"fill examples/form.pdf missing/x.png name=Ada", 2, "folvane draw"},
+      {"print examples/form.pdf --to missing/x.xlsx", 2, "no command writes .xlsx"},
+      {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
+      {"find examples/form.pdf Nobody", 1, ""},
+      {"find missing.pdf Nobody", 2, "no such file"},
+      {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf x.what", 2, "--as"},
   };
-  for (const Case& test : cases) {
-    const CommandResult result = Folvane(test.words);
-    EXPECT_EQ(result.status, test.status) << test.words;
-    EXPECT_THAT(result.output, HasSubstr(test.message)) << test.words;
+  ExpectAnswers(cases);
+}
+
+TEST(Program, HelpsWhoAsks) {
+  for (const char* words : {"help", "--help", "-h"}) {
+    const CommandResult result = Folvane(words);
+    EXPECT_EQ(result.status, 0) << words;
+    EXPECT_THAT(result.output, AllOf(HasSubstr("folvane draw"), HasSubstr("folvane save")));
   }
+  for (const char* words : {"help draw", "draw --help"})
+    EXPECT_THAT(Folvane(words).output, AllOf(HasSubstr("--dpi"), Not(HasSubstr("folvane save"))));
+}
+
+TEST(Program, TellsWhatAFormTakes) {
+  const TemporaryFolder folder;
+  const auto fill = [&](const std::string& entry) {
+    return Folvane("fill examples/form.pdf " + ShellQuote(folder / "out.pdf") + " " + entry);
+  };
+  EXPECT_THAT(fill("nobody=1").output,
+              AllOf(HasSubstr("nobody: no such field"), HasSubstr("\n  name\n"),
+                    HasSubstr("\n  express: Yes or Off\n")));
+  EXPECT_THAT(fill("colour=Pink").output, HasSubstr("colour: takes only Red, Green or Blue\n"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
+  EXPECT_THAT(Folvane("info examples/form.pdf").output,
+              HasSubstr("{\"name\": \"name\", \"kind\": \"text\""));
+}
+
+TEST(Program, SaysFirstThatPagesAreMissing) {
+  const TemporaryFolder folder;
+  const std::string whole = ShellQuote(folder / "whole.pdf");
+  ASSERT_TRUE(MakePages(40).Save(folder / "whole.pdf", IqvSaveForm::Linearized));
+  const std::string bytes = ReadFileText(folder / "whole.pdf");
+  WriteFileBytes(folder / "cut.pdf", bytes.substr(0, bytes.size() * 2 / 3));
+  const std::string cut = ShellQuote(folder / "cut.pdf"), copy = ShellQuote(folder / "copy.pdf");
+  EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
+              testing::ContainsRegex("^folvane: [^\n]*The end of the file is missing; found "
+                                     "[0-9]+ pages of 40\n"));
 }
 
 TEST(Program, KeepsTheOldPictureWhenItCanNotDrawTheNewOne) {
@@ -105,7 +163,7 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
     int status;
     const char* message;
   } cases[] = {
-      {usual, "find " + in_forms + " secret", 0, "beyond the limits"},
+      {usual, "find " + in_forms + " secret", 2, "can't be read"},
       {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
       {no_fonts, "draw examples/letter.pdf" + target, 0, "No font"},
       {no_fonts, "export examples/letter.pdf --as jpeg" + target, 0, "No font"},

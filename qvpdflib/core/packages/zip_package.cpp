@@ -1,6 +1,7 @@
 #include "core/packages/zip_package.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "core/streams/stream.h"
 
@@ -105,11 +106,15 @@ bool ZipReader::PartExists(const PartName& name) const {
 ZipWriter::ZipWriter(const std::filesystem::path& file)
     : file_(std::make_unique<qvReplaceFile>(file)),
       output_([this](std::span<const std::uint8_t> bytes) {
-        return file_->File().Append(bytes.data(), bytes.size());
+        if (file_->File().Append(bytes.data(), bytes.size())) return true;
+        file_error_ = qvFileError(errno);
+        return false;
       }) {
-  if (file_->Error() != 0) {
-    throw MetroException("Can't write " + file.string(), ErrorType::WriteError);
-  }
+  NeedFile(file_->Error());
+}
+
+void ZipWriter::NeedFile(int error) {
+  if (error != 0) throw MetroException(qvDescribeWriteError(error), ErrorType::WriteError);
 }
 
 ZipWriter::ZipWriter(qvIOBasic& stream)
@@ -129,8 +134,10 @@ bool ZipWriter::WritePart(const PartName& name, const MetroData& data,
 }
 
 bool ZipWriter::Close() {
-  if (!output_.Finish()) return false;
-  if (file_) return file_->Commit() == 0;
+  const bool is_complete = output_.Finish();
+  NeedFile(file_error_);
+  if (!is_complete) return false;
+  if (file_) NeedFile(file_->Commit());
   if (!stream_) return true;
   stream_->Write(archive_.data(), archive_.size());
   return stream_->Flush();

@@ -61,11 +61,15 @@ class ZipWriter {
   // failed, which Close tells at the end.
   bool WritePart(const PartName& name, const MetroData& data,
                  qvZipOutput::Packing packing = qvZipOutput::Packing::Usual);
-  // Completes the package; false when anything went wrong since the beginning.
+  // Completes the package; false when anything went wrong since the beginning. A file that can't be
+  // written ends in a MetroException, which says why.
   bool Close();
 
  private:
+  static void NeedFile(int error);
+
   std::unique_ptr<qvReplaceFile> file_;
+  int file_error_ = 0;
   qvIOBasic* stream_ = nullptr;
   std::vector<std::uint8_t> archive_;  // what the stream will receive
   qvZipOutput output_;

@@ -73,7 +73,8 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
   const qvContainerRef& host = document.topDocument().GetContainer();
   const std::vector<std::size_t> pages = ChooseOptimizedPages(document, only);
   for (std::size_t done = 0; done < pages.size() && applied < 2; ++done) {
-    host->Fire_ProcessingProgress(nullptr, std::ssize(pages), static_cast<std::int64_t>(done + 1));
+    host->Fire_ProcessingProgress(&document, std::ssize(pages),
+                                  static_cast<std::int64_t>(done + 1));
     qvReportPage* const page = document.GetPage(pages[done]);
     if (!page) continue;
     qvPageRewrite rewrite = qvOptimizedDoc(options).Optimize(*page);
@@ -83,7 +84,7 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
   }
   if (only == qvPDFObject::no_page && !options.area && pages.size() == document.GetPageCount())
     run.SetLevel(document, level);
-  host->Fire_ProcessingProgress(nullptr, -1, 0);
+  host->Fire_ProcessingProgress(&document, -1, 0);
 }
 
 }  // namespace

@@ -193,11 +193,15 @@ void zwReportDocPrint::PrintPages(qvPrintRequest request, bool prompt,
 bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_host) {
   constexpr int leave_out = 0, stop = -1;
   qvContainerRef& host = document_.GetContainer();
+  const auto report = [&](std::int64_t steps, std::int64_t done) {
+    if (!host->Fire_ProcessingProgress(&document_, steps, done)) throw qvPrintError("cancelled");
+  };
   std::int64_t step = 0;
   bool goes_on = true;
   for (const std::int32_t number : pages) {
     const int answer = asks_host ? host->Fire_PrintPage(number) : 1;
-    goes_on = host->Fire_ProcessingProgress(nullptr, std::ssize(pages), ++step) && answer != stop;
+    report(std::ssize(pages), ++step);
+    goes_on = answer != stop;
     if (!goes_on) break;
     if (answer == leave_out) continue;
     for (int copy = 0; copy < (collates_ ? 1 : copies_); ++copy) {
@@ -207,7 +211,7 @@ bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_
         break;
     }
   }
-  host->Fire_ProcessingProgress(nullptr, -1, 0);
+  report(-1, 0);
   return goes_on;
 }
 

@@ -247,8 +247,8 @@ TEST(Package, TellsWhenItDidNotArrive) {
   const MetroData data = Data("content");
   ZipWriter full("/dev/full");
   EXPECT_FALSE(full.WritePart(PartName("/a"), data));
-  EXPECT_FALSE(full.Close());
-  EXPECT_NE(ErrorOf([] { ZipWriter writer("/no/such/folder/a"); }), "");
+  EXPECT_EQ(ErrorOf([&] { full.Close(); }), "the disk is full");
+  EXPECT_EQ(ErrorOf([] { ZipWriter writer("/no/such/folder/a"); }), "no such folder");
 
   qvBasicStream stream;
   {

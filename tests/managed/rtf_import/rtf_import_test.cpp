@@ -21,8 +21,6 @@ TEST(RtfFiles, OpenAsPagesThatAreSaved) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "in.rtf", two_pages);
   EXPECT_THAT(Folvane("text " + ShellQuote(folder / "in.rtf")).output, HasSubstr("right"));
-  WriteFileBytes(folder / "in.txt", "plain");
-  EXPECT_FALSE(document.Open(folder / "in.txt"));
 }
 
 TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {

@@ -279,6 +279,44 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
 }
 
+TEST(Redact, WhatItLeavesCanBeFound) {
+  const std::string inner = SamplePage{SampleText(10, 50, "(Ada Lane within) Tj")}.Bytes();
+  const SamplePage sample{
+      .content = SampleText(10, 90, "(dear Ada La-) Tj 0 -12 Td (ne) Tj") +
+                 SampleText(10, 30, "(signed by Ada) Tj") + SampleText(90, 5, "(page 1) Tj"),
+      .resources = "/Properties<</Off 10 0 R>>",
+      .page_keys = "/Annots[11 0 R 12 0 R]",
+      .catalog_keys =
+          "/Outlines<</First 13 0 R/Last 13 0 R>>/AcroForm<</Fields[12 0 R]>>"
+          "/Names<</EmbeddedFiles<</Names[(a)14 0 R(b)15 0 R]>>>>/Metadata 18 0 R"
+          "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>",
+      .objects = {"<</Type/OCG/Name(layer)>>",
+                  "<</Type/Annot/Subtype/Text/Rect[9 9 20 20]/Contents(ask ADA LANE)>>",
+                  "<</Type/Annot/Subtype/Widget/FT/Tx/T(ada lane)/F 2/Rect[50 9 60 20]>>",
+                  "<</Title(About Ada  Lane)/Dest[3 0 R/Fit]>>",
+                  "<</Type/Filespec/F(Ada Lane.txt)/EF<</F 16 0 R>>>>",
+                  "<</Type/Filespec/F(b.pdf)/EF<</F 17 0 R>>>>",
+                  MakeStream("of ada lane", "/Type/EmbeddedFile"),
+                  MakeStream(inner, "/Type/EmbeddedFile"),
+                  MakeStream("<x>Ada Lane</x>", "/Type/Metadata/Subtype/XML")},
+      .second_content = SampleText(10, 90, "(head) Tj 0 -12 Td (Lane, of London) Tj") +
+                        "/OC/Off BDC" + SampleText(500, 9, "(hidden ada lane) Tj") + "EMC"};
+  IqvDocument document = sample.Open();
+  document.Attribute("Title").SetValue("To Ada Lane");
+  std::vector<std::string> found;
+  for (const auto& [page, place, text] : document.FindEverywhere("Ada Lane"))
+    found.push_back(std::to_string(page) + "|" + place + "|" + text);
+  EXPECT_THAT(
+      found,
+      testing::UnorderedElementsAre(
+          "1||dear Ada Lane signed by Ada page", "1|perhaps across its end|Ada Lane",
+          "2||of London hidden ada lane", "0|title|To Ada Lane", "0|bookmark|About Ada Lane",
+          "0|form field|ada lane", "0|attachment|Ada Lane.txt", "0|attachment|of ada lane",
+          "0|attachment|Ada Lane within", "0|metadata|<x>Ada Lane</x>", "1|note|ask ADA LANE"));
+  EXPECT_TRUE(document.FindEverywhere("Ada Lance").empty());
+  EXPECT_TRUE(document.FindEverywhere(" ").empty());
+}
+
 TEST(Redact, IsACommandLikeFind) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& words) {
@@ -289,9 +327,15 @@ TEST(Redact, IsACommandLikeFind) {
                     .second_content = SampleText(10, 50, "(secret Secret) Tj")};
   WriteFileBytes(folder / "in.pdf", sample.Bytes());
   EXPECT_EQ(run("find in.pdf secret").output, "1 439 829 1161 1051\n2 199 829 921 1051\n");
-  EXPECT_EQ(run("find in.pdf nothing").status, 0);
-  ASSERT_EQ(run("redact in.pdf out.pdf secret").status, 0);
+  const CommandResult done = run("redact in.pdf out.pdf secret");
+  EXPECT_EQ(done.status, 0);
+  EXPECT_EQ(done.output,
+            "2 places blacked out\nfolvane: out.pdf: still says it: page 2: \"Secret\"\n");
   EXPECT_EQ(run("text out.pdf").output, "a\n\fSecret\n\f");
+  for (const char* text : {"secrets", "''", "' '"}) {
+    EXPECT_EQ(run(std::string("redact in.pdf none.pdf ") + text).status, 1) << text;
+    EXPECT_FALSE(std::filesystem::exists(folder / "none.pdf"));
+  }
 
   sample.page_keys = "/Contents[4 0 R 10 0 R]";
   sample.objects = {MakeStream("x", "/Filter/Unheard")};

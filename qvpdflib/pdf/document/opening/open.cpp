@@ -32,11 +32,13 @@ class qvPDFOpener {
   bool AddFoundPages();
   void TakeTrailer();
   void ReportCatalog();
+  void ReportMissingEnd();
   void ReadPrivateData();
 
   qvPDFDocument& document_;
   qvPDFSource& source_;
   bool is_form_data_ = false;  // an FDF file: no table, no pages
+  bool is_cut_off_ = false;
   std::optional<qvPDFXrefRepair> repair_;
 };
 
@@ -80,6 +82,7 @@ PDFOpenResult qvPDFOpener::Open(std::string_view password) {
     Repair();
   }
   ReportCatalog();
+  if (is_cut_off_) ReportMissingEnd();
   ReadPrivateData();
   return PDFOpenResult::Opened;
 }
@@ -144,6 +147,7 @@ std::int64_t qvPDFOpener::FindStartxref() {
     document_.SetWarningLevel(PDFDocumentWarning::BytesBehindEnd);
   constexpr std::string_view word = "startxref";
   const std::size_t place = tail.rfind(word);
+  is_cut_off_ = place == tail.npos && last == tail.npos;
   if (place == tail.npos) return -1;
   main.SetPos(end - static_cast<std::int64_t>(tail.size() - place - word.size()));
   return main.NextToken() == PDFToken::Integer ? main.GetInteger() : -1;
@@ -234,6 +238,21 @@ void qvPDFOpener::ReportCatalog() {
   } else if (action.IsNumber() || action.GetTag() == qvVariant::Tag::Boolean) {
     source_.ReportError(0, "Catalog", "OpenAction", -2, "");
   }
+}
+
+// Somebody should hear of it who never sees the pages: a copy is sound, and lacks them too.
+void qvPDFOpener::ReportMissingEnd() {
+  const auto found = static_cast<std::int64_t>(document_.GetPageCount());
+  qvVariant room;
+  const qvVariant& tree = source_.Resolve(document_.GetCatalog().Pages, room);
+  const std::int64_t counted =
+      tree.GetDictionary() ? source_.Resolve((*tree.GetDictionary())["Count"]).ToInteger64() : 0;
+  const std::int64_t said = std::max(counted, repair_ ? repair_->GetSaidPageCount() : 0);
+  const std::string pages = std::to_string(found) + (found == 1 ? " page" : " pages");
+  const std::string message = "The end of the file is missing; " +
+                              (found < said ? "found " + pages + " of " + std::to_string(said)
+                                            : "its " + pages + " may lack something");
+  source_.ReportError(0, "Document", "Pages", -2, message);
 }
 
 // The last resort of a file that lost its trailer.

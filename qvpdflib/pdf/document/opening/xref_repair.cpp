@@ -90,6 +90,7 @@ void qvPDFXrefRepair::TakeObject() {
     TakeTrailer(*keys);
   else if (type == "ObjStm")
     streams_.push_back({number, position});
+  if (keys->Find("Linearized")) said_page_count_ = (*keys)["N"].ToInteger64();
 
   StreamWrapper& main = source_.GetMainStream();
   const std::int64_t behind = main.GetPos();

@@ -23,6 +23,8 @@ class qvPDFXrefRepair {
   // The last keys that a trailer or a cross-reference stream gave.
   const qvDictionary& GetTrailer() const { return trailer_; }
   std::uint32_t GetCatalog() const { return catalog_; }                  // 0 = none was seen
+  // How many there should be, as the beginning of a linearized file says; 0 for others.
+  std::int64_t GetSaidPageCount() const { return said_page_count_; }
   const std::vector<std::uint32_t>& GetPages() const { return pages_; }  // in the file's order
 
  private:
@@ -44,6 +46,7 @@ class qvPDFXrefRepair {
   std::int64_t file_length_;
   qvDictionary trailer_;
   std::uint32_t catalog_ = 0;
+  std::int64_t said_page_count_ = 0;
   std::vector<std::uint32_t> pages_;
   std::vector<ObjectStream> streams_;
   std::int64_t read_again_ = 0;  // bytes

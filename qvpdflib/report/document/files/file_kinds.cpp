@@ -5,6 +5,7 @@
 #include "core/streams/stream.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/saving/copy_bytes.h"
+#include "platform/text.h"
 #include "report/document/files/document_file.h"
 #include "report/document/host/document_services.h"
 #include "report/document/host/external_document.h"
@@ -16,6 +17,24 @@ namespace {
 bool BeginsWith(qvIOBasic& stream, std::string_view sign) {
   qvBasicStream head;
   return qvCopyBytes(stream, 0, std::ssize(sign), head) && std::ranges::equal(head.Data(), sign);
+}
+
+// Plain text has no sign, so its name must say what it is; and then it must be text.
+bool IsPlainText(qvIOBasic& stream, const std::filesystem::path& name) {
+  const std::string extension = name.extension().string();
+  const auto is_it = [&](std::string_view one) { return IsEqualIgnoringCase(extension, one); };
+  if (!is_it(".txt") && !is_it(".text") && !is_it(".log")) return false;
+  constexpr std::int64_t looked_at = 4096;
+  qvBasicStream head;
+  if (!qvCopyBytes(stream, 0, std::min(looked_at, stream.GetLength()), head)) return false;
+  const ByteView data = head.Data();
+  const std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
+  if (text.starts_with("%PDF") || text.starts_with("%!")) return false;
+  if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF")) return true;
+  return std::ranges::none_of(text, [](char byte) {
+    constexpr std::string_view usual = "\t\n\v\f\r\x1B";
+    return static_cast<unsigned char>(byte) < ' ' && usual.find(byte) == usual.npos;
+  });
 }
 
 PDFOpenResult ReadRtfFile(qvReportDoc& document, qvIOBasic& stream) {
@@ -50,7 +69,8 @@ PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream) {
 }  // namespace
 
 PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream,
-                         std::string_view password, qvDesignReading design) {
+                         std::string_view password, qvDesignReading design,
+                         const std::filesystem::path& name) {
   document.ClearContent();
   document.File().reads_design = design == qvDesignReading::Wanted ||
                                  !document.GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
@@ -60,7 +80,8 @@ PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> strea
   }
   const bool converts = document.GetSetting(u"OpenOtherThanPDF").ToInteger() != 0;
   if (converts && qvIsPictureFile(*stream)) return OpenImageFileAsDocument(document, *stream);
-  if (converts && BeginsWith(*stream, "{\\rtf")) return ReadRtfFile(document, *stream);
+  if (converts && (BeginsWith(*stream, "{\\rtf") || IsPlainText(*stream, name)))
+    return ReadRtfFile(document, *stream);
   if (const auto package =
           qvIsPackage(*stream) ? document.GetServices().CreateXpsPackage(document) : nullptr)
     return qvOpenExternalDocument(document, package, *stream);

@@ -99,7 +99,7 @@ PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::stri
   const qvRef<qvReportDoc> alive(this);
   qvReportDoc& target = GetLoadTarget();
   const PDFOpenResult result =
-      qvReadFile(target, std::move(stream), password, qvDesignReading::AsSet);
+      qvReadFile(target, std::move(stream), password, qvDesignReading::AsSet, path);
   qvReadDesign(target, std::exchange(target.File().design, {}), 0);
   if (result == PDFOpenResult::Opened) {
     target.File().path = path;

@@ -101,7 +101,7 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
   }
   std::vector<std::uint32_t> chosen;
   for (std::size_t done = 0; done < wanted.size(); ++done) {
-    if (!document_.GetContainer()->Fire_ProcessingProgress(nullptr, std::ssize(wanted),
+    if (!document_.GetContainer()->Fire_ProcessingProgress(&document_, std::ssize(wanted),
                                                            std::int64_t(done) + 1))
       return {PDFSaveError::Cancelled};
     const std::int32_t number = wanted[done];
@@ -110,7 +110,7 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
     if (answer < 0) break;
     if (answer > 0) chosen.push_back(static_cast<std::uint32_t>(number));
   }
-  const bool goes_on = document_.GetContainer()->Fire_ProcessingProgress(nullptr, -1, 0);
+  const bool goes_on = document_.GetContainer()->Fire_ProcessingProgress(&document_, -1, 0);
   if (!goes_on || chosen.empty()) return {PDFSaveError::Cancelled};
   if (!wants_all || chosen.size() < wanted.size()) document_.Pdf().GetSaveSettings().pages = chosen;
   return {};

@@ -1,0 +1,69 @@
+#include "apps/folvane/fields.h"
+
+#include <algorithm>
+#include <sstream>
+
+using namespace Varkel::Folvane;
+
+namespace {
+
+std::string TextOf(const IqvObject& object, std::string_view attribute) {
+  return object.Attribute(attribute).Value().ToString();
+}
+
+// Several widgets may stand for the same value.
+void AddLines(std::vector<std::string>& list, const std::string& text) {
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.ends_with('\r')) line.pop_back();
+    if (!line.empty() && std::ranges::find(list, line) == list.end()) list.push_back(line);
+  }
+}
+
+std::vector<std::string> ListChoices(const IqvObject& field) {
+  const std::string kind = TextOf(field, "JSType");
+  std::vector<std::string> choices;
+  if (kind == "checkbox" || kind == "radiobutton") {
+    AddLines(choices, TextOf(field, "ExportValues"));
+    choices.emplace_back("Off");
+  } else if (kind.ends_with("box") && !field.Attribute("EditBox").Value().ToBool()) {
+    AddLines(choices, TextOf(field, "Items"));
+  }
+  return choices;
+}
+
+std::string JoinChoices(const std::vector<std::string>& choices) {
+  std::string text;
+  for (const std::string& choice : choices) {
+    const bool is_last = &choice == &choices.back();
+    text += (text.empty() ? "" : is_last ? " or " : ", ") + choice;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::vector<FormField> ListFields(const IqvDocument& document) {
+  std::vector<FormField> fields;
+  for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects()) {
+    const std::string kind = TextOf(field, "JSType");
+    if (kind.empty() || kind == "button" || kind == "signature") continue;
+    fields.push_back({field.Name(), kind, TextOf(field, "Value"), ListChoices(field),
+                      !field.Attribute("Editable").Value().ToBool()});
+  }
+  return fields;
+}
+
+std::string DescribeChoices(const IqvObject& field) {
+  return JoinChoices(ListChoices(field));
+}
+
+std::string DescribeFields(const IqvDocument& document) {
+  std::string text;
+  for (const FormField& field : ListFields(document)) {
+    if (field.is_read_only) continue;
+    text += "\n  " + field.name;
+    if (!field.choices.empty()) text += ": " + JoinChoices(field.choices);
+  }
+  return text;
+}

@@ -1,0 +1,15 @@
+// What the program says on standard error: messages, and on a terminal how far long work is.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// "folvane: letter.pdf: the disk is full"
+void Tell(std::string_view about, std::string_view text);
+
+// Tells why a command failed, after all that it has printed; answers the program's exit status.
+int Fail(std::string_view file, std::string_view reason);
+
+// One line that is written over and over, and nothing for what is done within a second. Fewer steps
+// than none end it.
+void ShowProgress(std::int64_t steps, std::int64_t step);

@@ -1,0 +1,320 @@
+#include "report/search/text_places.h"
+
+#include <algorithm>
+#include <deque>
+#include <set>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/syntax/reading/source.h"
+#include "platform/page_work.h"
+#include "platform/text.h"
+#include "report/content/targets/text_target.h"
+#include "report/document/files/file_kinds.h"
+#include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
+#include "report/search/search_text.h"
+
+namespace {
+
+using Places = std::vector<qvTextPlace>;
+
+// A word that a line's end has parted reads "Whit- field" here.
+constexpr std::u16string_view parted_word = u"- ";
+
+// As one word, with its hyphen or without.
+std::u16string JoinParted(std::u16string_view text, bool keeps_hyphen) {
+  std::u16string joined;
+  for (std::size_t at; (at = text.find(parted_word)) != text.npos;) {
+    joined += text.substr(0, at + keeps_hyphen);
+    text.remove_prefix(at + parted_word.size());
+  }
+  return joined += text;
+}
+
+std::u16string ToSearchText(std::u16string_view text) {
+  std::u16string letters;
+  for (const char16_t unit : text) {
+    const bool is_sign =
+        unit == u'\u00AD' || unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
+    if (!is_sign) letters += unit;  // one that only says how the others are set
+  }
+  std::u16string search_text;
+  qvAppendSearchText(search_text, letters);
+  return search_text;
+}
+
+class WantedText {
+ public:
+  explicit WantedText(const qvString& text) : text_(ToSearchText(text.ToWide())) {}
+
+  bool IsEmpty() const { return text_.find_first_not_of(u' ') == text_.npos; }
+
+  // With some words around it; nothing when the text isn't there. Takes a search text.
+  std::u16string FindIn(const std::u16string& text) const {
+    if (const std::u16string found = Cut(text); !found.empty()) return found;
+    if (text.find(parted_word) == text.npos) return {};
+    const std::u16string found = Cut(JoinParted(text, false));
+    return found.empty() ? Cut(JoinParted(text, true)) : found;
+  }
+
+  // Where the one text goes on in the other, perhaps between running heads and feet: the lines
+  // there, of which each may be the last or the first of what goes on.
+  bool GoesAcross(const std::u16string& before, const std::u16string& behind) const {
+    const std::size_t length = text_.size() + parted_word.size();
+    for (const std::u16string& end : CutAtLines(before, true)) {
+      const std::u16string last = end.substr(end.size() - std::min(end.size(), length));
+      for (const std::u16string& start : CutAtLines(behind, false)) {
+        const std::u16string first = start.substr(0, length);
+        const bool is_there = !FindIn(ToSearchText(last + u' ' + first)).empty();
+        if (is_there && FindIn(ToSearchText(last)).empty() && FindIn(ToSearchText(first)).empty())
+          return true;
+      }
+    }
+    return false;
+  }
+
+  const std::u16string& Get() const { return text_; }
+
+ private:
+  std::u16string Cut(const std::u16string& text) const {
+    const std::size_t at = FindIgnoringCase(text, text_);
+    if (at == text.npos) return {};
+    std::size_t first = at > around ? text.find(u' ', at - around) : 0;
+    if (first >= at) first = at;
+    const std::size_t end = at + text_.size();
+    std::size_t last = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
+    if (last < end || last == text.npos) last = end;
+    first = std::min(text.find_first_not_of(u' ', first), at);
+    while (last > end && text[last - 1] == u' ')
+      --last;
+    return text.substr(first, last - first);
+  }
+
+  // What remains of a page without so many of its last lines, or of its first ones.
+  static std::vector<std::u16string> CutAtLines(std::u16string_view page, bool at_end) {
+    constexpr std::size_t most_lines = 4;
+    std::vector<std::u16string> parts;
+    while (!page.empty() && parts.size() < most_lines) {
+      parts.emplace_back(page);
+      const std::size_t line =
+          at_end ? page.substr(0, page.size() - 1).rfind(u'\n') : page.find(u'\n');
+      if (line == page.npos) break;
+      page = at_end ? page.substr(0, line + 1) : page.substr(line + 1);
+    }
+    return parts;
+  }
+
+  static constexpr std::size_t around = 20;  // characters of the words beside it
+  std::u16string text_;
+};
+
+// ---- Pages -------------------------------------------------------------------------------------
+
+// All that a page sets, wherever it comes to lie.
+class WholeText : public qvTextTarget {
+ public:
+  explicit WholeText(bool as_meant) : as_meant_(as_meant) {}
+  bool HasActualText() const { return has_actual_text_; }
+
+  void BeginActualText(std::u16string_view text) override {
+    has_actual_text_ = true;
+    if (as_meant_) qvTextTarget::BeginActualText(text);
+  }
+
+ private:
+  bool as_meant_;
+  bool has_actual_text_ = false;
+};
+
+void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places) {
+  std::u16string before;
+  for (std::size_t page = 0; page < document.GetPageCount(); ++page) {
+    const qvPageWork work;
+    const auto number = static_cast<std::int32_t>(page + 1);
+    std::u16string text;
+    for (const bool as_meant : {true, false}) {
+      WholeText target(as_meant);
+      document.DrawPageObjects(target, page);
+      text = UTF8ToWide(target.Finish());
+      const std::u16string found = wanted.FindIn(ToSearchText(text));
+      if (!found.empty()) places.push_back({number, {}, found});
+      if (!found.empty() || !target.HasActualText()) break;
+    }
+    if (wanted.GoesAcross(before, text))
+      places.push_back({number - 1, "perhaps across its end", wanted.Get()});
+    before = std::move(text);
+  }
+}
+
+// False when the file can't be opened.
+bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,
+                int depth, Places& places);
+
+// ---- Everything else ---------------------------------------------------------------------------
+
+// Goes through the file's own objects, from the trailer on.
+class FileTexts {
+ public:
+  FileTexts(qvReportDoc& document, const WantedText& wanted, int depth, Places& places)
+      : document_(document),
+        source_(*document.Pdf().GetSource()),
+        wanted_(wanted),
+        depth_(depth),
+        places_(places) {}
+
+  void Find() {
+    qvPDFPageList& pages = document_.Pdf().GetPageList();
+    for (std::size_t index = 0; index < pages.GetCount(); ++index)
+      seen_.insert(pages.GetSourceNumber(index));
+    // In this order: a field also stands among the annotations of a page.
+    const qvDictionary& trailer = document_.Pdf().GetTrailer();
+    TakeInfo(source_.Resolve(trailer["Info"]));
+    Follow(trailer["Root"], "document");
+    for (std::size_t index = 0; index < pages.GetCount(); ++index) {
+      page_number_ = static_cast<std::int32_t>(index + 1);
+      seen_.erase(pages.GetSourceNumber(index));
+      Follow(qvVariant::Reference(pages.GetSourceNumber(index)), "page's data");
+    }
+  }
+
+ private:
+  struct Object {
+    std::uint32_t number;
+    std::string_view place;
+  };
+
+  // What a key leads to, as a user would call it; the place above it counts for all others.
+  static std::string_view PlaceOf(std::string_view key, std::string_view above) {
+    constexpr std::pair<std::string_view, std::string_view> places[] = {
+        {"AcroForm", "form field"},
+        {"Annots", "note"},
+        {"Dests", "named place"},
+        {"EmbeddedFiles", attachment},
+        {"EF", attachment},
+        {"JS", "script"},
+        {"JavaScript", "script"},
+        {"Metadata", "metadata"},
+        {"OCProperties", "layer"},
+        {"Outlines", "bookmark"},
+        {"PageLabels", "page label"},
+        {"StructTreeRoot", "structure"},
+        {"PieceInfo", "private data"},
+        {"URI", "link"}};
+    const auto* const found =
+        std::ranges::find(places, key, &std::pair<std::string_view, std::string_view>::first);
+    return found == std::end(places) ? above : found->second;
+  }
+
+  // What is drawn was looked at as such.
+  static bool IsDrawn(const qvDictionary& keys) {
+    const qvVariant& subtype = keys["Subtype"];
+    return subtype.IsName("Image") || subtype.IsName("Form") || keys.Find("BBox") ||
+           keys.Find("FunctionType") || keys.Find("ShadingType");
+  }
+
+  void Follow(const qvVariant& value, std::string_view place) {
+    Take(value, place);
+    while (!waiting_.empty()) {
+      const Object object = waiting_.front();
+      waiting_.pop_front();
+      qvPDFContent content;
+      if (!source_.ReadContent(object.number, content)) continue;
+      const qvDictionary* const keys = content.value.GetDictionary();
+      if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
+        continue;
+      Take(content.value, object.place);
+      if (content.body && !(keys && IsDrawn(*keys))) TakeStream(*content.body, object.place);
+    }
+  }
+
+  void TakeInfo(const qvVariant& info) {
+    if (!info.GetDictionary()) return;
+    for (const auto& [name, value] : *info.GetDictionary()) {
+      std::string place(name.View());
+      std::ranges::transform(place, place.begin(), [](char letter) {
+        return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
+      });
+      Check(source_.Resolve(value).PDFText().ToWide(), place);
+    }
+  }
+
+  void Take(const qvVariant& value, std::string_view place) {
+    if (value.IsString()) return Check(value.PDFText().ToWide(), place);
+    if (value.IsReference() && seen_.insert(value.GetNumber()).second)
+      waiting_.push_back({value.GetNumber(), place});
+    if (const CVariantArray* const members = value.GetArray()) {
+      for (const qvVariant& member : *members)
+        Take(member, place);
+    }
+    if (const qvDictionary* const keys = value.GetDictionary()) {
+      const bool is_page = (*keys)["Type"].IsName("Page");
+      for (const auto& [name, member] : *keys) {
+        const bool is_content = is_page && name == "Contents";
+        if (!is_content && name != "Parent") Take(member, PlaceOf(name.View(), place));
+      }
+    }
+  }
+
+  void TakeStream(const qvPDFStreamBody& body, std::string_view place) {
+    const std::optional<Bytes> data = body.GetData();
+    if (!data) return;
+    const std::string_view bytes(reinterpret_cast<const char*>(data->data()), data->size());
+    if (place == attachment && bytes.starts_with("%PDF")) return TakeDocument(*data);
+    const bool is_wide = bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE");
+    Check(is_wide ? qvString::FromPDFText(bytes).ToWide() : UTF8ToWide(bytes), place);
+  }
+
+  void TakeDocument(const Bytes& file) {
+    constexpr int deepest = 4;
+    Places inside;
+    if (depth_ < deepest)
+      FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
+    for (const qvTextPlace& place : inside)
+      Add({page_number_, std::string(attachment), place.text});
+  }
+
+  void Check(std::u16string_view text, std::string_view place) {
+    const std::u16string found = wanted_.FindIn(ToSearchText(text));
+    if (found.empty()) return;
+    Add({page_number_, std::string(place), found});
+  }
+
+  void Add(qvTextPlace place) {
+    if (std::ranges::find(places_, place) == places_.end()) places_.push_back(std::move(place));
+  }
+
+  static constexpr std::string_view attachment = "attachment";
+
+  qvReportDoc& document_;
+  qvPDFSource& source_;
+  const WantedText& wanted_;
+  int depth_;
+  Places& places_;
+  std::int32_t page_number_ = 0;
+  std::set<std::uint32_t> seen_;
+  std::deque<Object> waiting_;
+};
+
+bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,
+                int depth, Places& places) {
+  const auto document = qvMakeRef<qvReportDoc>(owner.GetClasses());
+  document->SetServices(owner.GetServices());
+  const PDFOpenResult result = qvReadFile(*document, std::move(file), {}, qvDesignReading::AsSet);
+  if (result != PDFOpenResult::Opened || !document->Pdf().GetSource()) return false;
+  document->ClearLayers();
+  FindOnPages(*document, wanted, places);
+  FileTexts(*document, wanted, depth, places).Find();
+  return true;
+}
+
+}  // namespace
+
+std::optional<Places> qvFindEverywhere(qvReportDoc& document, const qvString& text) {
+  const WantedText wanted(text);
+  Places places;
+  if (wanted.IsEmpty()) return places;
+  if (!FindInFile(document, qvDocumentSaver(document).WriteCopy(), wanted, 0, places))
+    return std::nullopt;
+  return places;
+}
