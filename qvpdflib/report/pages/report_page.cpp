@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/syntax/reading/source.h"
 #include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
@@ -72,8 +73,15 @@ void qvReportPage::Interpret() {
   const qvPageWork work;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
+  std::optional<qvLostReads> lost;
+  if (pdf_->GetSource()) lost.emplace(*pdf_->GetSource());
   Objects content =
       package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
+  if (lost && *lost) {
+    content_ = nullptr;
+    interpreted_ = false;  // by whoever asks next
+    return;
+  }
   Objects& all = objects_.All();
   all.insert(all.begin(), std::make_move_iterator(content.begin()),
              std::make_move_iterator(content.end()));
