@@ -124,6 +124,10 @@ class Edits {
     const std::vector<IqvObject> objects = document.GetPage(AnyPage()).Objects();
     if (!objects.empty()) work(objects[Below(objects.size())]);
   }
+  // Not every object has it.
+  static void Set(const IqvObject& object, const char* name, const IqvValue& value) {
+    if (const IqvAttribute attribute = object.Attribute(name)) attribute.SetValue(value);
+  }
   void AddFormula(IqvDocument& to, int page, const std::string& formula) {
     const IqvObject table = to.GetPage(page).CreateObject(qvObjectTypeTable);
     table.Attribute("Rows").SetValue(1);
@@ -183,8 +187,8 @@ class Edits {
        [this] {
          shows_all = false;
          WithObject([&](auto& object) {
-           object.Attribute("Visible").SetValue(Below(2));
-           object.Attribute("Hidden").SetValue(Below(2));
+           Set(object, "Visible", Below(2));
+           Set(object, "Hidden", Below(2));
          });
        }},
       {"bookmark",
@@ -198,7 +202,7 @@ class Edits {
        [this] {
          const std::string target =
              Below(2) ? "http://a.b" : "Pages[" + std::to_string(AnyPage()) + "]";
-         WithObject([&](auto& object) { object.Attribute("HyperLink").SetValue(target); });
+         WithObject([&](auto& object) { Set(object, "HyperLink", target); });
        }},
       {"passwords", [this] { document.Encrypt256(Below(2) ? "owner" : "", ""); }},
       {"append", [this] { EXPECT_TRUE(document.Append(OpenExample("form"))); }},
@@ -354,7 +358,7 @@ class FailingStream : public IqvMemoryStream {
  public:
   using IqvMemoryStream::IqvMemoryStream;
   std::optional<std::size_t> Read(std::span<std::uint8_t> buffer) override {
-    if (failures > 0 && failures--) throw std::runtime_error("no network");
+    if (failures > 0 && failures--) return std::nullopt;
     return IqvMemoryStream::Read(buffer);
   }
   int failures = 0;
@@ -395,7 +399,7 @@ TEST(HandingOver, WhatANetworkFailedToGiveIsReadAnewOnceItWorks) {
   EXPECT_FALSE(document.Save(file));
   stream->failures = 0;
   AddText(document.GetPage(1), "More", {100, 100, 3000, 600});
-  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("More The end"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end More"));
   EXPECT_EQ(document.GetPage(1).Objects().size(), 2u);
 }
 

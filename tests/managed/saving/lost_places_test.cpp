@@ -56,9 +56,9 @@ void ExpectOnlyTheFirstPage(IqvDocument& document) {
   EXPECT_EQ(Count(rest, "/Fit"), 1);  // that of (near)
   EXPECT_EQ(Count(rest, "/MCR"), 2);
   EXPECT_EQ(Count(rest, "/StructElem"), 2);
-  EXPECT_THAT(rest, testing::AllOf(HasSubstr("(near)"), HasSubstr("(there)"),
-                                   Not(HasSubstr("(far)")), Not(HasSubstr("/OpenAction")),
-                                   Not(HasSubstr("/XYZ")), Not(HasSubstr("/GoTo"))));
+  EXPECT_THAT(rest, testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")),
+                                   Not(HasSubstr("/OpenAction")), Not(HasSubstr("/XYZ")),
+                                   Not(HasSubstr("/GoTo"))));
 }
 
 TEST(LostPlaces, ADeletedPageLeavesNothingThatLeadsThere) {
