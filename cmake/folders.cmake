@@ -2,15 +2,16 @@
 
 set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
 
-# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...])
+# folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [OPENS LIBRARY...])
 #
 # Builds all sources that stand in this folder and in its subfolders, which divide one library and
 # may use each other. PATH is the folder's name as #include lines write it ("core", "pdf/syntax").
 # USES names the folders whose headers it may include (what those use is allowed too, and checked
-# by the test "layers"). LINK names outside libraries. The tests below tests/PATH and the
+# by the test "layers"). LINK names outside libraries, OPENS those that are opened on first use, of
+# which only the headers count (tests are linked with them). The tests below tests/PATH and the
 # benchmarks below bench/PATH come along: a source bench/PATH/NAME.cpp makes one program.
 function(folvane_folder path)
-  cmake_parse_arguments(ARG "" "" "USES;LINK" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "USES;LINK;OPENS" ${ARGN})
   string(REPLACE "/" "_" name "${path}")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp")
   folvane_bundle(sources ${sources})
@@ -23,6 +24,10 @@ function(folvane_folder path)
     list(APPEND below fv_${used_name})
   endforeach()
   target_link_libraries(fv_${name} PUBLIC ${below} PRIVATE ${ARG_LINK})
+  foreach(library ${ARG_OPENS})
+    target_include_directories(fv_${name} SYSTEM PRIVATE
+      $<TARGET_PROPERTY:${library},INTERFACE_INCLUDE_DIRECTORIES>)
+  endforeach()
   string(REPLACE ";" "," uses "${ARG_USES}")
   set_property(GLOBAL APPEND PROPERTY FOLVANE_LAYERS "${path}:${uses}")
 
@@ -31,7 +36,8 @@ function(folvane_folder path)
     if(tests)
       folvane_bundle(tests ${tests})
       add_executable(${name}_tests ${tests})
-      target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support ${ARG_LINK})
+      target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support
+        ${ARG_LINK} ${ARG_OPENS})
       gtest_discover_tests(${name}_tests TEST_PREFIX "${path}: "
         WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST
         PROPERTIES TIMEOUT 300)

@@ -1,19 +1,19 @@
 #include "platform/fonts/installed_fonts.h"
 
-#include <fontconfig/fontconfig.h>
-
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <utility>
 
+#include "platform/fonts/fontconfig_library.h"
 #include "platform/system/files.h"
 #include "platform/text.h"
 
 namespace {
 
 struct Installed {
-  std::filesystem::path file;
+  std::string file;
   int index = 0;
   std::string family;
   int weight = 400;
@@ -93,15 +93,20 @@ std::string Normalize(std::string_view name) {
   return plain;
 }
 
+// Where there are installed fonts, there is the library.
+const Fontconfig& Fc() {
+  return *Fontconfig::Find();
+}
+
 std::string TextOf(FcPattern* pattern, const char* property, int which = 0) {
   FcChar8* text = nullptr;
-  if (FcPatternGetString(pattern, property, which, &text) != FcResultMatch) return {};
+  if (Fc().FcPatternGetString(pattern, property, which, &text) != FcResultMatch) return {};
   return reinterpret_cast<const char*>(text);
 }
 
 int NumberOf(FcPattern* pattern, const char* property, int otherwise) {
   double number = 0;
-  return FcPatternGetDouble(pattern, property, 0, &number) == FcResultMatch
+  return Fc().FcPatternGetDouble(pattern, property, 0, &number) == FcResultMatch
              ? static_cast<int>(number)
              : otherwise;
 }
@@ -109,11 +114,11 @@ int NumberOf(FcPattern* pattern, const char* property, int otherwise) {
 // What the machine has, read once.
 class Catalogue {
  public:
-  Catalogue() : config_(FcInitLoadConfigAndFonts()) {
-    if (config_) ReadSet(FcConfigGetFonts(config_, FcSetSystem));
-  }
-  ~Catalogue() {
-    if (config_) FcConfigDestroy(config_);
+  explicit Catalogue(bool with_rules) {
+    if (!Fontconfig::Find()) return;
+    fonts_ = with_rules ? Fc().FcInitLoadConfigAndFonts() : Fc().LoadFonts();
+    if (with_rules) rules_ = fonts_;
+    if (fonts_) ReadSet(Fc().FcConfigGetFonts(fonts_, FcSetSystem));
   }
   Catalogue(const Catalogue&) = delete;
   Catalogue& operator=(const Catalogue&) = delete;
@@ -128,7 +133,8 @@ class Catalogue {
   const Installed* FindForCharacter(const qvFontRequest& request);
   bool HasCharacter(char32_t character);
 
-  FcConfig* config_;
+  FcConfig* fonts_ = nullptr;
+  FcConfig* rules_ = nullptr;  // for choosing among them, once somebody needs these
   std::multimap<std::string, Installed, std::less<>> by_family_;
   std::map<std::string, Installed, std::less<>> by_full_name_;  // and by PostScript name
   FcCharSet* characters_ = nullptr;  // of all fonts together, once somebody asks
@@ -138,16 +144,16 @@ class Catalogue {
 Installed Describe(FcPattern* pattern) {
   Installed font;
   font.file = TextOf(pattern, FC_FILE);
-  FcPatternGetInteger(pattern, FC_INDEX, 0, &font.index);
+  Fc().FcPatternGetInteger(pattern, FC_INDEX, 0, &font.index);
   font.family = TextOf(pattern, FC_FAMILY);
-  font.weight =
-      static_cast<int>(FcWeightToOpenTypeDouble(NumberOf(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR)));
+  font.weight = static_cast<int>(
+      Fc().FcWeightToOpenTypeDouble(NumberOf(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR)));
   font.width = NumberOf(pattern, FC_WIDTH, 100);
   font.italic = NumberOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
   font.fixed_pitch = NumberOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
   const std::string format = TextOf(pattern, FC_FONTFORMAT);
   font.preference = format == "TrueType" || format == "CFF" ? 0 : 1;
-  FcPatternGetCharSet(pattern, FC_CHARSET, 0, &font.charset);
+  Fc().FcPatternGetCharSet(pattern, FC_CHARSET, 0, &font.charset);
   return font;
 }
 
@@ -156,8 +162,8 @@ void Catalogue::ReadSet(FcFontSet* set) {
     FcPattern* const pattern = set->fonts[i];
     FcBool outline = FcFalse;
     FcBool variable = FcFalse;
-    FcPatternGetBool(pattern, FC_OUTLINE, 0, &outline);
-    FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);
+    Fc().FcPatternGetBool(pattern, FC_OUTLINE, 0, &outline);
+    Fc().FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);
     if (!outline || variable) continue;
     const Installed font = Describe(pattern);
     for (int n = 0;; ++n) {
@@ -180,7 +186,8 @@ const Installed* Catalogue::Choose(std::string_view family, const qvFontRequest&
   const auto [first, last] = by_family_.equal_range(family);
   for (auto i = first; i != last; ++i) {
     const Installed& font = i->second;
-    if (request.character && font.charset && !FcCharSetHasChar(font.charset, request.character)) {
+    if (request.character && font.charset &&
+        !Fc().FcCharSetHasChar(font.charset, request.character)) {
       continue;
     }
     const int distance = std::abs(font.weight - request.weight) * 4 +
@@ -188,7 +195,8 @@ const Installed* Catalogue::Choose(std::string_view family, const qvFontRequest&
                          std::abs(font.width - 100) * 100 + font.preference;
     // Two files with the same style: always the same one.
     if (!best || distance < best_distance ||
-        (distance == best_distance && font.file < best->file)) {
+        (distance == best_distance &&
+         std::filesystem::path(font.file) < std::filesystem::path(best->file))) {
       best = &font;
       best_distance = distance;
     }
@@ -207,50 +215,52 @@ const Installed* Catalogue::ChooseOf(std::span<const std::string_view> families,
 // Most characters that documents ask for in vain are in no font at all.
 bool Catalogue::HasCharacter(char32_t character) {
   if (!characters_) {
-    characters_ = FcCharSetCreate();
+    characters_ = Fc().FcCharSetCreate();
     for (const auto& [family, font] : by_family_) {
-      if (font.charset) FcCharSetMerge(characters_, font.charset, nullptr);
+      if (font.charset) Fc().FcCharSetMerge(characters_, font.charset, nullptr);
     }
   }
-  return FcCharSetHasChar(characters_, character);
+  return Fc().FcCharSetHasChar(characters_, character);
 }
 
 // Asks the system's own rules for a font that has the character or writes the language.
 const Installed* Catalogue::FindForCharacter(const qvFontRequest& request) {
-  if (!config_ || (request.character && !HasCharacter(request.character))) return nullptr;
-  FcPattern* const pattern = FcPatternCreate();
+  if (!fonts_ || (request.character && !HasCharacter(request.character))) return nullptr;
+  if (!rules_) rules_ = Fc().FcInitLoadConfigAndFonts();
+  if (!rules_) return nullptr;
+  FcPattern* const pattern = Fc().FcPatternCreate();
   const char* const generic = request.fixed_pitch ? "monospace"
                               : request.serif     ? "serif"
                                                   : "sans-serif";
-  FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(generic));
-  FcPatternAddInteger(pattern, FC_WEIGHT, FcWeightFromOpenType(request.weight));
-  FcPatternAddInteger(pattern, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-  FcPatternAddBool(pattern, FC_OUTLINE, FcTrue);
+  Fc().FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(generic));
+  Fc().FcPatternAddInteger(pattern, FC_WEIGHT, Fc().FcWeightFromOpenType(request.weight));
+  Fc().FcPatternAddInteger(pattern, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+  Fc().FcPatternAddBool(pattern, FC_OUTLINE, FcTrue);
   if (!request.language.empty()) {
-    FcPatternAddString(pattern, FC_LANG,
-                       reinterpret_cast<const FcChar8*>(request.language.c_str()));
+    Fc().FcPatternAddString(pattern, FC_LANG,
+                            reinterpret_cast<const FcChar8*>(request.language.c_str()));
   }
   if (request.character) {
-    FcCharSet* const wanted = FcCharSetCreate();
-    FcCharSetAddChar(wanted, request.character);
-    FcPatternAddCharSet(pattern, FC_CHARSET, wanted);
-    FcCharSetDestroy(wanted);
+    FcCharSet* const wanted = Fc().FcCharSetCreate();
+    Fc().FcCharSetAddChar(wanted, request.character);
+    Fc().FcPatternAddCharSet(pattern, FC_CHARSET, wanted);
+    Fc().FcCharSetDestroy(wanted);
   }
-  FcConfigSubstitute(config_, pattern, FcMatchPattern);
-  FcDefaultSubstitute(pattern);
+  Fc().FcConfigSubstitute(rules_, pattern, FcMatchPattern);
+  Fc().FcDefaultSubstitute(pattern);
   FcResult result = FcResultNoMatch;
-  FcPattern* const match = FcFontMatch(config_, pattern, &result);
-  FcPatternDestroy(pattern);
+  FcPattern* const match = Fc().FcFontMatch(rules_, pattern, &result);
+  Fc().FcPatternDestroy(pattern);
   if (!match) return nullptr;
   found_ = Describe(match);
-  const bool has_it =
-      !request.character || !found_.charset || FcCharSetHasChar(found_.charset, request.character);
+  const bool has_it = !request.character || !found_.charset ||
+                      Fc().FcCharSetHasChar(found_.charset, request.character);
   found_.charset = nullptr;
-  FcPatternDestroy(match);
+  Fc().FcPatternDestroy(match);
   if (has_it) return &found_;
   // The rules may prefer a font that doesn't have the character.
   for (const auto& [family, font] : by_family_) {
-    if (font.charset && FcCharSetHasChar(font.charset, request.character)) return &font;
+    if (font.charset && Fc().FcCharSetHasChar(font.charset, request.character)) return &font;
   }
   return nullptr;
 }
@@ -290,8 +300,8 @@ qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
   if (const auto named = by_full_name_.find(Normalize(asked.family));
       named != by_full_name_.end() && named->second.italic == request.italic &&
       (named->second.weight >= 600) == (request.weight >= 600) &&
-      (!request.character ||
-       (named->second.charset && FcCharSetHasChar(named->second.charset, request.character)))) {
+      (!request.character || (named->second.charset &&
+                              Fc().FcCharSetHasChar(named->second.charset, request.character)))) {
     return answer(named->second, true);
   }
   if (const Installed* font = Choose(family, request)) return answer(*font, true);
@@ -313,6 +323,46 @@ qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
   return {};
 }
 
+// Most documents that bring no fonts ask for these. Their usual substitutes are taken from where
+// they usually stand: reading the catalogue takes longer than a short document.
+struct StandardFamily {
+  std::string_view asked;
+  const char* family;
+  std::string_view file;
+  bool has_styles = true;
+};
+constexpr StandardFamily standard_families[] = {
+    {"helvetica", "Nimbus Sans", "NimbusSans"},
+    {"times", "Nimbus Roman", "NimbusRoman"},
+    {"courier", "Nimbus Mono PS", "NimbusMonoPS"},
+    {"symbol", "Standard Symbols PS", "StandardSymbolsPS", false},
+    {"zapfdingbats", "D050000L", "D050000L", false},
+};
+
+std::optional<qvFontMatch> FindStandardFont(qvFontRequest request) {
+  if (request.character || !request.language.empty()) return std::nullopt;
+  const std::string asked = SplitStyle(request.family, request);
+  const auto known = std::ranges::find(standard_families, asked, &StandardFamily::asked);
+  if (known == std::end(standard_families) || qvHasOwnFontSettings()) return std::nullopt;
+
+  const bool bold = request.weight >= 550;  // nearer to 700 than to 400
+  std::string file = "/usr/share/fonts/opentype/urw-base35/" + std::string(known->file);
+  if (known->has_styles) {
+    file += '-';
+    if (bold) file += "Bold";
+    if (request.italic) file += "Italic";
+    if (!bold && !request.italic) file += "Regular";
+  }
+  file += ".otf";
+  std::error_code error;
+  if (!std::filesystem::exists(file, error)) return std::nullopt;
+  return qvFontMatch{.file = file,
+                     .family = known->family,
+                     .exact = true,
+                     .embolden = request.weight >= 600 && !known->has_styles,
+                     .slant = request.italic && !known->has_styles};
+}
+
 std::mutex& CatalogueLock() {
   static std::mutex mutex;
   return mutex;
@@ -325,20 +375,19 @@ bool HasFreeDescriptors() {
       files, [](qvFile& file) { return file.Open("/dev/null", qvFile::Mode::Read) == 0; });
 }
 
-// Read on first use; lives as long as the process. What was read in a shortage is read again after
-// it.
-Catalogue& TheCatalogue() {
-  static auto& catalogue = *new std::unique_ptr<Catalogue>;
-  static bool is_complete = false;
-  if (is_complete) return *catalogue;
-  is_complete = HasFreeDescriptors();
-  if (is_complete || !catalogue) catalogue = std::make_unique<Catalogue>();
-  return *catalogue;
+// Read on first use; lives as long as the process. Null in a shortage, after which it is read.
+Catalogue* TheCatalogue(const qvFontRequest& request) {
+  static Catalogue* catalogue = nullptr;
+  // Fonts for a language are mostly found by the rules.
+  if (!catalogue && HasFreeDescriptors()) catalogue = new Catalogue(!request.language.empty());
+  return catalogue;
 }
 
 }  // namespace
 
 qvFontMatch qvFindFont(const qvFontRequest& request) {
+  if (auto standard = FindStandardFont(request)) return *std::move(standard);
   const std::lock_guard lock(CatalogueLock());
-  return TheCatalogue().Find(request);
+  Catalogue* const catalogue = TheCatalogue(request);
+  return catalogue ? catalogue->Find(request) : qvFontMatch();
 }

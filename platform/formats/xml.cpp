@@ -4,12 +4,39 @@
 #include <libxml/parserInternals.h>
 
 #include <algorithm>
-#include <mutex>
 #include <new>
 
+#include "platform/system/shared_library.h"
 #include "platform/text.h"
 
 namespace {
+
+// What is called of libxml2, which is opened on first use: it brings tables of all languages.
+class XmlLibrary {
+ public:
+  // Null when it isn't installed.
+  static const XmlLibrary* Find() {
+    static const XmlLibrary library;
+    return library.library_.IsComplete() ? &library : nullptr;
+  }
+
+ private:
+  XmlLibrary() {
+    if (library_.IsComplete()) xmlInitParser();
+  }
+
+  qvSharedLibrary library_{"libxml2.so.2"};
+
+ public:
+  FOLVANE_FUNCTION(xmlInitParser);
+  FOLVANE_FUNCTION(xmlCreatePushParserCtxt);
+  FOLVANE_FUNCTION(xmlFreeParserCtxt);
+  FOLVANE_FUNCTION(xmlSwitchEncoding);
+  FOLVANE_FUNCTION(xmlCtxtUseOptions);
+  FOLVANE_FUNCTION(xmlCtxtGetLastError);
+  FOLVANE_FUNCTION(xmlParseChunk);
+  FOLVANE_FUNCTION(xmlStopParser);
+};
 
 // So much of the document goes to the parser at a time.
 constexpr std::size_t kPiece = 32 * 1024;
@@ -79,6 +106,7 @@ struct qvXmlReader::State {
   int depth = 0;
   bool finished = false;
   std::string error;
+  const XmlLibrary* library = XmlLibrary::Find();
   xmlParserCtxtPtr parser = nullptr;
 
   std::vector<Event> events;
@@ -87,12 +115,11 @@ struct qvXmlReader::State {
   std::string characters;
 
   ~State() {
-    if (parser) xmlFreeParserCtxt(parser);
+    if (parser) library->xmlFreeParserCtxt(parser);
   }
 
   void Start() {
-    static std::once_flag once;
-    std::call_once(once, xmlInitParser);
+    if (!library) return Fail("libxml2 is not installed");
     xmlSAXHandler handler = {};
     handler.initialized = XML_SAX2_MAGIC;
     handler.startElementNs = OnStartElement;
@@ -100,11 +127,11 @@ struct qvXmlReader::State {
     handler.characters = handler.ignorableWhitespace = handler.cdataBlock = OnCharacters;
     handler.internalSubset = OnDocumentType;
     handler.serror = [](void*, xmlErrorPtr) {};  // else the library prints it
-    parser = xmlCreatePushParserCtxt(&handler, this, nullptr, 0, nullptr);
+    parser = library->xmlCreatePushParserCtxt(&handler, this, nullptr, 0, nullptr);
     if (!parser) throw std::bad_alloc();
-    xmlSwitchEncoding(parser, XML_CHAR_ENCODING_UTF8);  // it would guess others
+    library->xmlSwitchEncoding(parser, XML_CHAR_ENCODING_UTF8);  // it would guess others
     // NOENT lets the parser resolve references in attributes; there are none but XML's own.
-    xmlCtxtUseOptions(parser, XML_PARSE_NOENT | XML_PARSE_NONET | XML_PARSE_IGNORE_ENC);
+    library->xmlCtxtUseOptions(parser, XML_PARSE_NOENT | XML_PARSE_NONET | XML_PARSE_IGNORE_ENC);
   }
 
   // Gives the parser the next piece.
@@ -119,7 +146,7 @@ struct qvXmlReader::State {
       checked = tag;
     }
     const bool last = end == document.size();
-    xmlParseChunk(parser, document.data() + fed, static_cast<int>(end - fed), last);
+    library->xmlParseChunk(parser, document.data() + fed, static_cast<int>(end - fed), last);
     fed = end;
     if (!error.empty()) return Fail(error);
     if (!parser->wellFormed || !parser->nsWellFormed) return Fail(ParserMessage());
@@ -127,7 +154,7 @@ struct qvXmlReader::State {
   }
 
   std::string ParserMessage() const {
-    const auto* problem = xmlCtxtGetLastError(parser);
+    const auto* problem = library->xmlCtxtGetLastError(parser);
     if (!problem || !problem->message) return "Not well-formed XML";
     std::string message = problem->message;
     message.erase(message.find_last_not_of(" \r\n") + 1);
@@ -158,7 +185,7 @@ struct qvXmlReader::State {
 
   void Stop(const char* message) {
     error = message;
-    xmlStopParser(parser);
+    library->xmlStopParser(parser);
   }
 
   static void OnDocumentType(void* user, const xmlChar*, const xmlChar*, const xmlChar*) {

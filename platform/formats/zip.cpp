@@ -7,6 +7,8 @@
 #include <limits>
 #include <new>
 
+#include "platform/system/shared_library.h"
+
 // ---- Reading -------------------------------------------------------------------
 
 namespace {
@@ -19,8 +21,45 @@ constexpr std::uint64_t kAlwaysAllowed = 64 << 20;
 // Memory is used as the bytes come, not as the archive says.
 constexpr std::size_t kZipPiece = 256 * 1024;
 
+// What is called of libzip, which is opened on first use: it brings ciphers.
+class ZipLibrary {
+ public:
+  // Null when it isn't installed.
+  static const ZipLibrary* Find() {
+    static const ZipLibrary library;
+    return library.library_.IsComplete() ? &library : nullptr;
+  }
+
+ private:
+  qvSharedLibrary library_{"libzip.so.4"};
+
+ public:
+  FOLVANE_FUNCTION(zip_error_init);
+  FOLVANE_FUNCTION(zip_error_fini);
+  FOLVANE_FUNCTION(zip_error_strerror);
+  FOLVANE_FUNCTION(zip_source_file_create);
+  FOLVANE_FUNCTION(zip_source_buffer_create);
+  FOLVANE_FUNCTION(zip_source_stat);
+  FOLVANE_FUNCTION(zip_source_free);
+  FOLVANE_FUNCTION(zip_open_from_source);
+  FOLVANE_FUNCTION(zip_discard);
+  FOLVANE_FUNCTION(zip_get_num_entries);
+  FOLVANE_FUNCTION(zip_get_name);
+  FOLVANE_FUNCTION(zip_name_locate);
+  FOLVANE_FUNCTION(zip_stat_index);
+  FOLVANE_FUNCTION(zip_fopen);
+  FOLVANE_FUNCTION(zip_fopen_index);
+  FOLVANE_FUNCTION(zip_fread);
+  FOLVANE_FUNCTION(zip_fclose);
+};
+
+// Where there is an open archive, there is the library.
+const ZipLibrary& Zip() {
+  return *ZipLibrary::Find();
+}
+
 struct CloseFile {
-  void operator()(zip_file_t* file) const { zip_fclose(file); }
+  void operator()(zip_file_t* file) const { Zip().zip_fclose(file); }
 };
 
 }  // namespace
@@ -31,25 +70,31 @@ struct qvZipArchive::State {
   zip_t* zip = nullptr;
 
   ~State() {
-    if (zip) zip_discard(zip);
+    if (zip) Zip().zip_discard(zip);
   }
 
-  // Takes the source over; answers what is wrong.
-  std::string Open(zip_source_t* source, zip_error_t* error) {
+  // Opens what `make_source` gives; answers what is wrong.
+  template <class MakeSource>
+  std::string Open(MakeSource make_source) {
+    const ZipLibrary* const library = ZipLibrary::Find();
+    if (!library) return "libzip is not installed";
+    zip_error_t error;
+    library->zip_error_init(&error);
+    zip_source_t* const source = make_source(*library, &error);
     zip_stat_t archive;
-    if (source && zip_source_stat(source, &archive) == 0) size = archive.size;
-    if (source) zip = zip_open_from_source(source, ZIP_RDONLY, error);
-    if (source && !zip) zip_source_free(source);
-    const std::string message = zip ? "" : zip_error_strerror(error);
-    zip_error_fini(error);
+    if (source && library->zip_source_stat(source, &archive) == 0) size = archive.size;
+    if (source) zip = library->zip_open_from_source(source, ZIP_RDONLY, &error);
+    if (source && !zip) library->zip_source_free(source);
+    const std::string message = zip ? "" : library->zip_error_strerror(&error);
+    library->zip_error_fini(&error);
     return message;
   }
 };
 
 qvZipArchive::qvZipArchive(const std::filesystem::path& file) : state_(std::make_unique<State>()) {
-  zip_error_t error;
-  zip_error_init(&error);
-  error_ = state_->Open(zip_source_file_create(file.c_str(), 0, -1, &error), &error);
+  error_ = state_->Open([&](const ZipLibrary& library, zip_error_t* error) {
+    return library.zip_source_file_create(file.c_str(), 0, -1, error);
+  });
 }
 
 qvZipArchive::qvZipArchive(std::vector<std::uint8_t> archive) : state_(std::make_unique<State>()) {
@@ -58,10 +103,9 @@ qvZipArchive::qvZipArchive(std::vector<std::uint8_t> archive) : state_(std::make
     error_ = "Not a zip archive";
     return;
   }
-  zip_error_t error;
-  zip_error_init(&error);
-  error_ = state_->Open(
-      zip_source_buffer_create(state_->bytes.data(), state_->bytes.size(), 0, &error), &error);
+  error_ = state_->Open([&](const ZipLibrary& library, zip_error_t* error) {
+    return library.zip_source_buffer_create(state_->bytes.data(), state_->bytes.size(), 0, error);
+  });
 }
 
 qvZipArchive::~qvZipArchive() = default;
@@ -72,9 +116,9 @@ bool qvZipArchive::IsOpen() const {
 
 std::vector<std::string> qvZipArchive::Names() const {
   std::vector<std::string> names;
-  const zip_int64_t count = IsOpen() ? zip_get_num_entries(state_->zip, 0) : 0;
+  const zip_int64_t count = IsOpen() ? Zip().zip_get_num_entries(state_->zip, 0) : 0;
   for (zip_int64_t i = 0; i < count; ++i) {
-    if (const char* name = zip_get_name(state_->zip, static_cast<zip_uint64_t>(i), 0)) {
+    if (const char* name = Zip().zip_get_name(state_->zip, static_cast<zip_uint64_t>(i), 0)) {
       names.emplace_back(name);
     }
   }
@@ -82,17 +126,17 @@ std::vector<std::string> qvZipArchive::Names() const {
 }
 
 bool qvZipArchive::Has(std::string_view name) const {
-  return IsOpen() && zip_name_locate(state_->zip, std::string(name).c_str(), 0) >= 0;
+  return IsOpen() && Zip().zip_name_locate(state_->zip, std::string(name).c_str(), 0) >= 0;
 }
 
 qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::uint8_t>& bytes,
                                         std::uint64_t at_most) const {
   if (!IsOpen()) return Result::Damaged;
-  const zip_int64_t index = zip_name_locate(state_->zip, std::string(name).c_str(), 0);
+  const zip_int64_t index = Zip().zip_name_locate(state_->zip, std::string(name).c_str(), 0);
   if (index < 0) return Result::Missing;
   zip_stat_t entry;
   constexpr zip_uint64_t kSizes = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE;
-  if (zip_stat_index(state_->zip, static_cast<zip_uint64_t>(index), 0, &entry) != 0 ||
+  if (Zip().zip_stat_index(state_->zip, static_cast<zip_uint64_t>(index), 0, &entry) != 0 ||
       (entry.valid & kSizes) != kSizes) {
     return Result::Damaged;
   }
@@ -101,7 +145,7 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
     return Result::TooLarge;
   }
   const std::unique_ptr<zip_file_t, CloseFile> file(
-      zip_fopen_index(state_->zip, static_cast<zip_uint64_t>(index), 0));
+      Zip().zip_fopen_index(state_->zip, static_cast<zip_uint64_t>(index), 0));
   if (!file) return Result::Damaged;
 
   const std::size_t before = bytes.size();
@@ -111,7 +155,7 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
   while (true) {
     // One byte more than stated is asked for: the last read also checks the sum of all bytes.
     bytes.resize(std::min(end + kZipPiece, stated_end + 1));
-    const zip_int64_t got = zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
+    const zip_int64_t got = Zip().zip_fread(file.get(), bytes.data() + end, bytes.size() - end);
     if (got <= 0 || end + static_cast<std::size_t>(got) > stated_end) {
       const bool complete = got == 0 && end == stated_end;
       bytes.resize(complete ? end : before);
@@ -124,9 +168,9 @@ qvZipArchive::Result qvZipArchive::Read(std::string_view name, std::vector<std::
 std::vector<std::uint8_t> qvZipArchive::ReadBeginning(std::string_view name,
                                                       std::size_t count) const {
   const std::unique_ptr<zip_file_t, CloseFile> file(
-      IsOpen() ? zip_fopen(state_->zip, std::string(name).c_str(), 0) : nullptr);
+      IsOpen() ? Zip().zip_fopen(state_->zip, std::string(name).c_str(), 0) : nullptr);
   std::vector<std::uint8_t> bytes(count);
-  const zip_int64_t got = file ? zip_fread(file.get(), bytes.data(), count) : 0;
+  const zip_int64_t got = file ? Zip().zip_fread(file.get(), bytes.data(), count) : 0;
   bytes.resize(static_cast<std::size_t>(std::max<zip_int64_t>(got, 0)));
   return bytes;
 }

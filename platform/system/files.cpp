@@ -9,6 +9,7 @@
 #include <array>
 #include <cerrno>
 #include <fstream>
+#include <random>
 #include <sstream>
 
 namespace fs = std::filesystem;
@@ -181,6 +182,19 @@ qvTemporaryFile::~qvTemporaryFile() {
 
 // ---- Replacing a file ----------------------------------------------------------
 
+namespace {
+std::string NameByDescriptor(const qvFile& file) {
+  return "/proc/self/fd/" + std::to_string(file.Descriptor());
+}
+
+std::string RandomLetters() {
+  std::random_device random;
+  std::string letters(6, ' ');
+  for (char& letter : letters) letter = static_cast<char>('a' + random() % 26);
+  return letters;
+}
+}  // namespace
+
 qvReplaceFile::qvReplaceFile(const fs::path& target) : target_(target) {
   struct stat old;
   const bool exists = stat(target.c_str(), &old) == 0;
@@ -205,14 +219,9 @@ qvReplaceFile::qvReplaceFile(const fs::path& target) : target_(target) {
   std::error_code error;
   const fs::path real = fs::weakly_canonical(target, error);
   if (!error) target_ = real;
-  std::string pattern = target_.string() + ".XXXXXX";
-  const int descriptor = mkostemp(pattern.data(), O_CLOEXEC);
-  if (descriptor < 0) {
-    error_ = qvFileError(errno);
-    return;
-  }
-  temporary_ = pattern;
-  file_ = qvFile(descriptor);
+  if (!OpenUnnamed()) error_ = MakeTemporary();
+  if (error_) return;
+  const int descriptor = file_.Descriptor();
   if (exists) {
     // Without the right to give files away the new one stays ours, with the old mode.
     if (fchown(descriptor, old.st_uid, old.st_gid) != 0) errno = 0;
@@ -229,9 +238,42 @@ qvReplaceFile::~qvReplaceFile() {
   if (!temporary_.empty()) unlink(temporary_.c_str());
 }
 
+// A file that has no name yet goes with the process, however that ends.
+bool qvReplaceFile::OpenUnnamed() {
+  const fs::path folder = target_.has_parent_path() ? target_.parent_path() : fs::path(".");
+  qvFile file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+  if (!file.IsOpen() || access(NameByDescriptor(file).c_str(), F_OK) != 0) return false;
+  file_ = std::move(file);
+  return true;
+}
+
+int qvReplaceFile::MakeTemporary() {
+  std::string pattern = target_.string() + ".XXXXXX";
+  const int descriptor = mkostemp(pattern.data(), O_CLOEXEC);
+  if (descriptor < 0) return qvFileError(errno);
+  temporary_ = pattern;
+  file_ = qvFile(descriptor);
+  return 0;
+}
+
+// Gives the unnamed file a name beside the target: only such a one can take another's place.
+int qvReplaceFile::NameTemporary() {
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    const std::string name = target_.string() + "." + RandomLetters();
+    if (linkat(AT_FDCWD, NameByDescriptor(file_).c_str(), AT_FDCWD, name.c_str(),
+               AT_SYMLINK_FOLLOW) == 0) {
+      temporary_ = name;
+      return 0;
+    }
+    if (errno != EEXIST) break;
+  }
+  return qvFileError(errno);
+}
+
 int qvReplaceFile::Finish() {
   if (error_ || !file_.IsOpen()) return error_;
   if (!direct_ && fsync(file_.Descriptor()) != 0) error_ = qvFileError(errno);
+  if (!direct_ && !error_ && temporary_.empty()) error_ = NameTemporary();
   if (!file_.Close() && !error_) error_ = qvFileError(errno);
   return error_;
 }

@@ -68,7 +68,9 @@ class qvTemporaryFile {
 
 // Writes a file so that its old content stays until the new one is complete: links are
 // followed, the new file stands beside the old one, takes over its mode and owner, and is
-// renamed at the end. What is no ordinary file (a pipe, a device) is written directly.
+// renamed at the end. Where the file system can do it, it has no name until it is complete, so
+// that nothing is left of it when the process is killed. What is no ordinary file (a pipe, a
+// device) is written directly.
 class qvReplaceFile {
  public:
   explicit qvReplaceFile(const std::filesystem::path& target);
@@ -85,8 +87,12 @@ class qvReplaceFile {
   int Commit();
 
  private:
+  bool OpenUnnamed();
+  int MakeTemporary();
+  int NameTemporary();
+
   std::filesystem::path target_;
-  std::filesystem::path temporary_;
+  std::filesystem::path temporary_;  // empty as long as the new file has no name
   qvFile file_;
   int error_ = 0;
   bool direct_ = false;

@@ -25,10 +25,13 @@ class qvSharedLibrary {
     return function;
   }
   bool IsComplete() const { return is_complete_; }
+  // For those that nothing works without: throws std::runtime_error, which ends the host's call.
+  void MustBeComplete() const;
 
  private:
   void* Address(const char* name) const;
 
+  const char* name_;
   void* handle_;
   bool is_complete_ = true;
 };

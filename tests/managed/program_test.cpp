@@ -120,6 +120,30 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   }
 }
 
+TEST(Program, NamesTheLibraryThatIsNotInstalled) {
+  const TemporaryFolder folder;
+  const std::string package = ShellQuote(folder / "letter.xps");
+  ASSERT_EQ(Folvane("export examples/letter.pdf " + package).status, 0);
+  WriteFileBytes(folder / "match.js", "/a/.test('a')");
+  const struct {
+    const char* library;
+    std::string command;
+  } cases[] = {{"libzip.so.4", "info " + package},
+               {"libxml2.so.2", "text " + package},
+               {"libfreetype.so.6", "text examples/letter.pdf"},
+               {"libpcre2-8.so.0", "script " + ShellQuote(folder / "match.js")}};
+  for (const auto& [library, command] : cases) {
+    // What stands there in its place can't be loaded.
+    const TemporaryFolder libraries;
+    WriteFileBytes(libraries / library, "none");
+    const CommandResult result = RunCommand("LD_LIBRARY_PATH=" + ShellQuote(libraries.Path()) +
+                                            " " + ShellQuote(FOLVANE_PROGRAM) + " " + command);
+    EXPECT_EQ(result.status, 1) << command;
+    const std::string name(library, std::string_view(library).find_first_of("-."));
+    EXPECT_THAT(result.output, AllOf(HasSubstr(name), HasSubstr("is not installed"))) << command;
+  }
+}
+
 TEST(PostScriptCommand, PrintsAndNamesTheError) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "by_name.ps", "1 2 add = showpage");

@@ -1,13 +1,12 @@
 // Profiles through lcms2. A picture's profile mostly comes again in the next picture, and making
 // a transform takes as long as using it: so the last ones are kept for all documents.
-#include <lcms2.h>
-
 #include <algorithm>
 #include <array>
 #include <list>
 #include <mutex>
 
 #include "colorspace/spaces/color_converter.h"
+#include "colorspace/spaces/lcms_library.h"
 #include "core/ciphers/md5.h"
 
 namespace {
@@ -16,7 +15,7 @@ class ProfileConverter : public qvColorConverter {
  public:
   ProfileConverter(std::size_t component_count, bool is_lab, cmsHTRANSFORM transform)
       : qvColorConverter(component_count), is_lab_(is_lab), transform_(transform) {}
-  ~ProfileConverter() override { cmsDeleteTransform(transform_); }
+  ~ProfileConverter() override { Lcms().cmsDeleteTransform(transform_); }
 
   qvInterval GetRange(std::size_t component) const override {
     if (!is_lab_) return {};
@@ -34,7 +33,8 @@ class ProfileConverter : public qvColorConverter {
   }
   void ConvertBytes(const std::uint8_t* samples, std::span<std::uint32_t> pixels) const override {
     std::ranges::fill(pixels, 0xFF000000);  // the library leaves the top byte alone
-    cmsDoTransform(transform_, samples, pixels.data(), static_cast<cmsUInt32Number>(pixels.size()));
+    Lcms().cmsDoTransform(transform_, samples, pixels.data(),
+                          static_cast<cmsUInt32Number>(pixels.size()));
   }
 
  private:
@@ -74,20 +74,21 @@ bool IsLike(const qvColorConverter& profile, const qvColorConverter& plain) {
 qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_t component_count) {
   struct Profile {
     ~Profile() {
-      if (handle) cmsCloseProfile(handle);
+      if (handle) Lcms().cmsCloseProfile(handle);
     }
     cmsHPROFILE handle;
   };
   const Profile profile{
-      cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
+      Lcms().cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
   if (!profile.handle) return {};
-  const cmsColorSpaceSignature space = cmsGetColorSpace(profile.handle);
-  if (cmsChannelsOf(space) != component_count) return {};
-  const Profile screen{cmsCreate_sRGBProfile()};
-  const cmsUInt32Number format = cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
+  const cmsColorSpaceSignature space = Lcms().cmsGetColorSpace(profile.handle);
+  if (Lcms().cmsChannelsOf(space) != component_count) return {};
+  const Profile screen{Lcms().cmsCreate_sRGBProfile()};
+  const cmsUInt32Number format =
+      Lcms().cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
   cmsHTRANSFORM transform =
-      cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
-                         INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
+      Lcms().cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
+                                INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
   if (!transform) return {};
   auto converter =
       std::make_shared<ProfileConverter>(component_count, space == cmsSigLabData, transform);
@@ -95,6 +96,11 @@ qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_
   if (space == cmsSigRgbData && IsLike(*converter, *qvRGBConverter())) return qvRGBConverter();
   return converter;
 }
+
+// Of "sRGB IEC61966-2.1", which most documents with a profile have. It looks like plain colours,
+// and finding that out anew would take as long as reading a page.
+constexpr qvMD5Context::Digest usual_profile = {0x1D, 0x3F, 0xDA, 0x2E, 0xDB, 0x4A, 0x89, 0xAB,
+                                                0x60, 0xA2, 0x3C, 0x5F, 0x7C, 0x7D, 0x81, 0xDD};
 
 }  // namespace
 
@@ -110,6 +116,7 @@ qvColorConverterRef qvProfileConverter(std::span<const std::uint8_t> profile,
   static std::list<Known> all;  // the last one used comes first
 
   const qvMD5Context::Digest digest = qvMD5(profile);
+  if (digest == usual_profile && component_count == 3) return qvRGBConverter();
   const std::lock_guard lock(mutex);
   const auto known = std::ranges::find_if(all, [&](const Known& other) {
     return other.digest == digest && other.component_count == component_count;

@@ -198,9 +198,9 @@ bool IsCharacter(char32_t number) {
 // One component of a name, without its variant.
 void AppendTextOf(std::string_view name, std::u16string& text) {
   const auto names = qvKnownGlyphNames();
-  const auto found = std::ranges::lower_bound(names, name, {}, &qvGlyphName::name);
-  if (found != names.end() && found->name == name) {
-    text += found->text;
+  const auto found = std::ranges::lower_bound(names, name, {}, &qvGlyphName::Name);
+  if (found != names.end() && found->Name() == name) {
+    text += found->Text();
     return;
   }
   char32_t number = 0;
@@ -231,11 +231,11 @@ std::u16string qvTextOfGlyphName(std::string_view name) {
 std::string qvNameOfCharacter(char32_t character) {
   static const auto& by_character = *new auto([] {
     std::map<char32_t, std::string_view> map;
-    for (const auto& [name, text] : qvKnownGlyphNames()) {
-      if (text.size() != 1) continue;
-      std::string_view& known = map[text[0]];
+    for (const qvGlyphName& glyph : qvKnownGlyphNames()) {
+      if (glyph.Text().size() != 1) continue;
+      std::string_view& known = map[glyph.text[0]];
       // Of several names the one that an encoding uses, else the shortest.
-      if (known.empty() || name.size() < known.size()) known = name;
+      if (known.empty() || glyph.Name().size() < known.size()) known = glyph.Name();
     }
     for (const char* encoding : {"MacRomanEncoding", "StandardEncoding", "WinAnsiEncoding"}) {
       for (const std::string_view name : *qvFindEncoding(encoding)) {

@@ -7,9 +7,13 @@
 #include <string>
 #include <string_view>
 
+// Holds its letters itself: thousands of pointers would have to be set at every start.
 struct qvGlyphName {
-  std::string_view name;
-  std::u16string_view text;
+  std::string_view Name() const { return name; }
+  std::u16string_view Text() const { return text; }
+
+  char name[40];
+  char16_t text[5];
 };
 // Sorted by name.
 std::span<const qvGlyphName> qvKnownGlyphNames();

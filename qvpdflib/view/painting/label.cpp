@@ -1,12 +1,24 @@
 #include "view/painting/label.h"
 
+#include <mutex>
 #include <vector>
 
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
+namespace {
+// Looked for again as long as there is none: the shortage that hid it may be over.
+std::shared_ptr<const qvFontFace> LabelFace() {
+  static std::mutex mutex;
+  static std::shared_ptr<const qvFontFace> face;
+  const std::lock_guard lock(mutex);
+  if (!face) face = qvFindFont({.family = "Arial"}).Face();
+  return face;
+}
+}  // namespace
+
 void qvDrawLabel(const qvPainting& painting, const qvLabel& label) {
-  static const std::shared_ptr<const qvFontFace> face = qvFindFont({.family = "Arial"}).Face();
+  const std::shared_ptr<const qvFontFace> face = LabelFace();
   if (!face) return;
   std::vector<qvPlacedGlyph> glyphs;
   float width = 0;

@@ -1,5 +1,6 @@
 #include "platform/system/files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -15,6 +16,14 @@ std::string Content(const fs::path& path) {
   const auto bytes = ReadFileBytes(path);
   return {bytes.begin(), bytes.end()};
 }
+
+std::ptrdiff_t CountFiles(const fs::path& folder) {
+  return std::distance(fs::directory_iterator(folder), fs::directory_iterator());
+}
+
+bool KnowsUnnamedFiles(const fs::path& folder) {
+  return qvFile(open(folder.c_str(), O_TMPFILE | O_RDWR, 0600)).IsOpen();
+}
 }  // namespace
 
 TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
@@ -26,6 +35,9 @@ TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
     qvReplaceFile abandoned(target);
     ASSERT_EQ(abandoned.Error(), 0);
     EXPECT_TRUE(abandoned.File().WriteAt(0, "half", 4));
+    if (KnowsUnnamedFiles(folder.Path())) {
+      EXPECT_EQ(CountFiles(folder.Path()), 1);
+    }
   }
   EXPECT_EQ(Content(target), "old");
 
@@ -37,7 +49,7 @@ TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
   EXPECT_EQ(Content(target), "new");
   EXPECT_TRUE(fs::is_symlink(folder / "link"));
   EXPECT_EQ(fs::status(target).permissions(), fs::perms(0640));
-  EXPECT_EQ(std::distance(fs::directory_iterator(folder.Path()), fs::directory_iterator()), 2);
+  EXPECT_EQ(CountFiles(folder.Path()), 2);
 }
 
 TEST(ReplaceFile, WritesAPipeDirectlyAndNamesErrors) {

@@ -5,6 +5,7 @@
 #include "core/packages/metro_string.h"
 #include "core/streams/stream.h"
 #include "pdf/document/saving/copy_bytes.h"
+#include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -24,6 +25,7 @@ PDFOpenResult qvOpenExternalDocument(qvReportDoc& document,
   } catch (const opc::MetroException& problem) {
     document.Pdf().SetPageCount(1);
     qvAddPackageError(document, problem.what());
+    document.File().failure = problem.what();
     return problem.Kind() == opc::ErrorType::PartNotFound ? PDFOpenResult::NotPDF
                                                           : PDFOpenResult::Damaged;
   }
