@@ -421,6 +421,7 @@ qvUndoManager::RecordedChange::~RecordedChange() {
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
   if (!IsEnabled()) return true;
   if (from.empty() || pauses_ > 0) return false;
+  { const RecordedChange notes_where_the_file_is(this); }
   const std::shared_ptr<qvStackItem> item = from.back();
   from.pop_back();
   ++age_;
