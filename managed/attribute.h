@@ -21,9 +21,9 @@ class FOLVANE_API IqvAttribute {
 
   // Empty when the object isn't alive.
   IqvValue Value() const;
-  // Texts are read as a user would type them. False when the attribute can't be changed or can't
-  // take the value, and when the object isn't alive. A list of objects takes only such a list, and
-  // throws ArgumentException for all else.
+  // Numbers and colours also take texts, read as a user would type them; texts take no numbers.
+  // False when the attribute can't be changed or can't take the value, and when the object isn't
+  // alive. A list of objects takes only such a list, and throws ArgumentException for all else.
   bool SetValue(const IqvValue& value) const;
 
   std::string Name() const;

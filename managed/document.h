@@ -65,6 +65,9 @@ struct IqvSurface {
 // A surface with the scale at which is drawn on it: zoom_factor pixels for scale_factor twips.
 struct IqvWindowsDC {
   IqvSurface surface;
+  // How many twips a point of dashes takes. With 1, and both factors alike, all that is drawn
+  // counts in pixels.
+  int drawing_unit = 20;
   int zoom_factor = 100;
   int scale_factor = 2000;
 };
@@ -342,7 +345,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   IqvPage GetPage(int page_number) const;  // empty when it isn't there
   IqvPage CurrentPage() const;
   int CurrentPageNumber() const;
-  // Nothing happens for a page that isn't there.
+  // Nothing happens for a page that isn't there. In print preview, a number is a place in the
+  // attribute "PrintSequence", when that lists any pages.
   void SetCurrentPage(const IqvPage& page);
   void SetCurrentPageNumber(int page_number);
   // An empty one behind so many pages: 0 puts it first.
@@ -360,8 +364,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // ArgumentException for a page that isn't there or can't be made a picture.
   bool RasterizePageRange(int first_page, int last_page, int dots_per_inch,
                           IqvRasterizeColorOption color, IqvImageCompressionConstants compression);
-  // Writes a number on each page from the first one on, in a format such as "Page #page of #pages".
-  // It takes the place of an earlier numbering, also of one that came with the file.
+  // Writes a number on each page from the first one on, in a format such as "Page #page of #pages"
+  // and a font such as "Helvetica,9". The margins are twips from the edges of the page. It takes
+  // the place of an earlier numbering, also of one that came with the file.
   bool SetPageNumbering(IqvPageNumbersPosition position, std::string_view font,
                         int horizontal_margin, int vertical_margin, int color, int first_page,
                         std::string_view format);
@@ -434,7 +439,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void SelectAllObjects(bool select);
   int GetSelectedObjectCount() const;
   IqvObject GetLastSelectedObject() const;
-  // One step of undo for all of them. False when none has such an attribute.
+  // Where no object is selected, the selected cells of a table get it. One step of undo for all of
+  // them. False when none has such an attribute.
   bool SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
                                         bool can_undo = true);
   // Opens the object's editor in the document's window; false without one. An empty name only

@@ -38,12 +38,14 @@ class EventArgs {};
 
 class IqvEventArgs : public EventArgs {
  public:
-  int value = 0;
+  int value = 0;  // the number of a page
+  // Of the mouse, in twips of the layout (report_view.h); of ScrollWindow, in pixels.
   int x = 0;
   int y = 0;
+  // Of ClickHyperlink: the object, when it has a name, and where it leads.
   std::string name;
   std::string hyperlink;
-  IqvObject qvObject;
+  IqvObject qvObject;  // what it is about, or what lies under the mouse; may be empty
 };
 
 class IqvEventArgsEvaluateExpression : public IqvEventArgs {
@@ -60,21 +62,27 @@ class IqvEventArgsProcessingProgress : public IqvEventArgs {
 
 class IqvEventArgsPDFAction : public IqvEventArgs {
  public:
+  // What the action is for. Of an object: 1 the mouse enters it, 2 leaves it, 3 goes down, 4 goes
+  // up, 5 it gets the focus, 6 loses it; of it or a page: 7 and 11 the page is opened, 8 and 12
+  // closed, 9 visible, 10 invisible. Of the document: 13 opened, 14 closed, 15 and 16 before and
+  // after a save, 17 and 18 before and after a print.
   int actionType = 0;
 };
 
 class IqvKeyboardEventArgs : public EventArgs {
  public:
-  int key = 0;
-  int lParam = 0;
+  int key = 0;     // an IqvKey
+  int lParam = 0;  // the `details` of the IqvKeyEvent
 };
 
 class IqvAlertEventArgs : public EventArgs {
  public:
   std::string message;
   std::string title;
-  int icon = 0;
-  int type = 0;  // which buttons
+  int icon = 0;  // 0 error, 1 warning, 2 question, 3 information
+  // The buttons: 0 OK, 1 OK and Cancel, 2 Yes and No, 3 Yes, No and Cancel. The handler answers
+  // 1 for OK, 2 for Cancel, 3 for No, 4 for Yes.
+  int type = 0;
 };
 
 class IqvEmailEventArgs : public EventArgs {
@@ -147,10 +155,11 @@ struct IqvEvents {
   IqvEvent<OnFirePrintPageDelegate> PrintPage;
 
   IqvEvent<OnFireProcessingProgressDelegate> ProcessingProgress;
-  IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;
-  IqvEvent<OnFireNewObjectDelegate> NewObject;
-  IqvEvent<OnFireActivateObjectDelegate> ActivateObject;
+  IqvEvent<OnFireBeforeDeleteDelegate> BeforeDelete;      // of the selected objects
+  IqvEvent<OnFireNewObjectDelegate> NewObject;            // drawn by the user; 0 deletes it again
+  IqvEvent<OnFireActivateObjectDelegate> ActivateObject;  // before its editor opens
   IqvEvent<OnFirePDFActionDelegate> PDFAction;
+  // The engine opens no address: that is for the host, whatever it answers.
   IqvEvent<OnFireClickHyperlinkDelegate> ClickHyperlink;
   IqvEvent<OnFireEvaluateExpressionDelegate> EvaluateExpression;
 

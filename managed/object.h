@@ -83,7 +83,8 @@ class FOLVANE_API IqvObject {
   bool SetAnnotation(bool annotation) const;
   IqvRectangle Coordinates() const;
   IqvRectangleF CoordinatesF() const;
-  // False for objects that have no place.
+  // False for objects that have no place. The rows and columns of a table stretch to fill it; a
+  // barcode takes the width, and is as high as its symbol.
   bool SetCoordinates(const IqvRectangle& place) const;
   bool SetCoordinatesF(const IqvRectangleF& place) const;
   // From 1; 0, and an empty page, for objects that lie on none.

@@ -166,6 +166,9 @@ class qvWeakTarget {
   qvWeakTarget(const qvWeakTarget&) {}
   qvWeakTarget& operator=(const qvWeakTarget&) { return *this; }
 
+  // Does a qvWeak point here now?
+  bool IsWatched() const { return mark_ && mark_->count.load(std::memory_order_relaxed) > 1; }
+
  protected:
   ~qvWeakTarget() { ForgetMe(); }
   // All weak pointers answer null from here on; a destructor that calls out to

@@ -14,6 +14,7 @@ namespace {
 struct WorkOfThread {
   int depth = 0;
   bool is_extended = false;
+  bool has_left_out = false;
   nanoseconds time{};
   steady_clock::time_point started;
   nanoseconds processor_time_before{};
@@ -37,6 +38,7 @@ nanoseconds TimeForAPage() {
 qvPageWork::qvPageWork() {
   if (page_work.depth++ > 0) return;
   page_work.is_extended = false;
+  page_work.has_left_out = false;
   page_work.time = TimeForAPage();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
@@ -55,6 +57,14 @@ bool qvPageWork::IsOver() {
 void qvPageWork::Extend() {
   if (!IsOver() || std::exchange(page_work.is_extended, true)) return;
   page_work.time = ProcessorTimeOfThread() - page_work.processor_time_before + page_work.time / 10;
+}
+
+void qvPageWork::LeaveOut() {
+  page_work.has_left_out = true;
+}
+
+bool qvPageWork::HasLeftOut() {
+  return page_work.has_left_out;
 }
 
 qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}

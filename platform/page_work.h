@@ -16,4 +16,9 @@ class qvPageWork {
   static bool IsOver();
   // A tenth more, once, for what has to follow even so.
   static void Extend();
+
+  // Something can't be shown because it would cost too much, and whoever finds that out knows no
+  // page to say it of.
+  static void LeaveOut();
+  static bool HasLeftOut();
 };

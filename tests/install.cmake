@@ -3,7 +3,9 @@
 #   -D SOURCE=... -D BUILD=... -D FLAGS=compiler flags -D GENERATOR=...
 set(place "${BUILD}/install_test")
 file(REMOVE_RECURSE "${place}")
-file(COPY "${SOURCE}/examples/letter.pdf" "${SOURCE}/examples/form.pdf" DESTINATION "${place}")
+foreach(name letter.pdf form.pdf logo.png items.csv)
+  file(COPY "${SOURCE}/examples/${name}" DESTINATION "${place}")
+endforeach()
 
 # The library that finds fonts keeps its tables to the end.
 set(ENV{ASAN_OPTIONS} detect_leaks=0)
@@ -36,3 +38,22 @@ endforeach()
 step(qpdf --check hello.pdf)
 step(qpdf --check filled.pdf)
 step(unzip -tq letter.docx)
+
+# An invoice has room for any number of items, and its last page the total.
+file(READ "${place}/items.csv" items)
+foreach(times 1 30)
+  string(REPEAT "${items}" ${times} list)
+  file(WRITE "${place}/items.csv" "${list}")
+  step("${place}/host/invoice")
+  step(qpdf --check invoice.pdf)
+  execute_process(COMMAND pdftotext -layout invoice.pdf - OUTPUT_VARIABLE text
+                  WORKING_DIRECTORY "${place}")
+  if(times EQUAL 1)
+    set(expected "Total in euros +779.04.*Page 1 of 1")
+  else()
+    set(expected "Page 1 of 10.*Delivery.*Total in euros +23,371.20.*Page 10 of 10")
+  endif()
+  if(NOT text MATCHES "${expected}")
+    message(FATAL_ERROR "The invoice with ${times} times the items lacks '${expected}':\n${text}")
+  endif()
+endforeach()

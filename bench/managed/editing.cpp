@@ -70,6 +70,27 @@ void PrependPages(Work& work) {
   for (int i = 0; i < work.count; ++i)
     Require(work.document.AddPage(0));
 }
+// The copies get names of their own.
+void PlaceText(Work& work) {
+  const IqvObject text = work.document.GetPage(1).CreateObject(IqvObjectType::qvObjectTypeText);
+  Require(text.Attribute("Text").SetValue("copied"));
+}
+void DuplicateFirstPage(Work& work) {
+  for (int i = 0; i < work.count; ++i)
+    Require(work.document.DuplicatePage(1));
+}
+void DuplicateLastPage(Work& work) {
+  for (int i = 0; i < work.count; ++i)
+    Require(work.document.DuplicatePage(work.document.PageCount()));
+}
+void MovePages(Work& work) {
+  for (int i = 0; i < work.count; ++i)
+    Require(work.document.MovePages(1, 1, work.document.PageCount()));
+}
+void PrependBookmarks(Work& work) {
+  for (int i = 0; i < work.count; ++i)
+    work.document.RootBookmark().InsertChild(0, "New", "");
+}
 void DeleteLastPages(Work& work) {
   while (work.document.PageCount() > 1)
     Require(work.document.DeletePage(work.document.PageCount()));
@@ -124,6 +145,11 @@ BENCHMARK(Last<Create, Undo>)->Apply(Objects);
 BENCHMARK(Last<Create, Save>)->Apply(Objects);
 BENCHMARK(Last<AppendPages>)->Apply(Pages);
 BENCHMARK(Last<PrependPages>)->Apply(Pages);
+BENCHMARK(Last<PlaceText, DuplicateFirstPage>)->Apply(Pages);
+BENCHMARK(Last<PlaceText, DuplicateFirstPage, Undo>)->Apply(Pages);
+BENCHMARK(Last<PlaceText, DuplicateLastPage>)->Apply(Pages);
+BENCHMARK(Last<AppendPages, MovePages>)->Apply(Pages);
+BENCHMARK(Last<PrependBookmarks>)->Apply(Objects);
 BENCHMARK(Last<AppendPages, DeleteLastPages>)->Apply(Pages);
 BENCHMARK(Last<AppendPages, DeleteFirstPages>)->Apply(Pages);
 BENCHMARK(Last<AppendPages, DeleteFirstPages, Undo>)->Apply(Pages);

@@ -8,6 +8,7 @@
 #include "managed/inside/values.h"
 #include "report/document/report_font.h"
 #include "report/pages/object_parcel.h"
+#include "report/tables/table_commands.h"
 
 namespace Varkel::Folvane {
 
@@ -125,9 +126,16 @@ IqvObject IqvDocument::GetLastSelectedObject() const {
 bool IqvDocument::SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
                                                    bool can_undo) {
   return WithDocument(*this, [&](qvReportDoc& document) {
+    const std::u16string attribute = ToWide(name);
+    const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+    if (selected.empty()) {
+      return qvPermits(document, qvRight::Modify) &&
+             SUCCEEDED(qvSetAttributeOfSelectedCells(document, attribute, ToVariant(value),
+                                                     UndoableIf(can_undo)));
+    }
     const auto may_change = [](const qvPDFObject* object) { return qvPermitsChange(*object); };
-    return std::ranges::all_of(document.GetSelectedObjects(), may_change) &&
-           SUCCEEDED(document.SetAttributeForMultipleSelection(ToWide(name), ToVariant(value),
+    return std::ranges::all_of(selected, may_change) &&
+           SUCCEEDED(document.SetAttributeForMultipleSelection(attribute, ToVariant(value),
                                                                UndoableIf(can_undo)));
   });
 }

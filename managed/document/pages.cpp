@@ -11,6 +11,7 @@
 #include "report/document/showing/rendering.h"
 #include "report/document/showing/report_view.h"
 #include "report/pages/report_page.h"
+#include "report/printing/preview_pages.h"
 #include "report/tables/table_grid.h"
 
 namespace Varkel::Folvane {
@@ -35,6 +36,19 @@ qvPDFPage& NeedPage(qvReportDoc& document, int page_number) {
   return *page;
 }
 
+// Where find(document) says.
+template <class Find>
+void GoToPage(const IqvDocument& handle, Find find) {
+  WithDocument(handle, [&](qvReportDoc& document, Session& session) {
+    const std::size_t page = find(document);
+    if (page >= document.GetPageCount()) return;
+    document.SetCurrentPage(page);
+    if (qvReportView* const view = document.ResolveView())
+      view->ScrollViewToReachPage(document.GetCurrentPageIndex());
+    session.RefreshParent(qvRefreshEventReasons::qvRefreshCurrentPageChanged);
+  });
+}
+
 // Runs draw(document, canvas) on a canvas that begins as the surface, and ends in it.
 template <class Draw>
 void DrawOn(const IqvDocument& handle, const IqvSurface& surface, Draw draw) {
@@ -55,10 +69,13 @@ void DrawOn(const IqvDocument& handle, const IqvSurface& surface, Draw draw) {
 template <class Draw>
 void DrawWithDevice(const IqvDocument& handle, const IqvWindowsDC& dc, Draw draw) {
   DrawOn(handle, dc.surface, [&](qvReportDoc& document, qvCanvas& canvas) {
-    if (dc.zoom_factor < 1 || dc.scale_factor < 1) return E_INVALIDARG;
-    const double scale = double(dc.zoom_factor) / dc.scale_factor;
+    if (std::min({dc.drawing_unit, dc.zoom_factor, dc.scale_factor}) < 1) return E_INVALIDARG;
+    const qvReportPage* const page = document.GetCurrentPage();
+    const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+    const double scale = unit * dc.zoom_factor / dc.scale_factor;
     canvas.SetMatrix(qvMatrix::Scale(scale, scale));
     qvWindowsDC device(canvas);
+    device.SetDrawingUnit(dc.drawing_unit);
     draw(document, device);
     return S_OK;
   });
@@ -90,16 +107,13 @@ int IqvDocument::CurrentPageNumber() const {
 }
 
 void IqvDocument::SetCurrentPage(const IqvPage& page) {
-  if (page.IsAlive() && page.GetDocument() == this) SetCurrentPageNumber(page.PageNumber());
+  if (!page.IsAlive() || page.GetDocument() != this) return;
+  GoToPage(*this, [&](qvReportDoc&) { return IndexOf(page.PageNumber()); });
 }
 
 void IqvDocument::SetCurrentPageNumber(int page_number) {
-  WithDocument(*this, [&](qvReportDoc& document, Session& session) {
-    if (IndexOf(page_number) >= document.GetPageCount()) return;
-    document.SetCurrentPage(IndexOf(page_number));
-    if (qvReportView* const view = document.ResolveView())
-      view->ScrollViewToReachPage(document.GetCurrentPageIndex());
-    session.RefreshParent(qvRefreshEventReasons::qvRefreshCurrentPageChanged);
+  GoToPage(*this, [&](qvReportDoc& document) {
+    return qvFindPreviewedPage(document, IndexOf(page_number));
   });
 }
 

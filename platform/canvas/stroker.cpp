@@ -139,6 +139,7 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
   coverage_ = &coverage;
   most_work_ = most_work;
   dashes_left_ = most_dashes;
+  smooth_edges_ = smooth_edges;
   SetPen(matrix, std::fabs(stroke.width), smooth_edges);
   const float reach = static_cast<float>(Reach(matrix, stroke));
   seen_ = qvRectF{static_cast<float>(box.left), static_cast<float>(box.top),
@@ -193,8 +194,16 @@ void qvStroker::AddFigure(bool closed) {
   if (figure_.size() > 1 || (closed && !figure_.empty())) {
     if (snap_) {
       const bool is_rule = IsRule(figure_, closed);
-      SetRoundPen(is_rule && stroke_->dashes.empty() ? std::max(width_, 1.0) : width_);
-      if (is_rule) SnapToPixels(figure_, closed);
+      const bool is_clear = is_rule && stroke_->dashes.empty() && !(closed && IsTiny(figure_));
+      SetRoundPen(is_clear ? std::max(width_, 1.0) : width_);
+      if (is_rule) {
+        SnapToPixels(figure_, closed);
+      } else if (!smooth_edges_) {
+        // A side between two pixels would take half of both, and so all of them.
+        constexpr double aside = straight;
+        for (Vertex& vertex : figure_)
+          vertex.at = vertex.at + qvPlace{aside, aside};
+      }
     }
     if (stroke_->dashes.empty()) {
       AddOutline(figure_, closed, {});
@@ -212,6 +221,16 @@ bool qvStroker::IsRule(const std::vector<Vertex>& line, bool closed) {
     if (line[i].smooth || std::min(std::fabs(way.x), std::fabs(way.y)) > straight) return false;
   }
   return true;
+}
+
+// A box that would be all line if that were a pixel wide.
+bool qvStroker::IsTiny(const std::vector<Vertex>& line) {
+  constexpr double smallest_box = 4;
+  const auto [left, right] = std::ranges::minmax(line, {}, [](const Vertex& v) { return v.at.x; });
+  const auto [top, bottom] = std::ranges::minmax(line, {}, [](const Vertex& v) { return v.at.y; });
+  const double width = right.at.x - left.at.x;
+  const double height = bottom.at.y - top.at.y;
+  return std::min(width, height) > straight && std::min(width, height) < smallest_box;
 }
 
 // Rules are moved by less than half a pixel, so that one side of each line falls between two
@@ -323,17 +342,20 @@ bool qvStroker::IsExhausted() const {
 
 // Into the pen's space, without points that fall together.
 void qvStroker::TakeToPen(std::vector<Vertex>& line, bool closed) const {
-  constexpr double together = 1e-3;
+  const auto together = [](qvPlace a, qvPlace b) { return (a - b).Length() < 1e-3; };
   std::size_t count = 0;
   for (const Vertex& vertex : line) {
     const qvPlace at = qvPlace::Of(to_pen_, vertex.at);
-    if (count > 0 && (at - line[count - 1].at).Length() < together) {
+    if (count > 0 && together(at, line[count - 1].at)) {
       line[count - 1].smooth &= vertex.smooth;
+    } else if (count > 2 && together(at, line[count - 2].at) &&
+               together(line[count - 1].at, line[count - 3].at)) {
+      --count;  // there and back for a third time: the soft edges would add up to hard ones
     } else {
       line[count++] = {at, vertex.smooth};
     }
   }
-  while (closed && count > 1 && (line[count - 1].at - line[0].at).Length() < together) {
+  while (closed && count > 1 && together(line[count - 1].at, line[0].at)) {
     --count;
   }
   line.resize(count);

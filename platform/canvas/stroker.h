@@ -32,6 +32,7 @@ class qvStroker {
 
   void SetPen(const qvMatrix& matrix, double width, bool smooth);
   void SetRoundPen(double width);
+  static bool IsTiny(const std::vector<Vertex>& line);
   static bool IsRule(const std::vector<Vertex>& line, bool closed);
   void SnapToPixels(std::vector<Vertex>& line, bool closed) const;
   bool IsExhausted() const;
@@ -60,6 +61,7 @@ class qvStroker {
   double dash_unit_ = 1;
   double dashes_left_ = 0;
   bool snap_ = false;
+  bool smooth_edges_ = true;
   qvPlace left_;  // where the two sides of the outline have come to
   qvPlace right_;
 

@@ -6,8 +6,10 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <unordered_set>
 
 #include "platform/fonts/freetype_library.h"
+#include "platform/page_work.h"
 #include "platform/system/files.h"
 
 namespace {
@@ -125,6 +127,7 @@ struct qvFontFace::State {
   std::weak_ptr<const qvFontFace> emboldened;
   Data program;
   std::unordered_map<std::uint32_t, qvPathRef> outlines;
+  std::unordered_set<std::uint32_t> too_large;  // glyphs that the engine has no room for
   std::unordered_map<std::string, std::uint32_t> names;
   bool names_read = false;
 
@@ -163,10 +166,10 @@ struct qvFontFace::State {
     const bool by_instructions = FT_IS_TRICKY(face);
     if (by_instructions) FreeType().FT_Set_Pixel_Sizes(face, 0, face->units_per_EM);
     const FT_Int32 how = by_instructions ? FT_LOAD_NO_BITMAP : FT_LOAD_NO_SCALE;
-    if (FreeType().FT_Load_Glyph(face, glyph, how) != 0 ||
-        face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) {
+    const FT_Error error = FreeType().FT_Load_Glyph(face, glyph, how);
+    if (error == FT_Err_Out_Of_Memory || error == FT_Err_Array_Too_Large) too_large.insert(glyph);
+    if (error != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
       return std::make_shared<const qvPath>();
-    }
     FT_Outline& outline = face->glyph->outline;
     if (bold) {
       const FT_Pos strength = face->units_per_EM / 24 * (by_instructions ? 64 : 1);
@@ -379,6 +382,7 @@ qvPathRef qvFontFace::Outline(std::uint32_t glyph) const {
   const Lock face(*this);
   qvPathRef& outline = state_->outlines[glyph];
   if (!outline) outline = state_->MakeOutline(glyph);
+  if (!state_->too_large.empty() && state_->too_large.contains(glyph)) qvPageWork::LeaveOut();
   return outline;
 }
 

@@ -111,6 +111,19 @@ TEST(Font, FindsGlyphsOfSimpleFonts) {
   }
 }
 
+TEST(Font, FindsGlyphsWhereOnlyTheTableOfPlatform0KnowsThem) {
+  Bytes program = ReadFileBytes(sans);
+  constexpr std::string_view name = "cmap";
+  const auto entry = std::ranges::search(program, name).begin();
+  const auto table = program.begin() + (entry[9] << 16 | entry[10] << 8 | entry[11]);
+  for (int i = 0; i < table[3]; ++i)
+    table[4 + 8 * i + 1] = table[4 + 8 * i + 1] == 1 ? 9 : 0;
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "font.ttf", std::string(program.begin(), program.end()));
+  const auto font = MakeFont("/Subtype/TrueType", (folder / "font.ttf").c_str(), 4);
+  EXPECT_EQ(Show(*font, '\xe4').glyph, "adieresis");  // a code without a name
+}
+
 TEST(Font, KnowsTheExpertEncoding) {
   const auto font = MakeFont("/Subtype/Type1/BaseFont/Times-Roman/Encoding/MacExpertEncoding");
   EXPECT_EQ(WideToUTF8(font->DecodeStringW(qvString::FromBytes("WH\xda"))), "fi½¹");

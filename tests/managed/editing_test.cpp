@@ -211,6 +211,9 @@ TEST(Editing, FontsAreFoundMeasuredAndEmbedded) {
   IqvDocument document = OpenExample("letter");
   EXPECT_EQ(document.GetFontByName("Helvetica-Bold").Type(), qvObjectTypeFont);
   EXPECT_FALSE(document.GetFontByName("Gill") || document.EmbedFont("Gill"));
+  // The machine has another face in its place.
+  AddText(document.GetPage(1), "above", {1000, 500, 5000, 900}, "Arial,12");
+  EXPECT_TRUE(document.GetFontByName("Arial"));
   const auto [descent, ascent] = document.GetFontAttributes("Arial,10");
   EXPECT_NEAR(descent, 42, 3);
   EXPECT_NEAR(ascent, 181, 3);
@@ -233,6 +236,21 @@ TEST(Editing, DrawsIntoTheHostsPixels) {
   EXPECT_EQ(pixels[10 * 100 + 60], 0xFFFF0000);
   EXPECT_EQ(pixels[10 * 100 + 40], 0xFFFFFFFF);
   EXPECT_THROW(document.DrawCurrentPage({pixels, 101}), ArgumentException);
+}
+
+TEST(Editing, DashesCountInTheHostsUnits) {
+  IqvDocument document;
+  document.InitBlank();
+  const IqvObject line = document.CurrentPage().CreateObject(qvObjectTypeLine);
+  line.SetCoordinates({10, 10, 90, 10});
+  line.Attribute("StrokeWidth").SetValue(0.2);
+  line.Attribute("Styles").SetValue(IqvValue::Integers{10, 10});
+  for (const int unit : {1, 20}) {
+    std::vector<std::uint32_t> pixels(100 * 20, 0xFFFFFFFF);
+    document.DrawAllObjects({{pixels, 100}, unit, 100, 100});
+    EXPECT_EQ(pixels[10 * 100 + 15], 0xFF000000);
+    EXPECT_EQ(pixels[10 * 100 + 25], unit == 1 ? 0xFFFFFFFF : 0xFF000000);
+  }
 }
 
 TEST(Editing, DocumentsWorkSideBySideOnThreads) {

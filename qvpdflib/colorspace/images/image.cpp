@@ -175,16 +175,17 @@ std::shared_ptr<qvPictureRows> qvPDFImage::OpenRows(const qvResourceMap* resourc
   qvColorConverterRef converter = space ? space->GetConverter() : qvGrayConverter();
   if (!converter) return {};
   bool is_indexed = space && space->GetFamily() == qvPDFColorSpace::Family::Indexed;
-  const Jp2Part part = is_indexed && Decode.IsEmpty() ? Jp2Part::Indices : Jp2Part::Colours;
-  qvSamples samples = qvOpenSamples(*this, static_cast<int>(converter->GetCount()), part,
-                                    is_indexed ? 1 : reduction);
+  qvSamples samples = qvOpenSamples(*this, static_cast<int>(converter->GetCount()),
+                                    Jp2Part::Colours, is_indexed ? 1 : reduction);
   // Data that knows its colours is right where the dictionary says something else.
   if (!space || converter->GetCount() != static_cast<std::size_t>(samples.components)) {
     converter = ConverterFor(samples.components);
     is_indexed = false;
   }
-  return qvMakeColorRows(std::move(samples), std::move(converter), qvMakeIntervals(Decode),
-                         is_indexed);
+  std::vector<qvInterval> decode = qvMakeIntervals(Decode);
+  // JPEG 2000 data holds the indices themselves, whatever range is given for them.
+  if (is_indexed && !decode.empty() && qvLastFilterId(*this) == int(FilterId::JPX)) decode.clear();
+  return qvMakeColorRows(std::move(samples), std::move(converter), std::move(decode), is_indexed);
 }
 
 // 1: JPEG 2000 data holds the opacity; 2: and its colours are multiplied by that.

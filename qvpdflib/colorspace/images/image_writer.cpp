@@ -152,8 +152,8 @@ qvRef<qvPDFImage> qvPDFImage::MakeFromRows(qvPictureRows& rows, const Encoding& 
   const Format format = rows.GetFormat();
   const bool is_for_bits = encoding.kind == Kind::Fax || IsJbig2(encoding.kind);
   Kind kind = encoding.kind;
-  if (format == Format::Bits && !is_for_bits && kind != Kind::Flate) kind = Kind::Fax;
-  if (format != Format::Bits && is_for_bits) kind = Kind::Flate;
+  // Shades that were turned into dots suit no coder of text and lines.
+  if ((format == Format::Bits) != is_for_bits) kind = Kind::Flate;
   ImageWriter writer(width, height, format == Format::BGRA ? 3 : 1, format == Format::Bits ? 1 : 8,
                      kind, encoding.quality);
   OpacityWriter opacity(width, height);

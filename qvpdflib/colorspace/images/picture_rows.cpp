@@ -16,6 +16,13 @@ bool IsGray(std::uint32_t pixel) {
   return (pixel & 0xFF) * 0x10101 == (pixel & 0xFFFFFF);
 }
 
+bool ChangesNothing(const ByteTable& table) {
+  for (std::size_t i = 0; i < table.size(); ++i) {
+    if (table[i] != i) return false;
+  }
+  return true;
+}
+
 // Samples of 1, 2 or 4 bits one by one; of 16 bits, the upper half counts.
 void Unpack(std::span<const std::uint8_t> packed, int bits, std::span<std::uint8_t> samples) {
   if (bits == 8) {
@@ -85,24 +92,32 @@ class BitRows : public SampleRows {
 class TableRows : public SampleRows {
  public:
   TableRows(qvSamples samples, const PixelTable& pixels, bool is_gray)
-      : SampleRows(std::move(samples), is_gray ? Format::Gray : Format::BGRA),
-        pixels_(pixels),
-        values_(static_cast<std::size_t>(Width())) {}
+      : SampleRows(std::move(samples), is_gray ? Format::Gray : Format::BGRA), pixels_(pixels) {
+    if (samples_.bits != 8) values_.resize(static_cast<std::size_t>(Width()));
+    if (!is_gray) return;
+    std::ranges::transform(pixels_, grays_.begin(),
+                           [](std::uint32_t pixel) { return static_cast<std::uint8_t>(pixel); });
+    stays_ = samples_.bits == 8 && ChangesNothing(grays_);
+  }
 
  protected:
   void Convert(std::span<std::uint8_t> row) override {
-    Unpack(packed_, samples_.bits, values_);
+    if (stays_) return void(std::ranges::copy(packed_, row.begin()));
+    if (samples_.bits != 8) Unpack(packed_, samples_.bits, values_);
+    const std::span<const std::uint8_t> values = samples_.bits == 8 ? packed_ : values_;
     if (GetFormat() == Format::Gray) {
-      for (std::size_t i = 0; i < values_.size(); ++i)
-        row[i] = static_cast<std::uint8_t>(pixels_[values_[i]]);
+      for (std::size_t i = 0; i < values.size(); ++i)
+        row[i] = grays_[values[i]];
       return;
     }
-    for (std::size_t i = 0; i < values_.size(); ++i)
-      std::memcpy(&row[4 * i], &pixels_[values_[i]], 4);
+    for (std::size_t i = 0; i < values.size(); ++i)
+      std::memcpy(&row[4 * i], &pixels_[values[i]], 4);
   }
 
  private:
   PixelTable pixels_;
+  ByteTable grays_{};
+  bool stays_ = false;  // each value is its own gray
   std::vector<std::uint8_t> values_;
 };
 
@@ -189,13 +204,6 @@ ByteTable MakeTable(int highest, const qvInterval& range, const qvInterval& deco
   return table;
 }
 
-bool ChangesNothing(const ByteTable& table) {
-  for (std::size_t i = 0; i < table.size(); ++i) {
-    if (table[i] != i) return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 std::shared_ptr<qvPictureRows> qvMakeColorRows(qvSamples samples, qvColorConverterRef converter,
@@ -203,6 +211,9 @@ std::shared_ptr<qvPictureRows> qvMakeColorRows(qvSamples samples, qvColorConvert
   if (!IsReadable(samples) || !converter ||
       converter->GetCount() != static_cast<std::size_t>(samples.components))
     return {};
+  if (samples.components > 1 && samples.bits == 8 && decode.empty())
+    return std::make_shared<ColorRows>(std::move(samples), std::move(converter),
+                                       std::vector<ByteTable>());
   const int highest = HighestValue(samples);
   std::vector<ByteTable> tables;
   for (std::size_t i = 0; i < converter->GetCount(); ++i) {

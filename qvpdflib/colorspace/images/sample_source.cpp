@@ -10,6 +10,7 @@
 #include "imaging/jpeg2000/jpeg2000.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/streams/decode_params.h"
+#include "pdf/syntax/streams/encoded_bytes.h"
 
 namespace {
 
@@ -35,11 +36,13 @@ class HeldSamples : public qvSampleSource {
 
 class FlateSamples : public qvSampleSource {
  public:
-  FlateSamples(Bytes data, const FilterParameters& parameters)
+  FlateSamples(qvEncodedBytes data, const FilterParameters& parameters)
       : data_(std::move(data)),
         parameters_(parameters),
         predicted_row_(PredictedRow(parameters)),
-        above_(IsPng(parameters) ? predicted_row_ : 0) {}
+        above_(IsPng(parameters) ? predicted_row_ : 0) {
+    decoder_.IgnoreChecksum();
+  }
 
   // Bytes of a row of the predictor, which needn't be one of the picture; 0 = none is at work.
   static std::uint64_t PredictedRow(const FilterParameters& parameters) {
@@ -78,12 +81,13 @@ class FlateSamples : public qvSampleSource {
 
   // Makes some more rows ready; false when the data is at its end.
   bool Decode(std::size_t wanted) {
-    if (used_ == data_.size() || decoder_.Ended()) return false;
+    const ByteView encoded = decoder_.Ended() ? ByteView() : data_.From(used_);
+    if (encoded.empty()) return false;
     ready_.erase(ready_.begin(), ready_.begin() + static_cast<std::ptrdiff_t>(next_));
     next_ = 0;
     Bytes& out = predicted_row_ ? decoded_ : ready_;
-    used_ += decoder_.Decode(ByteView(data_).subspan(used_), out, std::max(wanted, step));
-    const bool ended = used_ == data_.size() || decoder_.Ended();
+    used_ += decoder_.Decode(encoded, out, std::max(wanted, step));
+    const bool ended = used_ == data_.GetSize() || decoder_.Ended();
     if (ended && !decoder_.Ended()) decoder_.Finish(out);
     if (predicted_row_) Unpredict(ended);
     return true;
@@ -113,12 +117,12 @@ class FlateSamples : public qvSampleSource {
     ready_.insert(ready_.end(), rows.begin() + first, rows.end());
   }
 
-  Bytes data_;
+  qvEncodedBytes data_;
   FilterParameters parameters_;
   std::size_t predicted_row_;
   Bytes above_;  // the last row that is ready
   FlateDecoder decoder_;
-  std::size_t used_ = 0;  // of the data
+  std::uint64_t used_ = 0;  // of the data
   Bytes decoded_;         // still predicted
   Bytes ready_;
   std::size_t next_ = 0;  // in what is ready
@@ -229,7 +233,7 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
     const FilterParameters values = filter.Values();
     if (!limits.Allows(FlateSamples::PredictedRow(values))) return samples;
     if (std::optional<Bytes> data = body->GetEncodedData())
-      samples.source = std::make_unique<FlateSamples>(std::move(*data), values);
+      samples.source = std::make_unique<FlateSamples>(qvEncodedBytes(std::move(*data)), values);
     return samples;
   }
 
@@ -252,6 +256,11 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
       break;
     }
     case FilterId::JPX: {
+      const qvRef<qvPDFColorSpace> space = image.GetColorSpace();
+      // The palette of the dictionary counts, not one that the data has besides.
+      if (part == Jp2Part::Colours && space &&
+          space->GetFamily() == qvPDFColorSpace::Family::Indexed)
+        part = Jp2Part::Indices;
       Jp2Image picture;
       if (img_jp2_decode(*data, picture, limits, part) == IMG_OK)
         TakePicture(picture, static_cast<int>(picture.colours), samples);

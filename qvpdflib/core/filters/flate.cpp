@@ -116,7 +116,13 @@ FlateDecoder::~FlateDecoder() {
 
 void FlateDecoder::Restart() {
   inflateReset(&inflater_->stream);
+  inflateValidate(&inflater_->stream, checks_ ? 1 : 0);
   begun_ = ended_ = complete_ = false;
+}
+
+void FlateDecoder::IgnoreChecksum() {
+  checks_ = false;
+  Restart();
 }
 
 std::size_t FlateDecoder::Decode(ByteView data, Bytes& out, std::size_t room) {

@@ -29,6 +29,8 @@ class FlateDecoder : public Decoder {
   void Finish(Bytes& out) override;
   bool Ended() const override { return ended_; }
   void Restart() override;
+  // Saves the time that adding the bytes up takes. For data that is used anyhow.
+  void IgnoreChecksum();
   // The data came to its proper end.
   bool Complete() const { return complete_; }
 
@@ -36,6 +38,7 @@ class FlateDecoder : public Decoder {
   struct Inflater;
 
   std::unique_ptr<Inflater> inflater_;
+  bool checks_ = true;
   bool begun_ = false;
   bool ended_ = false;
   bool complete_ = false;

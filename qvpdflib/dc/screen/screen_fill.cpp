@@ -56,6 +56,28 @@ void DrawHatch(qvCanvas& canvas, const qvFill& fill, const Cells& cells) {
   canvas.FillPath(*squares.Finish(), FillRule::Winding, {.color = qvToARGB(fill.color)});
 }
 
+// One pixel for each block of so many.
+std::vector<std::uint32_t> AverageOf(const qvCanvas& canvas, int across, int down) {
+  std::vector<std::uint32_t> pixels;
+  const int count = across * down;
+  for (int top = 0; top < canvas.Height(); top += down) {
+    for (int left = 0; left < canvas.Width(); left += across) {
+      std::uint32_t sums[4] = {};
+      for (int i = 0; i < count; ++i) {
+        const auto x = static_cast<std::size_t>(left + i % across);
+        const std::uint32_t pixel = canvas.Row(top + i / across)[x];
+        for (int channel = 0; channel < 4; ++channel)
+          sums[channel] += pixel >> (8 * channel) & 255;
+      }
+      std::uint32_t mean = 0;
+      for (int channel = 0; channel < 4; ++channel)
+        mean |= sums[channel] / static_cast<std::uint32_t>(count) << (8 * channel);
+      pixels.push_back(mean);
+    }
+  }
+  return pixels;
+}
+
 // How many steps make a tile of nearly whole pixels, and how many pixels that is.
 struct Period {
   int steps = 1;
@@ -140,7 +162,8 @@ void qvWindowsDC::DrawCells(qvCanvas& canvas, const qvTiling& tiling,
     return DrawHatch(canvas, fill, cells);
   }
   const qvCanvasClip clip = canvas.GetClip();
-  for (int y = cells.top; y <= cells.bottom; ++y) {
+  // Where cells overlap, the upper ones cover the lower ones, as elsewhere.
+  for (int y = cells.bottom; y >= cells.top; --y) {
     for (int x = cells.left; x <= cells.right; ++x) {
       canvas.SetMatrix(
           qvMatrix::Translation(x * std::fabs(tiling.step.x), y * std::fabs(tiling.step.y))
@@ -207,12 +230,16 @@ std::unique_ptr<qvTileSource> qvWindowsDC::MakeTiles(const qvTiling& tiling,
     height = pixels(std::hypot(m.c, m.d) * step.y);
     from_tile = qvMatrix::Scale(step.x / width, step.y / height).Then(m);
   }
-  qvCanvas tile(width, height);
-  DrawCells(tile, tiling, m.Then(from_tile.Inverse().value_or(qvMatrix())),
-            {0, 0, static_cast<float>(width), static_cast<float>(height)});
-  std::vector<std::uint32_t> pixels;
-  for (int y = 0; y < height; ++y) {
-    pixels.insert(pixels.end(), tile.Row(y).begin(), tile.Row(y).end());
-  }
-  return std::make_unique<qvTileSource>(width, height, std::move(pixels), from_tile, !upright);
+  // Level lines would be moved to whole pixels and made as wide as one, and vanish where that leads
+  // them out of their cell. Drawn finer, and not equally so, they stay as thin as they are.
+  constexpr std::int64_t most_pixels = 1 << 16;
+  const bool is_fine = std::int64_t{width} * height <= most_pixels;
+  const int across = is_fine ? 4 : 1;
+  const int down = is_fine ? 5 : 1;
+  qvCanvas tile(width * across, height * down);
+  DrawCells(tile, tiling,
+            m.Then(from_tile.Inverse().value_or(qvMatrix())).Then(qvMatrix::Scale(across, down)),
+            {0, 0, static_cast<float>(tile.Width()), static_cast<float>(tile.Height())});
+  return std::make_unique<qvTileSource>(width, height, AverageOf(tile, across, down), from_tile,
+                                        !upright);
 }

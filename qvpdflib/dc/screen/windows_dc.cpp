@@ -107,12 +107,18 @@ void qvWindowsDC::DrawPath(const qvPathRef& path, FillRule rule) {
 
 void qvWindowsDC::Stroke(const qvPath& path, const qvInk& ink) {
   const qvPen& pen = State().pen;
+  qvStroke stroke = pen.GetStroke();
+  if (drawing_unit_ != 20 && pen.GetFlag() && !pen.GetDashArray().empty()) {
+    const float scale = static_cast<float>(drawing_unit_) / 20;
+    for (float& length : stroke.dashes)
+      length *= scale;
+    stroke.dash_phase *= scale;
+  }
   const qvMatrix stretch = pen.GetStretch();
-  if (stretch.IsIdentity()) return canvas_.StrokePath(path, pen.GetStroke(), ink);
+  if (stretch.IsIdentity()) return canvas_.StrokePath(path, stroke, ink);
   const qvMatrix matrix = canvas_.GetMatrix();
   canvas_.SetMatrix(stretch.Then(matrix));
-  canvas_.StrokePath(*path.Transformed(stretch.Inverse().value_or(qvMatrix())), pen.GetStroke(),
-                     ink);
+  canvas_.StrokePath(*path.Transformed(stretch.Inverse().value_or(qvMatrix())), stroke, ink);
   canvas_.SetMatrix(matrix);
 }
 
@@ -307,9 +313,11 @@ bool qvWindowsDC::BeginGroup(const Group& group) {
   base.depth = states_.Depth();
   base.origin = origin_;
   base.transparency = group.transparency;
-  // Elements that would look the same without the group need no layer.
+  // Elements that would look the same without the group need no layer. In a group whose elements
+  // knock each other out, those of an inner one must be mixed first.
   const bool keeps_apart = (group.isolated || group.knockout) && mixing >= Mixing::Groups;
-  base.has_layer = keeps_apart || !group.transparency.IsPlain();
+  base.has_layer = keeps_apart || !group.transparency.IsPlain() || bases_.back().knocks_out;
+  base.knocks_out = base.has_layer && keeps_apart && group.knockout;
   if (base.has_layer) {
     canvas_.BeginGroup(
         {group.box, keeps_apart && group.isolated, keeps_apart && group.knockout, group.gray});

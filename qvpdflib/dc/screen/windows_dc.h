@@ -25,6 +25,8 @@ class qvWindowsDC : public qvDC {
   qvCanvas& GetCanvas() const { return canvas_; }
 
   int GetSmoothingMode() const override { return smoothing_; }
+  // How many twips a point of dashes takes: 20, but for hosts that draw in pixels.
+  void SetDrawingUnit(int unit) { drawing_unit_ = unit; }
   void SetSmoothText(bool is_smooth) { smooths_text_ = is_smooth; }
   int GetInterpolationMode() const override { return interpolation_; }
 
@@ -87,6 +89,7 @@ class qvWindowsDC : public qvDC {
     qvCanvasClip clip;
     std::size_t depth = 0;  // of saved states
     bool has_layer = false;
+    bool knocks_out = false;
     qvPoint origin;
     qvTransparency transparency;  // with which the group is laid down
   };
@@ -134,6 +137,7 @@ class qvWindowsDC : public qvDC {
   int nesting_ = 0;
   bool limits_work_ = false;
   bool smooths_text_ = true;
+  int drawing_unit_ = 20;
 };
 
 class qvGdiplusDC : public qvWindowsDC {

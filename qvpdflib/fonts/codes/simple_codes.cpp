@@ -188,7 +188,13 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
     for (const std::uint32_t page : {0xF000u, 0u, 0xF100u, 0xF200u}) {
       if (const std::uint32_t glyph = face.GlyphOfCode(3, 0, page + code)) return glyph;
     }
-    return face.GlyphOfCode(1, 0, code);
+    if (face.HasCharacterMap(1, 0) || face.HasCharacterMap(3, 1))
+      return face.GlyphOfCode(1, 0, code);
+    constexpr int unicode_encodings = 7;  // the only table there is may be of the platform 0
+    for (int encoding = 0; encoding < unicode_encodings; ++encoding) {
+      if (const std::uint32_t glyph = face.GlyphOfCode(0, encoding, code)) return glyph;
+    }
+    return 0;
   };
   const auto by_name = [&]() -> std::uint32_t {
     const std::string_view name = names_[code];

@@ -20,7 +20,8 @@ struct Jp2Image {
   std::vector<std::uint8_t> samples;
 };
 
-// The opacity is a gray picture. Indices are colours that keep their values with fewer than 8 bits.
+// The opacity is a gray picture. Indices are for who has the palette: they keep their values with
+// fewer than 8 bits, and one in the file isn't applied.
 // Shown colours are for who has no colour space of his own: Lab becomes red, green and blue.
 enum class Jp2Part { Colours, ShownColours, Opacity, Indices };
 

@@ -112,7 +112,9 @@ img_status CheckTiles(std::span<const std::uint8_t> data, const Limits& limits) 
 
 class Jpeg2000Reader {
  public:
-  explicit Jpeg2000Reader(std::span<const std::uint8_t> data) : source_{data} {}
+  // Indices are left to a palette that the caller has; else the file's own is applied.
+  explicit Jpeg2000Reader(std::span<const std::uint8_t> data, bool keeps_indices = false)
+      : source_{data}, keeps_indices_(keeps_indices) {}
 
   img_status Decode(const Limits& limits);
 
@@ -124,7 +126,6 @@ class Jpeg2000Reader {
   void ReadRow(int y, std::uint8_t* row) const;
   // From now on rows hold the opacity, as gray; false when the picture has none.
   bool ChooseOpacity();
-  void KeepSmallValues() { stretches_ = false; }
 
  private:
   img_status ReadHeader();
@@ -139,13 +140,14 @@ class Jpeg2000Reader {
   const opj_image_comp_t* components_[4] = {};
   Jp2Colours colours_ = Jp2Colours::Gray;
   bool luma_and_chroma_ = false;
-  bool stretches_ = true;
+  bool keeps_indices_;
 };
 
 img_status Jpeg2000Reader::ReadHeader() {
   codec_.reset(opj_create_decompress(FormatOf(source_.data)));
   opj_dparameters_t parameters;
   opj_set_default_decoder_parameters(&parameters);
+  if (keeps_indices_) parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
   if (!codec_ || !opj_setup_decoder(codec_.get(), &parameters)) return IMG_CODEC_INIT;
   constexpr std::size_t worth_threads = 200'000;
   if (source_.data.size() > worth_threads) UseThreads(codec_.get());
@@ -263,7 +265,7 @@ void Jpeg2000Reader::ReadComponent(const opj_image_comp_t& component, int y,
   const auto coarse = [&](int x) { return SampleAt(image_->x0, x, component.dx, component.w); };
   const auto shrink = [bits](std::int64_t sample) { return sample >> (bits - 8); };
   const auto stretch = [&](std::int64_t sample) {
-    return stretches_ ? sample * 255 / most : sample;
+    return keeps_indices_ ? sample : sample * 255 / most;
   };
   const bool full_size = component.dx == 1 && component.w == static_cast<OPJ_UINT32>(width);
   if (full_size) {
@@ -294,9 +296,8 @@ void Jpeg2000Reader::ReadRow(int y, std::uint8_t* row) const {
 img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
                           Jp2Part part) {
   image = Jp2Image();
-  Jpeg2000Reader decoder(data);
+  Jpeg2000Reader decoder(data, part == Jp2Part::Indices);
   if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
-  if (part == Jp2Part::Indices) decoder.KeepSmallValues();
   if (part == Jp2Part::Opacity && !decoder.ChooseOpacity()) return IMG_CODING_FAILED;
   image.width = decoder.Width();
   image.height = decoder.Height();

@@ -50,7 +50,10 @@ qvRef<qvReportFont> qvReportDoc::GetFontByName(const qvString& name) {
   for (const qvRef<qvPDFFont>& font : CollectFonts()) {
     if (HasName(*font, wanted)) return qvMakeRef<qvReportFont>(this, font);
   }
-  return nullptr;
+  // The machine may have had another face for the one that a text asks for.
+  const qvAppearanceFonts* const own = topDocument().fonts_.get();
+  const auto asked_for = own ? own->FindAskedFor(wanted) : std::vector<qvRef<qvPDFFont>>();
+  return asked_for.empty() ? nullptr : qvMakeRef<qvReportFont>(this, asked_for.front());
 }
 
 qvRef<qvPDFFont> qvReportDoc::FindFont(const qvString& name) {

@@ -353,10 +353,9 @@ constexpr Attribute caption_rows[] = {
     Caption<PDFAppearance::Rollover>(364, u"TextOver", u"Text under the mouse"),
 };
 
-// Records don't hold them, so that no file and no clipboard can have a document signed.
 template <auto member>
-constexpr Attribute Requested(std::uint16_t id, std::u16string_view name, Type type, std::u16string_view help) {
-  return {id, 'F', name, type, 0, not_saved | worked_out, help, {},
+constexpr Attribute Requested(std::uint16_t id, std::u16string_view name, Type type, std::u16string_view help, AttributeDefault usual = {}) {
+  return {id, 'F', name, type, usual, worked_out, help, {},
           OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetRequest().*member; },
                                     [](qvSignatureField& field, Value&& value) {
                                       qvSignatureRequest request = field.GetRequest();
@@ -368,16 +367,24 @@ constexpr Attribute Requested(std::uint16_t id, std::u16string_view name, Type t
                                     })};
 }
 
+// No file and no clipboard can have a document signed, or have a file of the user's shown.
+template <auto member>
+constexpr Attribute RequestedHere(std::uint16_t id, std::u16string_view name, Type type, std::u16string_view help) {
+  Attribute row = Requested<member>(id, name, type, help);
+  row.Options |= not_saved | AttributeIsOutsideRecords;
+  return row;
+}
+
 constexpr Attribute signature_rows[] = {
-    Requested<&qvSignatureRequest::signer>(370, u"SignerName", Type::String, u"Who signs"),
+    RequestedHere<&qvSignatureRequest::signer>(370, u"SignerName", Type::String, u"Who signs; no file keeps it"),
     Requested<&qvSignatureRequest::reason>(371, u"Reason", Type::String, u"Why it is signed"),
     Requested<&qvSignatureRequest::location>(372, u"Location", Type::String, u"Where it is signed"),
-    Requested<&qvSignatureRequest::handler>(373, u"SignatureHandler", Type::String, u"What readers check it with"),
-    Requested<&qvSignatureRequest::filter>(374, u"SignatureFilter", Type::String, u"The form of its message"),
-    Requested<&qvSignatureRequest::store>(375, u"StoreName", Type::String, u"Where the certificate is kept"),
-    Requested<&qvSignatureRequest::flags>(376, u"Flags", Type::Int32, u"Shows 1 signer, 2 reason, 4 location, 8 date, 16 picture; 256 CAdES, 512 with validation data"),
+    Requested<&qvSignatureRequest::handler>(373, u"SignatureHandler", Type::String, u"What readers check it with", u"Adobe.PPKMS"),
+    Requested<&qvSignatureRequest::filter>(374, u"SignatureFilter", Type::String, u"The form of its message", u"adbe.pkcs7.sha1"),
+    RequestedHere<&qvSignatureRequest::store>(375, u"StoreName", Type::String, u"Where the certificate is kept; no file keeps it"),
+    Requested<&qvSignatureRequest::flags>(376, u"Flags", Type::Int32, u"Shows 1 signer, 2 reason, 4 location, 8 date, 16 picture; 256 CAdES, 512 with validation data", 255),
     Requested<&qvSignatureRequest::date_format>(377, u"DateFormat", Type::String, u"Of the date that it shows: %Y-%m-%d"),
-    Requested<&qvSignatureRequest::picture_file>(378, u"FileName", Type::File, u"The picture that it shows"),
+    RequestedHere<&qvSignatureRequest::picture_file>(378, u"FileName", Type::File, u"The picture that it shows; no file keeps it"),
     {379, 'F', u"SignatureResult", Type::Int32, 0, read_only, u"0 not signed, 1 unchanged, 2 can't be verified, 4 modified, 8 of another kind", {},
      OfField<qvSignatureField>([](qvSignatureField& field) { return static_cast<std::int32_t>(field.VerifySignature()); })},
 };
@@ -428,7 +435,7 @@ constexpr Attribute widget_rows[] = {
      Type::String,
      0,
      0,
-     u"Full name of its field",
+     u"Full name of its field; radio buttons that share it are a group",
      {},
      qvAccess<qvFieldWidget>(
          [](const qvFieldWidget& widget) { return widget.GetField().GetName(); },

@@ -1,6 +1,7 @@
 // The form as a file has it: finding fields, and mending what is wrong with their tree.
 #include <algorithm>
 
+#include "pdf/document/annotations/unread_annots.h"
 #include "pdf/document/catalog.h"
 #include "platform/text.h"
 #include "report/document/report_doc.h"
@@ -11,6 +12,10 @@
 namespace {
 
 using Keys = qvPDFAcroFormField;
+
+bool IsField(const qvVariant& subtype) {
+  return subtype.IsName("Widget") || subtype.IsName("Sig") || subtype.IsReference();
+}
 
 // Whether the way upwards alone says all about the widget.
 bool IsLinkedUp(Keys& widget) {
@@ -143,6 +148,9 @@ void qvForm::ReadPages() {
   for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
     qvPDFPage* const page = document_.Pdf().GetPagePtr(index);
     for (std::size_t i = 0; page && i < page->GetAnnotCount(); ++i) {
+      qvVariant room;
+      const qvDictionary* const unread = qvFindUnreadAnnot(*page, i, room);
+      if (unread && !IsField((*unread)["Subtype"])) continue;
       // Until a save, the page also lists the widgets that were deleted.
       auto* const widget = dynamic_cast<Keys*>(page->GetAnnot(i));
       if (widget && !widget->is_removed && widget->FindNamed()) Adopt(*widget);

@@ -110,6 +110,8 @@ class qvObject : public IqvAttributeContainer, public qvWeakTarget {
   // ---- State ----
   virtual bool IsModified() const { return flags_.modified; }
   virtual void SetModified(bool modified) { flags_.modified = modified; }
+  // Has an attribute ever got another value, whether or not that counts as a change?
+  bool WasSet() const { return flags_.was_set; }
   bool GetUndoEnabled() const { return flags_.undo_enabled; }
   void SetUndoEnabled(bool enabled) { flags_.undo_enabled = enabled; }
   // Of the record from which the object comes.

@@ -39,6 +39,12 @@ qvPDFAction* FindAction(qvPDFAnnot& annotation, std::size_t index) {
   return more ? more->GetAction(event_names[index].key) : nullptr;
 }
 
+bool HasActions(const qvPDFAnnot& annotation, std::size_t index) {
+  if (!annotation.AA.IsEmpty()) return true;
+  const auto* const link = dynamic_cast<const qvPDFHyperLinkBookmark*>(&annotation);
+  return index == click && (!annotation.A.IsEmpty() || (link && !link->Dest.IsEmpty()));
+}
+
 // False when there is none now, so that the one among the additional actions has to go as well.
 bool WriteClick(qvPDFAnnot& annotation, const qvRef<qvPDFAction>& action) {
   if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(&annotation)) {
@@ -67,7 +73,7 @@ void qvPDFObject::LoadActions() {
   }
   // A link may say where it leads without an action.
   const auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(details.annotation->Get().get());
-  if (!link || (*details.actions)[click].object || !link->Dest.Get()) return;
+  if (!link || details.actions->contains(click) || !link->Dest.Get()) return;
   const auto go = qvMakeRef<qvPDFActionGoTo>();
   go->D.Set(qvRef<qvPDFDestination>(link->Dest.Get()));
   const qvRef<qvAction> action = qvAction::CreateFromPDFAction(go.get(), GetDocument());
@@ -81,7 +87,9 @@ void qvPDFObject::ForgetActions() {
 void qvPDFObject::WriteActions(qvPDFAnnot& annotation) {
   if (!details_ || !details_->actions) return;  // as they were
   for (std::size_t i = 0; i < qvObjectEventCount; ++i) {
-    qvSharedReference& reference = (*details_->actions)[i];
+    const auto known = details_->actions->find(i);
+    qvSharedReference none;
+    qvSharedReference& reference = known == details_->actions->end() ? none : known->second;
     const qvAction* const own = qvFindAction(*this, reference);
     if (!own && !reference.name.empty()) continue;  // known by name only: the file knows better
     const qvRef<qvPDFAction> action = own ? own->CreatePDFAction() : nullptr;
@@ -101,9 +109,10 @@ qvSharedReference* qvPDFObject::GetActionReference(qvObjectEvent event, bool mak
   if (!details.actions) {
     // Pages tell all their annotations of their events; few have anything to do then.
     const qvPDFAnnot* const annotation = GetSourceAnnotation().get();
-    if (!make && (!annotation || (index != click && annotation->AA.IsEmpty()))) return nullptr;
+    if (!make && (!annotation || !HasActions(*annotation, index))) return nullptr;
     LoadActions();
   }
+  if (!make && !details.actions->contains(index)) return nullptr;
   return &(*details.actions)[index];
 }
 

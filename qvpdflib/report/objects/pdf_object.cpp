@@ -60,9 +60,10 @@ void qvPDFObject::Init() {
   layer_ = qvString();
   source_ = {};
   details_ = nullptr;
-  const bool locked = flags_.locked;
+  const bool locked = flags_.locked, selected = flags_.selected;
   flags_ = {};
   flags_.locked = locked;
+  flags_.selected = selected;
   flags_.visible = true;
   flags_.can_activate = true;
   qvObject::Init();
@@ -358,8 +359,7 @@ void qvPDFObject::SetActive(bool active) {
     return editor->EndEdit();
   flags_.active = active;
   OnActiveChanged();
-  if (active && GetDocument())
-    GetDocument()->topDocument().GetSelectionState().SetMayHaveActive(true);
+  if (GetDocument()) GetDocument()->topDocument().GetSelectionState().ActiveChanged(*this, active);
   if (GetDocument()) GetDocument()->InvalidatePageCache(*this);  // a text may reach far
   NotifyState(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);
   Invalidate(qvReportDoc::Reason::qvRefreshObjectActiveStateChange);

@@ -2,7 +2,7 @@
 // Only for the files that hold the bodies of that class.
 #pragma once
 
-#include <array>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -18,6 +18,6 @@ struct qvPDFObject::Details {
   std::vector<qvPoint> quad_points;
   std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
-  using Actions = std::array<qvSharedReference, qvObjectEventCount>;
+  using Actions = std::map<std::size_t, qvSharedReference>;  // mostly one
   std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
 };

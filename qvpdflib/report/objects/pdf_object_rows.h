@@ -197,7 +197,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Category = 'A',
       .Name = u"HyperLink",
       .Type = AttributeType::QVString,
-      .HelpString = u"Hyperlink to external URL or internal bookmark",
+      .HelpString = u"An address, the title of a bookmark, or a page as in Pages[2]",
       .Access =
           qvAccess<qvPDFObject>([](const qvPDFObject& object) { return qvFindHyperLink(object); },
                                 [](qvPDFObject& object, AttributeValue&& value) {
@@ -262,7 +262,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Type = AttributeType::EnumSingle,
       .Default = 1,
       .Options = AttributeWasInteger,
-      .HelpString = u"Stroke width",
+      .HelpString = u"Stroke width in points",
       .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple",
       .Access =
           Pen([](const qvPen& pen) { return pen.GetWidth() / 20; },
@@ -365,7 +365,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Category = 'E',
       .Name = u"TextFont",
       .Type = AttributeType::Font,
-      .HelpString = u"Text font",
+      .HelpString = u"Text font: its name, points, weight, italic, underline, as in Arial,12,700,1",
       .Access = qvAccess<qvPDFObject>(
           [](const qvPDFObject& object) { return object.GetTextStyle().font; },
           [](qvPDFObject& object, AttributeValue&& value) {
@@ -424,6 +424,7 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Type = AttributeType::Int32,
       .Default = 100,
       .Options = AttributeIsHidden,
+      .HelpString = u"Opacity in percent",
       .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetOpacity(); },
                                       [](qvPDFObject& object, AttributeValue&& value) {
                                         object.SetOpacity(std::clamp(value.ToInteger(), 0, 100));

@@ -36,7 +36,8 @@ qvPDFAnnot* FindThread(qvPDFAnnot& annotation, const AnnotationSet& on_page) {
   qvPDFAnnot* first = &annotation;
   for (int i = 0; i < longest_thread; ++i) {
     const auto* const markup = dynamic_cast<qvPDFAnnotEx*>(first);
-    qvPDFAnnot* const answered = markup && markup->RT != "Group" ? markup->IRT.Get() : nullptr;
+    qvPDFAnnot* const answered =
+        markup && markup->comment->RT != "Group" ? markup->comment->IRT.Get() : nullptr;
     if (!on_page.contains(answered) || answered->Subtype == "Popup")
       return i == 0 ? nullptr : first;
     first = answered;
@@ -61,7 +62,7 @@ void AddOtherWindows(const Annotations& listed, Annotations& list) {
   for (const qvRef<qvPDFAnnot>& annotation : listed) {
     const auto* const window = dynamic_cast<qvPDFAnnotEx*>(annotation.get());
     if (!window || window->Subtype != "Popup" || wanted.contains(window)) continue;
-    const qvPDFAnnot* const parent = window->Parent.Get();
+    const qvPDFAnnot* const parent = window->comment->Parent.Get();
     if (parent && wanted.contains(parent) && parent->Popup.IsEmpty() && window->GetSource()) {
       list.push_back(annotation);
     }

@@ -140,6 +140,7 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
 }
 
 bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
+  if (!page_.released_names_.empty()) page_.Interpret();
   const Entries entries = MakeEntries();
   if (entries.empty()) return false;
   const qvReportDoc::PageReading reading(*page_.GetDocument(), page_.GetPage());

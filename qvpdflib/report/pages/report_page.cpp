@@ -1,6 +1,7 @@
 #include "report/pages/report_page.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "pdf/syntax/reading/source.h"
 #include "platform/page_work.h"
@@ -11,6 +12,7 @@
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
 #include "report/layers/hidden_content.h"
+#include "report/objects/containers/form_xobject.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
 
@@ -58,7 +60,9 @@ bool qvReportPdfPage::PrepareContent() {
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
 
-qvReportPage::~qvReportPage() = default;
+qvReportPage::~qvReportPage() {
+  TakeNamesBack({});
+}
 
 void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> package,
                                      std::size_t index) {
@@ -82,9 +86,60 @@ void qvReportPage::Interpret() {
     interpreted_ = false;  // by whoever asks next
     return;
   }
+  TakeNamesBack(content);
+  changes_when_read_ = GetDocument()->GetChangeCount();
   Objects& all = objects_.All();
   all.insert(all.begin(), std::make_move_iterator(content.begin()),
              std::make_move_iterator(content.end()));
+}
+
+// ---- Letting go ----
+
+static bool IsUntouched(const qvRef<qvPDFObject>& object) {
+  constexpr int own_holders = 2;  // the page's list and its content
+  object->AddRef();
+  const bool is_held = object->Release() > own_holders || object->IsWatched();
+  const bool has_inner_objects = object->GetType() == qvObjectTypeFormXObject &&
+                                 static_cast<qvFormXObject&>(*object).HasContentDocument();
+  return !is_held && !has_inner_objects && !object->WasSet() && !object->GetSelected() &&
+         !object->IsActive() && !object->IsLocked() && object->GetUndoEnabled() &&
+         object->GetDynAttribCount() == 0;
+}
+
+bool qvReportPage::ReleaseContent() {
+  const qvReportDoc* const document = GetDocument();
+  if (!interpreted_ || !document || !content_ || !content_->IsAsRead() ||
+      document->GetChangeCount() != changes_when_read_ || content_->IsChanged(objects_.All()))
+    return false;
+  Objects& all = objects_.All();
+  const auto is_content = [](const auto& object) { return !object->IsAnnotation(); };
+  if (!std::ranges::all_of(all | std::views::filter(is_content), IsUntouched)) return false;
+
+  released_count_ = 0;
+  for (const qvRef<qvPDFObject>& object : all | std::views::filter(is_content)) {
+    const std::size_t place = released_count_++;
+    if (object->GetName().IsEmpty()) continue;
+    released_names_.emplace_back(place, object->GetName());
+    GetDocument()->GetNames().NameChanged(*this, {}, object->GetName());
+  }
+  std::erase_if(all, is_content);
+  content_ = nullptr;
+  drawn_.clear();
+  interpreted_ = false;
+  return true;
+}
+
+bool qvReportPage::HasReleased(const qvString& name) const {
+  return std::ranges::any_of(released_names_,
+                             [&](const auto& released) { return released.second.IsEqual(name); });
+}
+
+// In other content nothing has them any more.
+void qvReportPage::TakeNamesBack(const Objects& content) {
+  for (const auto& [place, name] : std::exchange(released_names_, {})) {
+    if (GetDocument()) GetDocument()->GetNames().NameChanged(*this, name, {});
+    if (content.size() == released_count_) content[place]->SetName(name);
+  }
 }
 
 const qvReportPage::Objects& qvReportPage::GetObjects() {
@@ -125,6 +180,7 @@ void qvReportPage::ForgetObjects() {
     object->SetSelected(false);
     object->SetPage(no_page);
   }
+  TakeNamesBack({});
   content_ = nullptr;
   package_ = nullptr;
   designed_.clear();

@@ -69,6 +69,11 @@ class qvReportPage : public qvPDFObject {
   // Its objects are those of that page of a package. It has no content that could be drawn, written
   // or moved in their place: who is about to do so has them made first.
   void SetExternalSource(std::shared_ptr<IqvExternalDocument> package, std::size_t index);
+  // Lets go of the objects of its content, which come back with their names when somebody asks. Not
+  // while somebody holds one, nor when the document has changed since they were read.
+  bool ReleaseContent();
+  // Was an object of that name among those that were let go?
+  bool HasReleased(const qvString& name) const;
   bool WaitsForConversion() const { return package_ != nullptr; }
   void ConvertExternalSource() {
     if (package_) Interpret();
@@ -147,6 +152,8 @@ class qvReportPage : public qvPDFObject {
   void SetNumber(std::int32_t index);
   // They lie on no page afterwards; what the PDF part holds is read anew when somebody asks.
   void ForgetObjects();
+  // Those of objects that were let go.
+  void TakeNamesBack(const Objects& content);
 
   // ---- Content (page_writer.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
@@ -175,6 +182,11 @@ class qvReportPage : public qvPDFObject {
   qvWeak<qvReportPdfPage> pdf_;
   qvObjectList objects_;
   bool interpreted_ = false;
+  std::uint32_t changes_when_read_ = 0;  // of the document
+  // Of objects that were let go: how many there were, and the names that somebody may know, with
+  // the places of those that had them.
+  std::size_t released_count_ = 0;
+  std::vector<std::pair<std::size_t, qvString>> released_names_;
   std::shared_ptr<IqvExternalDocument> package_;  // until the page is converted
   std::size_t index_in_package_ = 0;
   // The list of the PDF part when the objects last agreed with it.

@@ -174,6 +174,14 @@ void qvContentRedactor::NotePaint(bool fills, bool strokes, bool stays) {
 
 void qvContentRedactor::Follow(const qvContentOperator& op) {
   const Range bytes{op.start, op.end};
+  if (op.name.empty()) {  // damaged, and read as sound once it is written anew
+    path_.push_back(bytes);
+    for (const Range piece : std::exchange(path_, {}))
+      edits_.push_back({piece, "\n"});
+    path_clips_ = false;
+    position_ = op.end;
+    return NoteLoss();
+  }
   const qvContentOperator::Kind kind = op.GetKind();
   if (!glyphs_that_go_.empty()) {
     replacement_ =

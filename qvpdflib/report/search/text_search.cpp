@@ -48,16 +48,21 @@ const std::vector<qvTextMatch>& qvTextSearch::GetMatches(const Query& query, std
   const auto find = [&] {
     return qvSearchablePage(document_, page).Find(query.text, query.case_sensitive);
   };
+  const auto make_objects = [&] {
+    for (qvReportPage* const sheet : {document_.GetTemplatePage(page), document_.GetPage(page)}) {
+      if (sheet) sheet->GetObjects();
+    }
+  };
+  if (expects_match_) make_objects();
   std::vector<qvTextMatch> matches = find();
   const bool lacks_objects = std::ranges::any_of(matches, [](const qvTextMatch& match) {
     return std::ranges::any_of(match.characters, [](const auto& one) { return !one.object; });
   });
   if (lacks_objects) {
-    for (qvReportPage* const sheet : {document_.GetTemplatePage(page), document_.GetPage(page)}) {
-      if (sheet) sheet->GetObjects();
-    }
+    make_objects();
     matches = find();
   }
+  expects_match_ = !matches.empty();
   return searched_.emplace(Searched{query, page, changes, std::move(matches)}).matches;
 }
 
@@ -79,9 +84,18 @@ qvRef<qvPDFObject> qvTextSearch::Advance(const Query& query, std::size_t first_p
       return one.characters.front().outer_object && (!passes || passes(one));
     });
     if (match != matches.end()) return Show(qvTextMatch(*match));
+    LeavePage(page);
   }
   ClearLastMatch();
   return nullptr;
+}
+
+// A word may stand on each of 10,000 pages.
+void qvTextSearch::LeavePage(std::size_t page) {
+  if (searched_ && searched_->page == page) searched_.reset();  // it holds objects
+  for (qvReportDoc* const part : {document_.GetTemplateDocument(), &document_}) {
+    if (qvReportPage* const sheet = part ? part->PeekPage(page) : nullptr) sheet->ReleaseContent();
+  }
 }
 
 // Hosts and scripts hear of the page and of the selection, and may do anything.
@@ -89,6 +103,7 @@ qvRef<qvPDFObject> qvTextSearch::Show(const qvTextMatch& match) {
   const qvRef<qvReportDoc> alive(&document_);
   const qvRef<qvPDFObject> first(match.characters.front().outer_object.get());
   InvalidateMark();
+  const std::size_t former = last_ ? last_->page : match.page;
   last_ = match;
   changes_at_last_ = document_.GetChangeCount();
   document_.SetCurrentPage(match.page);
@@ -103,6 +118,7 @@ qvRef<qvPDFObject> qvTextSearch::Show(const qvTextMatch& match) {
     qvPDFObject* const object = character.outer_object.get();
     if (qvReportPage::CanHold(object) && object->IsInDocument()) object->SetSelected(true);
   }
+  if (former != match.page) LeavePage(former);
   InvalidateMark();
   return first;
 }

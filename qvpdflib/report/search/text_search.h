@@ -1,6 +1,7 @@
 // Finds text in a document, one match after the other, and replaces it. The top document owns the
 // search and with it the last match, from which the next search goes on. Pages without a match are
-// only read; the others get their objects.
+// only read; the others get their objects, and lose them again when the search goes on unless
+// somebody needs them.
 #pragma once
 
 #include <functional>
@@ -51,6 +52,7 @@ class qvTextSearch {
   const std::vector<qvTextMatch>& GetMatches(const Query& query, std::size_t page);
   qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes);
   qvRef<qvPDFObject> Show(const qvTextMatch& match);
+  void LeavePage(std::size_t page);
   void InvalidateMark() const;
 
   qvReportDoc& document_;
@@ -63,6 +65,8 @@ class qvTextSearch {
     std::vector<qvTextMatch> matches;
   };
   std::optional<Searched> searched_;
+  // Had the last page that was read a match? Then the next one gets its objects at once.
+  bool expects_match_ = false;
 
   // The search goes on behind it, also when the document has changed since.
   std::optional<qvTextMatch> last_;

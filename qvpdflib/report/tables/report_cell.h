@@ -5,10 +5,10 @@
 // Ten thousand cells are an ordinary page, so what few of them have stands in a block of its own.
 #pragma once
 
+#include "core/values/on_demand.h"
 #include "dc/drawing/cell.h"
 #include "evaluator/formula_names.h"
 #include "fonts/rich_text/rich_text.h"
-#include "report/model/on_demand.h"
 #include "report/objects/pdf_object.h"
 
 class qvReportRow;

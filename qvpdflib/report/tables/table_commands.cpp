@@ -82,3 +82,24 @@ HRESULT qvDoCellCommand(qvReportDoc& document, qvCellCommand command) {
   document.RefreshContainerEx(qvReportDoc::Reason::qvRefreshReasonUnknown);
   return S_OK;
 }
+
+HRESULT qvSetAttributeOfSelectedCells(qvReportDoc& document, std::u16string_view name,
+                                      const VARIANT& value, qvReportDoc::Undoable undoable) {
+  const qvTableGrid* const grid = document.FindSelectedCells();
+  if (!grid) return E_FAIL;
+  std::vector<qvRef<qvReportCell>> cells;
+  for (qvReportCell* const cell : grid->GetSelectedCells())
+    cells.emplace_back(cell);
+  const qvRef<qvReportDoc> alive(&document);
+  HRESULT result = S_OK;
+  {
+    qvUndoManager* const undo = grid->GetUndoManager();
+    const qvUndoManager::Step one_level(undo);
+    const qvUndoManager::Pause unrecorded(undoable == qvReportDoc::Undoable::No ? undo : nullptr);
+    for (const qvRef<qvReportCell>& cell : cells) {
+      if (const HRESULT own = cell->SetAttribute(name, value); FAILED(own)) result = own;
+    }
+  }
+  document.RefreshContainerEx(qvReportDoc::Reason::qvRefreshObjectSetAttributeValue);
+  return result;
+}

@@ -1,9 +1,9 @@
 // The commands of menus and tool bars that work on the selected cells. Each is one step of undo.
 #pragma once
 
-#include "platform/base.h"
+#include <string_view>
 
-class qvReportDoc;
+#include "report/document/report_doc.h"
 
 enum class qvCellCommand { Merge, Split, InsertColumn, RemoveColumn, InsertRow, RemoveRow };
 
@@ -11,3 +11,6 @@ enum class qvCellCommand { Merge, Split, InsertColumn, RemoveColumn, InsertRow, 
 bool qvCanDoCellCommand(qvReportDoc& document, qvCellCommand command);
 // Rows and columns are inserted before the selected ones.
 HRESULT qvDoCellCommand(qvReportDoc& document, qvCellCommand command);
+// Fails when no cell is selected, or one refuses.
+HRESULT qvSetAttributeOfSelectedCells(qvReportDoc& document, std::u16string_view name,
+                                      const VARIANT& value, qvReportDoc::Undoable undoable);

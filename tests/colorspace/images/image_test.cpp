@@ -245,16 +245,37 @@ TEST(Image, JpegDataIsDecodedNoLargerThanItIsWanted) {
   EXPECT_NEAR(row[1], 40 + 55 + 18, 4);
 }
 
-TEST(Image, FewBitsOfJpeg2000AreIndicesAsTheyStand) {
-  const Bytes file = ReadFileBytes(TestFile("tests/imaging/data/gray4.jp2"));
-  const auto draw = [&](const std::string& keys) {
+// With a palette of 16 colours that are all white.
+Bytes WithOwnPalette(Bytes file) {
+  std::string boxes("\0\0\0\x3Epclr\0\x10\3\7\7\7", 14);
+  for (int i = 0; i < 16; ++i)
+    boxes += "\xFF\xFF\xFF";
+  boxes += std::string(
+      "\0\0\0\x14"
+      "cmap\0\0\1\0\0\0\1\1\0\0\1\2",
+      20);
+  constexpr std::string_view name = "jp2h";
+  const auto header = std::ranges::search(file, name).begin() - 4;
+  const std::uint8_t length = header[3];
+  header[3] = static_cast<std::uint8_t>(length + boxes.size());
+  file.insert(header + length, boxes.begin(), boxes.end());
+  return file;
+}
+
+TEST(Image, ThePaletteOfThePictureCountsForJpeg2000) {
+  const Bytes plain = ReadFileBytes(TestFile("tests/imaging/data/gray4.jp2"));
+  const auto draw = [&](const Bytes& file, const std::string& keys) {
     const auto image = qvMakeRef<qvPDFImage>();
     image->ReadText("<</Subtype/Image/Width 8/Height 8/BitsPerComponent 4" + keys + ">>");
     image->GetBody().SetEncodedData(file, qvVariant::Name("JPXDecode"), {});
     return Draw(*image, {});
   };
-  EXPECT_EQ(draw("/ColorSpace[/Indexed/DeviceGray 15<00112233445566778899AABBCCDDEEFF>]"),
-            draw("/ColorSpace/DeviceGray"));
+  const std::string indexed =
+      "/ColorSpace[/Indexed/DeviceGray 15<00112233445566778899AABBCCDDEEFF>]";
+  const auto gray = draw(plain, "/ColorSpace/DeviceGray");
+  EXPECT_EQ(draw(plain, indexed), gray);
+  EXPECT_EQ(draw(WithOwnPalette(plain), indexed), gray);
+  EXPECT_EQ(draw(WithOwnPalette(plain), "")[0], 0xFFFFFFFF);
 }
 
 TEST(Image, InlinePicturesHaveShortNames) {
@@ -351,6 +372,18 @@ TEST(Image, OpacityOfRowsBecomesASoftMask) {
   for (std::uint8_t value; mask->ReadRow({&value, 1});)
     opacity += static_cast<char>(value);
   EXPECT_EQ(opacity, "\xFF\xFF\x80");
+}
+
+TEST(Image, DotsAreNoFax) {
+  using Kind = qvPDFImage::Encoding::Kind;
+  const auto rows =
+      MakeImage("<</Width 8/Height 8/BitsPerComponent 1/ColorSpace/DeviceGray>>", Flate(Samples(8)))
+          ->OpenRows();
+  for (const Kind kind : {Kind::Jpeg, Kind::Jpeg2000})
+    EXPECT_TRUE(qvPDFImage::MakeFromRows(*rows, {.kind = kind})
+                    ->GetBody()
+                    .GetFilter()
+                    .IsName("FlateDecode"));
 }
 
 TEST(Image, HandsOutJpegFilesThatShowTheSame) {

@@ -1,4 +1,5 @@
 // Finding text.
+#include <set>
 #include <thread>
 
 #include "tests/managed/sample_page.h"
@@ -65,6 +66,39 @@ TEST(ReachText, FindsAWordWhoseFirstGlyphAlsoStandsForArabic) {
                   MakeStream("1 beginbfchar <68> <062d062800200068> endbfchar")}};
   IqvDocument document = sample.Open();
   EXPECT_EQ(ListMatches(document, "hab"), "1: 0-3");
+}
+
+// The search lets go of the objects of a page that it leaves.
+TEST(ReachText, KeepsWhatAHostKnowsOfThePagesBefore) {
+  constexpr int pages = 5;
+  IqvDocument document = OpenBytes(
+      MakeEqualPages("BT /F 10 Tf 12 TL 20 50 Td (first) ' (word) ' (last) ' ET",
+                     "/MediaBox[0 0 200 "
+                     "100]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>",
+                     pages));
+  std::vector<std::string> names;
+  IqvObject held;
+  for (std::string name = document.ReachText(qvReachTextOptionStart, "word"); !name.empty();
+       name = document.ReachText(qvReachTextOptionCurrent, "word")) {
+    names.push_back(name);
+    EXPECT_EQ(document.GetSelectedObjectCount(), 1);
+    EXPECT_EQ(document.GetLastSelectedObject().Name(), name);
+    if (names.size() == 2) held = document.ObjectByName(name);
+    if (names.size() == 3) {
+      ASSERT_TRUE(document.ObjectByName(name).Attribute("Text").SetValue("changed"));
+    }
+  }
+  ASSERT_EQ(names.size(), static_cast<std::size_t>(pages));
+  EXPECT_EQ(std::set(names.begin(), names.end()).size(), names.size());
+  EXPECT_EQ(held.Name(), names[1]);
+  EXPECT_EQ(document.GetPage(1).CreateObject(IqvObjectType::qvObjectTypeText).Name(),
+            "qvText" + std::to_string(pages + 1));
+  for (int page = 1; page <= pages; ++page) {
+    const IqvObject object = document.ObjectByName(names[static_cast<std::size_t>(page - 1)]);
+    ASSERT_TRUE(object) << page;
+    EXPECT_EQ(object.Attribute("Text").Value().ToString(), page == 3 ? "changed" : "word") << page;
+    EXPECT_EQ(document.GetPage(page).ObjectByName(object.Name()).Name(), object.Name());
+  }
 }
 
 TEST(ReachText, LooksIntoFormsFieldsAndAnnotationsOfAllPages) {

@@ -1,6 +1,7 @@
 // Signing, verifying, and what a save does to signatures.
 #include <sstream>
 
+#include "tests/managed/reopen.h"
 #include "tests/managed/scripts/scripted_form.h"
 #include "tests/support/http_server.h"
 
@@ -128,6 +129,21 @@ TEST_F(Signing, AFieldWithASignerIsSignedPageByPageWithASuppliedKey) {
   EXPECT_THAT(SavedFile(*stream).Ask("pdfsig -nocert {}"),
               AllOf(IsWhollyValid(), HasSubstr("Edda")));
   document.Attribute("CertificationContext").SetValue(IqvValue::Bytes());
+}
+
+TEST_F(Signing, FilesKeepWhatAFieldIsPreparedWithButNotTheSigner) {
+  IqvDocument document = MakePages(1);
+  const IqvObject field = document.GetPage(1).CreateObject(qvObjectTypeSignature, "sig");
+  field.Attribute("Reason").SetValue("I agree");
+  field.Attribute("Flags").SetValue(0);
+  field.Attribute("StoreName").SetValue("HKCU\\MY");
+  const IqvDocument reopened = ReopenWithDesign(document);
+  const auto value = [&](const char* name) {
+    return reopened.ObjectByName("sig").Attribute(name).Value().ToString();
+  };
+  EXPECT_EQ(value("Reason"), "I agree");
+  EXPECT_EQ(value("Flags"), "0");
+  EXPECT_EQ(value("StoreName"), "");
 }
 
 TEST_F(Signing, NoTamperedFileIsValid) {

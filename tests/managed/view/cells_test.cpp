@@ -100,4 +100,31 @@ TEST(Cells, OfATableOnAPageAreReachedWhileItIsOpen) {
   EXPECT_EQ(shown.CountStalePixels(), 0);
 }
 
+TEST(Cells, AreFormattedTogether) {
+  ShownDocument sheet(MakeSheet(), 900, 600);
+  ShownDocument page(MakePages(1));
+  const IqvObject table = page.document.CurrentPage().CreateObject(qvObjectTypeTable, "t");
+  table.SetCoordinates({3000, 3000, 9000, 6000});
+  for (ShownDocument* const shown : {&sheet, &page}) {
+    IqvDocument& document = shown->document;
+    const std::string cells = shown == &page ? "t.Cells" : "Cells";
+    const IqvObject first = document.ObjectByName(cells + "[1,1]");
+    const IqvObject second = document.ObjectByName(cells + "[1,2]");
+    const auto color = [](const IqvObject& cell) {
+      return cell.Attribute("BackColor").Value().ToInt();
+    };
+    EXPECT_FALSE(document.SetAttributeForMultipleSelection("BackColor", 0xFF));
+    shown->Design();
+    if (shown == &page) shown->DoubleClick(MiddleOf(first));
+    shown->Drag(MiddleOf(first), MiddleOf(second));
+    const int levels = document.UndoLevels();
+    EXPECT_TRUE(document.SetAttributeForMultipleSelection("BackColor", 0xFF));
+    EXPECT_TRUE(color(first) == 0xFF && color(second) == 0xFF);
+    EXPECT_EQ(document.UndoLevels(), levels + 1);
+    document.Undo();
+    EXPECT_TRUE(color(first) == IqvNoColor && color(second) == IqvNoColor);
+    EXPECT_FALSE(document.SetAttributeForMultipleSelection("Colour", 0xFF));
+  }
+}
+
 }  // namespace

@@ -175,4 +175,23 @@ TEST(FindDialog, FindsAndReplaces) {
   EXPECT_EQ(shown.message, "The search item was not found.");
 }
 
+TEST(Preview, IsLeafedThroughAsItWillBePrinted) {
+  ShownDocument shown(MakePages(4));
+  IqvDocument& document = shown.document;
+  document.Attribute("PrintSequence").SetValue(IqvValue::Integers{3, -1, 1, 3});
+  document.SetCurrentPageNumber(2);
+  EXPECT_EQ(document.CurrentPageNumber(), 2);
+  document.SetReportState(IqvReportState::qvReportStatePrintPreview);
+  std::vector<int> reached;
+  for (int number = 1; number <= 5; ++number) {
+    document.SetCurrentPageNumber(number);
+    reached.push_back(document.CurrentPageNumber());
+  }
+  EXPECT_THAT(reached, ElementsAre(3, 3, 1, 3, 3));
+  shown.view->Navigate(IqvNavigateOption::PAGE_DOWN);
+  EXPECT_EQ(document.CurrentPageNumber(), 1);
+  shown.view->Navigate(IqvNavigateOption::PAGE_DOWN);
+  EXPECT_EQ(document.CurrentPageNumber(), 1);
+}
+
 }  // namespace

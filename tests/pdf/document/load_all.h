@@ -40,7 +40,7 @@ inline void LoadAll(qvPDFDocument& document, std::size_t most = 100'000) {
   for (std::size_t i = 0; i < objects.size() && i < most; ++i) {
     qvPDFCoreObject& object = *objects[i];
     for (const DictionaryEntries& key : object.GetKeyTable()) {
-      if (!key.member) continue;
+      if (!key.member || !key.HasRoom(object)) continue;
       if (key.type == KeyType::Object) {
         auto& link = key.Member<qvPDFLinkBase>(object);
         link.SetValue(load(link.GetValue(), link, key));

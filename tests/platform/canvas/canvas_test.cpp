@@ -142,6 +142,29 @@ TEST(Canvas, StrokesCoverWhatThePenDoes) {
   }
 }
 
+TEST(Canvas, SidesOfARoundedRectangleAreAsThinAsLines) {
+  qvCanvas canvas(100, 100);
+  qvPathBuilder path;
+  path.AddRoundRectangle({10, 10, 90, 90}, 8, 8);
+  canvas.StrokePath(*path.Finish(), {.width = 1}, {.smooth = false});
+  EXPECT_EQ(std::ranges::count_if(canvas.Row(50), [](auto pixel) { return pixel != 0; }), 2);
+}
+
+TEST(Canvas, ALineThatGoesBackOverItselfKeepsItsSoftEdges) {
+  const auto painted = [](int times) {
+    qvPathBuilder path;
+    path.MoveTo({10, 10});
+    for (int i = 0; i < times; ++i) {
+      path.LineTo({40, 90});
+      path.LineTo({10, 10});
+    }
+    qvCanvas canvas(100, 100);
+    canvas.StrokePath(*path.Finish(), {.width = 3}, {});
+    return Painted(canvas);
+  };
+  EXPECT_NEAR(painted(50), painted(1), 1);
+}
+
 TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {
   for (const float width : {150.f, 1e5f}) {
     qvCanvas canvas(100, 100);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "platform/page_work.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -117,6 +118,9 @@ TEST(FontFace, ReadsNoGlyphThatIsAnAvalancheOfOthers) {
   const auto changed =
       qvFontFace::FromMemory(std::make_shared<const std::vector<std::uint8_t>>(std::move(program)));
   ASSERT_TRUE(changed);
+  const qvPageWork page;
+  EXPECT_FALSE(qvPageWork::HasLeftOut());
   EXPECT_TRUE(changed->Outline(first)->IsEmpty());
+  EXPECT_TRUE(qvPageWork::HasLeftOut());
   EXPECT_FALSE(changed->Outline(first + 30)->IsEmpty());
 }

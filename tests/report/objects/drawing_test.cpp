@@ -194,7 +194,7 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   const auto document = MakeTestDocument();
   const auto source = qvMakeRef<qvPDFAnnot>("Line");
   for (const float number : {72, 100, 300, 400})
-    source->L.AddFloat(number);
+    source->figure.Edit().L.AddFloat(number);
   for (const float number : {72, 100, 300, 400})
     source->Rect.AddFloat(number);
   for (const float number : {1, 0, 0})
@@ -216,8 +216,8 @@ TEST(Annotations, OfLinesKeepWhatNobodyChanged) {
   line->SetAttribute(u"Top", 1000);
   const auto written = line->WriteToPDFAnnotation();
   ASSERT_EQ(written.get(), source.get());
-  EXPECT_EQ(written->L.GetFloat(1), 450);
-  EXPECT_EQ(written->L.GetFloat(3), 400);
+  EXPECT_EQ(written->figure->L.GetFloat(1), 450);
+  EXPECT_EQ(written->figure->L.GetFloat(3), 400);
   EXPECT_EQ(written->Contents.ToUTF8(), "Länge");
   EXPECT_EQ(written->F, 4 | 128);
   EXPECT_TRUE(written->FindAppearanceByState());

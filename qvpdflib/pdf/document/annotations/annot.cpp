@@ -35,7 +35,7 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
       Key<Object, &qvPDFAnnot::AA>(
           15, "AA",
           {.object_type = "AdditionalActions", .since = 13, .help = u"Actions of its events"}),
-      Key<Values, &qvPDFAnnot::QuadPoints>(
+      RareKey<Values, &qvPDFAnnot::figure, &Figure::QuadPoints>(
           17, "QuadPoints", {.numbers = true, .since = 16, .help = u"Corners of marked text"}),
       Key<String, &qvPDFAnnot::Contents>(20, "Contents", {.since = 13, .help = u"Text"}),
       Key<Boolean, &qvPDFAnnot::Open>(21, "Open", {.since = 13, .help = u"Is it open?"}),
@@ -43,10 +43,10 @@ std::span<const DictionaryEntries> qvPDFAnnot::GetKeyTable() const {
       Key<KeyType::Text, &qvPDFAnnot::DA>(51, "DA",
                                           {.since = 13, .help = u"Font and colour of the text"}),
       Key<Integer, &qvPDFAnnot::Q>(52, "Q", {.since = 14, .help = u"Alignment"}),
-      Key<Values, &qvPDFAnnot::L>(61, "L",
-                                  {.numbers = true, .since = 13, .help = u"Ends of a line"}),
-      Key<Values, &qvPDFAnnot::Vertices>(62, "Vertices",
-                                         {.numbers = true, .since = 13, .help = u"Corners"}),
+      RareKey<Values, &qvPDFAnnot::figure, &Figure::L>(
+          61, "L", {.numbers = true, .since = 13, .help = u"Ends of a line"}),
+      RareKey<Values, &qvPDFAnnot::figure, &Figure::Vertices>(
+          62, "Vertices", {.numbers = true, .since = 13, .help = u"Corners"}),
       Key<String, &qvPDFAnnot::NM>(63, "NM", {.since = 14, .help = u"Name"}),
   };
   return keys;

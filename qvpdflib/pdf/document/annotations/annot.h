@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/filters/coder.h"
+#include "core/values/on_demand.h"
 #include "pdf/document/annotations/annot_border.h"
 #include "pdf/syntax/objects/resource.h"
 #include "platform/geometry.h"
@@ -49,14 +50,19 @@ class qvPDFAnnot : public qvPDFCoreObject {
   qvString NM;
   qvName Name;  // of the icon
   bool Open = false;
-  CVariantArray QuadPoints;
-  CVariantArray L;
-  CVariantArray Vertices;
   qvPDFLink<qvPDFAnnot> Popup;
   qvPDFLink<qvPDFAction> A;
   qvPDFLink<qvPDFAdditionalActions> AA;
   std::int32_t Q = 0;  // 0 left, 1 centred, 2 right
   std::string DA;      // operators that set font and colour of the text
+
+  // A page can have 50,000 of them, and few are drawn by points.
+  struct Figure {
+    CVariantArray QuadPoints;
+    CVariantArray L;
+    CVariantArray Vertices;
+  };
+  qvOnDemand<Figure> figure;
 
   // ---- Place ----
   // In points, normalised; all 0 when Rect makes no sense.

@@ -33,27 +33,36 @@ std::span<const DictionaryEntries> qvPDFAnnotEx::GetKeyTable() const {
   static const auto keys = qvJoinKeys(
       qvPDFAnnot::GetKeyTable(),
       {Key<Real, &qvPDFAnnotEx::CA>(100, "CA", {.standard = 1, .since = 14, .help = u"Opacity"}),
-       Key<Values, &qvPDFAnnotEx::InkList>(101, "InkList", {.since = 13, .help = u"Strokes"}),
-       Key<Date, &qvPDFAnnotEx::CreationDate>(102, "CreationDate",
-                                              {.since = 15, .help = u"When it was made"}),
-       Key<String, &qvPDFAnnotEx::Subj>(103, "Subj", {.since = 15, .help = u"Subject"}),
-       Key<Value, &qvPDFAnnotEx::RC>(104, "RC", {.since = 15, .help = u"Rich text"}),
-       Key<Object, &qvPDFAnnotEx::IRT>(
+       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::InkList>(
+           101, "InkList", {.since = 13, .help = u"Strokes"}),
+       RareKey<Date, &qvPDFAnnotEx::comment, &Comment::CreationDate>(
+           102, "CreationDate", {.since = 15, .help = u"When it was made"}),
+       RareKey<String, &qvPDFAnnotEx::comment, &Comment::Subj>(103, "Subj",
+                                                               {.since = 15, .help = u"Subject"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::RC>(104, "RC",
+                                                            {.since = 15, .help = u"Rich text"}),
+       RareKey<Object, &qvPDFAnnotEx::comment, &Comment::IRT>(
            105, "IRT", {.object_type = "Annotation", .since = 15, .help = u"What it answers"}),
-       Key<Name, &qvPDFAnnotEx::RT>(106, "RT", {.since = 16, .help = u"How it answers"}),
-       Key<Name, &qvPDFAnnotEx::IT>(107, "IT", {.since = 16, .help = u"What it is meant for"}),
-       Key<Reals, &qvPDFAnnotEx::IC>(108, "IC", {.since = 14, .help = u"Colour inside"}),
-       Key<Reals, &qvPDFAnnotEx::RD>(109, "RD", {.since = 15, .help = u"Space around the drawing"}),
-       Key<Value, &qvPDFAnnotEx::LE>(110, "LE", {.since = 14, .help = u"Line endings"}),
-       Key<Values, &qvPDFAnnotEx::CL>(111, "CL",
-                                      {.numbers = true, .since = 16, .help = u"Callout"}),
-       Key<Value, &qvPDFAnnotEx::BE>(112, "BE", {.since = 15, .help = u"Border effect"}),
-       Key<Object, &qvPDFAnnotEx::MK>(113, "MK",
-                                      {.object_type = "Characteristics",
-                                       .in_place = true,
-                                       .since = 15,
-                                       .help = u"How it looks"}),
-       Key<Object, &qvPDFAnnotEx::FS>(
+       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::RT>(
+           106, "RT", {.since = 16, .help = u"How it answers"}),
+       RareKey<Name, &qvPDFAnnotEx::comment, &Comment::IT>(
+           107, "IT", {.since = 16, .help = u"What it is meant for"}),
+       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::IC>(
+           108, "IC", {.since = 14, .help = u"Colour inside"}),
+       RareKey<Reals, &qvPDFAnnotEx::comment, &Comment::RD>(
+           109, "RD", {.since = 15, .help = u"Space around the drawing"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::LE>(110, "LE",
+                                                            {.since = 14, .help = u"Line endings"}),
+       RareKey<Values, &qvPDFAnnotEx::comment, &Comment::CL>(
+           111, "CL", {.numbers = true, .since = 16, .help = u"Callout"}),
+       RareKey<Value, &qvPDFAnnotEx::comment, &Comment::BE>(
+           112, "BE", {.since = 15, .help = u"Border effect"}),
+       RareKey<Object, &qvPDFAnnotEx::comment, &Comment::MK>(113, "MK",
+                                                             {.object_type = "Characteristics",
+                                                              .in_place = true,
+                                                              .since = 15,
+                                                              .help = u"How it looks"}),
+       RareKey<Object, &qvPDFAnnotEx::comment, &Comment::FS>(
            114, "FS", {.object_type = "FileSpecification", .since = 13, .help = u"File"}),
        SpecialKey(115, "Parent", {.since = 13, .help = u"The annotation of a window"})});
   return keys;
@@ -61,19 +70,19 @@ std::span<const DictionaryEntries> qvPDFAnnotEx::GetKeyTable() const {
 
 bool qvPDFAnnotEx::ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) {
   if (key.name != "Parent") return qvPDFAnnot::ReadSpecialKey(key, value);
-  Parent.Read(std::move(value), GetSource(), "Annotation");
+  comment.Edit().Parent.Read(std::move(value), GetSource(), "Annotation");
   return true;
 }
 
 bool qvPDFAnnotEx::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper& stream) {
   if (key.name != "Parent") return qvPDFAnnot::WriteSpecialKey(key, stream);
-  Parent.Write("Parent", stream);
+  comment->Parent.Write("Parent", stream);
   return !stream.Failed();
 }
 
 void qvSetPopup(qvPDFAnnot& annotation, qvRef<qvPDFAnnot> popup) {
   if (!popup) return annotation.Popup.Clear();
   if (auto* const window = dynamic_cast<qvPDFAnnotEx*>(popup.get()))
-    window->Parent.Set(&annotation);
+    window->comment.Edit().Parent.Set(&annotation);
   annotation.Popup.Set(std::move(popup));
 }

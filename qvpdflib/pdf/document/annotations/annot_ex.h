@@ -34,22 +34,27 @@ class qvPDFAnnotEx : public qvPDFAnnot {
   }
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
-  double CA = 1;          // opacity
-  CVariantArray InkList;  // one array of numbers for each stroke
-  std::int64_t CreationDate = 0;
-  qvString Subj;
-  qvVariant RC;               // Contents as rich text, or a stream with it
-  qvPDFLink<qvPDFAnnot> IRT;  // the comment that it answers
-  qvName RT;                  // R reply, Group
-  qvName IT;                  // what it is meant for: "LineArrow", "FreeTextCallout"
-  qvArray<double> IC;         // colour inside
-  qvArray<double> RD;         // distances of the drawing from Rect
-  qvVariant LE;               // line endings: a name, or two
-  CVariantArray CL;           // line of a callout
-  qvVariant BE;               // border effect: clouds
-  qvPDFLink<qvPDFAppearanceMK> MK;
-  qvPDFLink<qvPDFFileSpecification> FS;
-  qvPDFBackLink<qvPDFAnnot> Parent;  // of a pop-up window: the annotation that it belongs to
+  double CA = 1;  // opacity
+
+  // What comments have, but no simple shape.
+  struct Comment {
+    CVariantArray InkList;  // one array of numbers for each stroke
+    std::int64_t CreationDate = 0;
+    qvString Subj;
+    qvVariant RC;               // Contents as rich text, or a stream with it
+    qvPDFLink<qvPDFAnnot> IRT;  // the comment that it answers
+    qvName RT;                  // R reply, Group
+    qvName IT;                  // what it is meant for: "LineArrow", "FreeTextCallout"
+    qvArray<double> IC;         // colour inside
+    qvArray<double> RD;         // distances of the drawing from Rect
+    qvVariant LE;               // line endings: a name, or two
+    CVariantArray CL;           // line of a callout
+    qvVariant BE;               // border effect: clouds
+    qvPDFLink<qvPDFAppearanceMK> MK;
+    qvPDFLink<qvPDFFileSpecification> FS;
+    qvPDFBackLink<qvPDFAnnot> Parent;  // of a pop-up window: the annotation that it belongs to
+  };
+  qvOnDemand<Comment> comment;
 
  protected:
   bool ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) override;

@@ -105,8 +105,8 @@ qvPDFPage::AnnotCopies qvPDFPage::CopyAnnots(qvPDFPage& other,
   // Replies answer the copies.
   for (const auto& [original, copy] : copies) {
     auto* const reply = dynamic_cast<qvPDFAnnotEx*>(copy.get());
-    const auto answered = reply ? copies.find(reply->IRT.Get()) : copies.end();
-    if (answered != copies.end()) reply->IRT.Set(answered->second);
+    const auto answered = reply ? copies.find(reply->comment->IRT.Get()) : copies.end();
+    if (answered != copies.end()) reply->comment.Edit().IRT.Set(answered->second);
   }
   return copies;
 }

@@ -316,6 +316,14 @@ void qvPDFPageList::Move(std::size_t from, std::size_t to) {
   is_indexed_ = false;
   has_changed_ = true;
   searches_ = 0;
+  // From end to end is no way for a list that gives and takes at both.
+  const auto to_end = [&](std::size_t index) { return std::min(index, slots_.size() - index); };
+  if (to_end(from) + to_end(to) < (from < to ? to - from : from - to)) {
+    Slot moved = std::move(slots_[from]);
+    slots_.erase(slots_.begin() + static_cast<std::ptrdiff_t>(from));
+    slots_.insert(slots_.begin() + static_cast<std::ptrdiff_t>(to), std::move(moved));
+    return;
+  }
   const auto begin = slots_.begin();
   const auto source = begin + static_cast<std::ptrdiff_t>(from);
   const auto target = begin + static_cast<std::ptrdiff_t>(to);

@@ -57,12 +57,16 @@ void Transform(CVariantArray& points, const qvMatrix& matrix) {
 
 void Transform(qvPDFAnnot& annotation, const qvMatrix& matrix) {
   if (matrix.IsIdentity()) return;
-  for (CVariantArray* points :
-       {&annotation.Rect, &annotation.QuadPoints, &annotation.L, &annotation.Vertices})
-    Transform(*points, matrix);
-  if (auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation)) {
-    Transform(markup->InkList, matrix);
-    Transform(markup->CL, matrix);
+  Transform(annotation.Rect, matrix);
+  if (annotation.figure) {
+    auto& [quads, line, vertices] = annotation.figure.Edit();
+    for (CVariantArray* points : {&quads, &line, &vertices})
+      Transform(*points, matrix);
+  }
+  auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation);
+  if (markup && markup->comment) {
+    Transform(markup->comment.Edit().InkList, matrix);
+    Transform(markup->comment.Edit().CL, matrix);
   }
   // A turned rectangle has other corners.
   CVariantArray& rect = annotation.Rect;

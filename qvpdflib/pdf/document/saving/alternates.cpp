@@ -31,7 +31,8 @@ qvPDFCoreObject& qvPDFAlternates::Add(qvPDFCoreObject& object, qvRef<qvPDFCoreOb
   qvPDFCoreObject& written = object.GetAlternate();
   // Else each of the two would make its own object of a dictionary that stands in its keys.
   for (const DictionaryEntries& key : written.GetKeyTable()) {
-    if (key.type == KeyType::Object && key.member) key.Member<qvPDFLinkBase>(written).ReadInPlace();
+    if (key.type == KeyType::Object && key.member && key.HasRoom(written))
+      key.Member<qvPDFLinkBase>(written).ReadInPlace();
   }
   copy->CopyFrom(written);
   written.SetAlternate(copy);

@@ -291,7 +291,7 @@ bool qvPDFCoreObject::Remove(std::string_view name) {
 bool qvPDFCoreObject::GetTextValue(std::string_view name, qvString& text) const {
   const DictionaryEntries* key = GetKeyRow(FindKey(name));
   if (key && key->type == KeyType::String && key->member) {
-    text = key->Member<qvString>(*this);
+    text = key->HasRoom(*this) ? key->Member<qvString>(*this) : qvString();
     return true;
   }
   const qvVariant* value = details_ ? details_->private_keys.Find(name) : nullptr;
@@ -353,7 +353,7 @@ void qvPDFCoreObject::SetKeyModified(std::string_view name, bool modified) {
 void qvPDFCoreObject::SetDefaults() {
   using enum KeyType;
   for (const DictionaryEntries& key : GetKeyTable()) {
-    if (!key.member || key.id == DictionaryEntries::object_id) continue;
+    if (!key.member || key.id == DictionaryEntries::object_id || !key.HasRoom(*this)) continue;
     const double number = key.options.standard.number;
     const std::string_view text = key.options.standard.text;
     switch (key.type) {
@@ -533,6 +533,7 @@ bool qvPDFCoreObject::WriteObjects(const DictionaryEntries& key, StreamWrapper& 
 qvVariant qvPDFCoreObject::GetRowValue(int row) {
   const DictionaryEntries& key = GetKeyTable()[static_cast<std::size_t>(row)];
   if (key.options.read_only || (!key.member && key.type != KeyType::Special)) return {};
+  if (key.member && !key.HasRoom(*this)) return {};
   qvVariant value = MakeValue(key);
   if (details_) {
     for (const Details::Original& original : details_->originals) {

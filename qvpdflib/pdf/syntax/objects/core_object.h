@@ -159,6 +159,6 @@ constexpr DictionaryEntries ObjectIdKey() {
   return {DictionaryEntries::object_id,
           "ObjectId",
           KeyType::Integer,
-          [](qvPDFCoreObject& object) -> void* { return &object.object_number_; },
+          [](qvPDFCoreObject& object, bool) -> void* { return &object.object_number_; },
           {.read_only = true, .help = u"PDF Object ID"}};
 }

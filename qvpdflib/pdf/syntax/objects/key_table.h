@@ -90,17 +90,22 @@ struct DictionaryEntries {
   std::uint16_t id;  // unique within the table
   std::string_view name;
   KeyType type;
-  void* (*member)(qvPDFCoreObject& object);  // null: the value is not kept
+  // Null: the value is not kept. It answers null for a member that has no room yet, unless that is
+  // to be made; such a member has its default value.
+  void* (*member)(qvPDFCoreObject& object, bool makes_room);
   KeyOptions options;
 
   // The member as the type that its KeyType says.
   template <class T>
   T& Member(qvPDFCoreObject& object) const {
-    return *static_cast<T*>(member(object));
+    return *static_cast<T*>(member(object, true));
   }
   template <class T>
   const T& Member(const qvPDFCoreObject& object) const {
     return Member<T>(const_cast<qvPDFCoreObject&>(object));
+  }
+  bool HasRoom(const qvPDFCoreObject& object) const {
+    return member(const_cast<qvPDFCoreObject&>(object), false) != nullptr;
   }
 };
 
@@ -141,9 +146,26 @@ constexpr DictionaryEntries Key(std::uint16_t id, std::string_view name, KeyOpti
   using Class = decltype(keytable::ClassOf(member));
   using Member = typename decltype(keytable::MemberType<type>())::type;
   return {id, name, type,
-          [](qvPDFCoreObject& object) -> void* {
+          [](qvPDFCoreObject& object, bool) -> void* {
             Member* held = &(static_cast<Class&>(object).*member);
             return held;
+          },
+          options};
+}
+
+// The same for a member that stands in a qvOnDemand of the class. Its default is what the block
+// declares.
+template <KeyType type, auto block, auto member>
+constexpr DictionaryEntries RareKey(std::uint16_t id, std::string_view name,
+                                    KeyOptions options = {}) {
+  using Class = decltype(keytable::ClassOf(block));
+  using Member = typename decltype(keytable::MemberType<type>())::type;
+  return {id, name, type,
+          [](qvPDFCoreObject& object, bool makes_room) -> void* {
+            auto& held = static_cast<Class&>(object).*block;
+            if (!held && !makes_room) return nullptr;
+            Member* rare = &(held.Edit().*member);
+            return rare;
           },
           options};
 }

@@ -262,10 +262,9 @@ void DecodeLiteral(std::string_view text, std::string& out) {
       out += static_cast<char>(value);
       continue;
     }
-    constexpr std::string_view escapes = "()\\bfnrt";
-    constexpr std::string_view meanings = "()\\\b\f\n\r\t";
+    constexpr std::string_view escapes = "bfnrt";
+    constexpr std::string_view meanings = "\b\f\n\r\t";
     const std::size_t index = escapes.find(c);
-    if (index == escapes.npos) out += '\\';  // unknown: paths like C:\Data stay whole
     out += index == escapes.npos ? c : meanings[index];
   }
 }

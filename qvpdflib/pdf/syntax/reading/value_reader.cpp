@@ -22,6 +22,36 @@ qvVariant MakeReference(const qvVariant& number, const qvVariant& generation) {
                               static_cast<std::uint16_t>(g >= 0 && g < 65536 ? g : 0));
 }
 
+bool NamesFile(const qvVariant& key) {
+  return key.IsName("F") || key.IsName("UF");
+}
+
+// The lexer's last string, which is the path of a file. Some programs write its backslashes as they
+// are: one that begins no escape stays.
+std::string ReadPath(qvPDFLexer& lexer) {
+  const std::string path(lexer.GetText());
+  const std::int64_t start = lexer.GetTokenPos();
+  const std::int64_t end = lexer.GetPos();
+  const auto length = static_cast<std::size_t>(end - start);
+  constexpr std::size_t brackets = 2;
+  constexpr std::size_t longest = 2048;
+  if (length <= path.size() + brackets || length > longest || !lexer.SetPos(start)) return path;
+  const std::string written(lexer.Peek(length));
+  lexer.SetPos(end);
+  if (!written.starts_with('(')) return path;
+  std::string escaped;
+  for (std::size_t i = 0; i < written.size(); ++i) {
+    escaped += written[i];
+    if (written[i] != '\\' || ++i == written.size()) continue;
+    constexpr std::string_view escapes = "()\\bfnrt01234567\r\n";
+    if (escapes.find(written[i]) == escapes.npos) escaped += '\\';
+    escaped += written[i];
+  }
+  qvPDFLexer again(escaped);
+  again.NextToken();
+  return std::string(again.GetText());
+}
+
 }  // namespace
 
 bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
@@ -37,7 +67,9 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
         items_.push_back(qvVariant::Name(lexer.GetText()));
         break;
       case PDFToken::String:
-        items_.push_back(qvVariant::ByteString(lexer.GetText()));
+        items_.push_back(qvVariant::ByteString(!items_.empty() && NamesFile(items_.back())
+                                                   ? std::string_view(ReadPath(lexer))
+                                                   : lexer.GetText()));
         break;
       case PDFToken::Integer:
       case PDFToken::Real:

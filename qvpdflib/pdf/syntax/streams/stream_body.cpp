@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::size_t most_filters = 2;
-
 bool MakesPictures(int filter) {
   return filter == int(FilterId::DCT) || filter == int(FilterId::JPX) ||
          filter == int(FilterId::JBIG2) || filter == int(FilterId::CCITT);
@@ -189,11 +187,10 @@ std::optional<Bytes> qvPDFStreamBody::Decode(int* picture_filter,
   const Limits limits(settings);
   const CVariantArray filters = AsList(source, filter_);
   const CVariantArray parameters = AsList(source, parameters_);
-  std::size_t count = 0;
   for (std::size_t i = 0; i < filters.GetCount(); ++i) {
     if (filters[i].IsName("Crypt")) continue;
     const int filter = filters[i].IsName() ? qvFilterIdFromName(filters[i].Bytes()) : -1;
-    if (filter < 0 || ++count > most_filters) {
+    if (filter < 0) {
       if (source) source->ReportError(place_.number, "", "", -4, "Error reading stream filters");
       return {};
     }

@@ -1,11 +1,13 @@
 #include "report/content/reading/content_context.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "fonts/font.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/streams/damaged_data.h"
 #include "platform/page_work.h"
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
@@ -36,6 +38,8 @@ std::string_view qvDescribe(qvContentProblem problem) {
       return "No installed font has the glyph";
     case qvContentProblem::MissingFont:
       return "No font is installed that could show the text";
+    case qvContentProblem::Damaged:
+      return "The data is damaged: what comes next was left out";
   }
   return {};
 }
@@ -57,6 +61,38 @@ void qvContentContext::Report(qvContentProblem problem, std::string_view name) {
   document_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
   document_->OnParseError(
       {number, "Contents", name, static_cast<int>(problem), qvDescribe(problem)});
+}
+
+std::vector<qvContentContext::Piece> qvContentContext::MeasurePieces(
+    const qvPDFCoreObject* content) const {
+  if (content) {
+    const bool is_damaged = content->FindBody() && qvHoldsWrongBytes(*content->FindBody());
+    return {{std::numeric_limits<std::size_t>::max(), is_damaged}};
+  }
+  std::vector<Piece> pieces;
+  qvPDFSource* const source = page_ ? page_->GetSource() : nullptr;
+  if (!source) return pieces;
+  const qvVariant contents = source->Resolve(page_->Get("Contents"));
+  const CVariantArray* const several = contents.GetArray();
+  for (const qvVariant& item : several ? *several : CVariantArray{page_->Get("Contents")}) {
+    qvPDFContent read;
+    if (!item.IsReference() || !source->ReadContent(item.GetNumber(), read) || !read.body) continue;
+    const std::optional<Bytes> data = read.body->GetData();
+    if (!data) continue;
+    // A line end stands between them.
+    const std::size_t start = pieces.empty() || pieces.back().end == 0 ? 0 : pieces.back().end + 1;
+    pieces.push_back({start + data->size(), qvHoldsWrongBytes(*read.body)});
+  }
+  return pieces;
+}
+
+std::size_t qvContentContext::FindSoundContent(std::size_t position) {
+  const qvPDFCoreObject* const content = running_.empty() ? nullptr : running_.back();
+  const auto [known, is_new] = pieces_.try_emplace(content);
+  if (is_new) known->second = MeasurePieces(content);
+  const auto piece = std::ranges::find_if(
+      known->second, [&](const Piece& candidate) { return position < candidate.end; });
+  return piece != known->second.end() && piece->is_damaged ? piece->end : position;
 }
 
 qvRef<qvPDFFont> qvContentContext::GetSpareFont() {

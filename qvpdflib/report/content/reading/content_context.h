@@ -29,6 +29,7 @@ enum class qvContentProblem {
   TooMuch = -23,
   MissingGlyph = -24,
   MissingFont = -25,
+  Damaged = -26,
 };
 
 std::string_view qvDescribe(qvContentProblem problem);
@@ -49,6 +50,9 @@ class qvContentContext {
   // To the document's warning level and list of errors; the first few of a page, each once. The
   // name is that of the operator or the resource.
   void Report(qvContentProblem problem, std::string_view name);
+  // Where the running content, in which something at the position makes no sense, can be trusted
+  // again: right there, or behind the damaged data that it comes from.
+  std::size_t FindSoundContent(std::size_t position);
   // For text whose font is missing.
   qvRef<qvPDFFont> GetSpareFont();
 
@@ -80,6 +84,13 @@ class qvContentContext {
   void SetLayerUse(LayerUse use) { layer_use_ = use; }
 
  private:
+  // Of one stream; those of a page are joined.
+  struct Piece {
+    std::size_t end;
+    bool is_damaged;
+  };
+  std::vector<Piece> MeasurePieces(const qvPDFCoreObject* content) const;
+
   bool MayRun(const qvPDFCoreObject& content);
 
   qvWeak<qvPDFPage> page_;
@@ -91,6 +102,8 @@ class qvContentContext {
   std::uint64_t own_bytes_ = 0;
   bool is_exhausted_ = false;
   std::vector<std::pair<qvContentProblem, std::string>> reported_;
+  // Of contents in which something made no sense; null is the page's own.
+  std::unordered_map<const qvPDFCoreObject*, std::vector<Piece>> pieces_;
   qvRef<qvPDFFont> spare_font_;
   struct Decoded {
     qvRef<qvPDFCoreObject> object;

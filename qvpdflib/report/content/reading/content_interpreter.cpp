@@ -43,6 +43,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         } else {
           op.name = lexer.GetText();
           Execute(op.name);
+          if (!std::exchange(makes_sense_, true) && SkipDamage(lexer, content.size())) op.name = {};
         }
         ClearOperands();
         if (!follower) break;
@@ -53,6 +54,18 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         Push(lexer, content);
     }
   }
+}
+
+// Damaged data comes out as any bytes, and these would paint anything.
+bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, std::size_t length) {
+  const auto position = static_cast<std::size_t>(lexer.GetTokenPos());
+  const std::size_t next = context_->FindSoundContent(position);
+  if (next == position) return false;
+  Report(Damaged, lexer.GetText());
+  path_.Finish();
+  clips_ = false;
+  lexer.SetPos(static_cast<std::int64_t>(std::min(next, length)));
+  return true;
 }
 
 void qvContentInterpreter::ReportTooMuch(std::string_view name) {
@@ -124,7 +137,9 @@ void qvContentInterpreter::Execute(std::string_view text) {
       ChangeState(word) || ChangeColor(word) || CallOther(word)) {
     return;
   }
-  if (tolerant_sections_ == 0) Report(UnknownOperator, text);
+  if (tolerant_sections_ > 0) return;
+  makes_sense_ = false;
+  Report(UnknownOperator, text);
 }
 
 // ---- Paths -----------------------------------------------------------------------------
@@ -416,7 +431,8 @@ bool qvContentInterpreter::ChangeColor(std::uint32_t word) {
 void qvContentInterpreter::SetDeviceColor(qvContentPaint& paint, qvPDFColorSpace::Family family,
                                           std::size_t count) {
   std::vector<float> components = AllNumbers();
-  if (keeps_colors_ || components.size() < count) return;
+  makes_sense_ = components.size() >= count;
+  if (keeps_colors_ || !makes_sense_) return;
   components.resize(count);
   paint.space = qvRef<qvPDFColorSpace>(&qvPDFColorSpace::Device(family));
   SetComponents(paint, std::move(components));

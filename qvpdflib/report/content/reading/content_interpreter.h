@@ -1,6 +1,7 @@
 // Reads a content stream: page, form, cell of a pattern, soft mask, or glyph of a Type 3 font. It
-// follows the graphics state and hands each element to a target. Damaged content never stops it:
-// what makes no sense is passed over and reported to the document.
+// follows the graphics state and hands each element to a target. What makes no sense is passed over
+// and reported to the document; where the data itself is damaged, so is all that comes from it
+// next.
 #pragma once
 
 #include <array>
@@ -27,7 +28,8 @@ class qvContentInterpreter {
   qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
                        const qvResourceMap& resources, qvContentState state);
 
-  // A follower hears of each operator when that is done.
+  // A follower hears of each operator when that is done. One without a name is what was left out
+  // because its data is damaged.
   using Follower = std::function<void(const qvContentOperator&)>;
   void Run(ByteView content, const Follower& follower = {});
   // Does the same for a form: its matrix, box and group count.
@@ -69,7 +71,7 @@ class qvContentInterpreter {
   std::vector<float> AllNumbers() const;
   // The last operands, as many as there is room for; false when there are fewer numbers.
   template <std::size_t count>
-  bool Numbers(std::array<double, count>& numbers) const;
+  bool Numbers(std::array<double, count>& numbers);
   std::string_view LastName() const;
   void Execute(std::string_view word);
   // Each answers false when the operator is none of its own.
@@ -85,6 +87,7 @@ class qvContentInterpreter {
   using enum qvContentProblem;
   void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
   void ReportTooMuch(std::string_view name);
+  bool SkipDamage(qvPDFLexer& lexer, std::size_t length);
 
   // ---- State ----
   void Save();
@@ -137,6 +140,8 @@ class qvContentInterpreter {
   std::size_t lost_saves_ = 0;  // beyond the deepest nesting
   bool is_complete_ = true;
   bool keeps_colors_ = false;
+  bool makes_sense_ = true;   // what the last operator says
+  bool in_knockout_ = false;  // what is drawn takes the place of what lies below it in its group
   std::size_t tolerant_sections_ = 0;  // in which unknown operators are to be expected
 
   std::vector<Operand> operands_;
@@ -164,8 +169,11 @@ class qvContentInterpreter {
 qvContentState qvContentStateOf(const qvMatrix& ctm);
 
 template <std::size_t count>
-bool qvContentInterpreter::Numbers(std::array<double, count>& numbers) const {
-  if (operands_.size() < count) return false;
+bool qvContentInterpreter::Numbers(std::array<double, count>& numbers) {
+  if (operands_.size() < count) {
+    makes_sense_ = false;
+    return false;
+  }
   const Operand* operand = operands_.data() + operands_.size() - count;
   for (double& number : numbers)
     number = (operand++)->number;

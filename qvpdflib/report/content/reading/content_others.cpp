@@ -163,8 +163,8 @@ void qvContentInterpreter::DrawForm(qvPDFImage& form) {
   const auto group = form.GetGroup();
   const qvRectF reach = box.IsEmpty() ? everywhere : state.ctm.BoundsOf(box);
   // Elements that would look the same without the group need none.
-  const bool is_group =
-      group && (group->isolated || group->knockout || !state.transparency.IsOpaque());
+  const bool is_group = group && (group->isolated || group->knockout || in_knockout_ ||
+                                  !state.transparency.IsOpaque());
   if (is_group) {
     target_.BeginGroup(state, {.box = reach,
                                .transparency = state.transparency,
@@ -179,6 +179,7 @@ void qvContentInterpreter::DrawForm(qvPDFImage& form) {
   qvContentInterpreter inner(context_, target_, has_resources ? form.GetResources() : resources_,
                              std::move(state));
   inner.keeps_colors_ = keeps_colors_;
+  inner.in_knockout_ = is_group ? group->knockout : in_knockout_;
   inner.Run(*content);
   if (is_group) target_.EndGroup();
 }

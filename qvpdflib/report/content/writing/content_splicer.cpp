@@ -67,6 +67,14 @@ Bytes qvContentSplicer::Append(const Insertion& insertion) {
 // ---- Following the content -------------------------------------------------------------
 
 void qvContentSplicer::Follow(const qvContentOperator& op) {
+  if (op.name.empty()) {  // damaged, and read as sound once it is written anew
+    path_.push_back({op.start, op.end});
+    for (const Range piece : std::exchange(path_, {}))
+      Replace(piece, "\n");
+    path_clips_ = false;
+    position_ = op.end;
+    return;
+  }
   const bool is_cut = !cuts_.empty() && cuts_.front() == op.end;
   if (is_cut) cuts_ = cuts_.subspan(1);
   const qvContentOperator::Kind kind = op.GetKind();

@@ -139,6 +139,7 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
   });
   JoinStrips(*source.context);
+  is_as_read_ = true;
   Objects objects;
   objects.reserve(elements_.size());
   for (const Element& element : elements_)
@@ -186,6 +187,7 @@ const qvContentMark* qvEditableContent::GetMark(const qvPDFObject& object) const
 }
 
 void qvEditableContent::Join(const Joins& joins) {
+  is_as_read_ = false;
   for (Element& element : std::exchange(elements_, {})) {
     const auto join = joins.find(element.object.get());
     if (join == joins.end()) {

@@ -59,6 +59,9 @@ class qvEditableContent {
   // That paint it; 0 for an object that doesn't come from this content.
   std::size_t CountOperators(const qvPDFObject& object) const;
 
+  // Are its objects those that reading it gives?
+  bool IsAsRead() const { return is_as_read_; }
+
   // Annotations among the objects never count.
   bool IsChanged(const Objects& objects) const;
   struct Written {
@@ -92,4 +95,5 @@ class qvEditableContent {
 
   std::vector<Element> elements_;
   std::size_t shift_ = 0;
+  bool is_as_read_ = false;
 };

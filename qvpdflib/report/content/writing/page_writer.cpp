@@ -74,6 +74,7 @@ void qvReportPage::ForgetContentObjects() {
     object->SetPage(no_page);
     return true;
   });
+  TakeNamesBack({});
   content_ = nullptr;
   interpreted_ = false;
 }

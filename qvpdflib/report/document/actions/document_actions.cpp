@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/document/annotations/annot.h"
+#include "pdf/document/annotations/unread_annots.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
@@ -59,6 +60,9 @@ qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
 // Most pages don't, and need no objects just because they are turned to.
 bool ActsOnPageEvents(qvPDFPage& page) {
   for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    qvVariant room;
+    const qvDictionary* const unread = qvFindUnreadAnnot(page, i, room);
+    if (unread && (*unread)["AA"].IsEmpty()) continue;
     const qvPDFAnnot* const annotation = page.GetAnnot(i);
     const qvPDFAdditionalActions* const actions = annotation ? annotation->AA.Get() : nullptr;
     if (actions && !(actions->Get("PO").IsEmpty() && actions->Get("PC").IsEmpty())) return true;

@@ -1,5 +1,6 @@
 // Which objects stand at a place, which are selected, and what can be done with those.
 #include <algorithm>
+#include <set>
 
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
@@ -16,23 +17,22 @@ using Varkel::Folvane::IqvGetRectObjectsConstants;
 
 namespace {
 
-// Of the document and its template; selected and active objects have been made already.
-template <class Test>
-qvReportPage::Objects FindKnown(qvReportDoc& document, const Test& test) {
+// Of the document and its template, in the order in which they are drawn.
+qvReportPage::Objects FindSelected(qvReportDoc& document) {
   qvReportPage::Objects found;
   for (qvReportDoc* const part : {document.GetTemplateDocument(), &document}) {
-    if (!part) continue;
-    for (const qvRef<qvReportPage>& page : part->GetKnownPages())
-      std::ranges::copy_if(page->PeekObjects(), std::back_inserter(found), test);
+    if (!part || part->GetSelectedObjectCount() == 0) continue;
+    std::set<std::int32_t> pages;
+    for (const qvRef<qvPDFObject>& object : part->GetSelectionState().GetSelected())
+      pages.insert(object->GetPage());
+    for (const std::int32_t index : pages) {
+      const qvReportPage* const page = part->PeekPage(static_cast<std::size_t>(index));
+      if (!page) continue;
+      std::ranges::copy_if(page->PeekObjects(), std::back_inserter(found),
+                           [](const auto& object) { return object->GetSelected(); });
+    }
   }
   return found;
-}
-
-qvReportPage::Objects FindSelected(qvReportDoc& document) {
-  const qvReportDoc* const below = document.GetTemplateDocument();
-  if (document.GetSelectedObjectCount() + (below ? below->GetSelectedObjectCount() : 0) == 0)
-    return {};
-  return FindKnown(document, [](const auto& object) { return object->GetSelected(); });
 }
 
 qvUndoManager::Objects ToPointers(const qvReportPage::Objects& objects) {
@@ -128,6 +128,37 @@ std::vector<qvPDFObject*> qvReportDoc::GetObjectsInRect(const qvRect& rect,
 
 // ---- Selecting ----
 
+std::vector<qvRef<qvPDFObject>> qvSelectionState::GetSelected() const {
+  std::vector<std::pair<std::size_t, qvPDFObject*>> ordered;
+  ordered.reserve(selected_.size());
+  for (const auto& [object, number] : selected_)
+    ordered.emplace_back(number, object);
+  std::ranges::sort(ordered);
+  std::vector<qvRef<qvPDFObject>> objects;
+  objects.reserve(ordered.size());
+  for (const auto& [number, object] : ordered)
+    objects.emplace_back(object);
+  return objects;
+}
+
+void qvSelectionState::ActiveChanged(qvPDFObject& object, bool active) {
+  std::erase_if(active_, [&](const auto& one) { return !one || one.get() == &object; });
+  if (!active) return;
+  active_.emplace_back(&object);
+  may_have_active_ = true;
+}
+
+std::vector<qvRef<qvPDFObject>> qvSelectionState::GetActive(const qvReportDoc& document) const {
+  std::vector<qvRef<qvPDFObject>> objects;
+  for (const qvWeak<qvPDFObject>& one : active_) {
+    qvPDFObject* const object = one.get();
+    if (object && object->IsActive() && object->GetDocument() == &document &&
+        object->IsInDocument() && qvReportPage::CanHold(object))
+      objects.emplace_back(object);
+  }
+  return objects;
+}
+
 std::vector<qvPDFObject*> qvReportDoc::GetSelectedObjects() {
   std::vector<qvPDFObject*> selected = ToPointers(FindSelected(*this));
   const auto last = std::ranges::find(selected, selection_.GetPrimary());
@@ -152,17 +183,27 @@ void qvReportDoc::SelectAllOnPage(std::size_t index, bool select) {
 
 void qvReportDoc::SelectAllObjects(bool select) {
   if (select) return SelectAllOnPage(GetCurrentPageIndex(), true);
-  const qvReportPage::Objects selected = FindSelected(*this);
-  for (const qvRef<qvPDFObject>& object : selected)
-    object->SetSelected(false);
+  bool has_deselected = false;
+  for (qvReportDoc* const part : {GetTemplateDocument(), this}) {
+    if (!part) continue;
+    for (const qvRef<qvPDFObject>& object : part->selection_.GetSelected()) {
+      if (!qvReportPage::CanHold(object.get())) continue;  // cells have a selection of their own
+      object->SetSelected(false);
+      has_deselected = true;
+    }
+  }
   // With a view, each object has told the host itself.
-  if (!selected.empty() && !ResolveView()) topDocument().container_->Fire_SelectedObjectChange();
+  if (has_deselected && !ResolveView()) topDocument().container_->Fire_SelectedObjectChange();
 }
 
 qvPDFObject* qvReportDoc::GetActiveObject() {
   if (!topDocument().selection_.MayHaveActive()) return nullptr;
-  const auto active = FindKnown(*this, [](const auto& object) { return object->IsActive(); });
-  return active.empty() ? nullptr : active.front().get();
+  for (qvReportDoc* const part : {GetTemplateDocument(), this}) {
+    if (!part) continue;
+    const auto active = part->topDocument().selection_.GetActive(*part);
+    if (!active.empty()) return active.front().get();
+  }
+  return nullptr;
 }
 
 void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
@@ -175,11 +216,12 @@ void qvReportDoc::DisactivateAllObjects(const qvPDFObject* but) {
   const qvTableGrid* const grid =
       but && but->GetDocument() ? but->GetDocument()->tables_.GetOwnGrid() : nullptr;
   const qvPDFObject* const around = grid ? grid->GetTable() : nullptr;
-  const auto is_wanted = [&](const auto& object) {
-    return object->IsActive() && object != but && object != around;
-  };
-  for (const qvRef<qvPDFObject>& object : FindKnown(*this, is_wanted))
-    object->SetActive(false);
+  for (qvReportDoc* const part : {GetTemplateDocument(), this}) {
+    if (!part) continue;
+    for (const qvRef<qvPDFObject>& object : part->topDocument().selection_.GetActive(*part)) {
+      if (object != but && object != around) object->SetActive(false);
+    }
+  }
 }
 
 // ---- What is done with the selected ones ----

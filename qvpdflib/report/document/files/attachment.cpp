@@ -65,14 +65,14 @@ const AttributeTable& qvReportAttachment::GetAttributeTable() const {
   static constexpr Attribute rows[] = {
       Rows::ObjectTypeOf(qvObjectTypeAttachment),
       {1, '*', u"Name", AttributeType::String, {}, fixed, {}, {}, Rows::Name.Access},
-      {FileName, '*', u"FileName", text, {}, not_saved, {}, {}, qvAccessMember<&This::file_name_>()},
-      {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, {}, {}, qvAccessMember<&This::save_path_>()},
-      {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, {}, {}, qvAccessMember<&This::read_path_>()},
-      {Description, '*', u"Description", text, {}, not_saved, {}, {}, qvAccessMember<&This::description_>()},
-      {MimeType, '*', u"Type", AttributeType::NarrowString, {}, not_saved, {}, {}, qvAccessMember<&This::mime_type_>()},
+      {FileName, '*', u"FileName", text, {}, not_saved, u"Its name in the document", {}, qvAccessMember<&This::file_name_>()},
+      {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, u"Set to a path, it is written there", {}, qvAccessMember<&This::save_path_>()},
+      {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, u"Set to the path of a file, it takes that in", {}, qvAccessMember<&This::read_path_>()},
+      {Description, '*', u"Description", text, {}, not_saved, u"What it is, for readers", {}, qvAccessMember<&This::description_>()},
+      {MimeType, '*', u"Type", AttributeType::NarrowString, {}, not_saved, u"Such as text/xml", {}, qvAccessMember<&This::mime_type_>()},
       {7, '*', u"FileSize", AttributeType::Int32, {}, fixed, {}, {}, qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
-      {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, {}, {}, qvAccessMember<&This::save_path_>()},
-      {Relationship, '*', u"Relationship", text, {}, not_saved, {}, {}, qvAccessMember<&This::relationship_>()}};
+      {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, u"Set to a folder, it is written there by its name", {}, qvAccessMember<&This::save_path_>()},
+      {Relationship, '*', u"Relationship", text, {}, not_saved, u"To the document: Source, Data, Alternative, Supplement or Unspecified", {}, qvAccessMember<&This::relationship_>()}};
   // clang-format on
   static const AttributeTable table(rows);
   return table;

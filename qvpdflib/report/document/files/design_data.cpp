@@ -4,8 +4,11 @@
 #include "report/document/files/document_file.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
+#include "report/fields/form.h"
 #include "report/model/records/record_bundle.h"
 #include "report/pages/page_design.h"
+#include "report/signing/document_signatures.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -45,7 +48,34 @@ std::vector<qvReportPage*> ListSavedPages(qvReportDoc& document) {
   return saved;
 }
 
-enum class Section : std::uint8_t { End, Content, Annotations };
+enum class Section : std::uint8_t { End, Content, Annotations, Signature };
+
+// What a field is to be signed with, as far as files may know it. A field of its own carries it.
+void WriteSignatureRequests(qvReportDoc& document, qvRecordWriter& writer) {
+  for (const qvRef<qvSignatureField>& field : document.GetSignatures().ListFields()) {
+    if (field->GetSignature()) continue;
+    const auto carrier = qvMakeRef<qvSignatureField>(&document);
+    carrier->SetRequest(field->GetRequest());
+    writer.Write(Section::Signature);
+    writer.WriteNarrow(field->GetName().ToUTF8());
+    carrier->Save(writer);
+  }
+}
+
+// Fields of a document that joins another one may have got other names.
+bool ReadSignatureRequest(qvReportDoc& document, qvRecordReader& reader, bool is_joining) {
+  std::string_view name;
+  if (!reader.ReadNarrow(name)) return false;
+  const qvRef<qvObject> read = reader.ReadObject();
+  auto* const carrier = dynamic_cast<qvSignatureField*>(read.get());
+  if (!carrier) return false;
+  auto* const field =
+      is_joining
+          ? nullptr
+          : dynamic_cast<qvSignatureField*>(document.GetForm().FindField(qvString::FromUTF8(name)));
+  if (field) field->SetRequest(carrier->GetRequest());
+  return true;
+}
 
 }  // namespace
 
@@ -69,6 +99,7 @@ std::optional<qvPDFPrivateData> qvReportPdfDocument::MakePrivateData() {
     if (page) add(Section::Annotations, &qvPageDesign::WriteAnnotations);
     ++index;
   }
+  WriteSignatureRequests(report_, writer);
   writer.Write(Section::End);
   const std::string bytes = qvPackRecords(writer, report_);
   return qvPDFPrivateData{qvObject::current_version, Bytes(bytes.begin(), bytes.end())};
@@ -95,6 +126,10 @@ void qvReadDesign(qvReportDoc& document, std::string_view bytes, std::size_t fir
 
   for (Section section{};
        is_sound && (is_sound = reader->Read(section)) && section != Section::End;) {
+    if (section == Section::Signature) {
+      is_sound = ReadSignatureRequest(document, *reader, first_page > 0);
+      continue;
+    }
     std::uint32_t index = 0;
     qvReportPage* const page = reader->Read(index) ? document.GetPage(first_page + index) : nullptr;
     is_sound = page && (section == Section::Content ? qvPageDesign(*page).ReadContent(*reader)

@@ -12,9 +12,23 @@ void qvObjectNames::NameChanged(qvObject& object, const qvString& before, const 
   if (!now.IsEmpty()) names_.emplace(now.ToWide(), &object);
 }
 
+// Pages stand for objects that they have let go (qvReportPage::ReleaseContent).
+void qvObjectNames::WakeUp(const std::u16string& name) const {
+  std::vector<qvRef<qvReportPage>> pages;
+  for (auto entry = names_.lower_bound({name, nullptr});
+       entry != names_.end() && entry->first == name; ++entry) {
+    if (entry->second->GetType() != qvObjectTypePage) continue;
+    auto* const page = static_cast<qvReportPage*>(entry->second);
+    if (page->HasReleased(qvString::FromWide(name))) pages.emplace_back(page);
+  }
+  for (const qvRef<qvReportPage>& page : pages)
+    page->GetObjects();
+}
+
 qvObject* qvObjectNames::FindByName(const std::u16string& name, std::int32_t page,
                                     const qvObject* but) const {
   constexpr std::int32_t no_page = qvPDFObject::no_page;
+  WakeUp(name);
   qvPDFObject* first = nullptr;
   for (auto entry = names_.lower_bound({name, nullptr});
        entry != names_.end() && entry->first == name; ++entry) {

@@ -33,6 +33,7 @@ class qvObjectNames {
   void Forget();
 
  private:
+  void WakeUp(const std::u16string& name) const;
   bool IsTaken(const std::u16string& name) const;
   std::u16string_view FindStem(std::u16string_view name) const;
 

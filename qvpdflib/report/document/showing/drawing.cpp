@@ -172,7 +172,7 @@ class PageDrawing {
   // allowance of their own.
   void RenewWork(qvReportPage& page) {
     if (page.GetDocument()->GetParentDocument()) return;
-    if ((dc_.IsExhausted() || qvPageWork::IsOver()) && page.Pdf())
+    if ((dc_.IsExhausted() || qvPageWork::IsOver() || qvPageWork::HasLeftOut()) && page.Pdf())
       qvContentContext(*page.Pdf()).Report(qvContentProblem::TooMuch, "Painting");
     qvPageWork::Extend();
     dc_.LimitWork();
@@ -253,8 +253,11 @@ double ZoomOf(qvReportDoc& document, int zoom) {
   return zoom < 0 ? static_cast<double>(SettingOf(document, u"ZoomFactor")) : zoom;
 }
 
-qvMatrix MatrixOfZoom(double zoom) {
-  const double scale = qvDotsPerInchOfZoom(zoom) / twips_per_inch;
+// Of the current page, as large as hosts are told that it is.
+qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
+  const qvReportPage* const page = document.GetCurrentPage();
+  const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+  const double scale = unit * qvDotsPerInchOfZoom(zoom) / twips_per_inch;
   return qvMatrix::Scale(scale, scale);
 }
 
@@ -306,11 +309,11 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
 
 HRESULT qvReportDoc::DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom) {
   return DrawOnSurface(*this, canvas,
-                       prepare ? MatrixOfZoom(ZoomOf(*this, zoom)) : canvas.GetMatrix());
+                       prepare ? MatrixOfZoom(*this, ZoomOf(*this, zoom)) : canvas.GetMatrix());
 }
 
 HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll) {
-  const qvMatrix zoom = MatrixOfZoom(ZoomOf(*this, -1) * scale);
+  const qvMatrix zoom = MatrixOfZoom(*this, ZoomOf(*this, -1) * scale);
   if (!GetCurrentPage()) return E_FAIL;
   if (!zoom.Inverse()) return E_INVALIDARG;
   qvDXDC dc(canvas);

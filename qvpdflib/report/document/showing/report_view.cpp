@@ -6,6 +6,7 @@
 #include "report/document/editing/text_editor.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
+#include "report/printing/preview_pages.h"
 
 using Varkel::Folvane::IqvNavigateOption;
 using Varkel::Folvane::IqvScaleType;
@@ -327,20 +328,25 @@ void qvReportView::ScrollViewToReachPage(std::size_t page) {
 }
 
 void qvReportView::Navigate(IqvNavigateOption option) {
-  const std::size_t count = document_.GetPageCount();
-  const std::size_t current = document_.GetCurrentPageIndex();
+  const std::vector<std::size_t> pages = qvGetPreviewedPages(document_);
+  if (pages.empty()) return;
+  const std::size_t last = pages.size() - 1;
+  const auto here = std::ranges::find(pages, document_.GetCurrentPageIndex());
+  const std::size_t current =
+      here == pages.end() ? 0 : static_cast<std::size_t>(here - pages.begin());
   const bool is_single =
       type_ == ViewType::qvReportViewPage || type_ == ViewType::qvReportViewPageContinuous;
   const std::size_t step = is_single ? 1 : 2;
   switch (option) {
     case IqvNavigateOption::PAGE_UP:
-      return document_.SetCurrentPage(current - std::min(current, step));
+      return document_.SetCurrentPage(pages[current - std::min(current, step)]);
     case IqvNavigateOption::PAGE_DOWN:
-      return document_.SetCurrentPage(current + (current + step < count ? step : 1));
+      return document_.SetCurrentPage(
+          pages[std::min(current + (current + step <= last ? step : 1), last)]);
     case IqvNavigateOption::PAGE_HOME:
-      return document_.SetCurrentPage(0);
+      return document_.SetCurrentPage(pages.front());
     case IqvNavigateOption::PAGE_END:
-      return document_.SetCurrentPage(count - 1);
+      return document_.SetCurrentPage(pages.back());
   }
 }
 

@@ -29,14 +29,18 @@ qvVariant MakePoints(std::span<const qvPointF> points, const qvMatrix& by) {
 }
 
 // A parent that the program gave is no value, and would be lost.
-template <class Annotation>
-bool CopyKeepingParent(qvPDFAnnot& annotation, qvPDFCoreObject& from) {
-  auto* const child = dynamic_cast<Annotation*>(&annotation);
-  if (!child) return false;
-  const auto parent = child->Parent;
-  child->CopyFrom(from);
-  child->Parent = parent;
-  return true;
+void CopyKeepingParent(qvPDFAnnot& annotation, qvPDFCoreObject& from) {
+  if (auto* const field = dynamic_cast<qvPDFAcroFormField*>(&annotation)) {
+    const auto parent = field->Parent;
+    field->CopyFrom(from);
+    field->Parent = parent;
+    return;
+  }
+  auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation);
+  const bool has_parent = markup && markup->comment;
+  const auto parent = has_parent ? markup->comment->Parent : qvPDFBackLink<qvPDFAnnot>();
+  annotation.CopyFrom(from);
+  if (has_parent) markup->comment.Edit().Parent = parent;
 }
 
 }  // namespace
@@ -49,9 +53,7 @@ qvAnnotationKeys::qvAnnotationKeys(qvPDFAnnot& annotation) : source_(annotation.
 void qvAnnotationKeys::PutInto(qvPDFAnnot& annotation) const {
   const auto plain = qvMakeRef<qvPDFCoreObject>();
   plain->ReadValue(qvVariant::Dictionary(keys_), source_ ? source_ : annotation.GetSource());
-  if (CopyKeepingParent<qvPDFAnnotEx>(annotation, *plain)) return;
-  if (CopyKeepingParent<qvPDFAcroFormField>(annotation, *plain)) return;
-  annotation.CopyFrom(*plain);
+  CopyKeepingParent(annotation, *plain);
 }
 
 // ---- Reading ----

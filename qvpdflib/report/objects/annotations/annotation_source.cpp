@@ -39,13 +39,40 @@ std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
   return std::make_shared<qvAnnotationSource>(copy);
 }
 
+qvPDFAnnot& qvAnnotationSource::AsRead() const {
+  if (as_read_ ||
+      std::ranges::find(replaced_, annotation_, &Replaced::annotation) == replaced_.end())
+    return as_read_ ? *as_read_ : *annotation_;
+  qvAnnotationKeys keys(*annotation_);
+  for (const Replaced& replaced : replaced_ | std::views::reverse) {
+    if (replaced.annotation != annotation_) continue;
+    for (const auto& [key, value] : replaced.values)
+      keys.Set(key, value);
+  }
+  as_read_ = qvMakeRef<qvPDFAnnotEx>();
+  keys.PutInto(*as_read_);
+  return *as_read_;
+}
+
+std::int32_t qvAnnotationSource::GetFlagsAsRead() const {
+  for (const Replaced& replaced : replaced_) {
+    const qvVariant* const flags =
+        replaced.annotation == annotation_ ? replaced.values.Find("F") : nullptr;
+    if (flags) return flags->ToInteger();
+  }
+  return annotation_->F;
+}
+
 void qvAnnotationSource::Change(qvPDFAnnot& annotation, const std::function<void()>& change) {
   const qvAnnotationKeys before(annotation);
-  if (&annotation == annotation_.get() && !as_read_) {
+  const bool is_first = &annotation == annotation_.get() && !as_read_;
+  if (is_first) {
     as_read_ = qvMakeRef<qvPDFAnnotEx>();
     before.PutInto(*as_read_);
   }
   change();
+  // What is replaced says the same in less room.
+  if (is_first) as_read_ = nullptr;
   const qvAnnotationKeys now(annotation);
   Replaced& replaced = replaced_.emplace_back(Replaced{qvRef<qvPDFAnnot>(&annotation), {}});
   for (const auto& [key, value] : before.GetAll()) {

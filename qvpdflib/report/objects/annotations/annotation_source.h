@@ -20,7 +20,9 @@ class qvAnnotationSource {
   std::shared_ptr<qvAnnotationSource> Clone(const qvPDFClassTable& classes) const;
 
   const qvRef<qvPDFAnnot>& Get() const { return annotation_; }
-  qvPDFAnnot& AsRead() const { return as_read_ ? *as_read_ : *annotation_; }
+  // What it was before it was changed.
+  qvPDFAnnot& AsRead() const;
+  std::int32_t GetFlagsAsRead() const;
   bool IsNew() const { return is_new_; }
 
   // Notes what the function does to the keys of the annotation, or of one that belongs to it.
@@ -42,7 +44,8 @@ class qvAnnotationSource {
   };
 
   qvRef<qvPDFAnnot> annotation_;
-  qvRef<qvPDFAnnot> as_read_;  // a copy, while the annotation itself is changed
+  // A copy, when somebody asks while the annotation itself is changed.
+  mutable qvRef<qvPDFAnnot> as_read_;
   std::vector<Replaced> replaced_;
   bool is_new_ = false;
 };

@@ -214,7 +214,7 @@ qvMatrix qvPDFObject::GetMatrixToAnnotation() const {
 bool qvPDFObject::StaysUpright() const {
   const qvAnnotationSource* const source = GetAnnotationSource();
   return GetAnnotationSubtype() == "Text" ||
-         (source && (source->AsRead().F & AnnotationFlag::NoRotate) != 0);
+         (source && (source->GetFlagsAsRead() & AnnotationFlag::NoRotate) != 0);
 }
 
 qvMatrix qvPDFObject::AsItMoves(const qvMatrix& turn) const {
@@ -247,7 +247,7 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   }
 
   const qvAnnotationSource* const source = GetAnnotationSource();
-  std::int32_t flags = (source ? source->AsRead().F : 0) & ~(Printed | ReadOnly);
+  std::int32_t flags = (source ? source->GetFlagsAsRead() : 0) & ~(Printed | ReadOnly);
   if (flags_.visible) flags |= Printed;
   if (!IsHidden()) flags &= ~(Hidden | NoView);
   if (IsHidden() && !(flags & Hidden)) flags |= NoView;

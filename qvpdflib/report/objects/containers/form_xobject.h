@@ -39,6 +39,7 @@ class qvFormXObject : public qvPDFObject {
   // With one page, which holds the objects. Null for a form without a document, and for one that
   // lies inside of itself.
   qvReportDoc* GetContentDocument();
+  bool HasContentDocument() const { return content_ != nullptr; }
   // Those of that page.
   const qvMembers& GetObjects();
   // After the content of that page was written: the document's structure finds what is tagged in

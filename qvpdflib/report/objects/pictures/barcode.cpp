@@ -69,7 +69,7 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
        .Name = u"VerticalScale",
        .Type = AttributeType::Single,
        .Default = 1,
-       .HelpString = u"Height of a row in modules",
+       .HelpString = u"Height of a row in modules; scanners want 3",
        .Access =
            qvAccess<qvBarcode>([](const qvBarcode& barcode) { return barcode.vertical_scale_; },
                                [](qvBarcode& barcode, AttributeValue&& value) {

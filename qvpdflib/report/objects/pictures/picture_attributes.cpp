@@ -205,7 +205,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
   constexpr std::uint32_t trigger = AttributeHasNoDefault | AttributeIsNotSaved;
   // clang-format off
   static constexpr Attribute own_rows[] = {
-      {FileName, '*', u"FileName", File, {}, 0, u"File name", u"Image Files(*.bmp;*.jpg;*.jpeg)", Rows::Setting<&Settings::file_name>()},
+      {FileName, '*', u"FileName", File, {}, 0, u"File name; the rectangle gets as high as the picture then is", u"Image Files(*.bmp;*.jpg;*.jpeg)", Rows::Setting<&Settings::file_name>()},
       Common::InCategory(Common::BorderColor, '*'),
       Common::InCategory(Common::BorderWidth, '*'),
       {CompressionRow, '*', u"Compression", Enum, 0, 0, u"Image compression algorithm", compressions, Rows::Setting<&Settings::compression>()},

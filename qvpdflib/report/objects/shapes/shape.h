@@ -3,8 +3,8 @@
 // annotation gets, is here.
 #pragma once
 
+#include "core/values/on_demand.h"
 #include "fonts/rich_text/rich_text.h"
-#include "report/model/on_demand.h"
 #include "report/objects/pdf_object.h"
 
 class qvShape : public qvPDFObject {

@@ -16,6 +16,10 @@ constexpr char16_t no_break_space = 0xA0;
 // Stands for the second letter of a ligature, and is never drawn. It counts as Arabic itself.
 constexpr char16_t in_ligature = 0xFE75;
 
+bool IsBlank(char16_t character) {
+  return character == u' ' || character == u'\t';
+}
+
 bool IsSecondUnit(char16_t unit) {
   return unit >= 0xDC00 && unit <= 0xDFFF;
 }
@@ -112,9 +116,12 @@ std::size_t qvFormatText::FindPart(std::size_t index) const {
 
 void qvFormatText::LayOut() {
   if (!unordered_.empty()) shown_ = unordered_;
+  tab_gaps_.clear();
   MeasureHeights();
   MeasureWidths();
+  if (HasTabs()) tab_gaps_.resize(text_.size());
   BreakLines();
+  if (!tab_gaps_.empty()) MakeRoomForTabs();
   if (layout_.right_to_left) OrderLines();
   PlaceLines();
   PlaceOnPage();
@@ -142,12 +149,18 @@ void qvFormatText::MeasureWidths() {
   for (const char16_t character : shown_)
     blanks_.push_back(blanks_.back() + (character == u' '));
   places_.assign(text_.size() + 1, 0);
+  std::size_t start = 0;
+  for (std::size_t i = 0; i < parts_.size(); start = part_ends_[i++])
+    MeasurePart(parts_[i], start, part_ends_[i]);
+  AddUpParts();
+}
+
+void qvFormatText::AddUpParts() {
   part_places_.assign(1, 0);
   std::size_t start = 0;
-  for (std::size_t i = 0; i < parts_.size(); start = part_ends_[i++]) {
-    MeasurePart(parts_[i], start, part_ends_[i]);
-    part_places_.push_back(part_places_.back() +
-                           std::trunc(places_[part_ends_[i]] - places_[start]));
+  for (const std::size_t end : part_ends_) {
+    part_places_.push_back(part_places_.back() + std::trunc(places_[end] - places_[start]));
+    start = end;
   }
 }
 
@@ -183,18 +196,20 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
     std::erase(codes, in_ligature);
     piece.codes = qvString::FromWide(codes);
   }
-  if (takes_text && !is_stretched && advances.empty()) return piece;
+  if (takes_text && !is_stretched && advances.empty() && tab_gaps_.empty()) return piece;
 
   const float em = std::max(font.GetSize() * 20, 1e-3f);
   // Only the blank of a font that takes text is sure to be known as one by devices.
   const float word_spacing = takes_text ? 0 : layout_.word_spacing / 10 / em;
   const float scaled_em = em * layout_.horizontal_scale / 100;
   const float stretch = is_stretched && scaled_em != 0 ? line->extra_spacing / scaled_em : 0;
+  const bool has_tabs = !tab_gaps_.empty() && scaled_em != 0;
   for (std::size_t next = start; next < end;) {
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
     if (character == in_ligature) continue;
     float adjustment = at < advances.size() ? advances[at] : 0;
+    if (has_tabs) adjustment += tab_gaps_[at] / scaled_em;
     if (character == u' ') {
       adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
     }
@@ -274,7 +289,7 @@ std::size_t qvFormatText::GetMaxLines() const {
 }
 
 bool qvFormatText::IsWordBreak(char16_t character) const {
-  if (character == u' ' || EndsLine(character)) return true;
+  if (IsBlank(character) || EndsLine(character)) return true;
   return layout_.breaks_words &&
          std::u16string_view(u";()+-*{}[]\u00A7").find(character) != std::u16string_view::npos;
 }
@@ -290,10 +305,46 @@ std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end) const {
   return fits + IsSecondUnit(text_[fits]);
 }
 
+// Where the places of the characters are given, a tab is one of them.
+bool qvFormatText::HasTabs() const {
+  return layout_.tab_width > 0 && !layout_.right_to_left && rich_text_.GetAdvances().empty() &&
+         text_.find(u'\t') != std::u16string::npos;
+}
+
+// To the next stop before which half a blank has room, so that columns never touch. Answers the
+// width.
+float qvFormatText::WidenTab(std::size_t index, double x) {
+  const double blank = places_[index + 1] - places_[index];
+  const double stop = (std::floor((x + blank / 2) / layout_.tab_width) + 1) * layout_.tab_width;
+  tab_gaps_[index] = static_cast<float>(stop - x - blank);
+  return static_cast<float>(stop - x);
+}
+
+void qvFormatText::MakeRoomForTabs() {
+  double shift = 0;
+  for (std::size_t at = 0; at < tab_gaps_.size(); ++at) {
+    shift += tab_gaps_[at];
+    places_[at + 1] += shift;
+  }
+  AddUpParts();
+}
+
 void qvFormatText::BreakLines() {
   lines_.clear();
   const std::size_t length = text_.size();
+  std::size_t behind_tab = 0;  // or behind the start of the line
+  double x_there = layout_.indentation;
+  const auto pass_tab = [&](std::size_t at) {
+    const double x = x_there + places_[at] - places_[behind_tab];
+    const float width = WidenTab(at, x);
+    behind_tab = at + 1;
+    x_there = x + width;
+    return width;
+  };
   if (layout_.single_line) {
+    for (std::size_t at = 0; at < tab_gaps_.size(); ++at) {
+      if (text_[at] == u'\t') pass_tab(at);
+    }
     if (length > 0) lines_.push_back({.start = 0, .end = length});
     return;
   }
@@ -311,8 +362,9 @@ void qvFormatText::BreakLines() {
   bool is_empty = true;  // but for blanks
   const auto end_line = [&](std::size_t end, std::size_t next) {
     lines_.push_back({.start = start, .end = end});
-    start = next;
+    start = behind_tab = next;
     x = 0;
+    x_there = 0;
   };
 
   for (std::size_t at = 0; at < length && (lines_.size() < most || at < shown_end);) {
@@ -337,7 +389,8 @@ void qvFormatText::BreakLines() {
     at = end;
     // What separates words stays on the line of the word before it.
     if (at == word_end && at < length && !EndsLine(text_[at])) {
-      x += GetWidth(at, at + 1);
+      const bool is_tab = text_[at] == u'\t' && !tab_gaps_.empty();
+      x += is_tab ? pass_tab(at) : GetWidth(at, at + 1);
       ++at;
     }
   }
@@ -351,7 +404,7 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   const bool is_last = index + 1 == lines_.size();
   const bool is_broken = !is_last && lines_[index + 1].start == line.end;
   line.visible_end = line.end;
-  while (is_broken && line.visible_end > line.start && text_[line.visible_end - 1] == u' ')
+  while (is_broken && line.visible_end > line.start && IsBlank(text_[line.visible_end - 1]))
     --line.visible_end;
   line.width = GetWidth(line.start, line.visible_end);
 
@@ -362,7 +415,11 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   if (layout_.horizontal == Across::Justify) {
     x = 0;
     const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
-    if (blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
+    const bool has_tab =
+        !tab_gaps_.empty() &&
+        std::u16string_view(text_).substr(0, line.visible_end).find(u'\t', line.start) !=
+            text_.npos;
+    if (!has_tab && blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
       const float exact_width = GetAdvance(line, line.start, line.visible_end);
       line.extra_spacing = (layout_.box.Width() - exact_width) / static_cast<float>(blanks);
     }

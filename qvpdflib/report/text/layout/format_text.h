@@ -29,6 +29,7 @@ struct qvTextLayout {
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
   float line_height = 0;  // 0 = what the fonts need
+  float tab_width = 720;  // between the stops to which tabs lead; 0 = a tab is a blank
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
   bool turns_with_box = false;  // ... or about where that would be without alignment and gap
@@ -119,6 +120,7 @@ class qvFormatText {
   void LayOut();
   void OrderLines();
   void MeasureWidths();
+  void AddUpParts();
   void MeasureHeights();
   void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
   void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
@@ -129,6 +131,9 @@ class qvFormatText {
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
   std::size_t FitWord(std::size_t start, std::size_t end) const;
+  bool HasTabs() const;
+  float WidenTab(std::size_t index, double x);
+  void MakeRoomForTabs();
   void AlignLine(std::size_t index, float top);
   void PlaceLines();
   void PlaceOnPage();
@@ -171,6 +176,7 @@ class qvFormatText {
   std::vector<double> places_;
   std::vector<std::uint32_t> blanks_;
   std::vector<double> part_places_;
+  std::vector<float> tab_gaps_;  // what each tab adds to a blank; empty without tabs
   std::vector<Line> lines_;
   float tallest_ = 0;
   float ascent_ = 0;

@@ -177,6 +177,7 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.angle = static_cast<float>(GetTextStyle().angle);
   if (settings.leading > 0)
     layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
+  if (settings.own_font) layout.tab_width = 0;  // as in the file
   layout.turns_with_box = !settings.turns_about_text;
   layout.single_line = settings.single_line;
   layout.breaks_words = settings.breaks_words;

@@ -43,7 +43,7 @@ TEST(Source, DecodesThroughTheFilters) {
   pdf.OpenObjects({"<</Filter[/AHx/RL]/Length 13>>stream\n02 414243 80>\nendstream",
                    "<</Filter/ASCIIHexDecode/Length 6>>stream\n4142>>\nendstream",
                    "<</Filter[/AHx 4 0 R]/Length 5>>stream\n4142>\nendstream", "/DCTDecode",
-                   "<</Filter[/AHx/AHx/AHx]/Length 5>>stream\n4142>\nendstream",
+                   "<</Filter[/AHx/AHx/AHx]/Length 8>>stream\n33343331\nendstream",
                    "<</Filter/Secret/Length 5>>stream\n4142>\nendstream"});
   EXPECT_EQ(DataOf(*pdf.source, 1), "ABC");
   EXPECT_EQ(DataOf(*pdf.source, 2), "AB");
@@ -53,11 +53,10 @@ TEST(Source, DecodesThroughTheFilters) {
   int picture_filter = 0;
   EXPECT_EQ(content.body->GetData(&picture_filter)->size(), 2u);
   EXPECT_EQ(picture_filter, static_cast<int>(FilterId::DCT));
+  EXPECT_EQ(DataOf(*pdf.source, 5), "A");
   EXPECT_THAT(pdf.owner.errors, testing::IsEmpty());
-  EXPECT_EQ(DataOf(*pdf.source, 5), "no data");
   EXPECT_EQ(DataOf(*pdf.source, 6), "no data");
-  EXPECT_THAT(pdf.owner.errors, testing::Each("-4 Error reading stream filters"));
-  EXPECT_EQ(pdf.owner.errors.size(), 2u);
+  EXPECT_THAT(pdf.owner.errors, testing::ElementsAre("-4 Error reading stream filters"));
 }
 
 TEST(Source, ReportsWhatIsNotWhereTheTableSays) {

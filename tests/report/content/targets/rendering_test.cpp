@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "colorspace/ext_gstate.h"
+#include "colorspace/shadings/pattern.h"
+#include "core/filters/filters.h"
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/windows_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
@@ -14,6 +16,7 @@
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -155,6 +158,77 @@ TEST(Rendering, MakesAPageAsLargeAsItsUnitSays) {
   ASSERT_EQ(canvas->Width(), 300);
   EXPECT_EQ(canvas->Row(10)[149], opaque_green);
   EXPECT_EQ(canvas->Row(10)[150], opaque_white);
+
+  qvCanvas surface(300, 300, opaque_white);
+  EXPECT_EQ(page.document->DrawCurrentPage(surface, true, 100), S_OK);
+  EXPECT_TRUE(std::ranges::equal(surface.Row(10), canvas->Row(10)));
+}
+
+TEST(Rendering, MixesAGroupBeforeItKnocksOutWhatLiesBelow) {
+  TestPage page("/Outer Do");
+  const auto add = [&](const char* name, std::string_view keys, std::string_view content) {
+    const auto form = qvMakeRef<qvPDFImage>();
+    form->ReadText("<</Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency" + std::string(keys) +
+                   ">>>>");
+    form->GetBody().SetData({content.begin(), content.end()});
+    page.Page().GetResourceMap().SetAt(name, form);
+  };
+  add("Outer", "/K true", "0 1 0 rg 0 0 100 100 re f /Inner Do");
+  add("Inner", "", "/Half gs 1 0 0 rg 0 0 60 100 re f 0 0 1 rg 40 0 60 100 re f");
+  for (const bool by_objects : {false, true}) {
+    if (by_objects) page.document->GetPage(0)->GetObjects();
+    const auto canvas = page.document->RenderPageToImage(0, {});
+    const auto row = canvas->Row(50);
+    EXPECT_NEAR(row[90] >> 16 & 255, 127, 1) << by_objects;  // nothing of the green
+    EXPECT_NEAR(row[50] >> 8 & 255, 64, 2) << by_objects;
+    EXPECT_NEAR(row[50] & 255, 191, 2) << by_objects;
+  }
+}
+
+TEST(Rendering, ShowsCellsThatReachOverTheirEdges) {
+  const struct {
+    const char* cell;
+    std::uint32_t shown;  // in the lower left corner of a cell
+  } cases[] = {
+      // Upper cells lie over lower ones.
+      {"1 0 0 rg 0 0 20 20 re f 0 1 0 rg 0 0 10 10 re f", opaque_green},
+      {"0 0 m 10 0 l S", 0xFF7F7F7F},
+  };
+  for (const auto& [cell, shown] : cases) {
+    TestPage page("/Pattern cs /Wide scn 0 0 100 100 re f");
+    const auto pattern = qvMakeRef<qvPDFPattern>();
+    pattern->ReadText("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep 10/YStep 10>>");
+    pattern->GetBody().SetData(ToBytes(cell));
+    page.Page().GetResourceMap().SetAt("Wide", pattern);
+    const std::uint32_t pixel = page.document->RenderPageToImage(0, {})->Row(49)[52];
+    for (const int shift : {0, 8, 16})
+      EXPECT_NEAR(pixel >> shift & 255, shown >> shift & 255, 30) << cell;
+  }
+}
+
+TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
+  Bytes packed = qvFlateEncodeBuffer(
+      ToBytes("0 0 1 rg 0 0 100 100 re f 1 0 0 rg 10 10 l0 0 0 100 100 re f 9 9 m 9 99 l"));
+  packed.back() ^= 1;
+  const std::string file =
+      MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents[4 0 R 5 0 R]>>",
+               MakeStream(std::string(packed.begin(), packed.end()), "/Filter/FlateDecode"),
+               MakeStream("0 1 0 rg 80 0 20 100 re f")});
+  auto document = qvMakeRef<qvReportDoc>(PageClasses());
+  document->Open(qvBasicStream::Owning({file.begin(), file.end()}));
+  for (const bool again : {false, true}) {
+    const auto canvas = document->RenderPageToImage(0, {});
+    EXPECT_EQ(canvas->Row(50)[50], opaque_blue) << again;
+    EXPECT_EQ(canvas->Row(50)[90], again ? opaque_blue : opaque_green);
+    if (again) break;
+    // Written anew, the data is sound.
+    document->DeleteObject(*document->GetPage(0)->GetObjects().back());
+    const auto copy = std::make_shared<qvBasicStream>();
+    ASSERT_TRUE(document->SaveToStream(copy));
+    document = qvMakeRef<qvReportDoc>(PageClasses());
+    document->Open(qvBasicStream::Owning(copy->Detach()));
+  }
 }
 
 TEST(Rendering, LeavesHiddenObjectsOutOfExports) {

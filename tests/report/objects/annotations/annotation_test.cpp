@@ -30,7 +30,7 @@ TEST(Annotation, ShowsThePictureOfItsStateWhereverItIs) {
   add("On", "0 0 20 20 re f");
   add("Off", "0 0 10 20 re f");
   source->AS = "Off";
-  source->Subj = qvString::FromWide(u"kept");
+  source->comment.Edit().Subj = qvString::FromWide(u"kept");
 
   const auto stamp = qvMakeRef<qvAnnotation>(page.document.get());
   stamp->SetPage(0);
@@ -46,7 +46,7 @@ TEST(Annotation, ShowsThePictureOfItsStateWhereverItIs) {
   EXPECT_TRUE(source->AS == "On");
   EXPECT_EQ(source->GetRect(), (qvRectF{50, 70, 90, 90}));
   EXPECT_EQ(source->GetAppearances(PDFAppearance::Normal).size(), 2u);
-  EXPECT_EQ(source->Subj.ToUTF8(), "kept");
+  EXPECT_EQ(source->comment->Subj.ToUTF8(), "kept");
 
   stamp->SetAttributeText(u"State", u"neither");
   EXPECT_TRUE(Draw(*stamp).empty());

@@ -55,7 +55,7 @@ TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
   const auto source = qvMakeRef<qvPDFAnnotEx>("Text");
   SetNumbers(source->Rect, {50, 430, 70, 450});
   source->Contents = qvString::FromWide(u"Länge prüfen");
-  source->Subj = qvString::FromWide(u"kept");
+  source->comment.Edit().Subj = qvString::FromWide(u"kept");
   source->M = 1000;
   const auto note = qvMakeRef<qvStickyNote>(document.get());
   note->SetPage(0);
@@ -70,7 +70,7 @@ TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
   ASSERT_EQ(note->WriteToPDFAnnotation().get(), source.get());
   EXPECT_EQ(source->T.ToUTF8(), "Ada");
   EXPECT_EQ(source->Contents.ToUTF8(), "Länge prüfen");
-  EXPECT_EQ(source->Subj.ToUTF8(), "kept");
+  EXPECT_EQ(source->comment->Subj.ToUTF8(), "kept");
   EXPECT_FALSE(source->Popup.Get());
 
   note->SetAttribute(u"Open", 1);
@@ -100,7 +100,7 @@ TEST(Highlight, SaysHowMuchShowsThrough) {
     auto* const markup = dynamic_cast<qvPDFAnnotEx*>(written.get());
     ASSERT_TRUE(markup);
     EXPECT_NEAR(markup->CA, c.written, 1e-6);
-    EXPECT_THAT(GetNumbers(markup->QuadPoints),
+    EXPECT_THAT(GetNumbers(markup->figure->QuadPoints),
                 testing::ElementsAre(10, 480, 60, 480, 10, 470, 60, 470));
 
     const auto again = qvMakeRef<qvHighlight>(document.get());
@@ -116,7 +116,7 @@ TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
   const auto document = MakeTestDocument();
   const auto source = qvMakeRef<qvPDFAnnotEx>("Highlight");
   SetNumbers(source->Rect, {5, 400, 105, 500});
-  SetNumbers(source->QuadPoints, {10, 480, 60, 480, 10, 470, 60, 470});
+  SetNumbers(source->figure.Edit().QuadPoints, {10, 480, 60, 480, 10, 470, 60, 470});
   const auto popup = qvMakeRef<qvPDFAnnotEx>("Popup");
   SetNumbers(popup->Rect, {200, 300, 300, 400});
   popup->Open = true;
@@ -128,7 +128,7 @@ TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
   EXPECT_EQ(highlight->GetIntegerRect(), (qvRect{4000, 2000, 6000, 4000}));
 
   // Two lines of text: the rectangle around them.
-  SetNumbers(source->QuadPoints,
+  SetNumbers(source->figure.Edit().QuadPoints,
              {10, 480, 60, 480, 10, 470, 60, 470, 10, 460, 60, 460, 10, 450, 60, 450});
   highlight->ReadFromPDFAnnotation(*source);
   EXPECT_EQ(highlight->GetMarkRect(), (qvRect{100, 0, 2100, 2000}));

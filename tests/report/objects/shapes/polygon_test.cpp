@@ -110,8 +110,8 @@ TEST(Polygons, AreAnnotationsOfOtherPrograms) {
     polygon->SetAttribute(u"StrokeColor", 0);
     ASSERT_EQ(polygon->WriteToPDFAnnotation().get(), annotation.get());
     EXPECT_EQ(annotation->Subtype, subtype);
-    ASSERT_EQ(annotation->Vertices.GetCount(), 6u);
-    EXPECT_NEAR(annotation->Vertices.GetFloat(4), 200, 0.01);
+    ASSERT_EQ(annotation->figure->Vertices.GetCount(), 6u);
+    EXPECT_NEAR(annotation->figure->Vertices.GetFloat(4), 200, 0.01);
     EXPECT_GE(annotation->GetRect().right, 201);
     EXPECT_TRUE(annotation->FindAppearanceByState());
   }

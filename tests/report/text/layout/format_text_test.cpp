@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+
 #include "dc/text/paragraph.h"
 #include "dc/text/text_line.h"
 #include "fonts/appearance_fonts.h"
@@ -65,6 +67,24 @@ TEST(FormatText, BreaksLinesBetweenWords) {
             {u"one ", u"two ", u"thre", u"e", u"four", u"", u"five ", u"six"}}}) {
     EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, 500), text), lines);
   }
+}
+
+TEST(FormatText, TabsLeadToStops) {
+  const auto columns = [](std::u16string text, const qvTextLayout& how = {}) {
+    const auto positions = Layout(text, 20, how).GetCharPositions();
+    std::vector<int> found;  // in characters, of what stands behind a tab
+    for (std::size_t at = 0; at < text.size(); ++at) {
+      if (text[at] == u'\t')
+        found.push_back(static_cast<int>(std::lround((positions[at + 1].x - 1000) / character)));
+    }
+    return found;
+  };
+  // The stops are six characters apart.
+  EXPECT_THAT(columns(u"a\tbcd\te\rab\tc\td"), ElementsAre(6, 12, 6, 12));
+  EXPECT_THAT(columns(u"abcdef\tg"), ElementsAre(12));
+  EXPECT_THAT(columns(u"a\tb", {.single_line = true}), ElementsAre(6));
+  EXPECT_THAT(columns(u"a\tb", {.tab_width = 0}), ElementsAre(2));
+  EXPECT_THAT(columns(u"a broken line of words\tx"), ElementsAre(6));
 }
 
 TEST(FormatText, KnowsWhereCharactersStand) {

@@ -18,6 +18,7 @@ class qvOnDemand {
     return block_ ? *block_ : usual;
   }
   const Block* operator->() const { return &**this; }
+  explicit operator bool() const { return block_ != nullptr; }
 
   Block& Edit() {
     if (!block_) block_ = std::make_unique<Block>();
