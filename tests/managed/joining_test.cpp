@@ -76,6 +76,37 @@ TEST(Joining, FieldsOfAnAppendedFormCallItsScriptsAtOnceAndInTheFile) {
   EXPECT_EQ(reopened.ObjectByName("b").Attribute("Value").Value(), "8");
 }
 
+// A field "b" that is a product of "a".
+std::string MakeFormWithScript(const std::string& factor) {
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/CO[5 0 R]/DA(/Helv 9 Tf)>>"
+       "/Names<</JavaScript<</Names[(lib)<</S/JavaScript/JS(function product\\(x\\) { return " +
+           factor + " * x; })>>]>>>>>>",
+       "<</Type/Pages/Count 1/MediaBox[0 0 200 100]/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/Resources<<>>/Annots[4 0 R 5 0 R]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[10 10 50 20]>>",
+       "<</Type/Annot/Subtype/Widget/FT/Tx/T(b)/Rect[10 30 50 40]/AA<</C<</S/JavaScript"
+       "/JS(event.value = product\\(this.getField\\(\"a\"\\).value\\);)>>>>>>"});
+}
+
+TEST(Joining, FunctionsOfOneNameServeTheirOwnFields) {
+  IqvDocument document = OpenBytes(MakeFormWithScript("2"));
+  ASSERT_TRUE(document.Append(OpenBytes(MakeFormWithScript("3"))));
+  EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("\"product1\" now"));
+  const auto check = [](IqvDocument& joined) {
+    const auto fields = joined.Attribute("FormFields").Value().ToObjects();
+    ASSERT_EQ(fields.size(), 4u);
+    fields[0].Attribute("Value").SetValue("10");
+    fields[2].Attribute("Value").SetValue("10");
+    EXPECT_EQ(fields[1].Attribute("Value").Value(), "20");
+    EXPECT_EQ(fields[3].Attribute("Value").Value(), "30");
+  };
+  check(document);
+  IqvDocument reopened;
+  ASSERT_TRUE(reopened.Open(SavedFile(document).Path()));
+  check(reopened);
+}
+
 TEST(Copies, ReadTheirOwnCellsAndLieOnTheirLayer) {
   IqvDocument document = MakeReport("A", "10", false);
   ASSERT_TRUE(document.DuplicatePage(1));

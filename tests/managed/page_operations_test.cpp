@@ -42,6 +42,9 @@ TEST(PageOperations, NumbersStandOnWhatIsShownAndGiveWayToTheNext) {
   number(reopened, qvPageNumbersPositionTopLeft, "Sheet #page");
   EXPECT_EQ(reopened.GetPageText(1), "Sheet 1\n");
   EXPECT_THAT(SavedFile(reopened).Texts(), ElementsAre("Sheet 1"));
+  ASSERT_TRUE(reopened.Undo());
+  EXPECT_EQ(reopened.GetPageText(1), "No 1\n");
+  ASSERT_TRUE(reopened.Redo());
   number(reopened, qvPageNumbersPositionNoPageNumbers, "");
   EXPECT_EQ(reopened.GetPageText(1), "");
 }
@@ -54,6 +57,14 @@ TEST(PageOperations, ACroppedPageStaysCroppedWhenItLiesDown) {
   EXPECT_EQ(size.width, 600);
   EXPECT_EQ(size.height, 400);
   EXPECT_EQ(SavedFile(document).Show(Reader::Mu).ColorAt(200, 200), IqvColor(0, 0, 255));
+}
+
+TEST(PageOperations, ACroppedPageStaysCroppedOnOtherPaper) {
+  IqvDocument document = MakeCroppedPage();
+  const IqvAttribute width = document.GetPage(1).Attribute("Width");
+  const auto before = document.GetPageSize(1);
+  ASSERT_TRUE(width.SetValue(width.Value().ToInt() + 2000));
+  EXPECT_EQ(document.GetPageSize(1).width, before.width);
 }
 
 TEST(PageOperations, ATemplateGivesItsSizeAndLosesWhatIsRedacted) {

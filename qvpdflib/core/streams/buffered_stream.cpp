@@ -61,8 +61,17 @@ std::size_t qvBufferedStream::ReadPart(std::int64_t position, void* buffer, std:
     got += ReadMedium(position + static_cast<std::int64_t>(got),
                       static_cast<std::uint8_t*>(buffer) + got, count - got);
   }
-  if (is_short()) SetFailed();
+  if (is_short()) {
+    lost_position_ = position + static_cast<std::int64_t>(got);
+    SetLacksBytes(true);
+  }
   return got;
+}
+
+bool qvBufferedStream::TryAgain() {
+  std::uint8_t byte = 0;
+  if (Failed() && ReadMedium(lost_position_, &byte, 1) == 1) SetLacksBytes(false);
+  return !Failed();
 }
 
 void qvBufferedStream::Fill() {

@@ -76,8 +76,13 @@ class qvIOBasic {
   virtual bool Flush() { return !Failed(); }
 
   // ---- Errors ----
-  bool Failed() const { return failed_; }
+  bool Failed() const { return failed_ || lacks_bytes_; }
   void SetFailed() { failed_ = true; }
+  // How often a medium that has the bytes failed to give them, as a network does. What was made
+  // of a read that this counts must not be kept.
+  std::uint32_t CountLostReads() const { return lost_reads_; }
+  // Asks such a medium once more. False as long as it fails; a write that failed stays so.
+  virtual bool TryAgain() { return !Failed(); }
 
   // ---- Bits ----
   // The next bit, most significant first unless lsb_first; -1 at the end of the data. Bits
@@ -118,6 +123,11 @@ class qvIOBasic {
   // Every successful move calls this.
   void Moved();
 
+  void SetLacksBytes(bool lacks_bytes) {
+    lacks_bytes_ = lacks_bytes;
+    lost_reads_ += lacks_bytes;
+  }
+
   StreamAccess access_ = StreamAccess::ReadWrite;
 
  private:
@@ -135,6 +145,8 @@ class qvIOBasic {
   int bits_held_ = 0;             // valid bits of the buffer
   int bits_left_ = 0;             // those that are still to be read
   bool failed_ = false;
+  bool lacks_bytes_ = false;
+  std::uint32_t lost_reads_ = 0;
 };
 
 // A block of memory: somebody else's that is read, or an own one that grows.
@@ -202,6 +214,7 @@ class qvBufferedStream : public qvIOBasic {
   std::size_t RawRead(void* buffer, std::size_t count) override;
   std::size_t RawWrite(const void* data, std::size_t count) override;
   bool Flush() override;
+  bool TryAgain() override;
 
  protected:
   // Fewer bytes than asked for mean the end of the data.
@@ -226,6 +239,7 @@ class qvBufferedStream : public qvIOBasic {
   std::int64_t position_ = 0;
   std::int64_t reached_ = 0;            // the furthest byte that was written
   mutable std::int64_t measured_ = -2;  // size of the medium; -1 not known, -2 not asked yet
+  std::int64_t lost_position_ = 0;      // the first byte that the last lost read lacked
 };
 
 // A file, buffered both ways.

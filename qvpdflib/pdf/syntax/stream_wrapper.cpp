@@ -188,6 +188,7 @@ void StreamWrapper::AppendKeys(std::string& out, const qvDictionary& dictionary,
   // The value of a signature is never encrypted.
   const bool is_signature = dictionary.Find("ByteRange") != nullptr;
   for (const auto& [name, value] : dictionary) {
+    if (target_ && target_->LeavesOut(name, value, source)) continue;
     AppendName(out, name);
     out += ' ';
     const qvPDFTarget::KeyScope scope(target_, name);
@@ -267,7 +268,7 @@ void StreamWrapper::WriteValue(const qvVariant& value, qvPDFSource* source) {
 }
 
 void StreamWrapper::WriteKey(std::string_view name, const qvVariant& value, qvPDFSource* source) {
-  if (value.IsEmpty()) return;
+  if (value.IsEmpty() || (target_ && target_->LeavesOut(name, value, source))) return;
   std::string text;
   AppendName(text, name);
   text += ' ';

@@ -29,6 +29,7 @@ class StreamWrapper : public qvPDFLexer {
   // To the start, for reading or writing.
   void Rewind(StreamAccess access);
   bool Failed() const { return stream_->Failed(); }
+  std::uint32_t CountLostReads() const { return stream_->CountLostReads(); }
 
   // ---- Bytes ----
   bool Read(void* buffer, std::size_t count) { return GetStream().Read(buffer, count); }

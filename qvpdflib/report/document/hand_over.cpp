@@ -4,6 +4,14 @@
 
 #include "pdf/syntax/reading/source.h"
 
+// A network may be there again, and nothing was kept that was made without it.
+static void TryAgain(const qvReportDoc& document) {
+  if (!document.HasPdf()) return;
+  for (const auto& source : document.Pdf().GetSources()) {
+    if (source->GetMainStream().Failed()) source->GetMainStream().GetStream().TryAgain();
+  }
+}
+
 qvHandOver::qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> event)
     : document_(&document.topDocument()) {
   document_->DisactivateAllObjects();
@@ -12,6 +20,8 @@ qvHandOver::qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> eve
   template_ = qvRef<qvReportDoc>(document_->GetTemplateDocument());
   document_->CountHandOver(1);
   if (template_) template_->CountHandOver(1);
+  TryAgain(*document_);
+  if (template_) TryAgain(*template_);
 }
 
 qvHandOver::~qvHandOver() {

@@ -17,8 +17,8 @@ class qvHandOver {
 
   // False when the host refused the event.
   bool GoesOn() const { return goes_on_; }
-  // False when a file or a stream failed to give its bytes, now or before: pages that were read
-  // since may lack something. Damaged content is no failure.
+  // False when a file or a stream has failed to give its bytes meanwhile, or still does. Damaged
+  // content is no failure.
   bool IsComplete() const;
 
  private:

@@ -124,7 +124,7 @@ qvUndoManager* qvReportDoc::GetUndoManager() {
 }
 
 void qvReportDoc::RecordUndo(qvPDFObject& object) {
-  if (!qvReportPage::CanHold(&object)) return;
+  if (!qvReportPage::CanHold(&object) && &object != page_numbers_) return;
   if (qvUndoManager* const undo = GetUndoManager()) undo->RecordChange({&object});
 }
 

@@ -181,6 +181,7 @@ class qvReportDoc : public qvPDFObject {
   void SetModified(bool modified) override {
     qvPDFObject::SetModified(modified);
     has_changes_ |= modified;
+    changes_ += modified;
   }
 
   // ---- Exports (export/) ----

@@ -392,7 +392,7 @@ void qvDocumentLayers::DropUnusedGroups() {
 
 bool qvDocumentLayers::IsUsed(const qvVisibility& visibility) const {
   const auto is_shown_so = [&](const qvRef<qvPDFObject>& object) {
-    return !object->IsAnnotation() && qvVisibilityOf(*object) == visibility;
+    return !object->IsAnnotation() && qvHasVisibility(*object, visibility);
   };
   // Of a copy, say: nobody knows what it holds.
   const auto is_new = [](const auto& entry) {

@@ -1,13 +1,36 @@
 #include "report/layers/visibility.h"
 
+#include <algorithm>
+
 #include "dc/pdf/pdf_dc.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 
 qvVisibility qvVisibilityOf(const qvPDFObject& object) {
   return {object.GetHidden(), object.IsVisible()};
+}
+
+qvVisibility qvVisibilityOf(const qvReportRow& row, const qvReportCell& cell) {
+  return {row.GetHidden() | cell.GetHidden(), !row.IsHidden() && !cell.IsHidden()};
+}
+
+// Ends with the first that the test wants.
+template <class Test>
+static bool FindVisibility(const qvPDFObject& object, const Test& test) {
+  if (test(qvVisibilityOf(object))) return true;
+  const auto* const table = dynamic_cast<const qvTable*>(&object);
+  return table && std::ranges::any_of(table->GetGrid().GetRows(), [&](const auto& row) {
+           return std::ranges::any_of(row->GetCells(), [&](const auto& cell) {
+             return test(qvVisibilityOf(*row, *cell));
+           });
+         });
+}
+
+bool qvHasVisibility(const qvPDFObject& object, const qvVisibility& visibility) {
+  return FindVisibility(object, [&](const qvVisibility& one) { return one == visibility; });
 }
 
 void qvSetVisibility(qvPDFObject& object, const qvVisibility& visibility) {
@@ -65,15 +88,17 @@ std::optional<qvVisibility> qvReadVisibility(const qvPDFProperties& group) {
 void qvPrepareVisibilityGroups(qvReportDoc& document) {
   for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
     for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
-      const qvVisibility visibility = qvVisibilityOf(*object);
-      if (!visibility.IsUsual() && !object->IsAnnotation())
-        document.GetLayers().GetGroup(visibility);
+      if (object->IsAnnotation()) continue;
+      FindVisibility(*object, [&](const qvVisibility& visibility) {
+        if (!visibility.IsUsual()) document.GetLayers().GetGroup(visibility);
+        return false;
+      });
     }
   }
 }
 
-qvVisibleScope::qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object) {
-  const qvVisibility visibility = qvVisibilityOf(object);
+qvVisibleScope::qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object,
+                               const qvVisibility& visibility) {
   if (visibility.IsUsual() || !object.GetDocument()) return;
   dc.BeginLayer(object.GetDocument()->GetLayers().GetGroup(visibility));
   dc_ = &dc;

@@ -12,7 +12,9 @@
 class qvPdfDC;
 class qvPDFObject;
 class qvPDFProperties;
+class qvReportCell;
 class qvReportDoc;
+class qvReportRow;
 enum class LayerUse;
 
 struct qvVisibility {
@@ -24,6 +26,10 @@ struct qvVisibility {
   friend bool operator==(const qvVisibility&, const qvVisibility&) = default;
 };
 qvVisibility qvVisibilityOf(const qvPDFObject& object);
+// Of a cell in its row. These have no say of their own about paper.
+qvVisibility qvVisibilityOf(const qvReportRow& row, const qvReportCell& cell);
+// Is it that of the object, or of a cell in it?
+bool qvHasVisibility(const qvPDFObject& object, const qvVisibility& visibility);
 void qvSetVisibility(qvPDFObject& object, const qvVisibility& visibility);
 
 // As the state of the document wants it.
@@ -39,7 +45,9 @@ void qvPrepareVisibilityGroups(qvReportDoc& document);
 // What is drawn into a file while this lives is shown there as the object is.
 class qvVisibleScope {
  public:
-  qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object);
+  qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object)
+      : qvVisibleScope(dc, object, qvVisibilityOf(object)) {}
+  qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object, const qvVisibility& visibility);
   ~qvVisibleScope();
   qvVisibleScope(const qvVisibleScope&) = delete;
   qvVisibleScope& operator=(const qvVisibleScope&) = delete;

@@ -6,6 +6,7 @@
 
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/names/followers.h"
 #include "report/document/report_doc.h"
 #include "report/model/attributes/automation.h"
 #include "report/model/attributes/dynamic_attribute.h"
@@ -177,6 +178,11 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   qvReportDoc* const recording = GetDocument();
   std::optional<qvUndoManager::Step> together(std::in_place,
                                               recording ? recording->GetUndoManager() : nullptr);
+  const qvFollowers followers(*this, row);
+  // The document's own attributes have no levels.
+  std::optional<qvUndoManager::RecordedChange> as_a_whole;
+  if (recording && recording != this && flags_.undo_enabled)
+    as_a_whole.emplace(recording->GetUndoManager());
   if (flags_.undo_enabled) RecordUndo();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
@@ -186,7 +192,9 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     document->ObjectChanged(*this);
   }
   const HRESULT result = OnAttributeChanged(row);
+  followers.Follow();
   together.reset();
+  as_a_whole.reset();
   NotifyAttributeChanged(row);
   return result;
 }

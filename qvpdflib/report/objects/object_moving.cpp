@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/rounding.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/brushes/brush.h"
@@ -39,6 +40,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   document->ObjectChanged(*this);
+  qvTakeLinkAlong(*this, old);
   document->InvalidateArea(covered, page_);
   Invalidate(qvReportDoc::Reason::qvRefreshObjectMoved);
 }

@@ -146,8 +146,10 @@ const qvString& qvPDFObject::GetHyperLink() const {
 }
 void qvPDFObject::SetHyperLink(const qvString& link) {
   if (details_ || !link.IsEmpty()) NeedDetails().hyperlink = link;
-  if (GetDocument() && qvFindLinkedPage(link))
-    GetDocument()->topDocument().File().has_page_links = true;
+  if (!GetDocument() || link.IsEmpty()) return;
+  qvDocumentFile& file = GetDocument()->topDocument().File();
+  file.has_page_links |= qvFindLinkedPage(link).has_value();
+  file.calls_objects |= link.GetAt(0) == u'#';
 }
 int qvPDFObject::GetOpacity() const {
   return GetDetails().opacity;
@@ -255,7 +257,7 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && HasUniqueName(GetType()) && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   if (IsEdge(attribute)) NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
-  if (attribute.Id == AttributeId::HyperLink) qvDeleteLinkOn(*this);
+  if (attribute.Id == AttributeId::HyperLink) qvEndLinkOn(*this);
   // What was only seen on screens is printed as part of the page.
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
     flags_.visible = true;

@@ -14,6 +14,22 @@ HRESULT SetFormat(qvReportPage& page, const qvPageFormat& format) {
   return page.GetDocument()->SetPageFormat(static_cast<std::size_t>(page.GetPage()), format);
 }
 
+// What is hidden stays hidden: of the part that is shown, those edges move that lay on the paper's.
+void FitCropBox(qvPageFormat& format, const qvPageFormat& before) {
+  if (!before.CropBox) return;
+  using Box = qvPageFormat::Box;
+  const auto paper = [](const qvPageFormat& of) {
+    return Box{of.Origin.x, of.Origin.y, of.Origin.x + of.Width, of.Origin.y + of.Length};
+  };
+  const Box old = paper(before), now = paper(format);
+  Box shown = *before.CropBox;
+  shown.left = shown.left <= old.left ? now.left : std::max(shown.left, now.left);
+  shown.bottom = shown.bottom <= old.bottom ? now.bottom : std::max(shown.bottom, now.bottom);
+  shown.right = shown.right >= old.right ? now.right : std::min(shown.right, now.right);
+  shown.top = shown.top >= old.top ? now.top : std::min(shown.top, now.top);
+  if (shown.left < shown.right && shown.bottom < shown.top) format.CropBox = shown;
+}
+
 // The paper of a page that has anything on it grows and shrinks at the bottom.
 qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t length) {
   qvPageFormat format = FormatOf(page);
@@ -24,6 +40,7 @@ qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t 
   format.CropBox.reset();
   format.PaperSize = 0;
   format.SetMediaBox(left / 20, (top - length) / 20, (left + width) / 20, top / 20);
+  FitCropBox(format, FormatOf(page));
   return format;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "pdf/syntax/reading/source.h"
 #include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
@@ -76,8 +77,15 @@ void qvReportPage::Interpret() {
   const qvPageWork work;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
+  std::optional<qvLostReads> lost;
+  if (pdf_->GetSource()) lost.emplace(*pdf_->GetSource());
   Objects content =
       package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
+  if (lost && *lost) {
+    content_ = nullptr;
+    interpreted_ = false;  // by whoever asks next
+    return;
+  }
   TakeNamesBack(content);
   changes_when_read_ = GetDocument()->GetChangeCount();
   Objects& all = objects_.All();

@@ -7,6 +7,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
 #include "report/signing/signature_field.h"
@@ -15,10 +16,7 @@ qvDocumentSignatures::qvDocumentSignatures(qvReportDoc& document) : document_(do
 qvDocumentSignatures::~qvDocumentSignatures() = default;
 
 void qvDocumentSignatures::Log(std::string_view text) {
-  if (text.empty()) return;
-  qvString log = document_.GetSetting(u"Log").ToString();
-  log.Append(qvString::FromUTF8(text));
-  document_.KeepSetting(u"Log", std::move(log));
+  qvAddToLog(document_, text);
 }
 
 // Every save asks, so pages are read only for a form that says that it has signatures.

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "dc/pdf/pdf_dc.h"
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
+#include "report/layers/document_layers.h"
 #include "report/objects/containers/section.h"
 #include "report/objects/pdf_object_rows.h"
 #include "report/pages/report_page.h"
@@ -108,11 +110,17 @@ void qvReportRow::DeactivateCells() {
 
 // By number, because a formula may change the row.
 void qvReportRow::DrawCells(qvDC& dc) {
-  qvTableGrid* const grid = GetGrid();
-  for (std::size_t column = 0; grid && column < cells_.size(); ++column) {
+  auto* const file = dc.exporting ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
+  for (std::size_t column = 0; GetGrid() && column < cells_.size(); ++column) {
     const qvRef<qvReportCell> cell = cells_[column];
+    const qvVisibility visibility = qvVisibilityOf(*this, *cell);
     dc.StartCell(cell->Describe());
-    if (grid->Shows(dc, *this) && grid->Shows(dc, *cell)) cell->Draw(dc);
+    if (file) {
+      const qvVisibleScope scope(*file, *cell, visibility);
+      cell->Draw(dc);
+    } else if (qvIsShown(*GetDocument(), visibility, qvLayerUseOf(dc))) {
+      cell->Draw(dc);
+    }
     dc.EndCell();
   }
 }

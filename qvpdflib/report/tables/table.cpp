@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
+#include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/pdf_object_rows.h"
@@ -17,6 +18,7 @@ qvTable::qvTable(qvReportDoc& document)
     : qvPDFObject(qvObjectTypeTable, &document),
       content_(qvMakeRef<qvReportDoc>(document, DocumentUsage::TableCell)) {
   content_->GetTables().MakeOwnGrid(*this);
+  document.topDocument().File().calls_objects = true;
   SetBorder({.color = 0});
 }
 
@@ -34,6 +36,7 @@ void qvTable::SetSheet(bool is_sheet) {
 void qvTable::SetDocument(qvReportDoc* document) {
   qvPDFObject::SetDocument(document);
   content_->setTopDocument(document);
+  if (document) document->topDocument().File().calls_objects = true;
   SetSheet(is_sheet_);
 }
 

@@ -343,12 +343,6 @@ bool qvTableGrid::SetRowHeight(std::size_t index, std::int32_t height, Shift shi
 
 // ---- Drawing ----
 
-bool qvTableGrid::Shows(const qvDC& dc, const qvPDFObject& part) const {
-  // Rows and cells have no say of their own about paper.
-  const qvVisibility visibility{.hidden = part.GetHidden(), .printed = !part.IsHidden()};
-  return qvIsShown(document_, visibility, qvLayerUseOf(dc));
-}
-
 // By number, because a formula may change the table.
 void qvTableGrid::DrawAllRows(qvDC& dc) {
   const qvRef<qvReportDoc> alive(&document_);

@@ -115,7 +115,6 @@ class qvTableGrid {
   void DrawAllRows(qvDC& dc);
   bool HasFormulas() const;
   // Whether a row or a cell is to be drawn there.
-  bool Shows(const qvDC& dc, const qvPDFObject& part) const;
 
   // ---- Undo (grid_undo.cpp); before the change ----
   // Null while the table lies on no page.

@@ -6,6 +6,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/names/joined_ids.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/records/record.h"
 #include "report/objects/pictures/picture.h"
@@ -185,6 +186,8 @@ bool qvCutToClipboard(qvReportViewWnd& view) {
   qvReportDoc& document = view.GetDocument();
   if (!qvMayChangeSelection(document) || !qvCopyToClipboard(view)) return false;
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  const qvUndoManager::Step with_links(document.GetUndoManager());
+  qvDeleteLinksOn(selected);
   if (qvUndoManager* const undo = document.GetUndoManager()) undo->DeleteObjectsAction(selected);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.rbegin(), selected.rend()))
     document.DeleteObject(*object);

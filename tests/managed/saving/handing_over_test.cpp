@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr unsigned seeds = 8;
+// FOLVANE_SEEDS=100-199 looks at others than these.
+constexpr unsigned first_seed = 1, last_seed = 8;
 constexpr int steps = 5;
 
 // ---- What somebody sees of a document ----
@@ -65,6 +66,26 @@ std::map<std::string, std::string> FieldsOf(IqvDocument& document) {
   return fields;
 }
 
+// Each title with the page to which it leads.
+void AddPlacesBelow(IqvDocument& document, const IqvBookmark& parent,
+                    std::vector<std::string>& places) {
+  for (int i = 0; i < parent.Count(); ++i) {
+    const IqvBookmark bookmark = parent.GetChild(i);
+    const bool leads = bookmark.ReachBookmark();
+    places.push_back(bookmark.Title() + ' ' +
+                     std::to_string(leads ? document.CurrentPageNumber() : 0));
+    AddPlacesBelow(document, bookmark, places);
+  }
+}
+
+std::vector<std::string> PlacesOf(IqvDocument& document) {
+  std::vector<std::string> places;
+  const int current = document.CurrentPageNumber();
+  AddPlacesBelow(document, document.RootBookmark(), places);
+  document.SetCurrentPageNumber(current);
+  return places;
+}
+
 IqvDocument Open(IqvMemoryStream& file) {
   file.SetPosition(0);
   IqvDocument document;
@@ -94,6 +115,7 @@ class Edits {
  public:
   IqvDocument document;
   std::string trail;
+  bool shows_all = true;  // on paper and on the screen
 
  private:
   int AnyPage() { return 1 + Below(document.PageCount()); }
@@ -101,6 +123,10 @@ class Edits {
   void WithObject(const std::function<void(const IqvObject&)>& work) {
     const std::vector<IqvObject> objects = document.GetPage(AnyPage()).Objects();
     if (!objects.empty()) work(objects[Below(objects.size())]);
+  }
+  // Not every object has it.
+  static void Set(const IqvObject& object, const char* name, const IqvValue& value) {
+    if (const IqvAttribute attribute = object.Attribute(name)) attribute.SetValue(value);
   }
   void AddFormula(IqvDocument& to, int page, const std::string& formula) {
     const IqvObject table = to.GetPage(page).CreateObject(qvObjectTypeTable);
@@ -148,6 +174,38 @@ class Edits {
          for (const char* const state : {"CurrentViewState", "ViewState", "PrintState"})
            layer.Attribute(state).SetValue("OFF");
        }},
+      {"hatch",
+       [this] {
+         const int left = 1000 + Below(5000);
+         const IqvObject box =
+             AddBox(document.GetPage(AnyPage()), {left, 9000, left + 2000, 10000}, Below(0xFFFFFF));
+         box.Attribute("FillStyle").SetValue(2);
+         box.Attribute("HatchStyle").SetValue(Below(6));
+         box.Attribute("Opacity").SetValue(30 + Below(70));
+       }},
+      {"visible",
+       [this] {
+         shows_all = false;
+         WithObject([&](auto& object) {
+           Set(object, "Visible", Below(2));
+           Set(object, "Hidden", Below(2));
+         });
+       }},
+      {"bookmark",
+       [this] {
+         const IqvBookmark root = document.RootBookmark();
+         const IqvBookmark parent = root.Count() && Below(2) ? root.GetChild(0) : root;
+         parent.InsertChild(0, "b" + std::to_string(Below(99)),
+                            "Pages[" + std::to_string(AnyPage()) + "]");
+       }},
+      {"link",
+       [this] {
+         const std::string target =
+             Below(2) ? "http://a.b" : "Pages[" + std::to_string(AnyPage()) + "]";
+         WithObject([&](auto& object) { Set(object, "HyperLink", target); });
+       }},
+      {"passwords", [this] { document.Encrypt256(Below(2) ? "owner" : "", ""); }},
+      {"append", [this] { EXPECT_TRUE(document.Append(OpenExample("form"))); }},
       {"annotation",
        [this] { WithObject([](auto& object) { object.SetAnnotation(!object.Annotation()); }); }},
       {"state", [this] {
@@ -171,7 +229,7 @@ void Print(IqvDocument& document, const TemporaryFolder& folder) {
 }
 
 // Each road has what a document in use shows, whatever state this one is in.
-void CompareRoads(IqvDocument& document) {
+void CompareRoads(IqvDocument& document, bool is_printed_as_shown) {
   IqvMemoryStream file;
   ASSERT_TRUE(document.Save(file)) << document.SaveErrorText();
   const auto by_page = std::make_shared<IqvMemoryStream>();
@@ -183,16 +241,19 @@ void CompareRoads(IqvDocument& document) {
   document.SetReportState(IqvReportState::qvReportStateRun);
   const std::vector<std::string> texts = TextsOf(document);
   const auto fields = FieldsOf(document);
+  const std::vector<std::string> places = PlacesOf(document);
   IqvDocument saved = Open(file);
   EXPECT_EQ(TextsOf(saved), texts);
   EXPECT_EQ(FieldsOf(saved), fields);
+  EXPECT_EQ(PlacesOf(saved), places);
   EXPECT_TRUE(std::ranges::equal(PicturesOf(document), PicturesOf(saved), LooksLike));
   IqvDocument saved_by_page = Open(*by_page);
   EXPECT_EQ(TextsOf(saved_by_page), texts) << "page by page";
   EXPECT_EQ(FieldsOf(saved_by_page), fields) << "page by page";
+  EXPECT_EQ(PlacesOf(saved_by_page), places) << "page by page";
   IqvDocument printed;
   ASSERT_TRUE(printed.Open(folder / "printed.pdf"));
-  EXPECT_EQ(TextsOf(printed), texts) << "printed";
+  if (is_printed_as_shown) EXPECT_EQ(TextsOf(printed), texts) << "printed";
   document.SetReportState(state);
 }
 
@@ -223,12 +284,15 @@ void TakeRoad(IqvDocument& document, int number, std::string& trail) {
 }
 
 TEST(HandingOver, EachRoadHasWhatIsShownAndLeavesNoTrace) {
-  for (unsigned seed = 1; seed <= seeds && !testing::Test::HasFailure(); ++seed) {
+  unsigned seed = first_seed, last = last_seed;
+  if (const char* const others = std::getenv("FOLVANE_SEEDS"))
+    std::sscanf(others, "%u-%u", &seed, &last);
+  for (; seed <= last && !testing::Test::HasFailure(); ++seed) {
     Edits edits(seed);
     for (int step = 0; step < steps && !testing::Test::HasFailure(); ++step) {
       edits.Do();
       SCOPED_TRACE(edits.trail);
-      CompareRoads(edits.document);
+      CompareRoads(edits.document, edits.shows_all);
     }
     const SavedFile before(edits.document);
     TakeRoad(edits.document, edits.Below(100), edits.trail);
@@ -294,7 +358,7 @@ class FailingStream : public IqvMemoryStream {
  public:
   using IqvMemoryStream::IqvMemoryStream;
   std::optional<std::size_t> Read(std::span<std::uint8_t> buffer) override {
-    if (failures > 0 && failures--) throw std::runtime_error("no network");
+    if (failures > 0 && failures--) return std::nullopt;
     return IqvMemoryStream::Read(buffer);
   }
   int failures = 0;
@@ -320,6 +384,23 @@ TEST(HandingOver, OneFailedReadIsNoFailure) {
   EXPECT_EQ(document.GetPageText(1), "The end\n");
   EXPECT_EQ(stream->failures, 0);
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end"));
+}
+
+TEST(HandingOver, WhatANetworkFailedToGiveIsReadAnewOnceItWorks) {
+  const std::string bytes = MakeLongFile();
+  const auto stream =
+      std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+  IqvDocument document;
+  ASSERT_TRUE(document.OpenEx(stream));
+  stream->failures = 1000;
+  EXPECT_EQ(document.GetPageText(1), "");
+  EXPECT_TRUE(document.GetPage(1).Objects().empty());
+  IqvMemoryStream file;
+  EXPECT_FALSE(document.Save(file));
+  stream->failures = 0;
+  AddText(document.GetPage(1), "More", {100, 100, 3000, 600});
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end More"));
+  EXPECT_EQ(document.GetPage(1).Objects().size(), 2u);
 }
 
 TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {

@@ -231,6 +231,21 @@ TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
       EXPECT_TRUE(field.Attribute("Value").SetValue(field.Attribute("Value").Value()));
   };
   EXPECT_EQ(result_after(write_back), 1);
+  // What an undo has taken back is no edit, but what has no undo stays one.
+  const auto change_and_undo = [&](const char* title) {
+    const IqvObject pieces = document.ObjectByName("pieces");
+    pieces.Attribute("Value").SetValue("9");
+    if (title) document.Attribute("Title").SetValue(title);
+    pieces.Delete();
+    EXPECT_TRUE(document.Undo() && document.Undo());
+  };
+  EXPECT_EQ(result_after([&] { change_and_undo(nullptr); }), 1);
+  EXPECT_EQ(result_after([&] { change_and_undo("Other"); }), 4);
+  const auto redo = [&] {
+    change_and_undo(nullptr);
+    EXPECT_TRUE(document.Redo());
+  };
+  EXPECT_EQ(result_after(redo), 4);
   const auto take_invoice = [&] {
     const IqvObject invoice = document.Attribute("Attachments").Value().ToObjects().at(0);
     invoice.Attribute("SaveToFolder").SetValue(folder_.Path().string());

@@ -40,6 +40,21 @@ void ClearForNow(qvPDFAlternates& alternates, qvPDFCoreObject& owner, Link& link
   link.Clear();
 }
 
+// Of the document's pages, and of those that were handed in one by one.
+template <class Visit>
+void ForEachAnnotation(qvPDFDocument& document, const Visit& visit) {
+  const auto visit_all = [&](qvPDFPage& page) {
+    for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+      if (qvPDFAnnot* const annotation = page.GetAnnot(i)) visit(*annotation);
+    }
+  };
+  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index)
+    visit_all(*page);
+  for (const qvPDFSaveSettings::Copy& copy : document.GetSaveSettings().copies) {
+    if (copy.annotated) visit_all(*copy.annotated);
+  }
+}
+
 void LeaveOutAttachments(qvPDFDocument& document, std::string& log) {
   qvPDFNamesDict* const names = document.GetCatalog().Names.Get();
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
@@ -83,11 +98,7 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
     ClearForNow(alternates, annotation, annotation.A);
     has_any = true;
   };
-  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
-    for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
-      if (qvPDFAnnot* const annotation = page->GetAnnot(i)) look_at(*annotation);
-    }
-  }
+  ForEachAnnotation(document, look_at);
   if (const qvPDFAcroFormDictionary* const form = catalog.AcroForm.Get()) {
     for (const auto& [name, field] : qvCollectFields(form->Fields))
       look_at(*field);
@@ -102,23 +113,21 @@ void LeaveOutAnnotations(qvPDFDocument& document, int part, std::string& log) {
   constexpr int printed = 4;
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   std::size_t count = 0;
-  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
-    for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
-      qvPDFAnnot* const annotation = page->GetAnnot(i);
-      if (!annotation || annotation->Subtype == "Popup") continue;
-      const bool has_look = annotation->Subtype != "Link";
-      if (std::ranges::count(forbidden, annotation->Subtype.View()) != 0 ||
-          (part != 3 && annotation->Subtype == "FileAttachment") || (annotation->F & unseen) ||
-          (has_look && !(annotation->F & printed))) {
-        alternates.LeaveOut(*annotation);
-        ++count;
-      } else if (!(annotation->F & printed)) {
-        alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(annotation),
-                                 flags = annotation->F] { annotation->F = flags; });
-        annotation->F |= printed;
-      }
+  ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
+    if (annotation.Subtype == "Popup" || alternates.LeavesOut(&annotation)) return;
+    const bool has_look = annotation.Subtype != "Link";
+    if (std::ranges::count(forbidden, annotation.Subtype.View()) != 0 ||
+        (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen) ||
+        (has_look && !(annotation.F & printed))) {
+      alternates.LeaveOut(annotation);
+      ++count;
+    } else if (!(annotation.F & printed)) {
+      alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(&annotation), flags = annotation.F] {
+        annotation->F = flags;
+      });
+      annotation.F |= printed;
     }
-  }
+  });
   if (count)
     Say(log,
         "Left out " + std::to_string(count) +
@@ -226,27 +235,30 @@ void qvLeaveOutForbidden(qvPDFDocument& document, int part, std::string& log) {
 void qvLeaveOutLayers(qvPDFDocument& document, std::string& log) {
   const auto* const layers = document.GetCatalog().OCProperties.Get();
   if (!layers) return;
-  std::string hidden;
+  std::string hidden, not_printed;
   for (std::size_t i = 0; i < layers->OCGs.GetCount(); ++i) {
     const qvPDFProperties* const group = layers->OCGs.Get(i);
-    if (group && !layers->IsVisible(*group))
-      hidden.append(hidden.empty() ? "" : ", ").append(group->Name.ToUTF8());
+    if (!group) continue;
+    const auto* const usage = group->Usage.Get();
+    const auto* const print = usage ? usage->Print.Get() : nullptr;
+    const bool is_visible = layers->IsVisible(*group);
+    if (is_visible && !(print && print->PrintState == "OFF")) continue;
+    std::string& names = is_visible ? not_printed : hidden;
+    names.append(names.empty() ? "" : ", ").append(group->Name.ToUTF8());
   }
   Say(log, "Left out the layers" +
                (hidden.empty() ? hidden : ", and what is hidden in them: " + hidden));
+  if (!not_printed.empty())
+    Say(log, "What was for the screen only is printed from this file: " + not_printed);
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   alternates.Of(document.GetCatalog()).OCProperties.Clear();
   if (hidden.empty()) return;
   document.GetSaveSettings().has_layers = false;
-  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
-    for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
-      qvPDFAnnot* const annotation = page->GetAnnot(i);
-      const qvRef<qvPDFProperties> layer =
-          annotation ? qvLoadOptionalContent(annotation->Get("OC"), annotation->GetSource())
-                     : nullptr;
-      if (layer && !layers->IsVisible(*layer)) alternates.LeaveOut(*annotation);
-    }
-  }
+  ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
+    const qvRef<qvPDFProperties> layer =
+        qvLoadOptionalContent(annotation.Get("OC"), annotation.GetSource());
+    if (layer && !layers->IsVisible(*layer)) alternates.LeaveOut(annotation);
+  });
 }
 
 std::string qvFindForbidden(qvPDFDocument& document, int part, bool only_new) {

@@ -319,7 +319,7 @@ void qvPDFCatalogJoin::JoinForms() {
 // ---- Scripts ---------------------------------------------------------------------------
 
 void qvPDFCatalogJoin::JoinScripts() {
-  qvJoinNamedScripts(own_, other_, log_);
+  qvJoinNamedScripts(own_, other_document_, log_);
 }
 
 void qvPDFCatalogJoin::JoinActions() {

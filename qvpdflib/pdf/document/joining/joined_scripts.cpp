@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/forms/acro_form.h"
 #include "pdf/document/joining/new_name.h"
 #include "pdf/document/navigation/actions.h"
 #include "pdf/document/tree.h"
@@ -76,32 +78,149 @@ std::string TextOf(qvPDFCoreObject* script) {
 
 }  // namespace
 
-void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFCatalog& other, std::string& log) {
-  qvPDFNamesDict* const names = other.Names.Get();
+// ---- Functions with new names ------------------------------------------------------------
+
+namespace {
+
+class FunctionRenaming {
+ public:
+  using Functions = std::map<std::string, std::string>;
+
+  // Of both documents, with their bodies.
+  FunctionRenaming(const Functions& own, const Functions& other) {
+    for (const auto& [name, body] : other) {
+      const auto clash = own.find(name);
+      if (clash == own.end() || clash->second == body) continue;
+      new_names_[name] = qvMakeNewName(name, [&](const std::string& taken) {
+        return own.contains(taken) || other.contains(taken);
+      });
+    }
+  }
+
+  bool IsEmpty() const { return new_names_.empty(); }
+
+  void Follow(qvPDFDocument& document) {
+    qvPDFCatalog& catalog = document.GetCatalog();
+    Follow(catalog.AA.Get());
+    if (const auto* const form = catalog.AcroForm.Get())
+      qvForEachField(form->Fields, [&](qvPDFAcroFormField& field) { Follow(field); });
+    for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
+      for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
+        if (qvPDFAnnot* const annotation = page->GetAnnot(i)) Follow(*annotation);
+      }
+      if (page->Get("AA").IsEmpty()) continue;
+      qvPDFLink<qvPDFAdditionalActions> actions;
+      actions.SetOrigin(page->GetSource(), "AdditionalActions");
+      actions.SetValue(page->Get("AA"));
+      Follow(actions.Get());
+      page->Set("AA", actions.GetValue());
+    }
+  }
+
+  void Follow(qvPDFAction* first) {
+    if (!first) return;
+    for (qvPDFAction* const action : first->GetChain()) {
+      auto* const script = dynamic_cast<qvPDFActionJavascript*>(action);
+      if (!script || !done_.insert(script).second) continue;
+      const std::string before = TextOf(script);
+      const std::string now = RenameIn(before);
+      if (now != before) script->SetScript(qvString::FromUTF8(now));
+    }
+  }
+
+  std::string Describe() const {
+    std::string log;
+    for (const auto& [name, new_name] : new_names_) {
+      log += "Both documents have a script function \"" + name +
+             "\", and not the same one: that of the other is \"" + new_name + "\" now\n";
+      if (unsure_.contains(name))
+        log += "A script may still call \"" + name + "\" and mean \"" + new_name + "\"\n";
+    }
+    return log;
+  }
+
+ private:
+  void Follow(qvPDFAnnot& annotation) {
+    Follow(annotation.A.Get());
+    Follow(annotation.AA.Get());
+  }
+  void Follow(qvPDFAdditionalActions* actions) {
+    if (!actions) return;
+    for (const std::string& event : actions->GetEvents())
+      Follow(actions->GetAction(event));
+  }
+
+  // A member of some object, or a key, may only happen to have the name.
+  static bool MeansFunction(std::string_view before, std::string_view behind) {
+    const auto trimmed = [](std::string_view text) {
+      return text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
+    };
+    before = trimmed(before);
+    if (before.ends_with('.'))
+      return trimmed(before.substr(0, before.size() - 1)).ends_with("this");
+    behind.remove_prefix(std::min(behind.find_first_not_of(" \t\r\n"), behind.size()));
+    return !behind.starts_with(':') || before.ends_with('?');
+  }
+
+  std::string RenameIn(std::string_view script) {
+    std::string renamed;
+    for (std::size_t place = 0; place < script.size();) {
+      std::size_t end = SkipText(script, place);
+      const bool is_text = end != place;
+      if (!is_text && IsOfName(script[place])) {
+        while (end < script.size() && IsOfName(script[end]))
+          ++end;
+      }
+      end = std::max(end, place + 1);
+      const std::string word(script.substr(place, end - place));
+      const auto found = new_names_.find(word);
+      const bool is_called =
+          found != new_names_.end() && MeansFunction(script.substr(0, place), script.substr(end));
+      renamed += is_called ? found->second : word;
+      // As for  eval("twice(2)").
+      for (const auto& [name, new_name] : new_names_) {
+        if (is_text && !word.starts_with('/') && word.find(name + '(') != word.npos)
+          unsure_.insert(name);
+      }
+      place = end;
+    }
+    return renamed;
+  }
+
+  std::map<std::string, std::string> new_names_;
+  std::unordered_set<std::string> unsure_;
+  std::unordered_set<const qvPDFAction*> done_;  // several may share one
+};
+
+}  // namespace
+
+void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFDocument& other, std::string& log) {
+  qvPDFNamesDict* const names = other.GetCatalog().Names.Get();
   if (!names || !names->JavaScript.Get()) return;
   if (!own.Names.Get()) own.Names.Set(qvMakeRef<qvPDFNamesDict>());
   qvPDFTree& scripts = own.Names->GetJavaScript();
+  qvPDFTree& others = names->GetJavaScript();
   std::unordered_set<std::string> known;
-  std::map<std::string, std::string> functions;
+  FunctionRenaming::Functions functions, other_functions;
   for (const qvPDFTree::Key& key : scripts.GetKeys()) {
     const std::string text = TextOf(scripts.Load(key).get());
     functions.merge(FindFunctions(text));
     known.insert(text);
   }
-  for (const qvPDFTree::Key& key : names->GetJavaScript().GetKeys()) {
-    const qvRef<qvPDFCoreObject> script = names->GetJavaScript().Load(key);
+  for (const qvPDFTree::Key& key : others.GetKeys())
+    other_functions.merge(FindFunctions(TextOf(others.Load(key).get())));
+  FunctionRenaming renaming(functions, other_functions);
+  if (!renaming.IsEmpty()) renaming.Follow(other);
+  for (const qvPDFTree::Key& key : others.GetKeys()) {
+    const qvRef<qvPDFCoreObject> script = others.Load(key);
+    if (!renaming.IsEmpty()) renaming.Follow(dynamic_cast<qvPDFAction*>(script.get()));
     const std::string text = TextOf(script.get());
     if (!script || (!text.empty() && known.contains(text))) continue;
-    for (const auto& [name, body] : FindFunctions(text)) {
-      const auto clash = functions.find(name);
-      if (clash == functions.end() || clash->second == body) continue;
-      log += "Both documents have a script function \"" + name +
-             "\", and not the same one: only one of them counts\n";
-    }
     const std::string name = qvMakeNewName(
         key.name, [&](const std::string& taken) { return scripts.GetEntries().contains(taken); });
     scripts.Set(std::string_view(name), qvVariant::Object(script));
   }
+  log += renaming.Describe();
 }
 
 void qvJoinDocumentActions(qvPDFCatalog& own, qvPDFCatalog& other) {

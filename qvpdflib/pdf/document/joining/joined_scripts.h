@@ -5,8 +5,11 @@
 #include <string>
 
 class qvPDFCatalog;
+class qvPDFDocument;
 
 // Adds those of the other document behind the own ones. What stands in both word for word stays
-// once; a function that they define in different ways gets a line in the log.
-void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFCatalog& other, std::string& log);
+// once. A function that they define in different ways gets a new name in the other document, also
+// where its scripts call it; the log has a line for each, and for calls that can't be told for
+// sure.
+void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFDocument& other, std::string& log);
 void qvJoinDocumentActions(qvPDFCatalog& own, qvPDFCatalog& other);

@@ -146,14 +146,46 @@ void TakeOut(std::string& packet, std::string_view name) {
 
 struct Described {
   qvString qvPDFDocInfo::*text;
+  std::string_view key;
   std::string_view name;
   std::string_view container = {};
   std::string_view other_name = {};  // says the same in another way
 };
-constexpr Described described[] = {{&qvPDFDocInfo::Title, "dc:title", "rdf:Alt"},
-                                   {&qvPDFDocInfo::Author, "dc:creator", "rdf:Seq"},
-                                   {&qvPDFDocInfo::Subject, "dc:description", "rdf:Alt"},
-                                   {&qvPDFDocInfo::Keywords, "pdf:Keywords", {}, "dc:subject"}};
+constexpr Described described[] = {
+    {&qvPDFDocInfo::Title, "Title", "dc:title", "rdf:Alt"},
+    {&qvPDFDocInfo::Author, "Author", "dc:creator", "rdf:Seq"},
+    {&qvPDFDocInfo::Subject, "Subject", "dc:description", "rdf:Alt"},
+    {&qvPDFDocInfo::Keywords, "Keywords", "pdf:Keywords", {}, "dc:subject"}};
+
+// Has the host said something else? Who takes a text out that only the packet has leaves nothing
+// but the mark at its key.
+bool IsNew(const Described& one, const qvPDFDocInfo& info, const qvPDFDocInfo& former) {
+  return info.*one.text != former.*one.text ||
+         (info.GetKeyState(one.key) && !former.GetKeyState(one.key));
+}
+
+// The words of a piece of XML: of several texts each one, with a comma between them.
+std::string ReadWords(std::string_view xml) {
+  constexpr std::pair<std::string_view, char> entities[] = {
+      {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&apos;", '\''}, {"&amp;", '&'}};
+  std::string words;
+  while (!xml.empty()) {
+    if (xml.starts_with('<')) {
+      const bool ends_item = xml.starts_with("</rdf:li");
+      xml.remove_prefix(std::min(xml.find('>'), xml.size() - 1) + 1);
+      if (ends_item && xml.find("<rdf:li") != xml.npos) words += ", ";
+      continue;
+    }
+    const auto entity = std::ranges::find_if(
+        entities, [&](const auto& known) { return xml.starts_with(known.first); });
+    const bool is_entity = entity != std::end(entities);
+    if (is_entity || !words.empty() || xml.front() > ' ')
+      words += is_entity ? entity->second : xml.front();
+    xml.remove_prefix(is_entity ? entity->first.size() : 1);
+  }
+  words.erase(words.find_last_not_of(" \t\r\n") + 1);
+  return words;
+}
 
 }  // namespace
 
@@ -164,11 +196,40 @@ void qvPDFMetadata::DropArchiveClaim() {
   SetPacket(packet);
 }
 
+std::string qvPDFMetadata::GetText(std::string_view name) const {
+  const std::string packet = GetPacket();
+  const auto [start, end] = FindWhole(packet, name);
+  if (end == packet.npos) return {};
+  const std::string_view whole = std::string_view(packet).substr(start, end - start);
+  if (whole.starts_with('<')) return ReadWords(whole);
+  const std::size_t quote = whole.find_first_of("\"'");
+  return ReadWords(whole.substr(quote + 1, whole.size() - quote - 2));
+}
+
+qvString qvGetInfoText(qvPDFDocument& document, qvString qvPDFDocInfo::*text) {
+  const auto* const info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo());
+  const auto one = std::ranges::find(described, text, &Described::text);
+  const qvPDFMetadata* const metadata = document.GetCatalog().Metadata.Get();
+  if (!info) return {};
+  const bool is_in_packet = (info->*text).IsEmpty() && one != std::end(described) && metadata &&
+                            !info->GetKeyState(one->key);
+  return is_in_packet ? qvString::FromUTF8(metadata->GetText(one->name)) : info->*text;
+}
+
+void qvSetInfoText(qvPDFDocument& document, qvString qvPDFDocInfo::*text, const qvString& value) {
+  auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.GetInfo());
+  if (!info) return;
+  info->*text = value;
+  const auto one = std::ranges::find(described, text, &Described::text);
+  if (one != std::end(described)) info->SetKeyModified(one->key);
+}
+
 void qvPDFMetadata::Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former) {
   std::string packet = GetPacket();
   std::string properties;
-  for (const auto& [text, name, container, other_name] : described) {
-    if (info.*text == former.*text) continue;
+  for (const Described& one : described) {
+    if (!IsNew(one, info, former)) continue;
+    const auto& [text, key, name, container, other_name] = one;
     TakeOut(packet, name);
     if (!other_name.empty()) TakeOut(packet, other_name);
     AppendProperty(properties, name, info.*text, container);
@@ -190,8 +251,7 @@ static void FollowInfo(qvPDFDocument& document) {
   if (!own || own->GetSourceNumber() == 0 || !info) return;
   qvPDFDocInfo former;
   if (info->GetSourceNumber()) former.Read(*info->GetSource(), info->GetSourceNumber());
-  if (std::ranges::any_of(described,
-                          [&](const auto& one) { return info->*one.text != former.*one.text; }))
+  if (std::ranges::any_of(described, [&](const auto& one) { return IsNew(one, *info, former); }))
     document.GetSaveSettings().alternates.Of(*own).Follow(*info, former);
 }
 
@@ -215,8 +275,13 @@ void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim 
   if (is_archive && claim.level.empty()) claim.level = std::string("B");
   claim.is_accessible = mode == PDFConformance::PDFUA;
   auto metadata = qvMakeRef<qvPDFMetadata>();
-  if (const auto* info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo()))
-    metadata->MakePacket(*info, claim);
+  if (auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.GetInfo())) {
+    qvPDFDocInfo all;
+    all.CopyFrom(*info);
+    for (const Described& one : described)
+      all.*one.text = qvGetInfoText(document, one.text);
+    metadata->MakePacket(all, claim);
+  }
   std::string packet = metadata->GetPacket();
   if (const std::size_t end = packet.rfind("</rdf:RDF>"); end != packet.npos)
     metadata->SetPacket(packet.insert(end, document.GetSaveSettings().extra_metadata));

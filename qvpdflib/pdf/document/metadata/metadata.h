@@ -38,11 +38,18 @@ class qvPDFMetadata : public qvPDFCoreObject {
   // The packet as UTF-8 text; empty when there is none.
   std::string GetPacket() const;
   void SetPacket(std::string_view packet);
+  // What the property says, as UTF-8 text: "dc:title".
+  std::string GetText(std::string_view name) const;
   // A new packet that says what the information dictionary says.
   void MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim = {});
   // Title, author, subject and keywords, where they aren't the former ones any more.
   void Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former);
 };
+
+// A text of the information dictionary; title, author, subject and keywords may stand in the
+// metadata alone. They go there, too, once they are set here.
+qvString qvGetInfoText(qvPDFDocument& document, qvString qvPDFDocInfo::*text);
+void qvSetInfoText(qvPDFDocument& document, qvString qvPDFDocInfo::*text, const qvString& value);
 
 // Of the document's metadata, as the next file has them when they are kept; empty without any.
 qvPDFClaim qvReadClaim(const qvPDFCatalog& catalog);

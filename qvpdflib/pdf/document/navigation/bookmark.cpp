@@ -189,8 +189,3 @@ bool qvPDFBookmark::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper&
   stream.WriteKey(key.name, GetLink(key.name), GetSource());
   return !stream.Failed();
 }
-
-bool qvPDFBookmark::WriteContent(StreamWrapper& stream) {
-  const qvPDFLostPlace left_out(Dest);
-  return qvPDFCoreObject::WriteContent(stream);
-}

@@ -39,7 +39,6 @@ class qvPDFBookmark : public qvPDFCoreObject {
   void SetOpen(bool is_open);
 
   void Clear() override;
-  bool WriteContent(StreamWrapper& stream) override;
 
  protected:
   bool SetContent(qvPDFContent content) override;

@@ -53,23 +53,10 @@ void qvPDFDestination::SetPage(qvPDFPage* page) {
   has_page_ = true;
 }
 
-bool qvPDFDestination::HasLostPage() const {
-  if (has_page_) {
-    const qvPDFPage* const page = page_.get();
-    return !page || !page->GetDocument() ||
-           page->GetDocument()->GetPageIndex(page) == qvPDFDocument::no_page;
-  }
-  // Files may refer to pages that were gone before; they keep that.
+qvVariant qvPDFDestination::GetPageValue() const {
+  if (has_page_) return page_ ? qvVariant::Object(qvRef<qvPDFObjBase>(page_.get())) : qvVariant();
   const CVariantArray values = GetValues();
-  return !values.IsEmpty() && values[0].IsReference() && GetSource() && !GetPage() &&
-         dynamic_cast<qvPDFPage*>(GetSource()->GetObject(values[0].GetNumber()));
-}
-
-qvPDFLostPlace::qvPDFLostPlace(qvPDFLink<qvPDFDestination>& link) : link_(link) {
-  const auto* const known = dynamic_cast<const qvPDFDestination*>(link.GetValue().GetObject());
-  if (!known || !known->HasLostPage()) return;
-  place_ = link.GetValue();
-  link.Clear();
+  return values.IsEmpty() ? qvVariant() : values[0];
 }
 
 bool qvPDFDestination::CopyFrom(qvPDFCoreObject& other) {

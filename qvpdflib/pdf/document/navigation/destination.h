@@ -17,8 +17,8 @@ class qvPDFDestination : public qvPDFCoreObject {
   // Null when the page isn't there any more, or belongs to another file.
   qvPDFPage* GetPage() const;
   void SetPage(qvPDFPage* page);
-  // Its page was in the document once.
-  bool HasLostPage() const;
+  // What leads to it, also when it has left the document; empty once it is gone.
+  qvVariant GetPageValue() const;
 
   // How the page is shown: "XYZ", "Fit", "FitH", "FitV", "FitR", "FitB", "FitBH", "FitBV".
   std::string GetKind() const;
@@ -46,22 +46,6 @@ class qvPDFDestination : public qvPDFCoreObject {
   // The page that the program set. Pages hold links, so a destination must not hold the page.
   qvWeak<qvPDFPage> page_;
   bool has_page_ = false;
-};
-
-// While it lives, a link to a page that has left the document is empty. Readers take a place
-// without a page for damage, so no file gets one.
-class qvPDFLostPlace {
- public:
-  explicit qvPDFLostPlace(qvPDFLink<qvPDFDestination>& link);
-  ~qvPDFLostPlace() {
-    if (!place_.IsEmpty()) link_.SetValue(std::move(place_));
-  }
-  qvPDFLostPlace(const qvPDFLostPlace&) = delete;
-  qvPDFLostPlace& operator=(const qvPDFLostPlace&) = delete;
-
- private:
-  qvPDFLink<qvPDFDestination>& link_;
-  qvVariant place_;
 };
 
 // The destination that has a name in the document; null when there is none.

@@ -68,8 +68,3 @@ std::span<const DictionaryEntries> qvPDFHyperLinkBookmark::GetKeyTable() const {
           70, "Dest", {.object_type = "Destination", .since = 13, .help = u"Where it leads"})});
   return keys;
 }
-
-bool qvPDFHyperLinkBookmark::WriteContent(StreamWrapper& stream) {
-  const qvPDFLostPlace left_out(Dest);
-  return qvPDFHyperLink::WriteContent(stream);
-}

@@ -32,6 +32,4 @@ class qvPDFHyperLinkBookmark : public qvPDFHyperLink {
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFDestination> Dest;
-
-  bool WriteContent(StreamWrapper& stream) override;
 };

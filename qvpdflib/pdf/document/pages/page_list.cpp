@@ -170,6 +170,7 @@ void qvPDFPageList::ReadPage(qvPDFPage& page, qvDictionary keys, const Slot& slo
 bool qvPDFPageList::Load(std::size_t index) {
   const Slot slot = slots_[index];
   qvPDFSource& source = *nodes_[slot.node].source;
+  const qvLostReads lost(source);
   qvVariant room;
   const qvVariant& value = source.Resolve(qvVariant::Reference(slot.number), room);
   if (AsNode(value) && !known_nodes_.contains({&source, slot.number})) {
@@ -189,14 +190,31 @@ bool qvPDFPageList::Load(std::size_t index) {
   if (!known || known->GetObjectType() != page->GetObjectType())
     source.AddObject(slot.number, page);
   if (is_indexed_) by_page_.emplace(page.get(), index);
+  if (lost) lost_.push_back(page.get());
   slots_[index].page = std::move(page);
   return true;
+}
+
+// Hosts hold the empty page that they got, so that one becomes what it should have been.
+void qvPDFPageList::ReadLost(std::size_t index) {
+  const Slot slot = slots_[index];
+  if (std::erase(lost_, slot.page.get()) == 0) return;
+  qvPDFSource& source = *nodes_[slot.node].source;
+  const qvLostReads lost(source);
+  qvVariant room;
+  const qvVariant& value = source.Resolve(qvVariant::Reference(slot.number), room);
+  if (lost)
+    lost_.push_back(slot.page.get());
+  else if (value.GetDictionary())
+    ReadPage(*slot.page, *value.GetDictionary(), slot);
 }
 
 qvPDFPage* qvPDFPageList::Get(std::size_t index) {
   while (index < slots_.size() && !slots_[index].page)
     Load(index);
-  return index < slots_.size() ? slots_[index].page.get() : nullptr;
+  if (index >= slots_.size()) return nullptr;
+  if (!lost_.empty()) ReadLost(index);
+  return slots_[index].page.get();
 }
 
 // ---- Finding pages -------------------------------------------------------------------
@@ -279,12 +297,13 @@ void qvPDFPageList::Insert(std::size_t index, qvRef<qvPDFPage> page) {
 void qvPDFPageList::Remove(std::size_t index, std::size_t count) {
   if (index >= slots_.size()) return;
   is_indexed_ = false;
-  has_changed_ = true;
+  has_changed_ = has_lost_ = true;
   searches_ = 0;
   const auto first = slots_.begin() + static_cast<std::ptrdiff_t>(index);
   const auto last = first + static_cast<std::ptrdiff_t>(std::min(count, slots_.size() - index));
   // What still refers to a page that nobody read finds an object that no save writes.
   for (auto slot = first; slot != last; ++slot) {
+    std::erase(lost_, slot->page.get());
     if (slot->page || slot->number == 0) continue;
     if (!removed_page_) removed_page_ = qvMakeRef<qvPDFPage>(document_);
     nodes_[slot->node].source->AddObject(slot->number, removed_page_);
@@ -320,7 +339,8 @@ void qvPDFPageList::RemoveAll() {
   inherited_.assign(1, {});
   known_nodes_.clear();
   labels_.clear();
-  is_indexed_ = has_changed_ = false;
+  lost_.clear();
+  is_indexed_ = has_changed_ = has_lost_ = false;
 }
 
 void qvPDFPageList::TakeAll(qvPDFPageList& other) {
@@ -341,6 +361,7 @@ void qvPDFPageList::TakeAll(qvPDFPageList& other) {
   if (const qvRef<qvPDFTree> labels = ReadLabels(other.document_))
     labels_.emplace_back(other.document_.GetCatalog().GetSource(), labels);
   has_changed_ = true;
+  has_lost_ |= other.has_lost_;
   other.RemoveAll();
   is_indexed_ = false;
 }

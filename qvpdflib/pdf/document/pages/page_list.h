@@ -59,6 +59,8 @@ class qvPDFPageList {
   // ---- What the pages are called (navigation/page_labels.h) ----
   // Has none come, gone or moved since the file was read?
   bool IsAsInFile() const { return !has_changed_; }
+  // Has one gone? It may have come back.
+  bool HasLost() const { return has_lost_; }
   bool HasLabels() const;
   // Null for a file without any.
   qvRef<qvPDFTree> FindLabels(const qvPDFSource& source) const;
@@ -92,6 +94,7 @@ class qvPDFPageList {
   void AddLeaf(const qvVariant& kid, std::uint32_t node);
   void ReadPage(qvPDFPage& page, qvDictionary keys, const Slot& slot);
   bool Load(std::size_t index);
+  void ReadLost(std::size_t index);
   void MakeIndex() const;
 
   qvPDFDocument& document_;
@@ -102,7 +105,9 @@ class qvPDFPageList {
   // Of the files whose pages have come from other documents.
   std::vector<std::pair<const qvPDFSource*, qvRef<qvPDFTree>>> labels_;
   bool has_changed_ = false;
+  bool has_lost_ = false;
   qvRef<qvPDFPage> removed_page_;
+  std::vector<const qvPDFPage*> lost_;  // those that the file failed to give
   mutable bool is_indexed_ = false;
   mutable std::size_t searches_ = 0;  // without an index, since a page came or went
   mutable std::unordered_map<std::uint64_t, std::size_t> by_number_;

@@ -7,6 +7,8 @@
 bool qvPDFPageList::LookThrough(std::string_view key) {
   bool is_found = false;
   is_indexed_ = false;
+  for (std::size_t index = 0; index < slots_.size() && !lost_.empty(); ++index)
+    ReadLost(index);
   std::deque<Slot> open = std::exchange(slots_, {});
   std::reverse(open.begin(), open.end());
   while (!open.empty()) {

@@ -31,10 +31,15 @@ bool HasDate(qvPDFCoreObject& object, std::string_view name) {
   return object.GetKeyState(name) || !object.Get(name).IsEmpty();
 }
 
-// From here on the list of pages stays as it is.
+// From here on the list of pages stays as it is. The file says at least the version that knows what
+// is in it.
 void LookThroughPages(qvPDFDocument& document) {
-  if (document.GetPageList().LookThrough("VP") && document.GetSavedVersion() < "1.7")
-    document.GetSaveSettings().version = "1.7";
+  const auto need = [&](std::string_view version) {
+    if (document.GetSavedVersion() < version) document.GetSaveSettings().version = version;
+  };
+  const auto& written = static_cast<qvPDFCatalog&>(document.GetCatalog().GetAlternate());
+  if (!written.OCProperties.IsEmpty()) need("1.5");
+  if (document.GetPageList().LookThrough("VP")) need("1.7");
 }
 
 }  // namespace
@@ -168,6 +173,16 @@ void qvPDFSavePass::LeadToPages() {
     if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, page_numbers_[place]);
   }
   LeadToNewTree();
+  LeaveOutLostPlaces();
+}
+
+void qvPDFSavePass::LeaveOutLostPlaces() {
+  lost_places_.emplace(document_, pages_);
+  if (lost_places_->IsEmpty()) return;
+  lost_places_->LeaveOutNames();
+  target_.LeaveOutKeys([this](std::string_view key, const qvVariant& value, qvPDFSource* source) {
+    return lost_places_->IsLost(key, value, source);
+  });
 }
 
 // What referred to a node of an old tree finds the new root.

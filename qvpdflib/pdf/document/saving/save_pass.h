@@ -9,6 +9,7 @@
 
 #include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/saving/left_out.h"
+#include "pdf/document/saving/lost_places.h"
 #include "pdf/document/saving/save_settings.h"
 #include "pdf/syntax/writing/target.h"
 
@@ -49,6 +50,7 @@ class qvPDFSavePass {
   void LeadToPages();
   void LeaveOutAllPages();
   void LeaveOutOtherPages();
+  void LeaveOutLostPlaces();
   void LeadToNewTree();
   qvPDFCatalog& NeedOwnCatalog();
   void NameExtension();
@@ -71,6 +73,7 @@ class qvPDFSavePass {
   std::string version_;                            // of the header
   std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
   std::optional<qvPDFLeftOut> left_out_;
+  std::optional<qvPDFLostPlaces> lost_places_;
   qvResourceList uncalled_;  // that lists of resources name no longer
   qvPDFXrefSection section_;
 };

@@ -145,6 +145,11 @@ void qvPDFStructTreeElement::SetPage(qvPDFPage* page) {
   has_page_ = true;
 }
 
+qvVariant qvPDFStructTreeElement::GetPageValue() const {
+  if (!has_page_) return read_page_;
+  return page_ ? qvVariant::Object(qvRef<qvPDFObjBase>(page_.get())) : qvVariant();
+}
+
 qvPDFPage* qvPDFStructTreeElement::GetOwnPage() const {
   if (has_page_) return page_.get();
   auto* const document =

@@ -36,6 +36,9 @@ class qvPDFStructTreeNode : public qvPDFCoreObject {
   }
   void AddKid(qvRef<qvPDFStructTreeElement> kid);
   void RemoveKid(std::size_t index) { kids_.RemoveAt(index); }
+  // All of them as they will be written.
+  const CVariantArray& GetKidValues() const { return kids_.GetValues(); }
+  void SetKidValues(CVariantArray values) { kids_.SetValues(std::move(values)); }
 
   void Clear() override;
 
@@ -82,6 +85,8 @@ class qvPDFStructTreeElement : public qvPDFStructTreeNode {
   // Its own, or that of the nearest element above that has one.
   qvPDFPage* GetPage() const;
   void SetPage(qvPDFPage* page);
+  // What leads to its own one, also when that has left the document; empty without any.
+  qvVariant GetPageValue() const;
 
   // Links content with the object that draws it.
   void SetMCIDContainer(qvMCIDContainer* container);

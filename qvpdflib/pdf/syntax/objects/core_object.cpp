@@ -9,6 +9,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/reading/value_reader.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "pdf/syntax/writing/target.h"
 
 namespace {
 
@@ -557,6 +558,8 @@ bool qvPDFCoreObject::WriteRow(int row, StreamWrapper& stream) {
     stream.WriteKey(key.name, value, source_.get());
     return true;
   }
+  const qvPDFTarget* const target = stream.GetTarget();
+  if (target && target->LeavesOut(key.name, value, source_.get())) return true;
   stream.WriteName(key.name);
   stream.WriteString(" ");
   if (!WriteObjects(key, stream)) return false;

@@ -149,13 +149,20 @@ bool qvPDFSource::SeekObject(std::uint32_t number, Header& header) {
 
 bool qvPDFSource::ReadContent(std::uint32_t number, qvPDFContent& content) {
   content = {};
+  const qvLostReads lost(*this);
   const auto read = [&] {
     if (!xref_.hasOffsetEntry(number)) return true;  // null
     return xref_.isObjectInCompressedStream(number) ? ReadFromObjectStream(number, content)
                                                     : ReadFromFile(number, content);
   };
-  if (read()) return true;
-  if (repair_) {
+  const bool is_read = read();
+  if (lost) {
+    // No damage that a new table could mend, and nothing to be kept.
+    content = {};
+    ForgetObjectStreams();
+  } else if (is_read) {
+    return true;
+  } else if (repair_) {
     const auto repair = std::exchange(repair_, nullptr);
     const bool is_repaired = repair(*this);
     ForgetObjectStreams();  // those that could not be found may be found now
@@ -265,6 +272,7 @@ std::int64_t qvPDFSource::MeasureStream(std::uint32_t number, std::int64_t posit
 // end of the file. Damaged files have many streams without an end: one look serves them all.
 std::int64_t qvPDFSource::FindEndOfStream(std::int64_t position) {
   constexpr std::string_view word = "endstream";
+  const qvLostReads lost(*this);
   if (stream_ends_.empty()) {
     main_.SetPos(0);
     while (main_.SkipPast(word))
@@ -273,6 +281,7 @@ std::int64_t qvPDFSource::FindEndOfStream(std::int64_t position) {
   }
   std::int64_t end =
       *std::lower_bound(stream_ends_.begin(), std::prev(stream_ends_.end()), position);
+  if (lost) stream_ends_.clear();
   main_.SetPos(std::max(end - 2, position));
   const std::string_view last = main_.Peek(static_cast<std::size_t>(end - main_.GetPos()));
   if (last.ends_with("\r\n"))

@@ -121,3 +121,16 @@ class qvPDFSource : public qvWeakTarget {
   std::uint32_t last_unreadable_ = 0;
   std::vector<std::int64_t> stream_ends_;  // every "endstream", once a length was wrong
 };
+
+// Did the file fail to give its bytes since this was made? What was read meanwhile may lack
+// something, and must be read anew once the file can be read again.
+class qvLostReads {
+ public:
+  explicit qvLostReads(qvPDFSource& source)
+      : file_(source.GetMainStream()), before_(file_.CountLostReads()) {}
+  explicit operator bool() const { return file_.CountLostReads() != before_; }
+
+ private:
+  const StreamWrapper& file_;
+  std::uint32_t before_;
+};

@@ -86,8 +86,11 @@ std::int64_t qvPDFStreamBody::Measure() const {
   qvPDFSource* const source = source_.get();
   if (!source) return -1;
   if (!is_measured_) {
+    const qvLostReads lost(*source);
     const std::int64_t said = source->Resolve(place_.length).ToInteger64(-1);
-    place_.length = qvVariant::Integer(source->MeasureStream(place_.number, place_.position, said));
+    const std::int64_t length = source->MeasureStream(place_.number, place_.position, said);
+    if (lost) return -1;
+    place_.length = qvVariant::Integer(length);
     is_measured_ = true;
   }
   return place_.length.ToInteger64();

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -79,6 +80,14 @@ class qvPDFTarget {
   // nodes of an old page tree can lead to the new one.
   void SetNumber(qvPDFObjBase& object, std::uint32_t number);
   void SetNumber(qvPDFSource& source, std::uint32_t old_number, std::uint32_t number);
+
+  // ---- Keys that this file leaves out ----
+  // Asked by name and value; references mean objects of the source.
+  using KeyTest = std::function<bool(std::string_view, const qvVariant&, qvPDFSource*)>;
+  void LeaveOutKeys(KeyTest test) { is_left_out_ = std::move(test); }
+  bool LeavesOut(std::string_view key, const qvVariant& value, qvPDFSource* source) const {
+    return is_left_out_ && is_left_out_(key, value, source);
+  }
 
   // ---- Lists of resources ----
   // From here on, fonts and XObjects that are equal get one number, and so do their parts.
@@ -165,6 +174,7 @@ class qvPDFTarget {
   bool holds_back_fonts_ = false;
   std::vector<Pending> fonts_;
   std::unique_ptr<qvPDFDuplicates> duplicates_;
+  KeyTest is_left_out_;
   int resource_scopes_ = 0;
   std::unordered_set<const qvPDFObjBase*> unlisted_;
   std::vector<const std::uint32_t*> being_compared_;  // by the places of their numbers

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "core/text/dates.h"
-#include "pdf/document/metadata/doc_info.h"
+#include "pdf/document/metadata/metadata.h"
 #include "platform/system/settings.h"
 #include "report/document/actions/document_actions.h"
 #include "report/document/attributes/file_attributes.h"
@@ -169,14 +169,12 @@ template <auto Member>
 constexpr AttributeAccess Info() {
   return {[](const qvObject& object, const Attribute& row) -> AttributeValue {
             auto& pdf = static_cast<const qvReportDoc&>(object).Pdf();
-            const auto* const info = dynamic_cast<qvPDFDocInfo*>(&pdf.GetInfo());
-            if (!info || (info->*Member).IsEmpty()) return qvDefaultValue(row);
-            return info->*Member;
+            const qvString text = qvGetInfoText(pdf, Member);
+            return text.IsEmpty() ? qvDefaultValue(row) : AttributeValue(text);
           },
           [](qvObject& object, const Attribute&, AttributeValue&& value) {
             auto& pdf = static_cast<qvReportDoc&>(object).Pdf();
-            auto* const info = dynamic_cast<qvPDFDocInfo*>(&pdf.GetInfo());
-            if (info) info->*Member = value.ToString();
+            qvSetInfoText(pdf, Member, value.ToString());
           },
           nullptr};
 }
@@ -412,8 +410,9 @@ constexpr Attribute rows[] = {
 };
 // clang-format on
 
-// The others say how the engine works with it, or how it is printed.
-bool IsPartOfDocument(const Attribute& row) {
+}  // namespace
+
+bool qvIsPartOfDocument(const Attribute& row) {
   // clang-format off
   constexpr std::u16string_view names[] = {
       u"Title", u"Subject", u"Author", u"Keywords", u"Creator", u"Producer", u"CreationDate",
@@ -422,8 +421,6 @@ bool IsPartOfDocument(const Attribute& row) {
   // clang-format on
   return row.IsReference() || std::ranges::count(names, row.Name) != 0;
 }
-
-}  // namespace
 
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
   static const AttributeTable table(rows);
@@ -469,13 +466,16 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
       (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
       (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
   if (is_refused) return E_INVALIDARG;
-  if (IsPartOfDocument(attribute)) ObjectChanged(*this);
+  if (qvIsPartOfDocument(attribute)) ObjectChanged(*this);
   return S_OK;
 }
 
 // What a host asks for counts as asked for, also where that is the usual.
 bool qvReportDoc::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return IsPartOfDocument(row) && qvPDFObject::KeepsValue(row, value);
+  // Two empty passwords end an encryption.
+  const bool is_password = row.Name == u"OwnerPassword" || row.Name == u"UserPassword";
+  return (qvIsPartOfDocument(row) || (is_password && !Pdf().IsEncrypted())) &&
+         qvPDFObject::KeepsValue(row, value);
 }
 
 void qvReportDoc::HideAdvancedProperties() {

@@ -5,6 +5,10 @@
 #include "report/model/attributes/attribute_value.h"
 
 class qvReportDoc;
+struct Attribute;
+
+// The others say how the engine works with a document, or how it is printed.
+bool qvIsPartOfDocument(const Attribute& row);
 
 struct qvFileAttributes {
   using Document = qvReportDoc;

@@ -4,6 +4,7 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/names/joined_ids.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
@@ -156,6 +157,12 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   qvReportPage* const page = GetPage(static_cast<std::size_t>(index));
   if (!page) return nullptr;
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_link(undo);
+  if (undoable == Undoable::Yes) {
+    qvPDFObject* const self = deleted.get();
+    qvDeleteLinksOn({&self, 1});
+  }
   if (undo) undo->DeleteObjectsAction({deleted.get()});
   if (!page->RemoveObject(object)) return nullptr;
   deleted->OnRemoved();

@@ -85,6 +85,7 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
 }
 
 HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
+  DisactivateAllObjects();  // what is being typed belongs to both
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
   const auto copy = qvReportPdfPage::MakeNew(Pdf());

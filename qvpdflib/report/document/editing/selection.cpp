@@ -5,6 +5,7 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/ocr/page_recognizer.h"
@@ -249,6 +250,8 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
 bool qvReportDoc::DeleteSelectedObjects() {
   if (FindSelected(*this).empty() || !topDocument().container_->Fire_BeforeDelete()) return false;
   const qvReportPage::Objects objects = FindSelected(*this);
+  const qvUndoManager::Step with_links(GetUndoManager());
+  qvDeleteLinksOn(ToPointers(objects));
   if (qvUndoManager* const undo = GetUndoManager()) undo->DeleteObjectsAction(ToPointers(objects));
   SelectAllObjects(false);
   for (auto object = objects.rbegin(); object != objects.rend(); ++object)

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "report/document/editing/edit_steps.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
@@ -84,7 +85,9 @@ class Change : public qvUndoManager::qvStackItem {
       if (!object->IsInDocument()) continue;
       qvReportDoc& document = *object->GetDocument();
       document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+      const qvRectF place = object->GetBoundRect();
       std::exchange(other, Snapshot(*object)).Restore(*object);
+      qvTakeLinkAlong(*object, place);
       document.ObjectChanged(*object);
       document.InvalidateArea(object->GetBoundRect(), object->GetPage());
     }
@@ -360,6 +363,7 @@ bool qvUndoManager::IsEnabled() const {
 }
 
 void qvUndoManager::Clear() {
+  as_file_ = {};
   undo_.clear();
   redo_.clear();
   ++age_;
@@ -376,6 +380,7 @@ void qvUndoManager::ForgetPage(qvReportPage& page) {
 }
 
 void qvUndoManager::Forget(Lost lost) {
+  as_file_ = {};
   ForgetInLevels(undo_, lost);
   ForgetInLevels(redo_, lost);
   ++age_;
@@ -395,14 +400,34 @@ qvUndoManager::Step::~Step() {
       std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
 }
 
+std::uint32_t qvUndoManager::CountChanges() const {
+  const qvReportDoc* const document = container_.GetReportDoc();
+  return document ? document->GetChangeCount() : 0;
+}
+
+qvUndoManager::RecordedChange::RecordedChange(qvUndoManager* manager) : manager_(manager) {
+  if (!manager_) return;
+  levels_ = manager_->undo_.size();
+  changes_ = manager_->CountChanges();
+  const qvReportDoc* const document = manager_->container_.GetReportDoc();
+  if (document && !document->HasChanges()) manager_->as_file_ = {true, levels_, changes_};
+}
+
+qvUndoManager::RecordedChange::~RecordedChange() {
+  if (manager_ && manager_->undo_.size() > levels_)
+    manager_->as_file_.changes += manager_->CountChanges() - changes_;
+}
+
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
   if (!IsEnabled()) return true;
   if (from.empty() || pauses_ > 0) return false;
+  { const RecordedChange notes_where_the_file_is(this); }
   const std::shared_ptr<qvStackItem> item = from.back();
   from.pop_back();
   ++age_;
   to.push_back(item);
   // The host draws once, at the end.
+  const std::uint32_t changes = CountChanges();
   const bool refreshes = container_.GetAutoRefresh();
   container_.SetAutoRefresh(false);
   {
@@ -410,6 +435,11 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
     item->Replay();
   }
   container_.SetAutoRefresh(refreshes);
+  as_file_.changes += CountChanges() - changes;
+  if (qvReportDoc* const document = container_.GetReportDoc(); document && as_file_.is_known &&
+                                                               undo_.size() == as_file_.levels &&
+                                                               CountChanges() == as_file_.changes)
+    document->SetHasChanges(false);
   if (dynamic_cast<Presence*>(item.get())) container_.Fire_SelectedObjectChange();
   if (qvReportDoc* const document = container_.GetReportDoc())
     document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);

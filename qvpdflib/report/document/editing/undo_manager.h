@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -73,6 +74,7 @@ class qvUndoManager {
   bool Record(Arguments&&... arguments) {
     if (!IsRecording()) return true;
     const Pause while_copying(this);
+    if (undo_.size() < as_file_.levels) as_file_.is_known = false;
     undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
     redo_.clear();
     return true;
@@ -111,7 +113,25 @@ class qvUndoManager {
     std::size_t age_;
   };
 
+  // While it lives, an object is changed, and so is whatever follows from that. When a level tells
+  // all of it, an undo brings the document back to what its file says: a signed file then stays the
+  // same bytes. The manager may be null.
+  class RecordedChange {
+   public:
+    explicit RecordedChange(qvUndoManager* manager);
+    ~RecordedChange();
+    RecordedChange(const RecordedChange&) = delete;
+    RecordedChange& operator=(const RecordedChange&) = delete;
+
+   private:
+    qvUndoManager* manager_;
+    std::size_t levels_ = 0;
+    std::uint32_t changes_ = 0;
+  };
+
  private:
+  std::uint32_t CountChanges() const;
+
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
   bool Replay(Stack& from, Stack& to);
@@ -120,5 +140,12 @@ class qvUndoManager {
   Stack undo_;
   Stack redo_;
   int pauses_ = 0;
+  // When the document was last as its file says.
+  struct AsFile {
+    bool is_known = false;
+    std::size_t levels = 0;
+    std::uint32_t changes = 0;  // of the document's count, with all that levels tell since
+  };
+  AsFile as_file_;
   std::size_t age_ = 0;  // counts how often levels have gone from the stacks
 };

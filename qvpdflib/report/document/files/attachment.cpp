@@ -133,8 +133,14 @@ HRESULT qvReportAttachment::Describe(std::uint16_t row) {
   if (row == FileName) file_->SetFileName(file_name_);
   if (row == Description) file_->Desc = description_;
   if (row == MimeType && data) data->Subtype = std::string_view(mime_type_.ToUTF8());
-  if (row == Relationship) file_->AFRelationship = std::string_view(relationship_.ToUTF8());
+  if (row == Relationship) SetRelationship();
   return S_OK;
+}
+
+// As a name, which hosts may write with its slash: "/Data".
+void qvReportAttachment::SetRelationship() {
+  if (relationship_.GetAt(0) == u'/') relationship_ = relationship_.Mid(1);
+  file_->AFRelationship = std::string_view(relationship_.ToUTF8());
 }
 
 // The former file stays when the new one can't be read.
@@ -144,7 +150,8 @@ HRESULT qvReportAttachment::ReadFromFile() {
   qvRef<qvPDFFileSpecification> file = document->Pdf().AddEmbeddedFile(
       GetName(), PathOf(read_path_), description_, file_name_, mime_type_.ToUTF8());
   if (!file) return E_FAIL;
-  file->AFRelationship = std::string_view(relationship_.ToUTF8());
+  file_ = file;
+  SetRelationship();
   Bind(std::move(file));
   return S_OK;
 }

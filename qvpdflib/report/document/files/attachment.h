@@ -32,6 +32,7 @@ class qvReportAttachment : public qvPDFObject {
   std::int32_t GetFileSize() const;
   HRESULT Save();
   HRESULT ReadFromFile();
+  void SetRelationship();
   // Tells the file in the document what the host has said of it.
   HRESULT Describe(std::uint16_t row);
 

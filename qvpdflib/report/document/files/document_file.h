@@ -27,6 +27,7 @@ struct qvDocumentFile {
   std::string failure;  // why a conversion ended early; what it had made by then stays
 
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
+  bool calls_objects = false;   // a link or a table, which may have formulas, may call them by name
 
   // ---- The design (design_data.h) ----
   bool reads_design = false;

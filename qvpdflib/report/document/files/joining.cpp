@@ -125,7 +125,7 @@ qvRef<qvReportDoc> qvReportDoc::OpenBeside(std::shared_ptr<qvIOBasic> stream,
 }
 
 void qvReportDoc::Joined(const std::string& log) {
-  if (!log.empty()) KeepSetting(u"Log", qvString::FromUTF8(log));
+  KeepSetting(u"Log", qvString::FromUTF8(log));
   // Pages that were made for the other document become this one's.
   for (const qvRef<qvReportPage>& page : GetKnownPages())
     page->SetDocument(this);

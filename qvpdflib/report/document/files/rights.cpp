@@ -1,6 +1,7 @@
 #include "report/document/files/rights.h"
 
 #include "pdf/document/encryption/encryption.h"
+#include "report/document/attributes/file_attributes.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field.h"
 #include "report/fields/widgets/widget.h"
@@ -42,10 +43,10 @@ bool qvPermitsChange(const qvPDFObject& object) {
 }
 
 bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
-  if (!object.GetDocument() || object.GetType() == qvObjectTypeDocument ||
-      attribute.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {
+  if (!object.GetDocument() || attribute.Is(AttributeIsGlobal | AttributeKeepsUnmodified))
     return true;
-  }
+  if (object.GetType() == qvObjectTypeDocument)
+    return !qvIsPartOfDocument(attribute) || qvPermits(*object.GetDocument(), qvRight::Modify);
   // A field minds the values by itself, whoever sets them.
   const bool is_value =
       attribute.Id == FieldAttributeId::Value || attribute.Id == FieldAttributeId::EnteredValue;

@@ -88,13 +88,21 @@ std::vector<qvRectF> GetLinkedRects(qvPDFPage& page) {
 
 // ---- Of objects ----
 
+// Nobody follows the link of what isn't there, but it stays in the file like that.
+void HideLinks(std::vector<Link>& links, std::size_t first, bool is_hidden) {
+  for (std::size_t i = first; is_hidden && i < links.size(); ++i)
+    links[i].flags = AnnotationFlag::Hidden;
+}
+
 // Where characters have links, those count; else that of the whole object.
 void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
   if (object.GetType() == qvObjectTypeTable) {
     const qvTableGrid& grid = static_cast<qvTable&>(object).GetGrid();
     for (const qvRef<qvReportRow>& row : grid.GetRows()) {
       for (const qvRef<qvReportCell>& cell : row->GetCells()) {
-        if (cell == grid.GetMergedCellOwner(*cell) && !cell->IsHidden()) CollectLinks(*cell, links);
+        const std::size_t first = links.size();
+        if (cell == grid.GetMergedCellOwner(*cell)) CollectLinks(*cell, links);
+        HideLinks(links, first, row->IsHidden() || cell->IsHidden());
       }
     }
   }
@@ -126,9 +134,7 @@ std::vector<Link> CollectLinks(std::span<const qvRef<qvPDFObject>> objects) {
   for (const qvRef<qvPDFObject>& object : objects) {
     const std::size_t first = links.size();
     CollectLinks(*object, links);
-    // Nobody follows the link of what isn't there, but it stays in the file like that.
-    for (std::size_t i = first; object->IsHidden() && i < links.size(); ++i)
-      links[i].flags = AnnotationFlag::Hidden;
+    HideLinks(links, first, object->IsHidden());
   }
   return links;
 }
@@ -179,8 +185,7 @@ std::vector<std::u16string> ReadPrefixes(const qvString& list) {
 
 // ---- Of annotations ----
 
-bool Covers(const qvRectF& link, const qvRectF& area) {
-  constexpr float rounding = 1;  // point
+bool Covers(const qvRectF& link, const qvRectF& area, float rounding = 1) {
   const qvRectF around = link.Inflated(rounding, rounding);
   return around.Contains(area.left, area.top) && around.Contains(area.right, area.bottom);
 }
@@ -204,17 +209,31 @@ qvReportPage* PageOf(const qvPDFObject& object) {
   return lies_there ? document->PeekPage(static_cast<std::size_t>(object.GetPage())) : nullptr;
 }
 
-// The object of the link that lies on this one.
-qvPDFObject* FindLinkOn(const qvPDFObject& object, qvReportPage& page) {
-  const qvRectF place = InPoints(*page.Pdf(), object.GetCoveredRect());
-  for (std::size_t i = page.Pdf()->GetAnnotCount(); i-- > 0;) {
-    const auto* const link = dynamic_cast<qvPDFHyperLink*>(page.Pdf()->GetAnnot(i));
-    if (!link || !Covers(link->GetRect(), place)) continue;
-    for (const qvRef<qvPDFObject>& other : page.GetKnownObjects()) {
-      if (other->GetSourceAnnotation().get() == link) return other.get();
-    }
+constexpr float point = 20;
+
+// The object of the topmost link that lies on that place. Annotations lie above all else.
+qvPDFObject* FindLinkOn(const qvRectF& place, qvReportPage& page) {
+  const qvReportPage::Objects& objects = page.GetKnownObjects();
+  for (auto object = objects.rbegin(); object != objects.rend() && (*object)->IsAnnotation();
+       ++object) {
+    const auto* const link =
+        dynamic_cast<const qvPDFHyperLink*>((*object)->GetSourceAnnotation().get());
+    if (link && Covers((*object)->GetCoveredRect(), place, point)) return object->get();
   }
   return nullptr;
+}
+
+// What it lies on besides those objects; empty when there is nothing.
+qvRectF FindOthersBelow(const qvPDFObject& link, qvReportPage& page,
+                        std::span<qvPDFObject* const> objects) {
+  const qvRectF area = link.GetCoveredRect();
+  qvRectF others;
+  for (const qvRef<qvPDFObject>& other : page.PeekObjects()) {
+    if (!other->IsAnnotation() && Covers(area, other->GetCoveredRect(), point) &&
+        std::ranges::count(objects, other.get()) == 0)
+      others = others.United(other->GetCoveredRect());
+  }
+  return others;
 }
 
 }  // namespace
@@ -222,22 +241,49 @@ qvPDFObject* FindLinkOn(const qvPDFObject& object, qvReportPage& page) {
 qvString qvFindHyperLink(const qvPDFObject& object) {
   if (!object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
   qvReportPage* const page = PageOf(object);
-  const qvPDFObject* const link = page && page->Pdf() ? FindLinkOn(object, *page) : nullptr;
+  const qvPDFObject* const link = page ? FindLinkOn(object.GetCoveredRect(), *page) : nullptr;
   return link ? TargetOf(static_cast<const qvPDFHyperLink&>(*link->GetSourceAnnotation()))
               : qvString();
 }
 
-void qvDeleteLinkOn(const qvPDFObject& object) {
+void qvEndLinkOn(qvPDFObject& object) {
   qvReportPage* const page = PageOf(object);
-  const qvRef<qvPDFObject> link(page && page->Pdf() ? FindLinkOn(object, *page) : nullptr);
+  const qvRef<qvPDFObject> link(page ? FindLinkOn(object.GetCoveredRect(), *page) : nullptr);
   if (!link) return;
-  const qvRectF area = link->GetCoveredRect();
-  const auto shares_it = [&](const qvRef<qvPDFObject>& other) {
-    return other.get() != &object && !other->IsAnnotation() &&
-           Covers(area, other->GetCoveredRect());
-  };
-  if (std::ranges::any_of(page->PeekObjects(), shares_it)) return;
-  object.GetDocument()->DeleteObject(*link, qvReportDoc::Undoable::Yes);
+  qvPDFObject* const self = &object;
+  const qvRectF others = FindOthersBelow(*link, *page, {&self, 1});
+  qvReportDoc& document = *object.GetDocument();
+  if (others.IsEmpty() ||
+      !others.Intersected(object.GetCoveredRect()).Inflated(-20, -20).IsEmpty()) {
+    document.DeleteObject(*link, qvReportDoc::Undoable::Yes);
+    return;
+  }
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange({link.get()});
+  link->SetQuadPoints({});
+  link->Move(others);
+}
+
+void qvDeleteLinksOn(std::span<qvPDFObject* const> objects) {
+  for (qvPDFObject* const object : objects) {
+    qvReportPage* const page = PageOf(*object);
+    const qvRef<qvPDFObject> link(page ? FindLinkOn(object->GetCoveredRect(), *page) : nullptr);
+    if (link && std::ranges::count(objects, link.get()) == 0 &&
+        FindOthersBelow(*link, *page, objects).IsEmpty())
+      object->GetDocument()->DeleteObject(*link, qvReportDoc::Undoable::Yes);
+  }
+}
+
+void qvTakeLinkAlong(qvPDFObject& object, const qvRectF& former_place) {
+  const qvRectF& place = object.GetBoundRect();
+  qvReportPage* const page = place != former_place ? PageOf(object) : nullptr;
+  const qvRef<qvPDFObject> link(page ? FindLinkOn(former_place, *page) : nullptr);
+  qvPDFObject* const self = &object;
+  if (!link || !FindOthersBelow(*link, *page, {&self, 1}).IsEmpty()) return;
+  const qvRectF& area = link->GetBoundRect();
+  link->Move(qvRectF{area.left + place.left - former_place.left,
+                     area.top + place.top - former_place.top,
+                     area.right + place.right - former_place.right,
+                     area.bottom + place.bottom - former_place.bottom});
 }
 
 // ---- Pages ----

@@ -9,6 +9,7 @@
 
 #include "core/text/string.h"
 #include "platform/base.h"
+#include "platform/geometry.h"
 
 class qvPDFObject;
 class qvPDFPage;
@@ -22,8 +23,12 @@ void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page)
 
 // That of the object, or else of the annotation that lies on it, as in a file that was opened.
 qvString qvFindHyperLink(const qvPDFObject& object);
-// The annotation goes, unless it lies on other objects too.
-void qvDeleteLinkOn(const qvPDFObject& object);
+// The annotation goes, or leaves the object when it lies on others too.
+void qvEndLinkOn(qvPDFObject& object);
+// Before the objects are deleted, in the same step of undo: it goes with the last that it lies on.
+void qvDeleteLinksOn(std::span<qvPDFObject* const> objects);
+// It follows an object that has left that place.
+void qvTakeLinkAlong(qvPDFObject& object, const qvRectF& former_place);
 
 // The index of the page to which  "Pages[3]"  or  "#Pages[3]"  leads.
 std::optional<std::size_t> qvFindLinkedPage(const qvString& link);

@@ -13,6 +13,13 @@
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
+void qvAddToLog(qvReportDoc& document, std::string_view text) {
+  if (text.empty()) return;
+  qvString log = document.GetSetting(u"Log").ToString();
+  log.Append(qvString::FromUTF8(text));
+  document.KeepSetting(u"Log", std::move(log));
+}
+
 qvPDFSaveSettings qvDocumentSaver::MakeSettings() {
   const auto number = [&](std::u16string_view name) {
     return document_.GetSetting(name).ToInteger();
@@ -77,7 +84,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
         CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
       break;
   }
-  if (!log.empty()) document_.KeepSetting(u"Log", qvString::FromUTF8(log));
+  qvAddToLog(document_, log);
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
 
@@ -117,6 +124,7 @@ qvPDFSaveResult qvDocumentSaver::ChoosePages() {
 }
 
 qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
+  document_.KeepSetting(u"Log", qvString());
   qvPDFSaveSettings request = MakeSettings();
   const qvLaidRequest laid(document_, request);
   qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();

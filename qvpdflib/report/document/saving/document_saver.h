@@ -30,6 +30,9 @@ class qvLaidRequest {
   qvPDFSaveSettings& request_;
 };
 
+// The attribute "Log" says what the last save could not keep, or an operation since.
+void qvAddToLog(qvReportDoc& document, std::string_view text);
+
 class qvDocumentSaver {
  public:
   explicit qvDocumentSaver(qvReportDoc& document) : document_(document) {}

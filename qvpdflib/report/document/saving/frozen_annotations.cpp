@@ -135,6 +135,8 @@ qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) co
     const bool is_original =
         same.contains(entry.original.get()) && (are_comments_same || !IsComment(*entry.original));
     originals += is_original;
+    const auto* const widget = dynamic_cast<const Widget*>(entry.original.get());
+    if (widget && !is_original) thawed.pictures.push_back(widget->GetFullName().ToUTF8());
     if (const qvRef<qvPDFAnnot>& annotation = is_original ? entry.original : entry.stand_in)
       thawed.page->AddAnnot(annotation);
   }

@@ -19,8 +19,9 @@ class qvFrozenAnnotations {
   bool IsEmpty() const { return entries_.empty(); }
 
   struct Thawed {
-    qvRef<qvPDFPage> page;      // has nothing but the annotations; null without any
-    bool is_unchanged = false;  // they are all that the original has
+    qvRef<qvPDFPage> page;                   // has nothing but the annotations; null without any
+    bool is_unchanged = false;               // they are all that the original has
+    std::vector<std::string> pictures = {};  // names of fields that can't be filled in this copy
   };
   // Without the original, nothing but stand-ins: the page has left its document, or another copy of
   // it has the annotations.

@@ -1,5 +1,6 @@
 #include "report/document/saving/save_job.h"
 
+#include <set>
 #include <utility>
 
 #include "pdf/document/saving/saver.h"
@@ -64,13 +65,24 @@ qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
 
 std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
   std::vector<qvPDFSaveSettings::Copy> copies;
+  std::set<std::string> pictures;
   for (const Page& page : std::exchange(pages_, {})) {
     qvPDFPage* const original = page.original.get();
     qvReportPage* const present =
         original ? document.GetPage(document.Pdf().GetPageIndex(original)) : nullptr;
     qvFrozenAnnotations::Thawed annotations = page.annotations.Thaw(present);
+    pictures.insert(annotations.pictures.begin(), annotations.pictures.end());
     copies.push_back({qvRef<qvPDFPage>(original), std::move(annotations.page),
                       present && annotations.is_unchanged});
+  }
+  std::string names;
+  for (const std::string& name : pictures)
+    names.append(names.empty() ? "" : ", ").append(name);
+  if (!names.empty()) {
+    qvAddToLog(document,
+               "Info: Fields that changed after their page was saved, or that lie on one that was "
+               "saved twice, are pictures there: " +
+                   names + "\r\n");
   }
   return copies;
 }

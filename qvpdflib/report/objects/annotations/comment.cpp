@@ -226,8 +226,13 @@ void qvComment::DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& la
 // ---- Annotations ----
 
 HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
+  const COLORREF border_color = GetBorder().color;
   const HRESULT result = qvPDFObject::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
+  // The colour of a comment is that of its mark, not of the frame around its text.
+  qvObjectBorder border = GetBorder();
+  border.color = border_color;
+  SetBorder(border);
   text_ = annotation.Contents;
   author_ = annotation.T;
   changed_at_ = annotation.M;

@@ -302,7 +302,8 @@ HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
 
 // A file may hold another picture by now.
 bool qvPicture::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return row.Type != AttributeType::File && qvPDFObject::KeepsValue(row, value);
+  const bool reads_file = row.Type == AttributeType::File && !value.ToString().IsEmpty();
+  return !reads_file && qvPDFObject::KeepsValue(row, value);
 }
 
 HRESULT qvPicture::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {

@@ -279,10 +279,9 @@ TEST(Merge, ScriptsOfBothDocumentsStay) {
                dynamic_cast<qvPDFActionJavascript&>(*script).GetScript().ToUTF8().substr(0, 30) +
                ';';
     }
-    const std::string own = "function twice(x) {return x;} ";
-    const std::string added = "function twice(x) {return 2;} ";
-    EXPECT_EQ(texts, "all:var one = 1;;lib:" + (is_merge ? added : own) +
-                         ";lib1:" + (is_merge ? own : added) + ';');
+    const std::string first = is_merge ? "2" : "x", second = is_merge ? "x" : "2";
+    EXPECT_EQ(texts, "all:var one = 1;;lib:function twice(x) {return " + first +
+                         ";} ;lib1:function twice1(x) {return " + second + ";};");
     EXPECT_THAT(log, testing::HasSubstr("\"twice\""));
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("\"no\"")));
     // A description of one form would hide the fields of the other.

@@ -112,7 +112,7 @@ TEST(Pages, AreFoundMovedAndRemoved) {
 
   const std::string saved = Save(pdf);
   EXPECT_EQ(Sizes(*std::make_unique<OpenedPDF>(saved)), "7x8 10x10 10x10 ");
-  EXPECT_THAT(saved, HasSubstr("/OpenAction [null /Fit]"));  // its page is gone
+  EXPECT_THAT(saved, testing::Not(HasSubstr("/OpenAction")));  // its page is gone
 }
 
 // ---- One page --------------------------------------------------------------------------

@@ -1,0 +1,117 @@
+#include "pdf/document/saving/lost_places.h"
+
+#include <algorithm>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/saving/lost_structure.h"
+#include "pdf/document/tree.h"
+#include "pdf/syntax/reading/source.h"
+
+qvPDFLostPlaces::qvPDFLostPlaces(qvPDFDocument& document, std::span<const std::size_t> written)
+    : document_(document), is_written_(document.GetPageCount()) {
+  for (const std::size_t index : written) {
+    if (index < is_written_.size()) is_written_[index] = true;
+  }
+}
+
+bool qvPDFLostPlaces::IsEmpty() const {
+  return !document_.GetPageList().HasLost() && std::ranges::count(is_written_, false) == 0;
+}
+
+void qvPDFLostPlaces::LeaveOutNames() {
+  qvPDFCatalog& catalog = document_.GetCatalog();
+  qvPDFAlternates& alternates = document_.GetSaveSettings().alternates;
+  if (qvPDFNamesDict* const names = catalog.Names.Get(); names && names->Dests.Get()) {
+    qvPDFTree& places = names->GetDests();
+    for (const qvPDFTree::Key& key : places.GetKeys()) {
+      const qvVariant value = places.Find(key);
+      if (!IsLostPlace(value, places.GetSource())) continue;
+      lost_names_.insert(key.name);
+      places.Remove(key);
+      alternates.PutBackLater(
+          [tree = qvRef<qvPDFTree>(&places), key, value] { tree->Set(key, value); });
+    }
+  }
+  qvPDFSource* const source = catalog.GetSource();
+  qvVariant old_places = source ? source->Resolve(catalog.Dests) : catalog.Dests;
+  if (qvDictionary* const places = old_places.GetDictionary()) {
+    std::vector<std::string> lost;
+    for (const auto& [name, value] : *places) {
+      if (IsLostPlace(value, source)) lost.emplace_back(name.View());
+    }
+    for (const std::string& name : lost) {
+      places->Remove(name);
+      lost_names_.insert(name);
+    }
+    if (!lost.empty()) alternates.Of(catalog).Dests = std::move(old_places);
+  }
+  if (qvPDFStructTreeRoot* const structure = catalog.StructTreeRoot.Get())
+    qvLeaveOutStructure(*structure, *this, alternates);
+}
+
+// ---- What leads there ------------------------------------------------------------------
+
+bool qvPDFLostPlaces::IsLostPage(const qvVariant& value, qvPDFSource* source) const {
+  const auto is_left_out = [&](std::size_t index) {
+    return index < is_written_.size() && !is_written_[index];
+  };
+  if (value.IsReference() && source) {
+    const std::size_t index = document_.GetPageIndexByObjectNumber(*source, value.GetNumber());
+    // Files may refer to pages that were gone before; they keep that.
+    return index == qvPDFDocument::no_page
+               ? dynamic_cast<qvPDFPage*>(source->GetObject(value.GetNumber())) != nullptr
+               : is_left_out(index);
+  }
+  const auto* const page = dynamic_cast<const qvPDFPage*>(value.GetObject());
+  if (!page) return false;
+  const std::size_t index = document_.GetPageIndex(page);
+  return index == qvPDFDocument::no_page || is_left_out(index);
+}
+
+bool qvPDFLostPlaces::IsLostPlace(const qvVariant& value, qvPDFSource* source, int level) const {
+  constexpr int deepest = 8;
+  if (level == deepest) return false;
+  if (value.IsName() || value.IsString()) return lost_names_.contains(value.Bytes());
+  if (value.IsReference() && source) {
+    if (qvPDFObjBase* const object = source->GetObject(value.GetNumber()))
+      return IsLostPlace(qvVariant::Object(qvRef<qvPDFObjBase>(object)), source, level + 1);
+    return IsLostPlace(source->Resolve(value), source, level + 1);
+  }
+  if (const auto* const place = dynamic_cast<const qvPDFDestination*>(value.GetObject()))
+    return place->GetPageValue().IsEmpty() || IsLostPage(place->GetPageValue(), place->GetSource());
+  if (const auto* const plain = dynamic_cast<const qvPDFCoreObject*>(value.GetObject()))
+    return IsLostPlace(plain->GetContent(), plain->GetSource(), level + 1);
+  if (const CVariantArray* const parts = value.GetArray())
+    return !parts->IsEmpty() && IsLostPage((*parts)[0], source);
+  const qvDictionary* const keys = value.GetDictionary();
+  return keys && (*keys)["D"].GetArray() && IsLostPlace((*keys)["D"], source, level + 1);
+}
+
+// One that does something else as well stays.
+bool qvPDFLostPlaces::IsLostAction(const qvVariant& value, qvPDFSource* source) const {
+  if (value.IsReference() && source) {
+    if (qvPDFObjBase* const object = source->GetObject(value.GetNumber()))
+      return IsLostAction(qvVariant::Object(qvRef<qvPDFObjBase>(object)), source);
+    const qvVariant found = source->Resolve(value);
+    return found.GetDictionary() && IsLostAction(found, source);
+  }
+  if (const auto* const go = dynamic_cast<const qvPDFActionGoTo*>(value.GetObject()))
+    return go->S == "GoTo" && go->Next.IsEmpty() &&
+           IsLostPlace(go->D.GetValue(), go->D.GetSource());
+  const qvDictionary* const keys = value.GetDictionary();
+  return keys && (*keys)["S"].IsName("GoTo") && (*keys)["Next"].IsEmpty() &&
+         IsLostPlace((*keys)["D"], source);
+}
+
+bool qvPDFLostPlaces::IsLost(std::string_view key, const qvVariant& value,
+                             qvPDFSource* source) const {
+  if (key == "Dest") return IsLostPlace(value, source);
+  if (key == "A" || key == "Next") return IsLostAction(value, source);
+  if (key == "OpenAction") return IsLostPlace(value, source) || IsLostAction(value, source);
+  if (key == "Pg") return IsLostPage(value, source);
+  // The names there may be those of another file, and other objects have other things under it.
+  return key == "D" && value.GetArray() && IsLostPlace(value, source);
+}

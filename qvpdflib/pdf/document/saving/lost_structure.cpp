@@ -1,0 +1,103 @@
+#include "pdf/document/saving/lost_structure.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "pdf/document/saving/alternates.h"
+#include "pdf/document/saving/lost_places.h"
+#include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+using Node = qvPDFStructTreeNode;
+using Elements = std::unordered_set<const qvPDFObjBase*>;
+
+// A node whose kids are being looked at.
+struct Visit {
+  Node* node;
+  qvVariant value;  // by which the one above leads to it
+  bool is_on_lost_page;
+  std::size_t next = 0;
+  CVariantArray kept = {};
+};
+
+void KeepOnly(Node& node, CVariantArray kept, qvPDFAlternates& alternates) {
+  alternates.PutBackLater(
+      [node = qvRef<Node>(&node), all = node.GetKidValues()] { node->SetKidValues(all); });
+  node.SetKidValues(std::move(kept));
+}
+
+// Structures can be deep, so this is no recursion. Answers the elements that are gone.
+Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
+                        qvPDFAlternates& alternates) {
+  const auto is_lost = [&](qvPDFStructTreeElement* kid, bool is_above) {
+    const qvVariant page = kid ? kid->GetPageValue() : qvVariant();
+    return page.IsEmpty() ? is_above : places.IsLostPage(page, kid->GetSource());
+  };
+  Elements gone;
+  Elements known{&root};
+  std::vector<Visit> open;
+  open.push_back({&root, {}, false});
+  while (!open.empty()) {
+    Visit& visit = open.back();
+    if (visit.next < visit.node->GetKidCount()) {
+      const std::size_t index = visit.next++;
+      qvPDFStructTreeElement* const kid = visit.node->GetKid(index);
+      const qvVariant value = visit.node->GetKidValues()[index];
+      const bool is_kid_lost = is_lost(kid, visit.is_on_lost_page);
+      const bool is_element = kid && !kid->IsContent() && !kid->IsObject();
+      if (is_element && known.insert(kid).second)
+        open.push_back({kid, value, is_kid_lost});
+      else if (is_element || !is_kid_lost)
+        visit.kept.Add(value);
+      continue;
+    }
+    const Visit done = std::move(visit);
+    open.pop_back();
+    const std::size_t count = done.node->GetKidCount();
+    const bool is_gone =
+        !open.empty() && done.kept.IsEmpty() && (count > 0 || done.is_on_lost_page);
+    if (is_gone) {
+      gone.insert(done.node);
+      continue;
+    }
+    if (done.kept.GetCount() < count) KeepOnly(*done.node, done.kept, alternates);
+    if (!open.empty()) open.back().kept.Add(done.value);
+  }
+  return gone;
+}
+
+void TakeOutEntries(qvPDFTree& tree, const Elements& gone, qvPDFAlternates& alternates) {
+  qvPDFSource* const source = tree.GetSource();
+  const auto is_gone = [&](const qvVariant& value) {
+    const qvPDFObjBase* const object =
+        value.IsReference() && source ? source->GetObject(value.GetNumber()) : value.GetObject();
+    return gone.contains(object);
+  };
+  for (const qvPDFTree::Key& key : tree.GetKeys()) {
+    const qvVariant value = tree.Find(key);
+    const qvVariant elements = source ? source->Resolve(value) : value;
+    if (!is_gone(value) &&
+        !(elements.GetArray() && std::ranges::any_of(*elements.GetArray(), is_gone)))
+      continue;
+    alternates.PutBackLater(
+        [tree = qvRef<qvPDFTree>(&tree), key, value] { tree->Set(key, value); });
+    // Some readers refuse a tree without any entry.
+    if (tree.GetEntries().size() > 1 || key.is_name)
+      tree.Remove(key);
+    else
+      tree.Set(key, qvVariant::Array({}));
+  }
+}
+
+}  // namespace
+
+void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
+                         qvPDFAlternates& alternates) {
+  const Elements gone = TakeOutContent(root, places, alternates);
+  if (gone.empty()) return;
+  TakeOutEntries(root.GetParentTree(), gone, alternates);
+  if (root.IDTree.Get()) TakeOutEntries(*root.IDTree.Get(), gone, alternates);
+}

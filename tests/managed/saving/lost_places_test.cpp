@@ -1,0 +1,79 @@
+// What leads to a page is left out of files that lack it, and comes back with the page.
+#include "tests/managed/sample_page.h"
+
+namespace {
+
+// Page 1 leads to page 2 in every way that there is; the structure has a paragraph on each page,
+// and one on both.
+IqvDocument MakeLinked() {
+  const auto link = [](const std::string& keys) {
+    return "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]" + keys + ">>";
+  };
+  const auto paragraph = [](const std::string& kids) {
+    return "<</Type/StructElem/S/P/P 16 0 R/K[" + kids + "]>>";
+  };
+  const auto content = [](const char* page) {
+    return "<</Type/MCR/MCID 0/Pg " + std::string(page) + ">>";
+  };
+  return SamplePage{
+      .content = "/P<</MCID 0>>BDC " + SampleText(10, 50, "(first) Tj") + " EMC",
+      .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R 12 0 R 13 0 R]",
+      .catalog_keys =
+          "/OpenAction[7 0 R/Fit]/Names<</Dests<</Names[(far)[7 0 R/Fit](near)[3 0 R/"
+          "Fit]]>>>>/Dests<</Old[7 0 R/Fit]>>/Outlines 14 0 R/StructTreeRoot 16 0 R",
+      .objects = {link("/Dest[7 0 R/XYZ 0 9 0]"), link("/A<</S/GoTo/D[7 0 R/Fit]>>"),
+                  link("/Dest(far)"), link("/Dest(near)"), "<</First 15 0 R/Last 15 0 R/Count 1>>",
+                  "<</Title(there)/Parent 14 0 R/Dest[7 0 R/Fit]>>",
+                  "<</Type/StructTreeRoot/K[17 0 R 18 0 R 19 0 R]/ParentTree<</Nums[0[17 0 R]1[18 "
+                  "0 R]]>>>>",
+                  paragraph(content("3 0 R")), paragraph(content("7 0 R")),
+                  paragraph(content("3 0 R") + content("7 0 R"))},
+      .second_content = SampleText(10, 50, "(second) Tj")}
+      .Open();
+}
+
+std::string Describe(IqvDocument& document) {
+  return SavedFile(document).Ask("qpdf --qdf --object-streams=disable {} - | strings");
+}
+
+int Count(const std::string& text, const std::string& word) {
+  int count = 0;
+  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
+    ++count;
+  return count;
+}
+
+void ExpectWhole(IqvDocument& document) {
+  const std::string whole = Describe(document);
+  EXPECT_EQ(Count(whole, "/Fit"), 6);
+  EXPECT_EQ(Count(whole, "/MCR"), 4);
+  EXPECT_THAT(whole, testing::AllOf(HasSubstr("(far)"), HasSubstr("/OpenAction"), HasSubstr("/XYZ"),
+                                    Not(HasSubstr("null"))));
+}
+
+void ExpectOnlyTheFirstPage(IqvDocument& document) {
+  const std::string rest = Describe(document);
+  EXPECT_EQ(Count(rest, "/Fit"), 1);  // that of (near)
+  EXPECT_EQ(Count(rest, "/MCR"), 2);
+  EXPECT_EQ(Count(rest, "/StructElem"), 2);
+  EXPECT_THAT(rest, testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")),
+                                   Not(HasSubstr("/OpenAction")), Not(HasSubstr("/XYZ")),
+                                   Not(HasSubstr("/GoTo"))));
+}
+
+TEST(LostPlaces, ADeletedPageLeavesNothingThatLeadsThere) {
+  IqvDocument document = MakeLinked();
+  ExpectWhole(document);
+  ASSERT_TRUE(document.DeletePage(2));
+  ExpectOnlyTheFirstPage(document);
+  ASSERT_TRUE(document.Undo());
+  ExpectWhole(document);
+}
+
+TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
+  IqvDocument document = MakeLinked();
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{1});
+  ExpectOnlyTheFirstPage(document);
+}
+
+}  // namespace
