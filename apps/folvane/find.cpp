@@ -35,7 +35,8 @@ Matches FindAllMatches(IqvDocument& document, const std::string& text) {
 // May it hide a text from the search? Everything else that is wrong with a page is only told.
 bool HidesText(const IqvObject& error) {
   if (error.Attribute("AttributeName").Value().ToString() == "Contents") return true;
-  constexpr int hiding_errors[] = {-21, -23, -25};  // unreadable, too much, without a font
+  // unreadable, too much, without a font, left out as damaged
+  constexpr int hiding_errors[] = {-21, -23, -25, -26};
   return error.Attribute("ObjectName").Value().ToString() == "Contents" &&
          std::ranges::count(hiding_errors, error.Attribute("ErrorCode").Value().ToInt()) != 0;
 }
