@@ -105,8 +105,10 @@ void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, boo
 
 int ShowMatches(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
+  const std::string& text = arguments.Files()[1];
+  if (text.empty()) throw Failure("find", "there is no text to look for");
   IqvDocument document = OpenDocument(arguments, no_actions);
-  const Matches matches = FindAllMatches(document, arguments.Files()[1]);
+  const Matches matches = FindAllMatches(document, text);
   if (matches.count == 0) NeedReadPages(document, file);
   for (const auto& [page, rectangles] : matches.by_page) {
     for (const auto& [left, top, right, bottom] : rectangles)

@@ -88,6 +88,7 @@ TEST(Program, NamesTheRightCommand) {
       {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
       {"find examples/form.pdf Nobody", 1, ""},
       {"find missing.pdf Nobody", 2, "no such file"},
+      {"find examples/form.pdf ''", 2, "no text to look for"},
       {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf x.what", 2, "--as"},
   };
@@ -128,6 +129,9 @@ TEST(Program, SaysFirstThatPagesAreMissing) {
   EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
               testing::ContainsRegex("^folvane: [^\n]*The end of the file is missing; found "
                                      "[0-9]+ pages of 40\n"));
+  WriteFileBytes(folder / "cut.pdf", bytes + "4 0 obj\n<</Type/Pa");
+  EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
+              HasSubstr("The end of the file is missing, and with it the last changes\n"));
 }
 
 TEST(Program, KeepsTheOldPictureWhenItCanNotDrawTheNewOne) {
