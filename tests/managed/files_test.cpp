@@ -267,6 +267,7 @@ TEST(Passwords, AHostIsRefusedWhatThePermissionsForbid) {
        }},
       {"delete", modify, [](IqvDocument& d) { return FindText(d.GetPage(1), "Order").Delete(); }},
       {"layer", modify, [](IqvDocument& d) { return !d.AddLayer("L").empty(); }},
+      {"title", modify, [](IqvDocument& d) { return d.Attribute("Title").SetValue("x"); }},
       {"page", modify | assemble, [](IqvDocument& d) { return d.AddPage(1); }},
       {"turn", modify | assemble,
        [](IqvDocument& d) { return d.GetPage(1).Rotate(IqvRotatePageOption::qvRotatePageLeft); }},

@@ -43,10 +43,10 @@ bool qvPermitsChange(const qvPDFObject& object) {
 }
 
 bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
+  if (const auto* const document = dynamic_cast<const qvReportDoc*>(&object))
+    return !qvIsPartOfDocument(attribute) || qvPermits(*document, qvRight::Modify);
   if (!object.GetDocument() || attribute.Is(AttributeIsGlobal | AttributeKeepsUnmodified))
     return true;
-  if (object.GetType() == qvObjectTypeDocument)
-    return !qvIsPartOfDocument(attribute) || qvPermits(*object.GetDocument(), qvRight::Modify);
   // A field minds the values by itself, whoever sets them.
   const bool is_value =
       attribute.Id == FieldAttributeId::Value || attribute.Id == FieldAttributeId::EnteredValue;
