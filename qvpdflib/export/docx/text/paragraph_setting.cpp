@@ -391,7 +391,7 @@ void zwDocxParagraphSetting::MendBrackets() {
       }
     }
   }
-  // As seen from the left, the bracket that is typed first looks like a closing one.
+  // Turning the text is going to change those that are seen into those that are typed.
   if (pairs[0] <= pairs[1]) return;
   for (const Item& item : items) {
     if (!item.run->isFromRight) continue;
