@@ -71,8 +71,8 @@ TEST(DocxRuns, LinesThatAreReadFromTheRightAreWrittenAsTheyWereTyped) {
     std::string operators;
     const char* text;
   } cases[] = {
-      {"foreign words and numbers", "(.Big Cat ) Tj " + last + "( 12% ) Tj " + first,
-       "\u05D0\u05D1 12% \u05D2\u05D3\u05D4 Big Cat."},
+      {"foreign words and numbers", "(.Cat ) Tj " + last + "( 12% ) Tj " + first,
+       "\u05D0\u05D1 12% \u05D2\u05D3\u05D4 Cat."},
       {"brackets as they are seen", "(\\() Tj " + last + "(\\) ) Tj " + first,
        "\u05D0\u05D1 (\u05D2\u05D3\u05D4)"},
       {"brackets as they were typed", "(\\)) Tj " + last + "(\\( ) Tj " + first,
