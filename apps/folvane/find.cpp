@@ -35,7 +35,8 @@ Matches FindAllMatches(IqvDocument& document, const std::string& text) {
 // May it hide a text from the search? Everything else that is wrong with a page is only told.
 bool HidesText(const IqvObject& error) {
   if (error.Attribute("AttributeName").Value().ToString() == "Contents") return true;
-  constexpr int hiding_errors[] = {-21, -23, -25};  // unreadable, too much, without a font
+  // unreadable, too much, without a font, left out as damaged
+  constexpr int hiding_errors[] = {-21, -23, -25, -26};
   return error.Attribute("ObjectName").Value().ToString() == "Contents" &&
          std::ranges::count(hiding_errors, error.Attribute("ErrorCode").Value().ToInt()) != 0;
 }
@@ -104,8 +105,10 @@ void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, boo
 
 int ShowMatches(const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
+  const std::string& text = arguments.Files()[1];
+  if (text.empty()) throw Failure("find", "there is no text to look for");
   IqvDocument document = OpenDocument(arguments, no_actions);
-  const Matches matches = FindAllMatches(document, arguments.Files()[1]);
+  const Matches matches = FindAllMatches(document, text);
   if (matches.count == 0) NeedReadPages(document, file);
   for (const auto& [page, rectangles] : matches.by_page) {
     for (const auto& [left, top, right, bottom] : rectangles)

@@ -88,6 +88,7 @@ TEST(Program, NamesTheRightCommand) {
       {"export examples/form.pdf missing/x.pdf", 2, "folvane save"},
       {"find examples/form.pdf Nobody", 1, ""},
       {"find missing.pdf Nobody", 2, "no such file"},
+      {"find examples/form.pdf ''", 2, "no text to look for"},
       {"draw examples/form.pdf missing/x.jpg", 2, "export"},
       {"export examples/form.pdf x.what", 2, "--as"},
   };
@@ -128,6 +129,9 @@ TEST(Program, SaysFirstThatPagesAreMissing) {
   EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
               testing::ContainsRegex("^folvane: [^\n]*The end of the file is missing; found "
                                      "[0-9]+ pages of 40\n"));
+  WriteFileBytes(folder / "cut.pdf", bytes + "4 0 obj\n<</Type/Pa");
+  EXPECT_THAT(Folvane("save " + cut + " " + copy).output,
+              HasSubstr("The end of the file is missing, and with it the last changes\n"));
 }
 
 TEST(Program, KeepsTheOldPictureWhenItCanNotDrawTheNewOne) {
@@ -153,10 +157,21 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   deep.resources = "/XObject<<" + names + ">>";
   WriteFileBytes(folder / "deep.pdf", deep.Bytes());
 
+  // Stored, with a wrong checksum; "l0" is what digits that got lost make of an operator.
+  const std::string damaged = "1 l0 " + SampleText(10, 50, "(secret) Tj");
+  const char size = static_cast<char>(damaged.size());
+  const std::string packed = std::string("\x78\x01\x01") + size + '\0' + static_cast<char>(~size) +
+                             '\xFF' + damaged + "1234";
+  SamplePage partly{SampleText(10, 80, "(a secret) Tj") + " /Form10 Do"};
+  partly.resources = "/XObject<</Form10 " + MakeReference(10) + ">>";
+  partly.objects = {SampleForm(packed, "/Filter/FlateDecode")};
+  WriteFileBytes(folder / "damaged.pdf", partly.Bytes());
+
   const std::string usual = "env";
   const std::string no_fonts = "env FONTCONFIG_FILE=" + ShellQuote(folder / "no_fonts.conf");
   const std::string target = " " + ShellQuote(folder / "out");
   const std::string in_forms = ShellQuote(folder / "deep.pdf");
+  const std::string in_damage = ShellQuote(folder / "damaged.pdf");
   const struct {
     const std::string& environment;
     std::string command;
@@ -165,6 +180,8 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   } cases[] = {
       {usual, "find " + in_forms + " secret", 2, "can't be read"},
       {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
+      {usual, "find " + in_damage + " unseen", 2, "can't be read"},
+      {usual, "redact " + in_damage + target + " secret", 1, "can't be read"},
       {no_fonts, "draw examples/letter.pdf" + target, 0, "No font"},
       {no_fonts, "export examples/letter.pdf --as jpeg" + target, 0, "No font"},
       {no_fonts, "redact examples/letter.pdf" + target + " Price", 1, "can't be read"},

@@ -6,9 +6,11 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/fdf.h"
 #include "platform/system/files.h"
+#include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/report_view.h"
 #include "report/fields/form_data.h"
 #include "report/fields/widgets/widget.h"
 #include "report/pages/report_page.h"
@@ -82,9 +84,11 @@ void AddEditableCells(const qvTableGrid& grid, std::vector<qvPDFObject*>& stops)
 // The one on which the keys work.
 qvPDFObject* FindFocus(qvReportDoc& document) {
   if (document.IsEditing()) return document.GetPrimarySelectedObject();
-  const qvTableGrid* const sheet = document.GetGrid();
-  qvReportCell* const cell = sheet ? sheet->GetActiveCell() : nullptr;
-  return cell ? cell : document.GetActiveObject();
+  // While a cell is typed into, its table is active as well.
+  qvReportView* const view = document.ResolveView();
+  const IqvTextEditor* const editor = view ? view->GetTextEditor() : nullptr;
+  qvPDFObject* const edited = editor ? editor->GetEditedObject() : nullptr;
+  return edited ? edited : document.GetActiveObject();
 }
 
 // In the order in which the Tab key goes through them.
@@ -94,7 +98,7 @@ std::vector<qvPDFObject*> ListTabStops(qvReportDoc& document, qvReportPage& page
   for (const auto& object : designs ? page.GetObjects() : page.GetKnownObjects()) {
     if (IsTabStop(document, *object)) stops.push_back(object.get());
     const auto* const table = dynamic_cast<const qvTable*>(object.get());
-    if (table && table->IsSheet() && !document.IsEditing())
+    if (table && !table->IsHidden() && !document.IsEditing())
       AddEditableCells(table->GetGrid(), stops);
   }
   using enum Varkel::Folvane::IqvAutoTabOrder;

@@ -71,6 +71,17 @@ SignatureResult qvDocumentSignatures::Verify(const qvPDFSignature& signature) {
 
 // ---- Saving ----
 
+namespace {
+
+// Whether the signed bytes go on where the file has none.
+bool EndsBehind(qvIOBasic& file, const qvPDFSignature& signature) {
+  const std::vector<std::int64_t>& ranges = signature.ByteRange;
+  if (ranges.size() < 2 || ranges.back() < 0) return false;
+  return ranges[ranges.size() - 2] > file.GetLength() - ranges.back();
+}
+
+}  // namespace
+
 bool qvDocumentSignatures::PrepareNewOnes(const std::vector<qvRef<qvSignatureField>>& fields) {
   const qvForm::Signing signing(document_.GetForm());
   return std::ranges::all_of(fields, [&](const qvRef<qvSignatureField>& field) {
@@ -100,8 +111,14 @@ bool qvDocumentSignatures::BeginSave(qvPDFSaveSettings& settings) {
     return !field->GetSignature() || field->GetSignature()->Contents.empty();
   });
   const bool is_new = !std::ranges::all_of(in_save_, &qvSignatureField::IsSigned);
-  if (!in_save_.empty() && !is_new && !document_.HasChanges() && !AsksForAnotherFile(settings))
-    settings.finished_file = FindOwnFile();
+  if (!in_save_.empty() && !is_new && !document_.HasChanges() && !AsksForAnotherFile(settings)) {
+    qvIOBasic* const file = FindOwnFile();
+    // Other readers can't open a copy of a file that was cut off; what could be read is worth more.
+    const bool is_cut_off = file && std::ranges::any_of(in_save_, [&](const auto& field) {
+                              return EndsBehind(*file, *field->GetSignature());
+                            });
+    if (!is_cut_off) settings.finished_file = file;
+  }
   // Laying a file out for the web moves its objects, so their ranges can't be told.
   if (settings.finished_file || (settings.linearized && !is_new)) return true;
   for (const qvRef<qvSignatureField>& field : in_save_) {

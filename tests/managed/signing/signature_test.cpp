@@ -202,7 +202,17 @@ TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
   EXPECT_THAT(
       Folvane("info " + ShellQuote(folder_ / "c.pdf")).output,
       HasSubstr(
-          R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1,)"));
+          R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1, )"));
+}
+
+TEST_F(Signing, ACopyOfACutOffFileOpensElsewhere) {
+  SignLetter("a.pdf");
+  const std::string file = ReadFileText(folder_ / "a.pdf");
+  WriteFileBytes(folder_ / "b.pdf", file.substr(0, file.rfind("startxref")));
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(folder_ / "b.pdf") && document.Save(folder_ / "c.pdf"));
+  EXPECT_THAT(Run("pdftotext c.pdf -"), HasSubstr("Price"));
+  EXPECT_EQ(ResultOf("c.pdf"), 4);
 }
 
 TEST_F(Signing, NoEditIsLostToTheSignedBytes) {

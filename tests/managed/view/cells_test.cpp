@@ -75,6 +75,28 @@ TEST(Cells, AreFilledOneAfterTheOther) {
   EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("first of two second"));
 }
 
+TEST(Cells, OfATableOnAPageAreFilledInTurnWithItsFields) {
+  IqvDocument document;
+  document.InitBlank();
+  const IqvObject table = document.GetPage(1).CreateObject(qvObjectTypeTable, "table");
+  table.SetCoordinates({1000, 1000, 7000, 3000});
+  const IqvObject field = document.GetPage(1).CreateObject(qvObjectTypeField, "field");
+  field.SetCoordinates({1000, 5000, 4000, 5400});
+  const IqvObject first = document.ObjectByName("table.Cells[1,1]");
+  const IqvObject last = document.ObjectByName("table.Cells[2,2]");
+  for (const IqvObject& cell : {first, last})
+    cell.Attribute("Editable").SetValue(true);
+  ShownDocument shown(std::move(document), 900, 600);
+  shown.Click(MiddleOf(first));
+  for (const char* const typed : {"12", "34", "56", "78"}) {
+    shown.SendText(typed);
+    shown.Press(IqvKey::Tab, {.shift = *typed == '5'});
+  }
+  EXPECT_EQ(first.Attribute("Value").Value().ToString(), "12");
+  EXPECT_EQ(last.Attribute("Value").Value().ToString(), "3478");
+  EXPECT_EQ(field.Attribute("Value").Value().ToString(), "56");
+}
+
 TEST(Cells, HaveGridLinesAndBandsOnlyInTheView) {
   ShownDocument shown(MakeSheet(), 900, 600);
   const IqvObject cell = shown.document.ObjectByName("Cells[2,1]");

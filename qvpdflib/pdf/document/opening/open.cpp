@@ -39,6 +39,7 @@ class qvPDFOpener {
   qvPDFSource& source_;
   bool is_form_data_ = false;  // an FDF file: no table, no pages
   bool is_cut_off_ = false;
+  bool lacks_last_changes_ = false;
   std::optional<qvPDFXrefRepair> repair_;
 };
 
@@ -147,7 +148,11 @@ std::int64_t qvPDFOpener::FindStartxref() {
     document_.SetWarningLevel(PDFDocumentWarning::BytesBehindEnd);
   constexpr std::string_view word = "startxref";
   const std::size_t place = tail.rfind(word);
-  is_cut_off_ = place == tail.npos && last == tail.npos;
+  // Behind the end of an older state, objects begin that no table names: the file still opens as it
+  // was before its last save.
+  lacks_last_changes_ = last != tail.npos && (place == tail.npos || place < last) &&
+                        tail.find(" obj", last) != tail.npos;
+  is_cut_off_ = (place == tail.npos && last == tail.npos) || lacks_last_changes_;
   if (place == tail.npos) return -1;
   main.SetPos(end - static_cast<std::int64_t>(tail.size() - place - word.size()));
   return main.NextToken() == PDFToken::Integer ? main.GetInteger() : -1;
@@ -249,9 +254,12 @@ void qvPDFOpener::ReportMissingEnd() {
       tree.GetDictionary() ? source_.Resolve((*tree.GetDictionary())["Count"]).ToInteger64() : 0;
   const std::int64_t said = std::max(counted, repair_ ? repair_->GetSaidPageCount() : 0);
   const std::string pages = std::to_string(found) + (found == 1 ? " page" : " pages");
-  const std::string message = "The end of the file is missing; " +
-                              (found < said ? "found " + pages + " of " + std::to_string(said)
-                                            : "its " + pages + " may lack something");
+  // The number is often lost too, or is that of an older state.
+  const std::string message =
+      lacks_last_changes_ ? "The end of the file is missing, and with it the last changes"
+      : found < said
+          ? "The end of the file is missing; found " + pages + " of " + std::to_string(said)
+          : "The end of the file is missing; found " + pages + ", and more may be lost";
   source_.ReportError(0, "Document", "Pages", -2, message);
 }
 
