@@ -19,6 +19,33 @@ bool HasOpenFigure(const qvPath& path) {
   return last != qvPath::Verb::Close && last != qvPath::Verb::MoveTo && !ends_at_start;
 }
 
+// Browsers leave gaps in the line under a word, for letters that reach below it. They clip it to a
+// box from which those gaps are cut out.
+bool IsUnderlineWithGaps(const qvKeptDrawing& drawing) {
+  constexpr float thickest = 60;
+  const std::optional<qvRectF> rule = drawing.path && !drawing.pen.IsVisible()
+                                          ? drawing.path->AsRectangle()
+                                          : std::nullopt;
+  if (!rule || drawing.fill.style != FillStyle::Solid) return false;
+  const qvRectF box = drawing.Box();
+  if (box.Height() > thickest || box.Width() < 2 * box.Height()) return false;
+  bool has_gaps = false;
+  for (const qvClip* part = drawing.clip.get(); part; part = part->GetParent().get()) {
+    if (part->GetKind() != qvClip::Kind::Path || part->GetPath()->AsRectangle()) continue;
+    const auto& points = part->GetPath()->Points();
+    if (points.size() < 8) return false;
+    const qvRectF& all = part->GetRectangle();
+    const bool is_cut_box = std::all_of(points.begin(), points.begin() + 4, [&](qvPointF point) {
+      const auto is_at = [](float a, float b) { return std::fabs(a - b) < 1; };
+      return (is_at(point.x, all.left) || is_at(point.x, all.right)) &&
+             (is_at(point.y, all.top) || is_at(point.y, all.bottom));
+    });
+    if (!is_cut_box || drawing.ToPage(all).Inflated(10, 10).Intersected(box) != box) return false;
+    has_gaps = true;
+  }
+  return has_gaps;
+}
+
 }  // namespace
 
 zwDocxGraphics::zwDocxGraphics(DocxPackage& package, const qvDC& device)
@@ -39,6 +66,7 @@ bool zwDocxGraphics::NeedsRendering(const qvKeptDrawing& drawing) const {
 
 void zwDocxGraphics::Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link) {
   if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !drawing.CutRectangle(PageBox())) return;
+  if (IsUnderlineWithGaps(drawing)) drawing.clip = nullptr;
   // A filled shape is closed, and its outline must not be.
   if (drawing.path && drawing.fill.IsVisible() && drawing.pen.IsVisible() &&
       HasOpenFigure(*drawing.path)) {

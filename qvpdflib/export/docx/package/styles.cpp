@@ -39,6 +39,7 @@ void WriteHighlight(zwDocxWriter& out, const DocxRunExtras& extras) {
 void WriteScript(zwDocxWriter& out, const DocxRunExtras& extras) {
   if (extras.script != 0)
     out.WriteValue("w:vertAlign", extras.script > 0 ? "superscript" : "subscript");
+  if (extras.from_right) out.WriteEmptyElement("w:rtl");
 }
 
 std::string HalfPoints(float size, bool has_decimals) {
@@ -102,8 +103,15 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
   out.OpenElement(DocxElement::RunProperties);
   out.WriteEmptyElement(
       "w:rFonts", {{"w:ascii", face}, {"w:hAnsi", face}, {"w:cs", face}, {"w:eastAsia", face}});
-  if (format_.bold) out.WriteEmptyElement("w:b");
-  if (format_.italic) out.WriteEmptyElement("w:i");
+  // Hebrew and Arabic go by switches of their own.
+  if (format_.bold) {
+    out.WriteEmptyElement("w:b");
+    out.WriteEmptyElement("w:bCs");
+  }
+  if (format_.italic) {
+    out.WriteEmptyElement("w:i");
+    out.WriteEmptyElement("w:iCs");
+  }
   if (format_.strike) out.WriteEmptyElement("w:strike");
   if (extras.outline) out.WriteEmptyElement("w:outline");
   out.WriteValue("w:color", zwDocxRunColor(format_.color));

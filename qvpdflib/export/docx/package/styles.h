@@ -38,6 +38,7 @@ struct DocxRunExtras {
   int scale = 100;  // percent of the characters' widths
   bool highlighted = false;
   std::uint32_t highlight_color = 0;
+  bool from_right = false;  // it is typed from the right
 
   friend bool operator==(const DocxRunExtras&, const DocxRunExtras&) = default;
 };

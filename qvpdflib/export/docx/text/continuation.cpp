@@ -289,8 +289,12 @@ class DocxContinuationContext {
 
   // A link or a word in italics that happens to begin the line.
   bool IsEmphasisInSentence() const {
-    return WasWrapped() && !paragraph_.EndsSentence() && HasSizeOf(paragraph_.fontSize) &&
-           (run_.bold == last_.bold || !run_.StartsSentence());
+    const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
+    // Names from program code are often set smaller than the prose around them.
+    const bool has_size = HasSizeOf(paragraph_.fontSize) ||
+                          (goes_on && std::abs(SizeDifferenceToLast()) <= 20);
+    return WasWrapped() && !paragraph_.EndsSentence() && has_size &&
+           (run_.bold == last_.bold || goes_on);
   }
 
   int GetColumnRight() const {

@@ -39,26 +39,39 @@ void zwDocxParagraphOutput::WriteSpacing(int line, int before, bool is_exact) {
                                        {"w:after", 0}});
 }
 
-void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting, int origin) {
-  if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteTabs(out_, origin);
+void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting,
+                                      const DocxBox& area) {
+  if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteTabs(out_, area.left);
   if (setting.tab_stops.empty()) return;
   out_.OpenElement(DocxElement::Tabs);
+  std::vector<int> places;
   for (const int stop : setting.tab_stops)
-    out_.WriteEmptyElement("w:tab", {{"w:val", "start"}, {"w:pos", stop - origin}});
+    places.push_back(setting.is_from_right ? area.right - stop : stop - area.left);
+  std::ranges::sort(places);
+  for (const int place : places)
+    out_.WriteEmptyElement("w:tab", {{"w:val", "start"}, {"w:pos", place}});
   out_.CloseElement(DocxElement::Tabs);
 }
 
 void zwDocxParagraphOutput::WriteIndents(const zwDocxParagraphSetting& setting,
                                          const DocxBox& area) {
   const int first = setting.first_line_indent;
+  int before = setting.left - area.left, after = area.right - setting.right;
+  if (setting.is_from_right) std::swap(before, after);
   out_.WriteEmptyElement("w:ind", {{"w:firstLine", UnlessZero(std::max(first, 0))},
                                    {"w:hanging", UnlessZero(std::max(-first, 0))},
-                                   {"w:left", setting.left - area.left},
-                                   {"w:right", area.right - setting.right}});
+                                   {"w:left", before},
+                                   {"w:right", after}});
 }
 
-void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment) {
+void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment, bool is_from_right) {
   constexpr std::string_view names[] = {"", "left", "right", "both", "center"};
+  // The names stand for the edges where lines begin and end.
+  if (is_from_right && alignment == DocxAlignment::Left) {
+    alignment = DocxAlignment::Right;
+  } else if (is_from_right && alignment == DocxAlignment::Right) {
+    alignment = DocxAlignment::Left;
+  }
   out_.WriteValue("w:jc", names[static_cast<std::size_t>(alignment)]);
 }
 
@@ -69,13 +82,14 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   const zwDocxParagraph& paragraph = setting.paragraph;
   OpenProperties(paragraph);
   if (paragraph.IsMarkerEnabled()) paragraph.marker->WriteNumPr(out_);
-  WriteTabs(setting, column.left);
+  WriteTabs(setting, column);
   if (setting.soft_hyphens == 0) out_.WriteEmptyElement("w:suppressAutoHyphens");
   const bool holds_shapes = std::ranges::any_of(
       paragraph.runs, [](auto* run) { return run->GetWrapType() == DocxWrapType::Inline; });
+  if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
   WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
   WriteIndents(setting, column);
-  WriteJustification(paragraph.alignment);
+  WriteJustification(paragraph.alignment, setting.is_from_right);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
 }
@@ -123,13 +137,15 @@ void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxPa
 void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text) {
   const zwDocxParagraph& paragraph = setting.paragraph;
   if (paragraph.IsQuarterTurn()) return WriteTurned(setting);
-  const int left = std::max(setting.left + std::min(setting.first_line_indent, 0), 0);
+  const int hanging = std::max(-setting.first_line_indent, 0);
+  const int left = std::max(setting.left - (setting.is_from_right ? 0 : hanging), 0);
+  const int right = setting.right + (setting.is_from_right ? hanging : 0);
   OpenProperties(paragraph);
   out_.WriteEmptyElement(
       "w:framePr",
       {{"w:x", std::max(left, 1)},
        {"w:y", std::max(setting.GetTop(), 1)},
-       {"w:w", std::max(setting.right - left, 1)},
+       {"w:w", std::max(right - left, 1)},
        {"w:h", std::max(setting.line_count, paragraph.GetLineCount()) * setting.line_pitch},
        {"w:hAnchor", "page"},
        {"w:vAnchor", "page"},
@@ -138,12 +154,13 @@ void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bo
   if (setting.ground)
     out_.WriteEmptyElement(
         "w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(setting.ground->fill_color)}});
-  WriteTabs(setting, left);
+  WriteTabs(setting, {left, 0, right, 0});
   if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
     out_.WriteEmptyElement("w:suppressAutoHyphens");
+  if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
   WriteSpacing(setting.line_pitch);
-  if (setting.first_line_indent != 0) WriteIndents(setting, {left, 0, setting.right, 0});
-  WriteJustification(paragraph.alignment);
+  if (setting.first_line_indent != 0) WriteIndents(setting, {left, 0, right, 0});
+  WriteJustification(paragraph.alignment, setting.is_from_right);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
   EndParagraph();

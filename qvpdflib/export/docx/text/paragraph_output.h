@@ -30,9 +30,9 @@ class zwDocxParagraphOutput {
 
  private:
   void OpenProperties(const zwDocxParagraph& paragraph);
-  void WriteTabs(const zwDocxParagraphSetting& setting, int origin);
+  void WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);
-  void WriteJustification(DocxAlignment alignment);
+  void WriteJustification(DocxAlignment alignment, bool is_from_right = false);
   void WriteTurned(const zwDocxParagraphSetting& setting);
   void WriteRuns(const zwDocxParagraphSetting& setting);
 

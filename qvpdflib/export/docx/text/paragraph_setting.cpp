@@ -9,7 +9,7 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
-#include "fonts/glyph_gaps.h"
+#include "export/docx/text/typed_order.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -21,6 +21,8 @@ int AscentOfPitch(int pitch) {
 
 // In the reader's face, before scale and spacing.
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  // Faces tell the width of an Arabic letter that stands alone, and joined ones are narrower.
+  if (character >= 0x0600 && qvIsRightToLeft(character)) return static_cast<float>(drawn);
   constexpr float script_size = 0.6f;
   const std::optional<float> ems =
       run.fontWriter->ShownAdvance(character, run.runStyle->Format().face_name);
@@ -34,16 +36,6 @@ float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn
 float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
   return ShownGlyphWidth(run, character, drawn) * static_cast<float>(run.scale) / 100 +
          static_cast<float>(run.characterSpacing);
-}
-
-bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run) {
-  const int gap =
-      std::max(run.bounds.left - before.bounds.right, before.bounds.left - run.bounds.right);
-  const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
-  if (run.IsQuarterTurn() || gap < -3 * run.metrics.wide) return true;
-  const int room = gap - std::max(before.characterSpacing, 0);
-  return qvIsBlankGap(static_cast<float>(room), std::min(before.fontSize, run.fontSize) * 20,
-                      holds_blank);
 }
 
 // The tab of a contents entry stands for it.
@@ -92,22 +84,6 @@ bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
 bool HasColon(const zwDocxTextLine& line) {
   return std::ranges::any_of(line.runs,
                              [](auto* run) { return run->text.find(u':') != run->text.npos; });
-}
-
-// Runs that are read from the right are typed from the right.
-std::vector<zwDocxTextWriter*> InTypedOrder(std::vector<zwDocxTextWriter*> runs) {
-  const auto is_right_to_left = [](auto* run) {
-    return std::ranges::any_of(run->text, qvIsRightToLeft);
-  };
-  for (auto first = runs.begin(); first != runs.end();) {
-    first = std::find_if(first, runs.end(), is_right_to_left);
-    if (first == runs.end()) break;
-    const auto end = std::find_if(first + 1, runs.end(),
-                                  [&](auto* run) { return !is_right_to_left(run) || run->tabGap; });
-    if ((*first)->tabGap == 0) std::reverse(first, end);
-    first = end;
-  }
-  return runs;
 }
 
 // Counts lines as a reader fills them, word by word.
@@ -160,11 +136,15 @@ class LineFiller {
 }  // namespace
 
 zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
-    : paragraph(paragraph), line_pitch(paragraph.linePitch), line_count(paragraph.GetLineCount()) {
+    : paragraph(paragraph),
+      is_from_right(zwDocxIsTypedFromRight(paragraph)),
+      line_pitch(paragraph.linePitch),
+      line_count(paragraph.GetLineCount()) {
+  if (is_from_right) AnalyzeFromRight();
   const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
   left = paragraph.bounds.left;
-  if (!paragraph.IsMarkerEnabled()) left += std::max(-first_line_indent, 0);
+  if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
   if (!paragraph.IsFlowTag()) ground = FindGroundOfLightText(paragraph);
   breaks_each_line_ = HasLinesOfItsWriter();
   right = ComputeRightEdge();
@@ -173,8 +153,10 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
     left = std::max(left, std::min(ground->bounds.left, paragraph.bounds.left));
     right = std::min(right, std::max(ground->bounds.right, paragraph.bounds.right));
   }
+  if (is_from_right) right += std::min(first_line_indent, 0);
   CollectTabStops();
   CollectItems();
+  MendBrackets();
   MatchDrawnWidths();
   if (paragraph.IsQuarterTurn()) return;
 
@@ -205,6 +187,31 @@ int zwDocxParagraphSetting::GetHeight() const {
 }
 
 // ---- Edges and stops -------------------------------------------------------------------
+
+// The page's analysis takes each line to begin at its left.
+void zwDocxParagraphSetting::AnalyzeFromRight() {
+  const std::vector<zwDocxTextLine>& lines = paragraph.lines;
+  const DocxBox& box = paragraph.bounds;
+  const int tolerance = std::max(paragraph.averageSpaceWidth / 2, 20);
+  paragraph.indentStops.clear();
+  paragraph.tabStops.clear();
+  for (zwDocxTextWriter* run : paragraph.runs) {
+    run->tabBefore = false;
+    if (run->tabGap != 0) paragraph.tabStops.push_back(run->bounds.left - run->tabGap);
+  }
+  const bool is_flush = std::all_of(lines.begin() + 1, lines.end(), [&](const auto& line) {
+    return zwDocxIsNear(line.bounds.right, lines.back().bounds.right, tolerance);
+  });
+  const bool is_full = std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
+    return zwDocxIsNear(line.bounds.left, box.left, tolerance);
+  });
+  paragraph.firstLineIndent = 0;
+  if (!is_flush || (lines.size() < 3 && paragraph.alignment == DocxAlignment::Center)) return;
+  paragraph.alignment =
+      is_full && lines.size() > 2 ? DocxAlignment::Justified : DocxAlignment::Right;
+  const int indent = lines.back().bounds.right - lines.front().bounds.right;
+  if (lines.size() > 1 && std::abs(indent) > tolerance) paragraph.firstLineIndent = indent;
+}
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
@@ -257,15 +264,17 @@ void zwDocxParagraphSetting::CollectTabStops() {
     tab_stops.push_back(paragraph.bounds.left + indent);
   if (paragraph.IsMarkerEnabled()) tab_stops.push_back(paragraph.FirstRun().bounds.left);
   // A hanging indent is a stop, whether it is named or not.
-  if (first_line_indent < 0 && !tab_stops.empty()) tab_stops.push_back(left);
+  if (first_line_indent < 0 && !tab_stops.empty()) tab_stops.push_back(is_from_right ? right : left);
   std::ranges::sort(tab_stops);
   const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
   tab_stops.erase(std::unique(tab_stops.begin(), tab_stops.end(), is_same), tab_stops.end());
 }
 
 int zwDocxParagraphSetting::CountTabs(int from, int to) const {
-  const auto count =
-      std::ranges::upper_bound(tab_stops, to + 20) - std::ranges::upper_bound(tab_stops, from);
+  const auto count = is_from_right ? std::ranges::lower_bound(tab_stops, from) -
+                                         std::ranges::lower_bound(tab_stops, to - 20)
+                                   : std::ranges::upper_bound(tab_stops, to + 20) -
+                                         std::ranges::upper_bound(tab_stops, from);
   return std::max(static_cast<int>(count), 1);
 }
 
@@ -309,7 +318,8 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
       (HasTabGap(above) && !above.runs[0]->HasMarker()))
     return true;
   if (breaks_each_line_) return true;
-  const int space_left = paragraph.bounds.right - previous.bounds.right;
+  const int space_left = is_from_right ? above.bounds.left - paragraph.bounds.left
+                                       : paragraph.bounds.right - previous.bounds.right;
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
   // The next word would have fitted, so the writer has ended this line himself.
@@ -332,30 +342,62 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
 void zwDocxParagraphSetting::CollectItems() {
   for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
     const zwDocxTextWriter* previous = nullptr;
-    for (zwDocxTextWriter* run : InTypedOrder(paragraph.lines[index].runs)) {
+    for (const auto& [run, follows_tab, follows_blank] :
+         zwDocxInTypedOrder(paragraph.lines[index], is_from_right)) {
       if (IsLeader(*run)) continue;
       const bool follows_plain = !items.empty() && !ShowsWhiteSpace(*items.back().run);
       Item item{run, follows_plain ? items.back().run : run};
       if (previous && run->tocPart == DocxTocPart::PageNumber) {
         item.tabs = 1;
-      } else if (previous && run->tabStopX != 0 && run->GetWrapType() != DocxWrapType::Inline) {
-        item.tabs = CountTabs(previous->bounds.right, run->tabStopX);
+      } else if (previous && follows_tab && run->GetWrapType() != DocxWrapType::Inline) {
+        item.tabs = is_from_right ? CountTabs(previous->bounds.left, run->bounds.right)
+                                  : CountTabs(previous->bounds.right, run->bounds.left);
       } else if (previous) {
-        item.has_blank = HasBlankBetween(*previous, *run);
+        item.has_blank = follows_blank || follows_tab;
       } else if (index > 0 && BreaksLineBefore(index)) {
         item.breaks_line = true;
         if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
       } else if (index > 0) {
         zwDocxTextWriter& line_end = *items.back().run;
-        const char16_t last = line_end.text.back();
+        const char16_t last = line_end.isFromRight ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
-        if (paragraph.alignment == DocxAlignment::Justified && qvEndsInSoftHyphen(line_end.text)) {
+        if (!line_end.isFromRight && paragraph.alignment == DocxAlignment::Justified &&
+            qvEndsInSoftHyphen(line_end.text)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
         }
       }
       items.push_back(item);
       previous = run;
+    }
+  }
+}
+
+// Some files name the bracket that was typed, others the one that is seen. Where they are read from
+// the right, these are not the same, and the right ones make pairs.
+void zwDocxParagraphSetting::MendBrackets() {
+  constexpr std::u16string_view brackets = u"()[]{}";
+  int pairs[2] = {}, open[2] = {};
+  for (const Item& item : items) {
+    if (!item.run->isFromRight) continue;
+    for (std::size_t i = item.run->text.size(); i-- > 0;) {
+      const std::size_t kind = brackets.find(item.run->text[i]);
+      if (kind == brackets.npos) continue;
+      const std::size_t opened_by = kind % 2;
+      ++open[opened_by];
+      if (open[1 - opened_by] > 0) {
+        --open[1 - opened_by];
+        ++pairs[1 - opened_by];
+      }
+    }
+  }
+  // Turning the text is going to change those that are seen into those that are typed.
+  if (pairs[0] <= pairs[1]) return;
+  for (const Item& item : items) {
+    if (!item.run->isFromRight) continue;
+    for (char16_t& character : item.run->text) {
+      const std::size_t kind = brackets.find(character);
+      if (kind != brackets.npos) character = brackets[kind ^ 1];
     }
   }
 }
@@ -400,7 +442,7 @@ bool zwDocxParagraphSetting::FillLines() {
     if (item.breaks_line) filler.BreakLine();
     if (item.tabs > 0 ||
         (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
-      filler.MoveTo(run.bounds.left);
+      filler.MoveTo(is_from_right ? left + right - run.bounds.right : run.bounds.left);
     else if (item.has_blank)
       filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);

@@ -24,11 +24,12 @@ class zwDocxParagraphSetting {
   };
 
   zwDocxParagraph& paragraph;
+  bool is_from_right = false;  // its lines begin there, and so does what is measured along them
   std::vector<Item> items;
   std::vector<int> tab_stops;  // places on the page, in order
   // The box behind light text: some readers paint frames white, which would swallow that.
   const zwDocxShapeWriter* ground = nullptr;
-  int left = 0;  // of all lines but the first
+  int left = 0;  // of all lines but the first, as is the other edge where they begin there
   int right = 0;
   int first_line_indent = 0;
   int line_pitch = 0;
@@ -41,10 +42,12 @@ class zwDocxParagraphSetting {
   static int GetTop(const zwDocxParagraph& paragraph);
 
  private:
+  void AnalyzeFromRight();
   int ComputeRightEdge();
   int FindFreeRightEdge() const;
   void CollectTabStops();
   void CollectItems();
+  void MendBrackets();
   bool HasLinesOfItsWriter() const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, int to) const;

@@ -44,9 +44,9 @@ void zwDocxRunOutput::Write(const zwDocxTextWriter& run) {
   }
   std::u16string_view text = run.text;
   if (run.removedHyphenWidth != 0) text.remove_suffix(1);
-  if (std::ranges::none_of(text, qvIsRightToLeft)) return WriteText(run, text);
+  if (!run.isFromRight && std::ranges::none_of(text, qvIsRightToLeft)) return WriteText(run, text);
   // Turning a line twice gives the order in which it was typed.
-  WriteText(run, qvInVisualOrder(std::u16string(text)));
+  WriteText(run, qvInVisualOrder(std::u16string(text), run.isFromRight));
 }
 
 void zwDocxRunOutput::WriteText(const zwDocxTextWriter& run, std::u16string_view text) {

@@ -41,7 +41,8 @@ DocxRunExtras zwDocxTextWriter::GetExtras() const {
           .outline = outline,
           .scale = scale,
           .highlighted = highlight,
-          .highlight_color = highlightColor};
+          .highlight_color = highlightColor,
+          .from_right = isFromRight};
 }
 
 // ---- Editing ---------------------------------------------------------------------------

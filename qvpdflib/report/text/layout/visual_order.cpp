@@ -51,15 +51,22 @@ Way WayOf(char16_t c) {
                                                                                 : Way::Neutral;
 }
 
-// Numbers behind letters from the left belong to those; a sign between two digits belongs to them.
+bool IsSignOfNumbers(char16_t c) {
+  return std::u16string_view(u"%$#\u00A3\u00A5\u00B0\u2030\u20AA\u20AC").find(c) != std::u16string_view::npos;
+}
+
+// Numbers behind letters from the left belong to those; a sign between two digits belongs to them,
+// and so does that of a percentage or of money beside one.
 std::vector<Way> FindWays(std::u16string_view line, Way of_line) {
   std::vector<Way> ways;
   Way last_letter = of_line;
   for (std::size_t i = 0; i < line.size(); ++i) {
     Way way = WayOf(line[i]);
-    const bool is_in_number = way == Way::Neutral && !IsSpace(line[i]) && i > 0 &&
-                              i + 1 < line.size() && WayOf(line[i - 1]) == Way::Digit &&
-                              WayOf(line[i + 1]) == Way::Digit;
+    const bool follows = i > 0 && WayOf(line[i - 1]) == Way::Digit;
+    const bool leads = i + 1 < line.size() && WayOf(line[i + 1]) == Way::Digit;
+    const bool is_in_number =
+        way == Way::Neutral && !IsSpace(line[i]) &&
+        ((follows && leads) || ((follows || leads) && IsSignOfNumbers(line[i])));
     if (way == Way::Left || way == Way::Right) last_letter = way;
     if (way == Way::Digit || is_in_number) way = last_letter == Way::Left ? Way::Left : Way::Digit;
     ways.push_back(way);

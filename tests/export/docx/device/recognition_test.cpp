@@ -46,7 +46,7 @@ TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {
     const DocxFile file({{page}}, WithRecognition(mode));
     EXPECT_THAT(file.Paragraphs(), ElementsAre("Green valley")) << mode;
     EXPECT_THAT(file.Part("word/styles.xml"),
-                HasSubstr(R"(<w:b/><w:color w:val="FF0000"/><w:sz w:val="28"/>)"));
+                HasSubstr(R"(<w:b/><w:bCs/><w:color w:val="FF0000"/><w:sz w:val="28"/>)"));
   }
 }
 

@@ -1,6 +1,7 @@
 // From drawn strings to runs, lines and paragraphs.
 #include "tests/export/docx/docx_file.h"
 
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -60,6 +61,29 @@ TEST(DocxRuns, PiecesBecomeWords) {
   ASSERT_EQ(texts.size(), std::size(cases));
   for (std::size_t i = 0; i < texts.size(); ++i)
     EXPECT_EQ(texts[i], cases[i].text) << cases[i].what;
+}
+
+TEST(DocxRuns, LinesThatAreReadFromTheRightAreWrittenAsTheyWereTyped) {
+  const std::string first = "/Span <</ActualText <FEFF05D005D1>>> BDC (xx) Tj EMC ";
+  const std::string last = "/Span <</ActualText <FEFF05D205D305D4>>> BDC (xxx) Tj EMC ";
+  const struct {
+    const char* what;
+    std::string operators;
+    const char* text;
+  } cases[] = {
+      {"foreign words and numbers", "(.Cat ) Tj " + last + "( 12% ) Tj " + first,
+       "\u05D0\u05D1 12% \u05D2\u05D3\u05D4 Cat."},
+      {"brackets as they are seen", "(\\() Tj " + last + "(\\) ) Tj " + first,
+       "\u05D0\u05D1 (\u05D2\u05D3\u05D4)"},
+      {"brackets as they were typed", "(\\)) Tj " + last + "(\\( ) Tj " + first,
+       "\u05D0\u05D1 (\u05D2\u05D3\u05D4)"},
+      {"columns", last + "[-6000] TJ " + first, "\u05D0\u05D1\t\u05D2\u05D3\u05D4"},
+  };
+  for (const auto& row : cases) {
+    const DocxFile file({{InText(row.operators)}});
+    EXPECT_THAT(file.Paragraphs(), ElementsAre(row.text)) << row.what;
+    EXPECT_THAT(file.Body(), AllOf(HasSubstr("<w:bidi/>"), HasSubstr("<w:rtl/>"))) << row.what;
+  }
 }
 
 TEST(DocxRuns, InvisibleTextIsKeptWhenAskedFor) {
@@ -137,6 +161,10 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
       {"a running head", ShowText(72, 100, "Rivers") + ShowText(72, 124, full), 2},
       {"another colour at the start of a line",
        ShowText(72, 100, full) + "0 0 1 rg " + ShowText(72, 114, "linked words"), 1},
+      {"an underline with gaps for letters that reach below it",
+       ShowText(72, 100, full) + ShowText(72, 114, "grouped words went on") +
+           "q 0 0 612 792 re 74 670 4 8 re W* n 72 676 40 .8 re f Q\n",
+       1},
       {"a rule between", ShowText(72, 100, full) + "72 686 468 .5 re f " + ShowText(72, 118, full),
        2},
   };
