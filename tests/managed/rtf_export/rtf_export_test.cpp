@@ -101,6 +101,13 @@ TEST(RtfExport, WhatIsReadFromTheRightIsAParagraphFromTheRight) {
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), Not(HasSubstr("\\rtlpar")));
 }
 
+TEST(RtfExport, WordsBehindAScanStandOnlyWhereItsPictureDoesNot) {
+  IqvDocument document = scattered_words.Open();
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF),
+              AllOf(HasSubstr("whole"), Not(HasSubstr("scanned"))));
+  EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{2}), HasSubstr("scanned"));
+}
+
 TEST(RtfExport, ComesBackWithItsWords) {
   IqvDocument document = scattered_words.Open();
   for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
