@@ -133,7 +133,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     qvTextTarget::EndActualText();
     stood_for_.reset();
   }
-  void OnStoodFor(const Place& place) override {
+  void OnStoodFor(const Place& place, const qvPDFFont&, std::uint32_t) override {
     if (!stood_for_) stood_for_ = {Count(places_), Count(runs_) - 1};
     places_.push_back(place);
   }

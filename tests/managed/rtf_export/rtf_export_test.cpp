@@ -48,6 +48,18 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
             "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
 }
 
+TEST(PlainTextExport, OneActualTextGoesToAllItsLabels) {
+  const auto exported = [](const std::string& operators) {
+    IqvDocument document = SamplePage{SampleText(0, 80, operators)}.Open();
+    return ExportedAs(document, qvRtfExportOptionText).substr(3);
+  };
+  EXPECT_EQ(exported("/Span<</ActualText(Name\\tCity)>>BDC (NAME ) Tj 120 0 Td (CITY) Tj EMC"),
+            exported("(Name) Tj 120 0 Td (City) Tj"));
+  EXPECT_EQ(exported("/Span<</ActualText(a b)>>BDC (AB) Tj EMC"), "a b\r\n");
+  EXPECT_EQ(exported("/Span<</ActualText(one word)>>BDC (#) Tj 120 0 Td (#) Tj EMC"),
+            "one word\r\n");
+}
+
 TEST(PlainTextExport, SignsBecomeOrdinaryCharacters) {
   const auto font = [](const std::string& name, const std::string& glyphs) {
     return "<</Type/Font/Subtype/Type1/BaseFont/" + name +
@@ -83,6 +95,17 @@ TEST(RtfExport, WhatIsReadFromTheRightIsAParagraphFromTheRight) {
   AddText(document.GetPage(1), "שלום", {100, 3000, 5000, 3400});
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), HasSubstr("\\rtlpar\\ql"));
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF), HasSubstr("\\u8235"));
+
+  document = MakePages(1);
+  AddText(document.GetPage(1), "one, שלום, two", {100, 3000, 5000, 3400});
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), Not(HasSubstr("\\rtlpar")));
+}
+
+TEST(RtfExport, WordsBehindAScanStandOnlyWhereItsPictureDoesNot) {
+  IqvDocument document = scattered_words.Open();
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF),
+              AllOf(HasSubstr("whole"), Not(HasSubstr("scanned"))));
+  EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{2}), HasSubstr("scanned"));
 }
 
 TEST(RtfExport, ComesBackWithItsWords) {

@@ -32,10 +32,11 @@ struct qvDrawnRun {
   float rise = 0;  // above the line's baseline
   // As it is typed, with ligatures as their letters and without control characters.
   std::u16string text = {};
-  // Along the line, from the left: where each unit begins, and where the last one ends. Where the
-  // text is read from the right, only the first and the last of these belong to it.
+  // Along the line, from the left: where each unit begins, and where the last one ends. Where
+  // letters are read from the right, only the first and the last of these belong to it.
   std::vector<float> places = {};
-  bool has_right_to_left = false;
+  bool has_right_to_left = false;  // some of its letters
+  bool is_from_right = false;      // the run as a whole
 
   float GetWidth() const { return places.back() - places.front(); }
   // How long these units are in the font's named face, stretched, without any spacing.
@@ -57,7 +58,7 @@ struct qvDrawnLine {
   // Turned as it is.
   qvRectF GetBounds() const;
   // Then its runs are read from the last to the first.
-  bool IsRightToLeft() const { return GetMainRun().has_right_to_left; }
+  bool IsRightToLeft() const { return GetMainRun().is_from_right; }
   std::u16string GetText() const;
 };
 

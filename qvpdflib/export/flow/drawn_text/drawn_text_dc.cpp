@@ -2,12 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 
 #include "export/flow/drawn_text/line_builder.h"
+#include "fonts/glyph_gaps.h"
+#include "fonts/glyph_text.h"
 #include "report/content/targets/text_target.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
+
+bool IsBlank(char16_t unit) {
+  return unit <= u' ' || unit == u'\u00A0';
+}
 
 // Signs are known by a private character, dingbats also by their bare code. Empty for other text.
 std::u16string SpellSign(std::u16string_view glyph, qvSigns signs) {
@@ -39,6 +47,11 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   struct KnownFont {
     qvRef<qvPDFFont> alive;
     std::shared_ptr<const qvDrawnFont> font;
+  };
+
+  struct StoodFor {
+    Place place;
+    bool is_blank;
   };
 
   const std::shared_ptr<const qvDrawnFont>& Describe(const qvPDFFont& font) {
@@ -75,15 +88,57 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     clip_ = state.clip;
   }
 
-  void OnStoodFor(const Place&) override { has_characters_ = true; }
+  void OnStoodFor(const Place& place, const qvPDFFont& font, std::uint32_t code) override {
+    has_characters_ = true;
+    const std::u16string text = qvTextOfCode(font, code);
+    stood_for_.push_back({place, !text.empty() && std::ranges::all_of(text, IsBlank)});
+  }
+
+  // One actual text may stand for labels that are far apart. Where its letters match the glyphs,
+  // each word goes to its own; false where they don't.
+  bool AddWords(std::u16string_view text, std::vector<StoodFor> glyphs) {
+    if (std::ranges::none_of(text, IsBlank) || std::ranges::any_of(text, qvIsRightToLeft))
+      return false;
+    const auto letters = text.size() - std::ranges::count_if(text, IsBlank);
+    const auto blank_glyphs = std::ranges::count_if(glyphs, &StoodFor::is_blank);
+    const bool has_glyphs_for_letters = letters == glyphs.size() - blank_glyphs;
+    if (!has_glyphs_for_letters && text.size() != glyphs.size()) return false;
+    qvPointF last_end = glyphs.front().place.start;
+    if (has_glyphs_for_letters) std::erase_if(glyphs, std::mem_fn(&StoodFor::is_blank));
+
+    auto glyph = glyphs.begin();
+    for (auto at = text.begin(); at != text.end();) {
+      const auto word = std::find_if_not(at, text.end(), IsBlank);
+      const auto end = std::find_if(word, text.end(), IsBlank);
+      if (!has_glyphs_for_letters) glyph += word - at;
+      if (word == end) {
+        line_.NoteBlank();
+        break;
+      }
+      Place place = glyph->place;
+      glyph += end - word;
+      place.end = std::prev(glyph)->place.end;
+      // A blank without any room of its own stays with its word.
+      const float room = (place.start.x - last_end.x) * place.direction.x +
+                         (place.start.y - last_end.y) * place.direction.y;
+      if (at != word && qvIsBlankGap(std::fabs(room), place.em, true)) {
+        line_.NoteBlank();
+        at = word;
+      }
+      Add({at, end}, place);
+      last_end = place.end;
+      at = end;
+    }
+    return true;
+  }
 
   void Add(std::u16string_view text, const Place& drawn) override {
+    if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
     if (text.empty()) return;
     has_characters_ = true;
     const std::u16string sign = SpellSign(text, style_.font->signs);
     if (!sign.empty()) text = sign;
-    if (std::ranges::all_of(text, [](char16_t unit) { return unit <= u' ' || unit == u'\u00A0'; }))
-      return line_.NoteBlank();
+    if (std::ranges::all_of(text, IsBlank)) return line_.NoteBlank();
     const Place place = OnPaper(drawn);
     if (!IsShown(place)) return;
     style_.size = std::clamp(std::round(place.size), 1.0f, largest_size);
@@ -116,6 +171,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   qvClipRef clip_;
   qvMatrix to_paper_;
   bool has_characters_ = false;
+  std::vector<StoodFor> stood_for_;  // by an actual text that hasn't ended
 };
 
 qvDrawnTextDC::qvDrawnTextDC() : reader_(std::make_unique<Reader>(*this)) {}

@@ -156,8 +156,8 @@ qvDrawnLine qvDrawnLineBuilder::Finish() {
   for (qvDrawnRun& run : line.runs) {
     run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
     run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
-    // Turning is its own inverse.
-    if (run.has_right_to_left) run.text = qvInVisualOrder(std::move(run.text));
+    run.is_from_right = qvIsReadFromRight(run.text);
+    if (run.has_right_to_left) run.text = qvInReadingOrder(std::move(run.text));
   }
   characters_.clear();
   styles_.clear();

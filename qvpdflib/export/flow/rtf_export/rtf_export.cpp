@@ -101,6 +101,13 @@ class RtfExport {
   void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {
     dc.WriteShapes(text);
     if (request_.option == qvRtfExportOptions::Advanced) return dc.WritePlacedText(std::move(text));
+    // The words behind a scan would be written over its picture.
+    if (dc.HasShapes()) {
+      std::erase_if(text.blocks, [](const qvTextBlock& block) {
+        const qvDrawnLine* const line = block.AsLine();
+        return line && !line->GetMainRun().style.IsVisible();
+      });
+    }
     qvFindParagraphs(text);
     const auto lay_out = [&](const qvPageText& part) {
       return qvMakeReadingLayout(part, qvRounded(dc.paper), dc.HasShapes());

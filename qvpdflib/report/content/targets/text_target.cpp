@@ -58,7 +58,7 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
     if (actual_text_) {
       if (!actual_place_) actual_place_ = place;
       actual_place_->end = place.end;
-      OnStoodFor(place);
+      OnStoodFor(place, text.font, text.codes[i].code);
       continue;
     }
     const std::u16string characters = qvTextOfCode(text.font, text.codes[i].code);

@@ -27,7 +27,8 @@ class qvTextTarget : public qvDC {
   // After the text has grown by what a glyph stands for.
   virtual void OnAdded(const Place& /*place*/) {}
   // For each glyph that an actual text stands for; that text is added at its end.
-  virtual void OnStoodFor(const Place& /*place*/) {}
+  virtual void OnStoodFor(const Place& /*place*/, const qvPDFFont& /*font*/,
+                          std::uint32_t /*code*/) {}
 
  private:
   // What a glyph stands for. Exporters that place the text themselves take it here.

@@ -121,9 +121,8 @@ std::optional<std::int32_t> FindApparentSize(const qvTextPiece& piece) {
 FString InReadingOrder(const FString& line) {
   const std::u16string characters = line.GetPlainText().ToWide();
   if (!line.IsUnicode() || std::ranges::none_of(characters, qvIsRightToLeft)) return line;
-  const bool is_from_right = qvIsReadFromRight(characters);
-  const std::u16string ordered = qvInVisualOrder(characters, is_from_right);
-  const std::vector<std::size_t> order = qvFindVisualOrder(characters, is_from_right);
+  const std::u16string ordered = qvInReadingOrder(characters);
+  const std::vector<std::size_t> order = qvFindReadingOrder(characters);
   FString read(qvString::FromWide(ordered), line.GetFormatAt(0));
   for (std::size_t first = 0, end = 0; line.GetRunCount() > 1 && first < order.size();
        first = end) {

@@ -103,6 +103,28 @@ void TurnRuns(auto& line, const std::vector<Way>& ways, Way of_line) {
   turn([&](Way way) { return of_line == Way::Right || way != Way::Left; });
 }
 
+std::u16string Turn(std::u16string line, Way of_line) {
+  const std::vector<Way> ways = FindWays(line, of_line);
+  constexpr std::u16string_view pairs = u"()[]{}<>";
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    const std::size_t bracket = ways[i] == Way::Right ? pairs.find(line[i]) : pairs.npos;
+    if (bracket != pairs.npos) line[i] = pairs[bracket ^ 1];
+  }
+  TurnRuns(line, ways, of_line);
+  return line;
+}
+
+std::vector<std::size_t> FindOrder(std::u16string_view line, Way of_line) {
+  std::vector<std::size_t> order(line.size());
+  std::iota(order.begin(), order.end(), 0);
+  TurnRuns(order, FindWays(line, of_line), of_line);
+  return order;
+}
+
+Way WayOfShown(std::u16string_view line) {
+  return qvIsReadFromRight(line) ? Way::Right : Way::Left;
+}
+
 }  // namespace
 
 bool qvIsRightToLeft(char16_t c) {
@@ -139,22 +161,20 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
 
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {
   const Way of_line = WayOfLine(line, is_from_right);
-  const std::vector<Way> ways = FindWays(line, of_line);
-  constexpr std::u16string_view pairs = u"()[]{}<>";
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    const std::size_t bracket = ways[i] == Way::Right ? pairs.find(line[i]) : pairs.npos;
-    if (bracket != pairs.npos) line[i] = pairs[bracket ^ 1];
-  }
-  TurnRuns(line, ways, of_line);
-  return line;
+  return Turn(std::move(line), of_line);
+}
+
+std::u16string qvInReadingOrder(std::u16string line) {
+  const Way of_line = WayOfShown(line);
+  return Turn(std::move(line), of_line);
 }
 
 std::vector<std::size_t> qvFindVisualOrder(std::u16string_view line, bool is_from_right) {
-  const Way of_line = WayOfLine(line, is_from_right);
-  std::vector<std::size_t> order(line.size());
-  std::iota(order.begin(), order.end(), 0);
-  TurnRuns(order, FindWays(line, of_line), of_line);
-  return order;
+  return FindOrder(line, WayOfLine(line, is_from_right));
+}
+
+std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line) {
+  return FindOrder(line, WayOfShown(line));
 }
 
 bool qvIsReadFromRight(std::u16string_view text) {

@@ -22,5 +22,9 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right = false);
 // Which character of the line stands at each of those places.
 std::vector<std::size_t> qvFindVisualOrder(std::u16string_view line, bool is_from_right = false);
+// The other way: a line as glyphs show it from the left, as it is read. It can end with a word of
+// the other direction, so most of its letters say where it begins.
+std::u16string qvInReadingOrder(std::u16string line);
+std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line);
 // Whether most of its letters are read from the right.
 bool qvIsReadFromRight(std::u16string_view text);

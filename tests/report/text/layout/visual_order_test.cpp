@@ -4,14 +4,15 @@
 
 namespace {
 
+// A, B and C stand for Hebrew letters.
+std::u16string hebrew(std::u16string text) {
+  for (char16_t& character : text) {
+    if (character >= u'A' && character <= u'C') character += 0x05D0 - u'A';
+  }
+  return text;
+}
+
 TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
-  // A, B and C stand for Hebrew letters.
-  const auto hebrew = [](std::u16string text) {
-    for (char16_t& character : text) {
-      if (character >= u'A' && character <= u'C') character += 0x05D0 - u'A';
-    }
-    return text;
-  };
   const std::pair<const char16_t*, const char16_t*> cases[] = {
       {u"plain (1, 2)", u"plain (1, 2)"},
       {u"ABC AB!", u"!BA CBA"},
@@ -21,6 +22,15 @@ TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
       {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
   for (const auto& [typed, shown] : cases)
     EXPECT_EQ(qvInVisualOrder(hebrew(typed)), hebrew(shown));
+}
+
+TEST(VisualOrder, ShownLinesAreReadFromWhereMostOfTheirLettersBegin) {
+  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"one CBA, two", u"one ABC, two"},
+                                                               {u"BA Type one.", u"AB Type one."},
+                                                               {u".pdf CBA BA", u"AB ABC pdf."},
+                                                               {u"12 (CBA)", u"(ABC) 12"}};
+  for (const auto& [shown, read] : cases)
+    EXPECT_EQ(qvInReadingOrder(hebrew(shown)), hebrew(read));
 }
 
 TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {

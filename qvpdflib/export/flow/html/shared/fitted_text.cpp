@@ -84,7 +84,8 @@ std::string ExtraStyleOf(const qvDrawnRun& run) {
   if (!qvFillsText(run.style.mode))
     style << "-webkit-text-stroke-width:0.03em; -webkit-text-fill-color:transparent; ";
   // The runs of a line stand from the left, however each of them is read.
-  if (run.has_right_to_left) style << "unicode-bidi:plaintext; ";
+  if (run.has_right_to_left)
+    style << "direction:" << (run.is_from_right ? "rtl" : "ltr") << "; unicode-bidi:isolate; ";
   if (run.rise != 0) style << "position:relative; top:" << ToPoints(-run.rise) << "pt; ";
   return style.Take();
 }

@@ -130,8 +130,8 @@ void qvRtfTextWriter::AddRun(const qvDrawnRun& run) {
   if (run.has_right_to_left) {
     // Such scripts have their own font, size and style.
     text_ += "{\\rtlch" + qvRtfWord("af", format_.font) + qvRtfWord("afs", format_.half_points) +
-             (format_.bold ? "\\ab" : "") + (format_.italic ? "\\ai " : " ") +
-             qvEscapeRtf(run.text) + '}';
+             (format_.bold ? "\\ab" : "") + (format_.italic ? "\\ai" : "") +
+             (run.is_from_right ? " " : "\\ltrch ") + qvEscapeRtf(run.text) + '}';
     reached_ = run.places.back();
   } else if (fit_ == Fit::Words) {
     AddFittedWords(run);

@@ -19,7 +19,7 @@ void qvJoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
   const float shift = next.origin.x - line.origin.x;
   const bool is_right_to_left = line.IsRightToLeft() || next.IsRightToLeft();
   qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
-  if (has_blank && before.has_right_to_left) {
+  if (has_blank && before.is_from_right) {
     before.text.insert(0, 1, u' ');
     before.places.insert(before.places.begin(), before.places.front());
   } else if (has_blank && is_right_to_left) {
