@@ -78,6 +78,11 @@ bool IsInMargin(const zwDocxParagraph& paragraph) {
   return paragraph.IsInTopMargin() || paragraph.IsInBottomMargin();
 }
 
+// In a table of contents. The heading of that table is a heading like others.
+bool IsListed(const zwDocxParagraph& paragraph) {
+  return paragraph.tocEntry && paragraph.FirstRun().tocPart != DocxTocPart::Heading;
+}
+
 using Headings = std::unordered_map<std::u16string, zwDocxTextWriter*>;
 
 // The short paragraphs of the page, and the first lines of all. In its margins are running heads,
@@ -86,7 +91,7 @@ Headings CollectHeadings(const zwDocxPageLayout& page, bool in_margins) {
   constexpr std::size_t most_lines = 3;
   Headings headings;
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    if (paragraph->tocEntry || IsInMargin(*paragraph) != in_margins) continue;
+    if (IsListed(*paragraph) || IsInMargin(*paragraph) != in_margins) continue;
     const auto& marker = paragraph->marker;
     std::u16string key = marker && marker->run ? KeyOfHeading(marker->run->text) : u"";
     for (std::size_t i = 0; i < std::min(paragraph->lines.size(), most_lines); ++i) {
@@ -105,7 +110,7 @@ zwDocxTextWriter* FindHeading(const zwDocxPageLayout& page, std::u16string_view 
   int best = 4;
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
     zwDocxTextWriter* const run =
-        paragraph->tocEntry ? nullptr : paragraph->FindRunContaining(title);
+        IsListed(*paragraph) ? nullptr : paragraph->FindRunContaining(title);
     if (!run) continue;
     std::u16string text;
     for (const zwDocxTextWriter* const part : paragraph->runs)
