@@ -111,7 +111,9 @@ TEST(Opening, PlainTextGoesByItsNameAndContent) {
     WriteFileBytes(folder / name, bytes);
     IqvDocument document;
     EXPECT_EQ(document.Open(folder / name), !text.empty());
-    if (!text.empty()) EXPECT_EQ(document.GetPageText(1), text);
+    if (!text.empty()) {
+      EXPECT_EQ(document.GetPageText(1), text);
+    }
   }
 }
 

@@ -10,6 +10,7 @@
 struct Screenshot {
   struct Box {
     int left = 0, top = 0, right = 0, bottom = 0;
+    bool operator==(const Box&) const = default;
   };
   int width = 0;
   std::vector<std::uint32_t> pixels;  // 0xRRGGBB

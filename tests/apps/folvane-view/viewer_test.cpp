@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <sstream>
+#include <utility>
 
 #include "tests/apps/folvane-view/viewer_on_screen.h"
 
@@ -10,9 +11,13 @@ namespace {
 
 using Box = Screenshot::Box;
 
+// Until it stands still: a window that has just opened may lay its page out twice.
 Box WaitForPage(const ViewerOnScreen& viewer) {
   Box page;
-  EXPECT_TRUE(WaitFor([&] { return (page = viewer.Look().FindPage()).right > 0; }));
+  EXPECT_TRUE(WaitFor([&] {
+    const Box before = std::exchange(page, viewer.Look().FindPage());
+    return page.right > 0 && page == before;
+  }));
   return page;
 }
 

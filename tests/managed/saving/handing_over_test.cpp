@@ -253,7 +253,9 @@ void CompareRoads(IqvDocument& document, bool is_printed_as_shown) {
   EXPECT_EQ(PlacesOf(saved_by_page), places) << "page by page";
   IqvDocument printed;
   ASSERT_TRUE(printed.Open(folder / "printed.pdf"));
-  if (is_printed_as_shown) EXPECT_EQ(TextsOf(printed), texts) << "printed";
+  if (is_printed_as_shown) {
+    EXPECT_EQ(TextsOf(printed), texts) << "printed";
+  }
   document.SetReportState(state);
 }
 
