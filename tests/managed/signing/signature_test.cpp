@@ -202,7 +202,7 @@ TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
   EXPECT_THAT(
       Folvane("info " + ShellQuote(folder_ / "c.pdf")).output,
       HasSubstr(
-          R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1, )"));
+          R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1,)"));
 }
 
 TEST_F(Signing, ACopyOfACutOffFileOpensElsewhere) {
