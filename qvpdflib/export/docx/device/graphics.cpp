@@ -91,6 +91,7 @@ bool zwDocxGraphics::AddShape(const std::shared_ptr<const qvKeptDrawing>& drawin
     shape = std::make_unique<zwDocxShapeWriter>(drawing, to_paper);
     if (shape->points.empty() || shape->PaintColor() == qvNoColor) return true;
   } else {
+    if (KeepScan({drawing}, drawing->Box(), link, false)) return true;
     auto part = media_.WriteBitmapMedia(*drawing);
     if (!part) return false;
     shape =
@@ -118,13 +119,48 @@ void zwDocxGraphics::AddToGroup(std::shared_ptr<const qvKeptDrawing> drawing,
 void zwDocxGraphics::FlushGroup() {
   if (group_.empty()) return;
   const Drawings drawings = std::exchange(group_, {});
-  if (auto picture = Render(drawings, std::exchange(group_box_, {}))) {
+  const qvRectF area = std::exchange(group_box_, {});
+  if (KeepScan(drawings, area, group_link_, true)) return;
+  if (auto picture = Render(drawings, area)) {
     picture->hyperlink = group_link_;
     package_.Layout().AddShape(std::move(picture));
     return;
   }
   for (const auto& drawing : drawings)
     AddShape(drawing, group_link_);
+}
+
+bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
+                              const zwDocxHyperlinkWriter* link, bool is_rendered) {
+  zwDocxPageLayout& page = package_.Layout();
+  const auto is_picture = [](const auto& drawing) { return drawing->image != nullptr; };
+  if (page.options.OCRFromPDFRenderingMode != 2 || std::ranges::none_of(drawings, is_picture))
+    return false;
+  auto picture =
+      std::make_unique<zwDocxShapeWriter>(page.ToPaper().BoundsOf(area), DocxRelationship());
+  picture->layout = &page;
+  picture->hyperlink = link;
+  if (!picture->IsFullPage()) return false;
+  if (zwDocxShapeWriter* const shape = page.AddShape(std::move(picture)))
+    scans_.push_back({shape, drawings, area, is_rendered});
+  return true;
+}
+
+void zwDocxGraphics::SettleScans() {
+  zwDocxPageLayout& page = package_.Layout();
+  for (const Scan& scan : std::exchange(scans_, {})) {
+    std::optional<DocxRelationship> part;
+    if (!page.hasInvisibleText && !scan.is_rendered)
+      part = media_.WriteBitmapMedia(*scan.drawings.front());
+    if (!page.hasInvisibleText && !part) {
+      part = media_.WriteRendered(scan.drawings, scan.area,
+                                  page.options.RenderAsImageDPI * page.unit, device_);
+      scan.shape->rendered_count = static_cast<int>(scan.drawings.size());
+    }
+    if (part) scan.shape->image = std::move(*part);
+    scan.shape->detached = !part;
+  }
+  page.shapes.RemoveDetached();
 }
 
 std::unique_ptr<zwDocxShapeWriter> zwDocxGraphics::Render(const Drawings& drawings,

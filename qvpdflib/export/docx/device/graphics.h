@@ -22,6 +22,9 @@ class zwDocxGraphics {
   void Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link);
   // Before anything else goes onto the page, and at its end.
   void FlushGroup();
+  // When all that the page has is known, recognised text among it: that takes the place of the scan
+  // where the settings say so.
+  void SettleScans();
   // One picture of them, which is on no page. Null when that fails.
   std::unique_ptr<zwDocxShapeWriter> Render(const Drawings& drawings, const qvRectF& area);
 
@@ -32,9 +35,20 @@ class zwDocxGraphics {
   bool AddShape(const std::shared_ptr<const qvKeptDrawing>& drawing,
                 const zwDocxHyperlinkWriter* link);
 
+  // A picture as large as the page, which isn't stored yet.
+  struct Scan {
+    zwDocxShapeWriter* shape;
+    Drawings drawings;
+    qvRectF area;
+    bool is_rendered;
+  };
+  bool KeepScan(const Drawings& drawings, const qvRectF& area, const zwDocxHyperlinkWriter* link,
+                bool is_rendered);
+
   DocxPackage& package_;
   const qvDC& device_;
   zwDocxMedia media_;
+  std::vector<Scan> scans_;
   Drawings group_;
   qvRectF group_box_;
   const zwDocxHyperlinkWriter* group_link_ = nullptr;

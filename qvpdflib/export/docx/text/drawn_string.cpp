@@ -120,11 +120,13 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
         zwDocxIsTableValue(
             std::u16string_view(runs.back()->text).substr(runs.back()->text.rfind(u' ') + 1)) &&
         zwDocxIsTableValue(GetWordFrom(character));
-    if (!previous || is_wide || is_cell) {
+    const bool is_aligned = gap > static_cast<float>(3 * blank) && model_.IsBelowTabStop(left);
+    if (!previous || is_wide || is_cell || is_aligned) {
       if (previous) runs.back()->splitDone = true;
       zwDocxTextWriter& run = *runs.emplace_back(std::make_unique<zwDocxTextWriter>(model_));
       run.bounds.left = run.bounds.right = left;
       run.splitDone = previous != nullptr;
+      if (is_aligned) run.tabStopX = left;
       run.characterSpacing += zwDocxRoundToTwips(letter_spacing);
       if (!previous && blanks > 0)
         run.leadingBlankWidth = std::max(left - zwDocxRoundToTwips(characters_[0].start), 0);

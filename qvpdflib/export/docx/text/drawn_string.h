@@ -17,6 +17,10 @@ class zwDocxDrawnString {
   bool IsEmpty() const { return characters_.empty(); }
   // What one glyph stands for; its characters share the width.
   void AddGlyph(std::u16string_view text, float start, float width);
+  // One that takes what room there is.
+  void AddBlank() {
+    if (!IsEmpty()) characters_.push_back({u' ', characters_.back().End(), 0});
+  }
   // Whether a glyph that starts there lies well before the last one.
   bool StepsBack(float start) const;
 

@@ -71,7 +71,8 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   const int blank = run.metrics.blank;
   const int gap = run.bounds.left - before.bounds.right;
   if (before.closed || before.script != 0 || run.hyperlink != before.hyperlink) return false;
-  if (gap <= -blank || gap >= 5 * blank || before.IsCellBefore(run)) return false;
+  if (gap <= -blank || gap >= 5 * blank || run.tabStopX != 0 || before.IsCellBefore(run))
+    return false;
   if (!run.IsSameBaseline(before) && !run.IsBaselineInside(before)) return false;
   if (!run.IsSameFormat(before) && !IsStrayPunctuation(run, before)) return false;
   if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;

@@ -289,7 +289,12 @@ void zwDocxParagraph::CollectIndentStops() {
   indentStops.clear();
   for (zwDocxTextWriter* run : runs)
     run->tabBefore = false;
-  if (layout->HasSeparators() || firstLineIndent != 0 || rotation != 0) return;
+  // The rows of a table keep their places in a column, too.
+  const auto is_row = [](const zwDocxTextLine& line) {
+    return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
+  };
+  const bool is_table = 2 * std::ranges::count_if(lines, is_row) > std::ssize(lines);
+  if ((layout->HasSeparators() && !is_table) || firstLineIndent != 0 || rotation != 0) return;
   if (alignment == DocxAlignment::Center || alignment == DocxAlignment::Right) return;
   for (std::size_t i = static_cast<std::size_t>(dropCapLines); i < lines.size(); ++i) {
     const int indent = lines[i].bounds.left - bounds.left;

@@ -43,11 +43,17 @@ bool IsLeader(const zwDocxTextWriter& run) {
   return run.tocPart == DocxTocPart::Leader || run.tocPart == DocxTocPart::LeaderContinued;
 }
 
-const zwDocxShapeWriter* FindGroundOfLightText(const zwDocxParagraph& paragraph) {
-  const COLORREF color = paragraph.FirstRun().textColor;
-  const COLORREF lightness =
-      (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10;
-  if (lightness < 176) return nullptr;
+bool IsLight(COLORREF color) {
+  return (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10 >= 176;
+}
+
+// What light text can't be read without, and what dark text stands on all by itself.
+struct TextGround {
+  const zwDocxShapeWriter* shape = nullptr;
+  DocxBox box = {};  // with its neighbours, like the cells of a row
+};
+
+const zwDocxShapeWriter* FindShapeBelow(const zwDocxParagraph& paragraph) {
   const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
   const zwDocxShapeWriter* ground = nullptr;
   for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
@@ -56,6 +62,28 @@ const zwDocxShapeWriter* FindGroundOfLightText(const zwDocxParagraph& paragraph)
       ground = shape;
   }
   return ground;
+}
+
+TextGround FindGround(const zwDocxParagraph& paragraph, int left, int right) {
+  const zwDocxShapeWriter* const ground = FindShapeBelow(paragraph);
+  if (!ground) return {};
+  if (IsLight(paragraph.FirstRun().textColor)) return {ground, ground->bounds};
+  if (ground->IsPlainBox() || qvOpacity(ground->fill_color) < 1) return {};
+  const int top = zwDocxParagraphSetting::GetTop(paragraph);
+  const DocxBox frame{left, top, right, top + paragraph.GetLineCount() * paragraph.linePitch};
+  DocxBox all;
+  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect(frame)) {
+    const bool is_same = shape->fill_color == ground->fill_color && !shape->brush &&
+                         shape->fill_style == FillStyle::Solid && shape->IsSmallRectangle(0, 0) &&
+                         shape->bounds.top <= frame.top && shape->bounds.bottom >= frame.bottom;
+    if (is_same) {
+      all = all.United(shape->bounds);
+    } else if (shape->drawOrder > ground->drawOrder && shape->bounds.Overlaps(frame)) {
+      return {};  // the frame would hide it
+    }
+  }
+  const bool holds_text = all.left <= paragraph.bounds.left && all.right >= paragraph.bounds.right;
+  return holds_text ? TextGround{ground, all} : TextGround{};
 }
 
 // A blank or tab in such a run would be seen, or be clicked on.
@@ -145,13 +173,16 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
-  if (!paragraph.IsFlowTag()) ground = FindGroundOfLightText(paragraph);
   breaks_each_line_ = HasLinesOfItsWriter();
   right = ComputeRightEdge();
-  if (ground) {
-    // The frame shows its colour, and must not stick out of it.
-    left = std::max(left, std::min(ground->bounds.left, paragraph.bounds.left));
-    right = std::min(right, std::max(ground->bounds.right, paragraph.bounds.right));
+  if (!paragraph.IsFlowTag()) {
+    const TextGround below = FindGround(paragraph, left, right);
+    ground = below.shape;
+    if (ground) {
+      // The frame shows its colour, and must not stick out of it.
+      left = std::max(left, std::min(below.box.left, paragraph.bounds.left));
+      right = std::min(right, std::max(below.box.right, paragraph.bounds.right));
+    }
   }
   if (is_from_right) right += std::min(first_line_indent, 0);
   CollectTabStops();
@@ -354,10 +385,12 @@ void zwDocxParagraphSetting::CollectItems() {
                                   : CountTabs(previous->bounds.right, run->bounds.left);
       } else if (previous) {
         item.has_blank = follows_blank || follows_tab;
-      } else if (index > 0 && BreaksLineBefore(index)) {
+      } else if (index == 0) {
+        if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
+      } else if (BreaksLineBefore(index)) {
         item.breaks_line = true;
         if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
-      } else if (index > 0) {
+      } else {
         zwDocxTextWriter& line_end = *items.back().run;
         const char16_t last = line_end.isFromRight ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);

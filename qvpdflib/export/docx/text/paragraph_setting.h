@@ -27,7 +27,8 @@ class zwDocxParagraphSetting {
   bool is_from_right = false;  // its lines begin there, and so does what is measured along them
   std::vector<Item> items;
   std::vector<int> tab_stops;  // places on the page, in order
-  // The box behind light text: some readers paint frames white, which would swallow that.
+  // The box behind the text: some readers paint frames white, which would swallow light text and
+  // leave a band on the ground of other text.
   const zwDocxShapeWriter* ground = nullptr;
   int left = 0;  // of all lines but the first, as is the other edge where they begin there
   int right = 0;

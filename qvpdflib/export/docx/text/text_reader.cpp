@@ -11,6 +11,7 @@
 #include "export/docx/text/drawn_string.h"
 #include "export/docx/text/line_assembly.h"
 #include "fonts/glyph_text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
 
 namespace {
@@ -98,7 +99,22 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     bool is_struck_out = false;
   };
 
+  void OnStoodFor(const Place& place, const qvPDFFont& font, std::uint32_t code) override {
+    stood_for_.emplace_back(place, font, code);
+  }
+
+  // False when the actual text belongs to one place.
+  bool AddWords(std::u16string_view text, std::vector<qvStoodFor> glyphs) {
+    const std::vector<qvActualWord> words = qvWordsOfActualText(text, std::move(glyphs));
+    for (const qvActualWord& word : words) {
+      if (word.follows_blank && string_) string_->AddBlank();
+      Add(word.text, word.place);
+    }
+    return !words.empty();
+  }
+
   void Add(std::u16string_view text, const Place& place) override {
+    if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
     const float size =
         std::min(place.size * static_cast<float>(layout_.unit), largest_font_size * 20);
     if (text.empty() ||
@@ -183,6 +199,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   zwDocxPageLayout& layout_;
   zwDocxLineAssembly lines_;
   Look look_;
+  std::vector<qvStoodFor> stood_for_;  // by an actual text that hasn't ended
   bool starts_string_ = true;
   int rotation_ = 0;
   qvMatrix to_level_;

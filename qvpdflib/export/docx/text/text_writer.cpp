@@ -114,6 +114,18 @@ bool zwDocxTextWriter::IsCellBefore(const zwDocxTextWriter& next) const {
          zwDocxIsTableValue(other.substr(0, other.find(u' ')));
 }
 
+bool zwDocxTextWriter::IsBelowTabStop(int x) const {
+  if (rotation != 0) return false;
+  constexpr int tolerance = 5;
+  return layout->runs.Any(
+      {x - tolerance, bounds.top - 3 * textHeight, x + tolerance, bounds.top},
+      [&](const zwDocxTextWriter& above) {
+        return above.splitDone && above.rotation == 0 && above.baseline < bounds.top &&
+               zwDocxIsNear(above.bounds.left, x, tolerance) &&
+               zwDocxIsNear(above.textHeight, textHeight, zwDocxPercentOf(textHeight, 10));
+      });
+}
+
 void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
   const int gap = next.bounds.left - bounds.right;
   if (with_blank) {

@@ -82,6 +82,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int GetFirstWordEnd() const;
   // It ends with a number, and the other begins with one, in the next column of a table.
   bool IsCellBefore(const zwDocxTextWriter& next) const;
+  // On a line above, text that was cut at a wide gap goes on at the same place.
+  bool IsBelowTabStop(int x) const;
   // Takes in the characters of the run to its right.
   void Append(const zwDocxTextWriter& next, bool with_blank);
   void Offset(int dx, int dy);

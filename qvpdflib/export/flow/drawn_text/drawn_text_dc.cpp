@@ -2,14 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 
 #include "export/flow/drawn_text/line_builder.h"
-#include "fonts/glyph_gaps.h"
-#include "fonts/glyph_text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
-#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -49,11 +46,6 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     std::shared_ptr<const qvDrawnFont> font;
   };
 
-  struct StoodFor {
-    Place place;
-    bool is_blank;
-  };
-
   const std::shared_ptr<const qvDrawnFont>& Describe(const qvPDFFont& font) {
     KnownFont& known = fonts_[&font.GetRoot()];
     if (!known.font) {
@@ -90,46 +82,17 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
 
   void OnStoodFor(const Place& place, const qvPDFFont& font, std::uint32_t code) override {
     has_characters_ = true;
-    const std::u16string text = qvTextOfCode(font, code);
-    stood_for_.push_back({place, !text.empty() && std::ranges::all_of(text, IsBlank)});
+    stood_for_.emplace_back(place, font, code);
   }
 
-  // One actual text may stand for labels that are far apart. Where its letters match the glyphs,
-  // each word goes to its own; false where they don't.
-  bool AddWords(std::u16string_view text, std::vector<StoodFor> glyphs) {
-    if (std::ranges::none_of(text, IsBlank) || std::ranges::any_of(text, qvIsRightToLeft))
-      return false;
-    const auto letters = text.size() - std::ranges::count_if(text, IsBlank);
-    const auto blank_glyphs = std::ranges::count_if(glyphs, &StoodFor::is_blank);
-    const bool has_glyphs_for_letters = letters == glyphs.size() - blank_glyphs;
-    if (!has_glyphs_for_letters && text.size() != glyphs.size()) return false;
-    qvPointF last_end = glyphs.front().place.start;
-    if (has_glyphs_for_letters) std::erase_if(glyphs, std::mem_fn(&StoodFor::is_blank));
-
-    auto glyph = glyphs.begin();
-    for (auto at = text.begin(); at != text.end();) {
-      const auto word = std::find_if_not(at, text.end(), IsBlank);
-      const auto end = std::find_if(word, text.end(), IsBlank);
-      if (!has_glyphs_for_letters) glyph += word - at;
-      if (word == end) {
-        line_.NoteBlank();
-        break;
-      }
-      Place place = glyph->place;
-      glyph += end - word;
-      place.end = std::prev(glyph)->place.end;
-      // A blank without any room of its own stays with its word.
-      const float room = (place.start.x - last_end.x) * place.direction.x +
-                         (place.start.y - last_end.y) * place.direction.y;
-      if (at != word && qvIsBlankGap(std::fabs(room), place.em, true)) {
-        line_.NoteBlank();
-        at = word;
-      }
-      Add({at, end}, place);
-      last_end = place.end;
-      at = end;
+  // False when the actual text belongs to one place.
+  bool AddWords(std::u16string_view text, std::vector<qvStoodFor> glyphs) {
+    const std::vector<qvActualWord> words = qvWordsOfActualText(text, std::move(glyphs));
+    for (const qvActualWord& word : words) {
+      if (word.follows_blank) line_.NoteBlank();
+      Add(word.text, word.place);
     }
-    return true;
+    return !words.empty();
   }
 
   void Add(std::u16string_view text, const Place& drawn) override {
@@ -171,7 +134,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   qvClipRef clip_;
   qvMatrix to_paper_;
   bool has_characters_ = false;
-  std::vector<StoodFor> stood_for_;  // by an actual text that hasn't ended
+  std::vector<qvStoodFor> stood_for_;  // by an actual text that hasn't ended
 };
 
 qvDrawnTextDC::qvDrawnTextDC() : reader_(std::make_unique<Reader>(*this)) {}

@@ -1,0 +1,27 @@
+// One actual text may stand for labels that are far apart. Whoever places text takes it apart here,
+// so that each word stands where its glyphs do.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "report/content/targets/glyph_place.h"
+
+// A glyph that an actual text stands for.
+struct qvStoodFor {
+  qvStoodFor(const qvGlyphPlace& place, const qvPDFFont& font, std::uint32_t code);
+
+  qvGlyphPlace place;
+  bool is_blank;
+};
+
+struct qvActualWord {
+  std::u16string_view text;  // empty for a blank at the end
+  qvGlyphPlace place;
+  bool follows_blank = false;
+};
+
+// Empty where there is one word only, or its letters don't match the glyphs.
+std::vector<qvActualWord> qvWordsOfActualText(std::u16string_view text,
+                                              std::vector<qvStoodFor> glyphs);
