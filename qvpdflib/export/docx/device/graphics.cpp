@@ -23,9 +23,8 @@ bool HasOpenFigure(const qvPath& path) {
 // box from which those gaps are cut out.
 bool IsUnderlineWithGaps(const qvKeptDrawing& drawing) {
   constexpr float thickest = 60;
-  const std::optional<qvRectF> rule = drawing.path && !drawing.pen.IsVisible()
-                                          ? drawing.path->AsRectangle()
-                                          : std::nullopt;
+  const std::optional<qvRectF> rule =
+      drawing.path && !drawing.pen.IsVisible() ? drawing.path->AsRectangle() : std::nullopt;
   if (!rule || drawing.fill.style != FillStyle::Solid) return false;
   const qvRectF box = drawing.Box();
   if (box.Height() > thickest || box.Width() < 2 * box.Height()) return false;

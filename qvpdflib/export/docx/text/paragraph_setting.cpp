@@ -295,7 +295,8 @@ void zwDocxParagraphSetting::CollectTabStops() {
     tab_stops.push_back(paragraph.bounds.left + indent);
   if (paragraph.IsMarkerEnabled()) tab_stops.push_back(paragraph.FirstRun().bounds.left);
   // A hanging indent is a stop, whether it is named or not.
-  if (first_line_indent < 0 && !tab_stops.empty()) tab_stops.push_back(is_from_right ? right : left);
+  if (first_line_indent < 0 && !tab_stops.empty())
+    tab_stops.push_back(is_from_right ? right : left);
   std::ranges::sort(tab_stops);
   const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
   tab_stops.erase(std::unique(tab_stops.begin(), tab_stops.end(), is_same), tab_stops.end());
@@ -386,7 +387,9 @@ void zwDocxParagraphSetting::CollectItems() {
       } else if (previous) {
         item.has_blank = follows_blank || follows_tab;
       } else if (index == 0) {
-        if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
+        // The label of an item has its own, and the rows of a table need one.
+        if (run->tabBefore && !paragraph.HasMarker() && HasTabGap(paragraph.lines[0]))
+          item.tabs = CountTabs(left, run->bounds.left);
       } else if (BreaksLineBefore(index)) {
         item.breaks_line = true;
         if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);

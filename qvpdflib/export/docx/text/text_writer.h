@@ -53,7 +53,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   DocxReferenceWidths metrics;
   int script = 0;  // how far it was raised (above 0) or lowered, as a superscript or subscript
   int baselineBeforeShift = 0;
-  int position = 0;  // how far it is written above its line
+  int position = 0;          // how far it is written above its line
   bool isFromRight = false;  // its letters are typed from the right
 
   // ---- In its paragraph ----

@@ -38,6 +38,19 @@ TEST(DocxRecognition, AScanGivesItsWords) {
               ElementsAre("The river went through the valley"));
 }
 
+TEST(DocxRecognition, AScanThatItsTextReplacesIsNotStored) {
+  const std::string scan =
+      "q 612 0 0 792 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q 3 Tr ";
+  const auto pictures = [](const std::string& content, const std::string& mode) {
+    return DocxFile({{content}}, {{"Special:OCRFromPDFRenderingMode", mode}})
+        .PartsBelow("word/media/");
+  };
+  const std::string text = ShowText(72, 120, "Green valley");
+  EXPECT_THAT(pictures(scan + text, "2"), IsEmpty());
+  EXPECT_THAT(pictures(scan + text, "1"), SizeIs(1));
+  EXPECT_THAT(pictures(scan, "2"), SizeIs(1));
+}
+
 TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {
   const std::string page = "1 0 0 rg /Span<</ActualText(xxxx)>>BDC " +
                            ShowText(72, 120, "Green valley", "/B 14") + "EMC";

@@ -127,6 +127,15 @@ TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
               Not(HasSubstr("<w:br")));
 }
 
+TEST(DocxLayout, RowsInAColumnKeepTheirIndent) {
+  std::string table = ShowText(320, 284, "Farm");
+  for (int y = 140; y < 284; y += 12)
+    table += ShowText(330, y, "1.5", "/M 10") + ShowText(400, y, "A") + ShowText(470, y, "0.1");
+  const DocxFile file({{ShowText(150, 100, "A title across both of the columns", "/B 18") +
+                        ShowColumn(72, 140, "first", 30) + table}});
+  EXPECT_THAT(file.Paragraphs(), Contains(StartsWith("\t1.5\tA\t0.1\n\t1.5")));
+}
+
 TEST(DocxLayout, AParagraphGoesOnInTheNextColumn) {
   const DocxFile file({{ShowColumn(72, 100, "first", 30) + ShowColumn(320, 100, "other", 10) +
                         ShowColumn(320, 260, "Later", 15)}});

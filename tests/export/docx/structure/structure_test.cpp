@@ -280,6 +280,18 @@ TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
               AllOf(Gt(body.find("</w:sdt>")), Lt(body.find("RIVERS"))));
 }
 
+TEST(DocxContents, ATableThatListsItselfLeadsToItsOwnHeading) {
+  const std::string dots(100, '.');
+  std::string content = ShowText(72, 100, "Welcome to the valley") +
+                        ShowText(72, 140, "Table of Contents", "/B 16") +
+                        ShowText(72, 180, "Table of Contents " + dots + " 1");
+  for (int i = 0; i < 4; ++i)
+    content += ShowText(72, 200 + 20 * i, "Rivers and valleys " + dots + " 2");
+  const std::string body = DocxFile({{content}}).Body();
+  EXPECT_THAT(body.find("w:name=\"_Toc00000001\""),
+              AllOf(Gt(body.find("Welcome")), Lt(body.find("Table of Contents</w:t>"))));
+}
+
 TEST(DocxContents, AHeadingMayStandInANarrowMargin) {
   const std::string dots(100, '.');
   const DocxFile file(

@@ -44,6 +44,8 @@ TEST(DocxRuns, PiecesBecomeWords) {
       {"a narrow glyph alone", "/F 5 Tf (i) Tj", "i"},
       {"an accent before its letter", "[(caf\\264) 445 (e)] TJ", "cafe\u0301"},
       {"an actual text", "/Span <</ActualText (real)>> BDC (xxxx) Tj EMC", "real"},
+      {"an actual text over two labels",
+       "/Span <</ActualText (Name City)>> BDC (NAME ) Tj 120 0 Td (CITY) Tj EMC", "Name\tCity"},
       {"a ligature", "/Span <</ActualText <FEFFFB01>>> BDC (fi) Tj EMC (ne) Tj", "fine"},
       {"read from the right",
        "/Span <</ActualText <FEFF05D1>>> BDC (b) Tj EMC /Span <</ActualText <FEFF05E905D0>>> BDC "
@@ -126,6 +128,14 @@ TEST(DocxRuns, NumbersStandUnderTheirHeadings) {
         "(Total) Tj 60 0 Td (1,000) Tj 31 0 Td (2,000) Tj 31 0 Td (3,000) Tj"}) {
     EXPECT_THAT(DocxFile({{InText(row)}}).Paragraphs(), ElementsAre("Total\t1,000\t2,000\t3,000"));
   }
+}
+
+TEST(DocxRuns, ALongLabelLeavesItsValueInTheColumn) {
+  const std::vector<std::string> lines =
+      DocxFile({{InText("[(Date ) -1210 (May)] TJ 0 -14 Td [(Due ) -1488 (June)] TJ 0 -14 Td "
+                        "[(Client ) -766 (4711)] TJ")}})
+          .Paragraphs();
+  EXPECT_THAT(lines, Contains(HasSubstr("Client\t4711")));
 }
 
 TEST(DocxRuns, SingleGlyphsKeepTheirColour) {
@@ -212,6 +222,18 @@ TEST(DocxParagraphs, ABackgroundDoesNotPartAnIndentedLineFromTheRest) {
                                  "beside it went on with their") +
                         ShowProse(114)}});
   EXPECT_EQ(file.Paragraphs().size(), 1u);
+}
+
+TEST(DocxParagraphs, FramesShowTheGroundOfTheirText) {
+  const auto fills = [](const std::string& over) {
+    const std::string cells = ".8 .9 .8 rg 72 672 100 30 re f 172 672 100 30 re f 0 g ";
+    return DocxFile({{cells + over + ShowText(80, 110, "Total") + ShowText(200, 110, "12.50")}},
+                    {{"Special:UseOnlyAbsolutePositioning", "t"}})
+        .Attributes("w:shd", "w:fill");
+  };
+  EXPECT_THAT(fills(""), ElementsAre("CCE6CC"));
+  // It would hide what else is there.
+  EXPECT_THAT(fills("1 0 0 rg 150 680 12 12 re f 0 g "), IsEmpty());
 }
 
 TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
