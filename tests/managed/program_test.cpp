@@ -157,14 +157,9 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   deep.resources = "/XObject<<" + names + ">>";
   WriteFileBytes(folder / "deep.pdf", deep.Bytes());
 
-  // Stored, with a wrong checksum; "l0" is what digits that got lost make of an operator.
-  const std::string damaged = "1 l0 " + SampleText(10, 50, "(secret) Tj");
-  const char size = static_cast<char>(damaged.size());
-  const std::string packed = std::string("\x78\x01\x01") + size + '\0' + static_cast<char>(~size) +
-                             '\xFF' + damaged + "1234";
   SamplePage partly{SampleText(10, 80, "(a secret) Tj") + " /Form10 Do"};
   partly.resources = "/XObject<</Form10 " + MakeReference(10) + ">>";
-  partly.objects = {SampleForm(packed, "/Filter/FlateDecode")};
+  partly.objects = {DamagedForm(SampleText(10, 50, "(secret) Tj"))};
   WriteFileBytes(folder / "damaged.pdf", partly.Bytes());
 
   const std::string usual = "env";
