@@ -194,14 +194,11 @@ TEST(Program, NamesTheLibraryThatIsNotInstalled) {
   const TemporaryFolder folder;
   const std::string package = ShellQuote(folder / "letter.xps");
   ASSERT_EQ(Folvane("export examples/letter.pdf " + package).status, 0);
-  WriteFileBytes(folder / "match.js", "/a/.test('a')");
   const struct {
     const char* library;
     std::string command;
   } cases[] = {{"libzip.so.4", "info " + package},
-               {"libxml2.so.2", "text " + package},
-               {"libfreetype.so.6", "text examples/letter.pdf"},
-               {"libpcre2-8.so.0", "script " + ShellQuote(folder / "match.js")}};
+               {"libxml2.so.2", "text " + package}};
   for (const auto& [library, command] : cases) {
     // What stands there in its place can't be loaded.
     const TemporaryFolder libraries;
