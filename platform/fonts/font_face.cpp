@@ -1,5 +1,15 @@
 #include "platform/fonts/font_face.h"
 
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_MODULE_H
+#include FT_ADVANCES_H
+#include FT_CID_H
+#include FT_FONT_FORMATS_H
+#include FT_OUTLINE_H
+#include FT_SYSTEM_H
+#include FT_TRUETYPE_TABLES_H
+
 #include <malloc.h>
 
 #include <cstdlib>
@@ -8,7 +18,6 @@
 #include <mutex>
 #include <unordered_set>
 
-#include "platform/fonts/freetype_library.h"
 #include "platform/page_work.h"
 #include "platform/system/files.h"
 
@@ -57,9 +66,9 @@ struct Engine {
   std::mutex mutex;
   FT_Library library = nullptr;
   Engine() {
-    if (FreeType().FT_New_Library(&counted_memory, &library) != 0) return;
-    FreeType().FT_Add_Default_Modules(library);
-    FreeType().FT_Set_Default_Properties(library);
+    if (FT_New_Library(&counted_memory, &library) != 0) return;
+    FT_Add_Default_Modules(library);
+    FT_Set_Default_Properties(library);
   }
 };
 
@@ -106,7 +115,7 @@ qvPathRef ReadOutline(FT_Outline& outline, float scale) {
   };
   OutlineSink sink;
   sink.scale = scale;
-  FreeType().FT_Outline_Decompose(&outline, &functions, &sink);
+  FT_Outline_Decompose(&outline, &functions, &sink);
   if (sink.open) sink.path.Close();
   return sink.path.Finish();
 }
@@ -134,7 +143,7 @@ struct qvFontFace::State {
   ~State() {
     if (!face) return;
     const std::lock_guard lock(TheEngine().mutex);
-    FreeType().FT_Done_Face(face);
+    FT_Done_Face(face);
   }
   bool Open();
 
@@ -147,15 +156,15 @@ struct qvFontFace::State {
   }
 
   std::uint32_t Look(FT_CharMap map, std::uint32_t code) {
-    if (!map || (face->charmap != map && FreeType().FT_Set_Charmap(face, map) != 0)) return 0;
-    return FreeType().FT_Get_Char_Index(face, code);
+    if (!map || (face->charmap != map && FT_Set_Charmap(face, map) != 0)) return 0;
+    return FT_Get_Char_Index(face, code);
   }
 
   void ReadNames() {
     if (std::exchange(names_read, true) || !FT_HAS_GLYPH_NAMES(face)) return;
     char name[256];
     for (FT_Long glyph = 0; glyph < face->num_glyphs; ++glyph) {
-      if (FreeType().FT_Get_Glyph_Name(face, static_cast<FT_UInt>(glyph), name, sizeof name) == 0) {
+      if (FT_Get_Glyph_Name(face, static_cast<FT_UInt>(glyph), name, sizeof name) == 0) {
         names.try_emplace(name, static_cast<std::uint32_t>(glyph));
       }
     }
@@ -164,17 +173,17 @@ struct qvFontFace::State {
   qvPathRef MakeOutline(std::uint32_t glyph) {
     // A few old fonts assemble their glyphs by instructions, which only run at a size.
     const bool by_instructions = FT_IS_TRICKY(face);
-    if (by_instructions) FreeType().FT_Set_Pixel_Sizes(face, 0, face->units_per_EM);
+    if (by_instructions) FT_Set_Pixel_Sizes(face, 0, face->units_per_EM);
     const FT_Int32 how = by_instructions ? FT_LOAD_NO_BITMAP : FT_LOAD_NO_SCALE;
-    const FT_Error error = FreeType().FT_Load_Glyph(face, glyph, how);
+    const FT_Error error = FT_Load_Glyph(face, glyph, how);
     if (error == FT_Err_Out_Of_Memory || error == FT_Err_Array_Too_Large) too_large.insert(glyph);
     if (error != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
       return std::make_shared<const qvPath>();
     FT_Outline& outline = face->glyph->outline;
     if (bold) {
       const FT_Pos strength = face->units_per_EM / 24 * (by_instructions ? 64 : 1);
-      FreeType().FT_Outline_Embolden(&outline, strength);
-      FreeType().FT_Outline_Translate(&outline, -strength / 2, -strength / 2);
+      FT_Outline_Embolden(&outline, strength);
+      FT_Outline_Translate(&outline, -strength / 2, -strength / 2);
     }
     return ReadOutline(outline, by_instructions ? 1.0f / 64 : 1.0f);
   }
@@ -188,9 +197,9 @@ bool qvFontFace::State::Open() {
   // The machine's own fonts are trusted.
   memory_left = MemoryFor(program);
   const FT_Error error =
-      program ? FreeType().FT_New_Memory_Face(TheEngine().library, program->data(),
+      program ? FT_New_Memory_Face(TheEngine().library, program->data(),
                                               static_cast<FT_Long>(program->size()), index, &face)
-              : FreeType().FT_New_Face(TheEngine().library, file.c_str(), index, &face);
+              : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
   memory_left_for_face = std::exchange(memory_left, endless_memory);
   if (error) face = nullptr;
   return error == 0;
@@ -244,7 +253,7 @@ bool qvFontFace::IsEmboldened() const {
 // ---- The face as a whole -------------------------------------------------------
 
 qvFontFace::Format qvFontFace::GetFormat() const {
-  const std::string_view format = FreeType().FT_Get_Font_Format(state_->face);
+  const std::string_view format = FT_Get_Font_Format(state_->face);
   return format == "TrueType" ? Format::TrueType
          : format == "CFF"    ? Format::CFF
          : format == "Type 1" ? Format::Type1
@@ -283,7 +292,7 @@ std::string qvFontFace::StyleName() const {
 
 std::string qvFontFace::PostScriptName() const {
   const Lock face(*this);
-  return Text(FreeType().FT_Get_Postscript_Name(face));
+  return Text(FT_Get_Postscript_Name(face));
 }
 
 bool qvFontFace::IsBold() const {
@@ -306,8 +315,8 @@ bool qvFontFace::IsSymbolic() const {
 
 std::uint32_t qvFontFace::GlyphOfCharacter(char32_t character) const {
   const Lock face(*this);
-  if (FreeType().FT_Select_Charmap(face, FT_ENCODING_UNICODE) == 0) {
-    return FreeType().FT_Get_Char_Index(face, character);
+  if (FT_Select_Charmap(face, FT_ENCODING_UNICODE) == 0) {
+    return FT_Get_Char_Index(face, character);
   }
   // Symbol fonts keep their 256 characters at F000.
   return state_->Look(state_->FindCharacterMap(3, 0),
@@ -334,7 +343,7 @@ std::string qvFontFace::GlyphName(std::uint32_t glyph) const {
   const Lock face(*this);
   char name[256];
   if (!FT_HAS_GLYPH_NAMES(static_cast<FT_Face>(face)) ||
-      FreeType().FT_Get_Glyph_Name(face, glyph, name, sizeof name) != 0) {
+      FT_Get_Glyph_Name(face, glyph, name, sizeof name) != 0) {
     return {};
   }
   return name;
@@ -343,12 +352,12 @@ std::string qvFontFace::GlyphName(std::uint32_t glyph) const {
 std::unordered_map<std::uint32_t, char32_t> qvFontFace::CharactersOfGlyphs() const {
   std::unordered_map<std::uint32_t, char32_t> characters;
   const Lock face(*this);
-  if (FreeType().FT_Select_Charmap(face, FT_ENCODING_UNICODE) != 0) return characters;
+  if (FT_Select_Charmap(face, FT_ENCODING_UNICODE) != 0) return characters;
   FT_UInt glyph = 0;
-  FT_ULong character = FreeType().FT_Get_First_Char(face, &glyph);
+  FT_ULong character = FT_Get_First_Char(face, &glyph);
   while (glyph) {
     characters.try_emplace(glyph, static_cast<char32_t>(character));
-    character = FreeType().FT_Get_Next_Char(face, character, &glyph);
+    character = FT_Get_Next_Char(face, character, &glyph);
   }
   return characters;
 }
@@ -357,13 +366,13 @@ std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() cons
   std::unordered_map<std::uint32_t, std::uint32_t> glyphs;
   const Lock face(*this);
   FT_Bool has_cids = 0;
-  if (FreeType().FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids)
+  if (FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids)
     return glyphs;
   const bool is_bare = !FT_IS_SFNT(static_cast<FT_Face>(face));
   for (FT_Long glyph = 0; glyph < face->num_glyphs; ++glyph) {
     FT_UInt cid = 0;
     const auto number = static_cast<FT_UInt>(glyph);
-    if (FreeType().FT_Get_CID_From_Glyph_Index(face, number, &cid) != 0) continue;
+    if (FT_Get_CID_From_Glyph_Index(face, number, &cid) != 0) continue;
     glyphs.try_emplace(cid, is_bare ? cid : number);
   }
   return glyphs;
@@ -374,7 +383,7 @@ std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() cons
 double qvFontFace::Advance(std::uint32_t glyph) const {
   const Lock face(*this);
   FT_Fixed advance = 0;
-  return FreeType().FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance) == 0 ? double(advance)
+  return FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance) == 0 ? double(advance)
                                                                                  : 0;
 }
 

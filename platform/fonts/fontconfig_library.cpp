@@ -48,8 +48,7 @@ std::vector<std::filesystem::path> ListRuleFiles() {
 }  // namespace
 
 const Fontconfig* Fontconfig::Find() {
-  static const Fontconfig library;
-  return library.library_.IsComplete() ? &library : nullptr;
+  return qvOpenOnce<Fontconfig>();
 }
 
 bool qvHasOwnFontSettings() {

@@ -13,10 +13,9 @@ class Fontconfig {
   // The machine's fonts, without the rules for choosing among them: these take far longer to read.
   // The caller destroys it. May be null.
   FcConfig* LoadFonts() const;
+  bool IsComplete() const { return library_.IsComplete(); }
 
  private:
-  Fontconfig() = default;
-
   qvSharedLibrary library_{"libfontconfig.so.1"};
 
  public:

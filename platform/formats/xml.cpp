@@ -15,16 +15,14 @@ namespace {
 class XmlLibrary {
  public:
   // Null when it isn't installed.
-  static const XmlLibrary* Find() {
-    static const XmlLibrary library;
-    return library.library_.IsComplete() ? &library : nullptr;
-  }
+  static const XmlLibrary* Find() { return qvOpenOnce<XmlLibrary>(); }
 
- private:
   XmlLibrary() {
     if (library_.IsComplete()) xmlInitParser();
   }
+  bool IsComplete() const { return library_.IsComplete(); }
 
+ private:
   qvSharedLibrary library_{"libxml2.so.2"};
 
  public:

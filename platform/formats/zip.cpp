@@ -25,10 +25,8 @@ constexpr std::size_t kZipPiece = 256 * 1024;
 class ZipLibrary {
  public:
   // Null when it isn't installed.
-  static const ZipLibrary* Find() {
-    static const ZipLibrary library;
-    return library.library_.IsComplete() ? &library : nullptr;
-  }
+  static const ZipLibrary* Find() { return qvOpenOnce<ZipLibrary>(); }
+  bool IsComplete() const { return library_.IsComplete(); }
 
  private:
   qvSharedLibrary library_{"libzip.so.4"};
@@ -55,7 +53,8 @@ class ZipLibrary {
 
 // Where there is an open archive, there is the library.
 const ZipLibrary& Zip() {
-  return *ZipLibrary::Find();
+  static const ZipLibrary& library = *ZipLibrary::Find();
+  return library;
 }
 
 struct CloseFile {

@@ -2,15 +2,8 @@
 
 #include <dlfcn.h>
 
-#include <stdexcept>
-#include <string>
-
 qvSharedLibrary::qvSharedLibrary(const char* name)
-    : name_(name), handle_(dlopen(name, RTLD_NOW | RTLD_LOCAL)) {}
-
-void qvSharedLibrary::MustBeComplete() const {
-  if (!is_complete_) throw std::runtime_error(std::string(name_) + " is not installed");
-}
+    : handle_(dlopen(name, RTLD_NOW | RTLD_LOCAL)) {}
 
 void* qvSharedLibrary::Address(const char* name) const {
   return handle_ ? dlsym(handle_, name) : nullptr;

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
+#include <mutex>
 
 class qvSharedLibrary {
  public:
@@ -25,16 +27,27 @@ class qvSharedLibrary {
     return function;
   }
   bool IsComplete() const { return is_complete_; }
-  // For those that nothing works without: throws std::runtime_error, which ends the host's call.
-  void MustBeComplete() const;
 
  private:
   void* Address(const char* name) const;
 
-  const char* name_;
   void* handle_;
   bool is_complete_ = true;
 };
+
+// The one object of a class that holds a library, or null as long as that can't be opened: a shortage
+// of descriptors may be over the next time.
+template <class Library>
+const Library* qvOpenOnce() {
+  static std::mutex mutex;
+  static std::unique_ptr<const Library> opened;
+  const std::lock_guard lock(mutex);
+  if (!opened) {
+    auto library = std::make_unique<const Library>();
+    if (library->IsComplete()) opened = std::move(library);
+  }
+  return opened.get();
+}
 
 // Declares a member with the name and type of a function of the member `library_`, which must stand
 // before it.

@@ -74,6 +74,31 @@ TEST(AnnotationLooks, TheTextOfACommentKeepsItsFontAndColour) {
   }
 }
 
+TEST(AnnotationLooks, TheWindowOfACommentKeepsItsColours) {
+  constexpr int green = IqvColor(0, 170, 0);
+  const std::pair<IqvObjectType, LookValues> cases[] = {
+      {qvObjectTypeStickyNote,
+       {{"BackColor", green},
+        {"TitleTextColor", green},
+        {"TitleHeight", 500},
+        {"Bitmap", 2},
+        {"BorderColor", green},
+        {"TitleFont", "Helvetica,11,700,0,0,0,0"}}},
+      {qvObjectTypeHighlight, {{"BorderColor", green}, {"TitleHeight", 500}}},
+  };
+  for (const auto& [type, look] : cases) {
+    IqvDocument document = MakePages(1);
+    const IqvObject comment = document.GetPage(1).CreateObject(type);
+    comment.SetCoordinates({2000, 4000, 6000, 7000});
+    SetValues(comment, look);
+    IqvDocument reopened = ReopenPlainly(document);
+    const IqvObject same = reopened.GetPage(1).Objects().back();
+    for (const auto& [name, value] : look)
+      EXPECT_EQ(same.Attribute(name).Value().ToString(), comment.Attribute(name).Value().ToString())
+          << name;
+  }
+}
+
 TEST(AnnotationLooks, AnObjectKnowsTheLinkThatLiesOnIt) {
   IqvDocument document = MakePages(1);
   AddText(document.GetPage(1), "linked", {2000, 4000, 6000, 4500})

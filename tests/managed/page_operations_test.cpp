@@ -12,6 +12,27 @@ IqvDocument MakeCroppedPage() {
                                   "/MediaBox[0 0 612 792]/CropBox[100 100 500 700]/Resources<<>>"));
 }
 
+// Pages are numbered anew only when somebody asks for a number.
+TEST(PageOperations, AnnotationsStayInPlaceWhenPagesChangeTheirs) {
+  const std::pair<const char*, std::function<void(IqvDocument&)>> edits[] = {
+      {"delete", [](auto& document) { document.DeletePage(1); }},
+      {"move", [](auto& document) { document.MovePages(1, 1, 2); }},
+  };
+  for (const auto& [name, edit] : edits) {
+    IqvDocument document = OpenExample("form");
+    document.AddPage(0);
+    document.RotatePage(2, IqvRotatePageOption::qvRotatePageFull);
+    const auto draw = [&](int page) {
+      std::ostringstream png;
+      EXPECT_TRUE(document.DrawPage(page, png));
+      return png.str();
+    };
+    const std::string before = draw(2);
+    edit(document);
+    EXPECT_EQ(draw(1), before) << name;
+  }
+}
+
 TEST(PageOperations, ScalingTakesFieldsAlong) {
   IqvDocument document = OpenExample("form");
   const IqvObject field = document.GetPage(1).ObjectByName("pieces");

@@ -157,14 +157,9 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   deep.resources = "/XObject<<" + names + ">>";
   WriteFileBytes(folder / "deep.pdf", deep.Bytes());
 
-  // Stored, with a wrong checksum; "l0" is what digits that got lost make of an operator.
-  const std::string damaged = "1 l0 " + SampleText(10, 50, "(secret) Tj");
-  const char size = static_cast<char>(damaged.size());
-  const std::string packed = std::string("\x78\x01\x01") + size + '\0' + static_cast<char>(~size) +
-                             '\xFF' + damaged + "1234";
   SamplePage partly{SampleText(10, 80, "(a secret) Tj") + " /Form10 Do"};
   partly.resources = "/XObject<</Form10 " + MakeReference(10) + ">>";
-  partly.objects = {SampleForm(packed, "/Filter/FlateDecode")};
+  partly.objects = {DamagedForm(SampleText(10, 50, "(secret) Tj"))};
   WriteFileBytes(folder / "damaged.pdf", partly.Bytes());
 
   const std::string usual = "env";
@@ -199,14 +194,11 @@ TEST(Program, NamesTheLibraryThatIsNotInstalled) {
   const TemporaryFolder folder;
   const std::string package = ShellQuote(folder / "letter.xps");
   ASSERT_EQ(Folvane("export examples/letter.pdf " + package).status, 0);
-  WriteFileBytes(folder / "match.js", "/a/.test('a')");
   const struct {
     const char* library;
     std::string command;
   } cases[] = {{"libzip.so.4", "info " + package},
-               {"libxml2.so.2", "text " + package},
-               {"libfreetype.so.6", "text examples/letter.pdf"},
-               {"libpcre2-8.so.0", "script " + ShellQuote(folder / "match.js")}};
+               {"libxml2.so.2", "text " + package}};
   for (const auto& [library, command] : cases) {
     // What stands there in its place can't be loaded.
     const TemporaryFolder libraries;

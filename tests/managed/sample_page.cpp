@@ -4,6 +4,15 @@ std::string SampleForm(const std::string& content, const std::string& keys) {
   return MakeStream(content, "/Subtype/Form/BBox[0 0 200 100]" + keys);
 }
 
+std::string DamagedForm(const std::string& content) {
+  // Stored, with a wrong checksum; "l0" is what digits that got lost make of an operator.
+  const std::string damaged = "1 l0 " + content;
+  const char size = static_cast<char>(damaged.size());
+  return SampleForm(std::string("\x78\x01\x01") + size + '\0' + static_cast<char>(~size) + '\xFF' +
+                        damaged + "1234",
+                    "/Filter/FlateDecode");
+}
+
 std::string SampleText(int x, int y, const std::string& operators) {
   return " BT /F 10 Tf " + std::to_string(x) + ' ' + std::to_string(y) + " Td " + operators +
          " ET ";

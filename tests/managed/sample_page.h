@@ -20,5 +20,7 @@ struct SamplePage {
 
 // As large as the page.
 std::string SampleForm(const std::string& content, const std::string& keys = {});
+// One whose data are damaged before the content, of fewer than 200 bytes.
+std::string DamagedForm(const std::string& content);
 // Set in 10 points of Courier, so that each glyph is 120 twips wide.
 std::string SampleText(int x, int y, const std::string& operators);

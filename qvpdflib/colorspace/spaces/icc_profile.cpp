@@ -1,12 +1,13 @@
 // Profiles through lcms2. A picture's profile mostly comes again in the next picture, and making
 // a transform takes as long as using it: so the last ones are kept for all documents.
+#include <lcms2.h>
+
 #include <algorithm>
 #include <array>
 #include <list>
 #include <mutex>
 
 #include "colorspace/spaces/color_converter.h"
-#include "colorspace/spaces/lcms_library.h"
 #include "core/ciphers/md5.h"
 
 namespace {
@@ -15,7 +16,7 @@ class ProfileConverter : public qvColorConverter {
  public:
   ProfileConverter(std::size_t component_count, bool is_lab, cmsHTRANSFORM transform)
       : qvColorConverter(component_count), is_lab_(is_lab), transform_(transform) {}
-  ~ProfileConverter() override { Lcms().cmsDeleteTransform(transform_); }
+  ~ProfileConverter() override { cmsDeleteTransform(transform_); }
 
   qvInterval GetRange(std::size_t component) const override {
     if (!is_lab_) return {};
@@ -33,7 +34,7 @@ class ProfileConverter : public qvColorConverter {
   }
   void ConvertBytes(const std::uint8_t* samples, std::span<std::uint32_t> pixels) const override {
     std::ranges::fill(pixels, 0xFF000000);  // the library leaves the top byte alone
-    Lcms().cmsDoTransform(transform_, samples, pixels.data(),
+    cmsDoTransform(transform_, samples, pixels.data(),
                           static_cast<cmsUInt32Number>(pixels.size()));
   }
 
@@ -74,20 +75,20 @@ bool IsLike(const qvColorConverter& profile, const qvColorConverter& plain) {
 qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_t component_count) {
   struct Profile {
     ~Profile() {
-      if (handle) Lcms().cmsCloseProfile(handle);
+      if (handle) cmsCloseProfile(handle);
     }
     cmsHPROFILE handle;
   };
   const Profile profile{
-      Lcms().cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
+      cmsOpenProfileFromMem(data.data(), static_cast<cmsUInt32Number>(data.size()))};
   if (!profile.handle) return {};
-  const cmsColorSpaceSignature space = Lcms().cmsGetColorSpace(profile.handle);
-  if (Lcms().cmsChannelsOf(space) != component_count) return {};
-  const Profile screen{Lcms().cmsCreate_sRGBProfile()};
+  const cmsColorSpaceSignature space = cmsGetColorSpace(profile.handle);
+  if (cmsChannelsOf(space) != component_count) return {};
+  const Profile screen{cmsCreate_sRGBProfile()};
   const cmsUInt32Number format =
-      Lcms().cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
+      cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
   cmsHTRANSFORM transform =
-      Lcms().cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
+      cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
                                 INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
   if (!transform) return {};
   auto converter =

@@ -1,10 +1,13 @@
 #include "fonts/writers/sfnt.h"
 
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_TRUETYPE_TABLES_H
+
 #include <algorithm>
 
 #include "core/text/font_names.h"
 #include "platform/fonts/font_face.h"
-#include "platform/fonts/freetype_library.h"
 #include "platform/text.h"
 
 // ---- Numbers -------------------------------------------------------------------
@@ -44,9 +47,9 @@ Bytes qvReadFontTable(const qvFontFace& face, std::string_view tag) {
   const qvFontFace::Lock lock(face);
   const FT_ULong name = FT_MAKE_TAG(tag[0], tag[1], tag[2], tag[3]);
   FT_ULong length = 0;
-  if (FreeType().FT_Load_Sfnt_Table(lock, name, 0, nullptr, &length) != 0) return {};
+  if (FT_Load_Sfnt_Table(lock, name, 0, nullptr, &length) != 0) return {};
   Bytes table(length);
-  if (FreeType().FT_Load_Sfnt_Table(lock, name, 0, table.data(), &length) != 0) return {};
+  if (FT_Load_Sfnt_Table(lock, name, 0, table.data(), &length) != 0) return {};
   return table;
 }
 

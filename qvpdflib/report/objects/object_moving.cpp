@@ -41,7 +41,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   if (!document) return;
   document->ObjectChanged(*this);
   qvTakeLinkAlong(*this, old);
-  document->InvalidateArea(covered, page_);
+  document->InvalidateArea(covered, GetPage());
   Invalidate(qvReportDoc::Reason::qvRefreshObjectMoved);
 }
 

@@ -41,7 +41,7 @@ qvContentRedactor::qvContentRedactor(Job& job, const qvResourceMap& resources,
 void qvContentRedactor::Run(ByteView content) {
   content_ = content;
   interpreter_.Run(content, [this](const qvContentOperator& op) { Follow(op); });
-  job_.has_failed |= !interpreter_.IsComplete();
+  job_.has_failed |= !interpreter_.IsComplete() || interpreter_.HasSkippedDamage();
   for (const PatternChoice& choice : choices_) {
     if (!choice.has_lost || choice.is_needed) continue;
     edits_.push_back({choice.bytes, "\n"});

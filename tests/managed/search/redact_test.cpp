@@ -259,6 +259,7 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   const SamplePage samples[] = {
       {word, "", "/Contents[4 0 R 10 0 R]", "", {MakeStream("x", unknown)}},
       {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {SampleForm("x", unknown)}},
+      {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {DamagedForm(word)}},
       {word + "200 0 0 100 0 0 cm /Im Do",
        "/XObject<</Im 10 0 R>>",
        "",

@@ -141,7 +141,7 @@ void JSInterpreter::ConvertException() {
     throw;
   } catch (const JSThrow& thrown) {
     exception_ = thrown.value;
-  } catch (const std::runtime_error& failure) {  // a JSEngineException, or a missing library
+  } catch (const JSEngineException& failure) {
     exception_ = JSCreateError(failure.what(), roots);
   } catch (const std::exception&) {
     exception_ = JSCreateNativeError(JSErrorKind::RangeError, "out of memory", roots);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <bit>
 
-#include "javascript/engine/regexp/pcre2_library.h"
 #include "javascript/engine/regexp/regexp_writer.h"
 #include "platform/base.h"
 #include "platform/system/clock.h"
+
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
 
 namespace {
 // Steps that a search may take from one position of the text; and what it may keep of ways that
@@ -68,23 +70,23 @@ class Context {
  public:
   static pcre2_match_context* Get(std::size_t steps, Watch* watch) {
     thread_local const Context context;
-    Pcre2().pcre2_set_match_limit(context.match_, static_cast<std::uint32_t>(steps));
-    Pcre2().pcre2_set_callout(context.match_, OnCallout, watch);
+    pcre2_set_match_limit(context.match_, static_cast<std::uint32_t>(steps));
+    pcre2_set_callout(context.match_, OnCallout, watch);
     return context.match_;
   }
 
  private:
   Context() {
-    Pcre2().pcre2_set_heap_limit(match_, most_memory);
-    Pcre2().pcre2_jit_stack_assign(match_, nullptr, stack_);
+    pcre2_set_heap_limit(match_, most_memory);
+    pcre2_jit_stack_assign(match_, nullptr, stack_);
   }
   ~Context() {
-    Pcre2().pcre2_match_context_free(match_);
-    Pcre2().pcre2_jit_stack_free(stack_);
+    pcre2_match_context_free(match_);
+    pcre2_jit_stack_free(stack_);
   }
 
-  pcre2_match_context* match_ = Pcre2().pcre2_match_context_create(nullptr);
-  pcre2_jit_stack* stack_ = Pcre2().pcre2_jit_stack_create(32 * 1024, most_stack, nullptr);
+  pcre2_match_context* match_ = pcre2_match_context_create(nullptr);
+  pcre2_jit_stack* stack_ = pcre2_jit_stack_create(32 * 1024, most_stack, nullptr);
 };
 
 // The library trusts the text: a character that the end cuts off would be read beyond it.
@@ -120,11 +122,11 @@ std::size_t CharacterFrom(std::string_view text, std::size_t position) {
 }  // namespace
 
 void JSRegExpMatch::Release::operator()(pcre2_real_match_data_8* data) const {
-  Pcre2().pcre2_match_data_free(data);
+  pcre2_match_data_free(data);
 }
 
 void JSRegExpProgram::Release::operator()(pcre2_real_code_8* code) const {
-  Pcre2().pcre2_code_free(code);
+  pcre2_code_free(code);
 }
 
 JSRegExpProgram::JSRegExpProgram(Code code, JSLibraryPattern pattern)
@@ -132,25 +134,25 @@ JSRegExpProgram::JSRegExpProgram(Code code, JSLibraryPattern pattern)
       library_pattern_(std::move(pattern.text)),
       group_numbers_(std::move(pattern.group_numbers)),
       folds_references_(pattern.folds_references) {
-  Pcre2().pcre2_pattern_info(code_.get(), PCRE2_INFO_CAPTURECOUNT, &library_groups_);
+  pcre2_pattern_info(code_.get(), PCRE2_INFO_CAPTURECOUNT, &library_groups_);
   ++library_groups_;  // the whole match
 }
 
 JSRegExpProgram::Code JSRegExpProgram::CompileFor(std::string_view library_pattern,
                                                   unsigned more_options) {
   const std::unique_ptr<pcre2_compile_context, decltype(&pcre2_compile_context_free)> context(
-      Pcre2().pcre2_compile_context_create(nullptr), Pcre2().pcre2_compile_context_free);
-  Pcre2().pcre2_set_max_pattern_length(context.get(), JSLibraryPattern::longest);
-  Pcre2().pcre2_set_parens_nest_limit(context.get(), deepest_parentheses);
-  Pcre2().pcre2_set_compile_extra_options(context.get(), PCRE2_EXTRA_ALLOW_SURROGATE_ESCAPES);
+      pcre2_compile_context_create(nullptr), pcre2_compile_context_free);
+  pcre2_set_max_pattern_length(context.get(), JSLibraryPattern::longest);
+  pcre2_set_parens_nest_limit(context.get(), deepest_parentheses);
+  pcre2_set_compile_extra_options(context.get(), PCRE2_EXTRA_ALLOW_SURROGATE_ESCAPES);
   int error;
   std::size_t error_position;
-  Code code(Pcre2().pcre2_compile(
+  Code code(pcre2_compile(
       reinterpret_cast<PCRE2_SPTR>(library_pattern.data()), library_pattern.size(),
       PCRE2_UTF | PCRE2_DOTALL | PCRE2_MATCH_UNSET_BACKREF | more_options, &error, &error_position,
       context.get()));
   // Where the machine allows no generated code, the library interprets.
-  if (code) Pcre2().pcre2_jit_compile(code.get(), PCRE2_JIT_COMPLETE);
+  if (code) pcre2_jit_compile(code.get(), PCRE2_JIT_COMPLETE);
   return code;
 }
 
@@ -185,7 +187,7 @@ JSRegExpProgram::Outcome JSRegExpProgram::SearchNext(std::string_view text, JSRe
 int JSRegExpProgram::Match(std::string_view text, std::size_t position, JSRegExpMatch& match,
                            const Limits* limits) const {
   const auto run = [&](const Code& code, std::size_t steps, Watch* watch) {
-    return Pcre2().pcre2_match(code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(),
+    return pcre2_match(code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(),
                                position, PCRE2_NO_UTF_CHECK, match.data_.get(),
                                Context::Get(steps, watch));
   };
@@ -208,14 +210,14 @@ JSRegExpProgram::Outcome JSRegExpProgram::Find(std::string_view text, std::size_
   if (folds_references_) text = UpToImpossibleCharacter(text);
   if (position > text.size()) return Outcome::NotFound;
   if (match.room_ < library_groups_) {
-    match.data_.reset(Pcre2().pcre2_match_data_create(library_groups_, nullptr));
+    match.data_.reset(pcre2_match_data_create(library_groups_, nullptr));
     match.room_ = library_groups_;
   }
   const int result = Match(text, CharacterFrom(text, position), match, limits);
   if (result == PCRE2_ERROR_NOMATCH) return Outcome::NotFound;
   if (result < 0) return Outcome::TooHard;
 
-  const std::size_t* offsets = Pcre2().pcre2_get_ovector_pointer(match.data_.get());
+  const std::size_t* offsets = pcre2_get_ovector_pointer(match.data_.get());
   match.groups_.clear();
   for (const int number : group_numbers_) {
     JSRegExpMatch::Span& group = match.groups_.emplace_back();
@@ -232,8 +234,8 @@ std::size_t JSRegExpProgram::Size() const {
     std::size_t pattern = 0;
     std::size_t generated = 0;
     if (code != nullptr) {
-      Pcre2().pcre2_pattern_info(code, PCRE2_INFO_SIZE, &pattern);
-      Pcre2().pcre2_pattern_info(code, PCRE2_INFO_JITSIZE, &generated);
+      pcre2_pattern_info(code, PCRE2_INFO_SIZE, &pattern);
+      pcre2_pattern_info(code, PCRE2_INFO_JITSIZE, &generated);
     }
     size += pattern + generated;
   }

@@ -1,8 +1,8 @@
 #include "pdf/document/conformance/output_intent.h"
 
-#include <algorithm>
+#include <lcms2.h>
 
-#include "colorspace/spaces/lcms_library.h"
+#include <algorithm>
 
 std::span<const DictionaryEntries> qvPDFDestOutputProfile::GetKeyTable() const {
   using enum KeyType;
@@ -35,14 +35,14 @@ std::span<const DictionaryEntries> qvPDFOutputIntent::GetKeyTable() const {
 // ---- The default -----------------------------------------------------------------------
 
 static Bytes MakeScreenProfile() {
-  const auto close = [](void* profile) { Lcms().cmsCloseProfile(profile); };
-  const std::unique_ptr<void, decltype(close)> profile(Lcms().cmsCreate_sRGBProfile(), close);
+  const auto close = [](void* profile) { cmsCloseProfile(profile); };
+  const std::unique_ptr<void, decltype(close)> profile(cmsCreate_sRGBProfile(), close);
   if (!profile) return {};
-  Lcms().cmsSetProfileVersion(profile.get(), 2.1);  // the oldest standards allow no newer one
+  cmsSetProfileVersion(profile.get(), 2.1);  // the oldest standards allow no newer one
   cmsUInt32Number length = 0;
-  if (!Lcms().cmsSaveProfileToMem(profile.get(), nullptr, &length)) return {};
+  if (!cmsSaveProfileToMem(profile.get(), nullptr, &length)) return {};
   Bytes bytes(length);
-  if (!Lcms().cmsSaveProfileToMem(profile.get(), bytes.data(), &length)) return {};
+  if (!cmsSaveProfileToMem(profile.get(), bytes.data(), &length)) return {};
   // The date would make every copy another one.
   constexpr std::size_t date = 24;
   constexpr std::uint8_t first_of_2000[12] = {0x07, 0xD0, 0, 1, 0, 1};

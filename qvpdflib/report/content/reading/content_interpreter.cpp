@@ -61,6 +61,7 @@ bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, std::size_t length) {
   const auto position = static_cast<std::size_t>(lexer.GetTokenPos());
   const std::size_t next = context_->FindSoundContent(position);
   if (next == position) return false;
+  has_skipped_damage_ = true;
   Report(Damaged, lexer.GetText());
   path_.Finish();
   clips_ = false;

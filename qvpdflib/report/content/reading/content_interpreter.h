@@ -42,6 +42,8 @@ class qvContentInterpreter {
 
   // False once something was left out because it went beyond the limits.
   bool IsComplete() const { return is_complete_; }
+  // True once damaged data was skipped, of which other readers may show more.
+  bool HasSkippedDamage() const { return has_skipped_damage_; }
   const qvContentState& GetState() const { return state_; }
   const qvMatrix& GetTextMatrix() const { return text_matrix_; }
   const qvMatrix& GetLineMatrix() const { return line_matrix_; }
@@ -139,6 +141,7 @@ class qvContentInterpreter {
   std::vector<qvContentState> saved_;
   std::size_t lost_saves_ = 0;  // beyond the deepest nesting
   bool is_complete_ = true;
+  bool has_skipped_damage_ = false;
   bool keeps_colors_ = false;
   bool makes_sense_ = true;   // what the last operator says
   bool in_knockout_ = false;  // what is drawn takes the place of what lies below it in its group

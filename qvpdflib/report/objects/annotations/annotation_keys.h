@@ -20,6 +20,9 @@ constexpr std::int32_t Hidden = 2, Printed = 4, NoZoom = 8, NoRotate = 16, NoVie
                        ReadOnly = 64;
 }
 
+// An entry of our own, for what the format has no keys.
+constexpr std::string_view own_look_key = "FolvaneLook";
+
 class qvAnnotationKeys {
  public:
   qvAnnotationKeys() = default;

@@ -237,10 +237,35 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   author_ = annotation.T;
   changed_at_ = annotation.M;
   mark_ = note_ = GetIntegerRect();
+  ReadWindowLook(qvAnnotationKeys(annotation).GetPart(own_look_key));
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
   if (popup) note_ = RoundedWithinRange(GetPageMatrix().BoundsOf(popup->GetRect()));
   return result;
+}
+
+// No key of the format says how the window looks.
+void qvComment::ReadWindowLook(const qvAnnotationKeys& look) {
+  if (look.GetAll().IsEmpty()) return;
+  qvObjectBorder border = GetBorder();
+  border.color = ToColor(look.Get("BorderColor"));
+  SetBorder(border);
+  title_font_ = look.Get("TitleFont").PDFText();
+  title_height_ = look.Get("TitleHeight").ToInteger();
+}
+
+void qvComment::DescribeWindowLook(qvAnnotationKeys& look) const {
+  look.Set("BorderColor", FromColor(GetBorder().color));
+  look.SetText("TitleFont", title_font_);
+  look.Set("TitleHeight", qvVariant::Integer(title_height_));
+}
+
+qvVariant qvComment::FromColor(COLORREF color) {
+  return qvVariant::Integer(static_cast<std::int32_t>(color));
+}
+
+COLORREF qvComment::ToColor(const qvVariant& value) {
+  return static_cast<COLORREF>(value.ToInteger());
 }
 
 qvRectF qvComment::GetAnnotatedRect() const {
@@ -252,6 +277,9 @@ void qvComment::DescribeAnnotation(qvAnnotationDescription& description) const {
   description.keys.SetText("Contents", text_);
   description.keys.SetText("T", author_);
   description.keys.Set("M", qvVariant::ByteString(qvFormatPDFDate(changed_at_)));
+  qvAnnotationKeys look;
+  DescribeWindowLook(look);
+  description.keys.Set(own_look_key, qvVariant::Dictionary(look.GetAll()));
 
   description.popup.Set("Type", qvVariant::Name("Annot"));
   description.popup.Set("Subtype", qvVariant::Name("Popup"));

@@ -44,6 +44,11 @@ class qvComment : public qvPDFObject {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool WriteAnnotation(qvPDFAnnot& annotation) override;
   qvRectF GetAnnotatedRect() const override;
+  // The colours and the title of the window, in a private entry of the annotation.
+  virtual void ReadWindowLook(const qvAnnotationKeys& look);
+  virtual void DescribeWindowLook(qvAnnotationKeys& look) const;
+  static qvVariant FromColor(COLORREF color);
+  static COLORREF ToColor(const qvVariant& value);
   void DrawAppearance(qvDC& dc) override { DrawMark(dc); }
 
   struct NoteColors {

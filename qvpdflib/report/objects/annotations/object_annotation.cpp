@@ -199,7 +199,7 @@ void qvPDFObject::SetSourceAnnotation(qvRef<qvPDFAnnot> annotation) {
 // ---- What it is now ----
 
 qvMatrix qvPDFObject::GetPageMatrix() const {
-  return GetDocument() ? GetDocument()->GetPageMatrix(page_) : qvMatrix::Scale(20, -20);
+  return GetDocument() ? GetDocument()->GetPageMatrix(GetPage()) : qvMatrix::Scale(20, -20);
 }
 
 qvMatrix qvPDFObject::GetMatrixToAnnotation() const {
@@ -287,7 +287,7 @@ qvPDFObject::AnnotationChange qvPDFObject::FindAnnotationChange() const {
   }
   if (!source.described_as_read) {
     const qvRef<qvPDFObject> as_read = MakeUnread();
-    as_read->SetPage(page_);
+    as_read->SetPage(GetPage());
     as_read->ReadFromPDFAnnotation(source.AsRead());
     source.described_as_read = as_read->Describe();
   }

@@ -105,3 +105,20 @@ void qvStickyNote::DescribeAnnotation(qvAnnotationDescription& description) cons
   const std::int32_t flags = description.keys.Get("F").ToInteger() | AnnotationFlag::NoRotate;
   description.keys.Set("F", qvVariant::Integer(flags));
 }
+
+void qvStickyNote::ReadWindowLook(const qvAnnotationKeys& look) {
+  qvComment::ReadWindowLook(look);
+  if (look.GetAll().IsEmpty()) return;
+  back_color_ = ToColor(look.Get("BackColor"));
+  title_text_color_ = ToColor(look.Get("TitleTextColor"));
+  icon_ = look.Get("Bitmap").ToInteger();
+  has_own_border_ = look.Get("HasBorder").ToBoolean();
+}
+
+void qvStickyNote::DescribeWindowLook(qvAnnotationKeys& look) const {
+  qvComment::DescribeWindowLook(look);
+  look.Set("BackColor", FromColor(back_color_));
+  look.Set("TitleTextColor", FromColor(title_text_color_));
+  look.Set("Bitmap", qvVariant::Integer(icon_));
+  look.Set("HasBorder", qvVariant::Boolean(has_own_border_));
+}

@@ -20,6 +20,8 @@ class qvStickyNote : public qvComment {
   void DrawAppearance(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Text"; }
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
+  void ReadWindowLook(const qvAnnotationKeys& look) override;
+  void DescribeWindowLook(qvAnnotationKeys& look) const override;
   bool KeysTellLook() const override {
     return icon_ == 0 && title_text_color_ == 0 && !has_own_border_;
   }

@@ -39,8 +39,7 @@ class qvShape : public qvPDFObject {
   }
   // Of an annotation that this program has written: readers know no key for hatches, for round
   // corners, for the inside of a line or for an outline that is less translucent than that. They
-  // stand in an entry of our own, and the object draws itself.
-  static constexpr std::string_view own_look_key = "FolvaneLook";
+  // stand in own_look_key, and the object draws itself.
   bool HasOwnLook() const { return rare_->has_own_look; }
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
 
