@@ -80,6 +80,16 @@ constexpr std::string_view fixed_families[] = {"liberationmono", "nimbusmonops",
 constexpr std::string_view serif_families[] = {"liberationserif", "nimbusroman", "dejavuserif"};
 constexpr std::string_view plain_families[] = {"liberationsans", "nimbussans", "dejavusans"};
 
+// What names say of families that nobody has.
+constexpr std::string_view names_of_fixed[] = {"mono",         "courier", "typewriter",
+                                               "consol",       "menlo",   "monaco",
+                                               "lettergothic", "fixed",   "terminal"};
+constexpr std::string_view names_of_serif[] = {
+    "times",  "roman",    "serif",       "georgia", "garamond",   "cambria",  "constantia",
+    "minion", "palatino", "bookantiqua", "bookman", "schoolbook", "caslon",   "baskerville",
+    "bodoni", "didot",    "sabon",       "goudy",   "charter",    "perpetua", "rockwell",
+    "bembo",  "plantin",  "janson",      "sylfaen", "californian"};
+
 // Lower case without blanks and signs: documents write one family in many ways.
 std::string Normalize(std::string_view name) {
   std::string plain;
@@ -311,9 +321,9 @@ qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
   }
 
   if (request.language.empty()) {
-    const auto has = [&](const char* word) { return family.find(word) != family.npos; };
-    const bool fixed = request.fixed_pitch || has("mono") || has("courier") || has("typewriter");
-    const bool serif = request.serif || has("times") || has("roman") || has("serif");
+    const auto has = [&](std::string_view word) { return family.find(word) != family.npos; };
+    const bool fixed = request.fixed_pitch || std::ranges::any_of(names_of_fixed, has);
+    const bool serif = request.serif || std::ranges::any_of(names_of_serif, has);
     const Installed* const font = fixed                   ? ChooseOf(fixed_families, request)
                                   : serif && !has("sans") ? ChooseOf(serif_families, request)
                                                           : ChooseOf(plain_families, request);

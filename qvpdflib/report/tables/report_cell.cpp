@@ -123,6 +123,7 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   const qvTableGrid* const grid = GetGrid();
   layout.single_line = single_line_;
   layout.right_to_left = text_.IsUnicode() && qvIsReadFromRight(text_.GetPlainText().ToWide());
+  layout.orders_words = !layout.right_to_left;
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
   return layout;
 }

@@ -167,6 +167,16 @@ TEST(RtfExport, RowsOfATableStayRows) {
   }
 }
 
+TEST(RtfExport, TabsInATextOfSeveralLinesStayTabs) {
+  IqvDocument document;
+  document.AddPage(1);
+  AddText(document.GetPage(1), "first\tsecond\rone thing\ttwo\ra\t\tb", {1440, 1440, 7000, 2600},
+          "Arial,10,400,0,0,0,0");
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF),
+              AllOf(HasSubstr("\\tx2160\\tx2880"),
+                    HasSubstr("first\\tab second\\line one thing\\tab two\\line a\\tab \\tab b")));
+}
+
 TEST(RtfExport, FailsWithoutLeavingAFile) {
   struct FullStream : IqvStream {
     bool CanWrite() const override { return true; }

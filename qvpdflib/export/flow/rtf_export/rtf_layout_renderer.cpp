@@ -100,10 +100,14 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   const std::int32_t height = std::max(paragraph.line_height, 1);
   const std::int32_t top = qvRounded(paragraph.rows[0].pieces[0].origin.y) - height * 4 / 5;
   qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Letters);
-  text.AddBlock(paragraph, paragraph.box.right - left);
+  const std::vector<std::int32_t> stops = qvFindTabStops(paragraph);
+  std::string tabs;
+  for (const std::int32_t stop : stops)
+    tabs += qvRtfWord("tx", stop - left_);
+  text.AddBlock(paragraph, paragraph.box.right - left, stops);
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
             qvRtfWord("li", left - left_) + qvRtfWord("ri", right_ - paragraph.box.right - spare) +
-            qvRtfWord("sl", -height) + qvRtfDirection(paragraph) +
+            qvRtfWord("sl", -height) + tabs + qvRtfDirection(paragraph) +
             qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
             "\\par\r\n");
   Advance(paragraph.box.bottom + height / 20 - top);

@@ -58,8 +58,7 @@ qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
 qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
-  // The glyphs of a text that was read are joined already.
-  const bool joins = layout_.right_to_left && !font.own;
+  const bool joins = NeedsJoining(font);
   std::u16string needed;  // the characters that the fonts must have
   if (joins) needed = shown_ = qvJoinArabic(shown_, in_ligature);
   for (std::size_t at = 1; at < needed.size(); ++at) {
@@ -80,6 +79,14 @@ qvFormatText::qvFormatText(std::u16string text, std::vector<qvTextPart> parts,
   TakeParts(std::move(parts));
 }
 
+// The glyphs of a text that was read are joined already, unless its font lacks them.
+bool qvFormatText::NeedsJoining(const qvTextFont& font) const {
+  if (!font.own) return layout_.right_to_left || layout_.orders_words;
+  return layout_.orders_words && std::ranges::any_of(shown_, [&](char16_t character) {
+           return qvIsRightToLeft(character) && !font.own->FindShownCode(character);
+         });
+}
+
 void qvFormatText::TakeText(const FString& text) {
   rich_text_ = text;
   // Hidden before anything else sees them, so that neither a break nor a device gives them away.
@@ -89,24 +96,30 @@ void qvFormatText::TakeText(const FString& text) {
   for (char16_t& character : shown_) {
     if (character < u' ' || character == no_break_space) character = u' ';
   }
+  layout_.orders_words &= !layout_.right_to_left && std::ranges::any_of(shown_, qvIsRightToLeft);
 }
 
 void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
   parts_ = std::move(parts);
   if (parts_.empty()) parts_.emplace_back();
-  std::size_t end = 0;
-  for (const qvTextPart& part : parts_) {
-    end = std::min(end + part.length, text_.size());
-    part_ends_.push_back(end);
-  }
-  part_ends_.back() = text_.size();
-
   if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = 0;
   given_box_ = layout_.box;
   if (layout_.quarter_turns % 2 != 0) {
     layout_.box = About(CenterOf(given_box_), QuarterTurns(1)).BoundsOf(given_box_);
   }
   LayOut();
+}
+
+void qvFormatText::StartWithParts() {
+  part_ends_.clear();
+  part_numbers_.clear();
+  std::size_t end = 0;
+  for (const qvTextPart& part : parts_) {
+    end = std::min(end + part.length, text_.size());
+    part_numbers_.push_back(part_ends_.size());
+    part_ends_.push_back(end);
+  }
+  part_ends_.back() = text_.size();
 }
 
 std::size_t qvFormatText::FindPart(std::size_t index) const {
@@ -116,21 +129,27 @@ std::size_t qvFormatText::FindPart(std::size_t index) const {
 
 void qvFormatText::LayOut() {
   if (!unordered_.empty()) shown_ = unordered_;
+  StartWithParts();
   tab_gaps_.clear();
   MeasureHeights();
   MeasureWidths();
   if (HasTabs()) tab_gaps_.resize(text_.size());
   BreakLines();
   if (!tab_gaps_.empty()) MakeRoomForTabs();
-  if (layout_.right_to_left) OrderLines();
+  if ((layout_.right_to_left || layout_.orders_words) && !text_.empty()) OrderLines();
   PlaceLines();
   PlaceOnPage();
 }
 
-// Such lines are set from the right, character by character: numbers and Latin words are turned
-// beforehand.
 void qvFormatText::OrderLines() {
   unordered_ = shown_;
+  layout_.right_to_left ? SetFromRight() : TurnWords();
+  MeasureWidths();
+}
+
+// Such lines are set from the right, character by character: numbers and Latin words are turned
+// beforehand.
+void qvFormatText::SetFromRight() {
   for (const Line& line : lines_) {
     const std::u16string seen =
         qvInVisualOrder(shown_.substr(line.start, line.end - line.start), true);
@@ -139,7 +158,32 @@ void qvFormatText::OrderLines() {
       if (IsSecondUnit(shown_[at])) std::swap(shown_[at], shown_[at + 1]), ++at;
     }
   }
-  MeasureWidths();
+}
+
+// Each character keeps its look, and each column its place.
+void qvFormatText::TurnWords() {
+  std::vector<std::size_t> given;  // the part of each character
+  for (std::size_t i = 0; i < part_ends_.size(); ++i)
+    given.resize(part_ends_[i], part_numbers_[i]);
+  std::vector<std::size_t> parts = given;
+  for (const Line& line : lines_) {
+    for (std::size_t start = line.start, end; start < line.end; start = end + 1) {
+      end = tab_gaps_.empty() ? line.end : std::min(text_.find(u'\t', start), line.end);
+      // A line goes by its first letter, so a Latin one is lent to it.
+      const std::u16string words = u'A' + shown_.substr(start, end - start);
+      const std::vector<std::size_t> order = qvFindVisualOrder(words);
+      shown_.replace(start, end - start, qvInVisualOrder(words), 1);
+      for (std::size_t i = 1; i < order.size(); ++i)
+        parts[start + i - 1] = given[start + order[i] - 1];
+    }
+  }
+  part_ends_.clear();
+  part_numbers_.clear();
+  for (std::size_t at = 0; at < parts.size(); ++at) {
+    if (at + 1 < parts.size() && parts[at + 1] == parts[at]) continue;
+    part_ends_.push_back(at + 1);
+    part_numbers_.push_back(parts[at]);
+  }
 }
 
 // ---- Measuring ----
@@ -150,8 +194,8 @@ void qvFormatText::MeasureWidths() {
     blanks_.push_back(blanks_.back() + (character == u' '));
   places_.assign(text_.size() + 1, 0);
   std::size_t start = 0;
-  for (std::size_t i = 0; i < parts_.size(); start = part_ends_[i++])
-    MeasurePart(parts_[i], start, part_ends_[i]);
+  for (std::size_t i = 0; i < part_ends_.size(); start = part_ends_[i++])
+    MeasurePart(PartOf(i), start, part_ends_[i]);
   AddUpParts();
 }
 

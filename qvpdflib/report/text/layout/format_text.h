@@ -39,7 +39,9 @@ struct qvTextLayout {
   // The last paragraph runs on in the last line that fits. Where a further one follows, lines go on
   // below the box: nothing is ever left out.
   bool limited_to_box = false;
-  bool right_to_left = false;    // the first character of a line stands at its right
+  bool right_to_left = false;  // the first character of a line stands at its right
+  // Without it: words of such letters are joined and set from the right all the same.
+  bool orders_words = false;
   int quarter_turns = 0;         // inside of the box, counter-clockwise: with 1, lines run upwards
   bool flip_horizontal = false;  // mirrored in the box
   bool flip_vertical = false;    // the same
@@ -117,8 +119,12 @@ class qvFormatText {
 
   void TakeText(const FString& text);
   void TakeParts(std::vector<qvTextPart> parts);
+  void StartWithParts();
+  bool NeedsJoining(const qvTextFont& font) const;
   void LayOut();
   void OrderLines();
+  void SetFromRight();
+  void TurnWords();
   void MeasureWidths();
   void AddUpParts();
   void MeasureHeights();
@@ -141,13 +147,14 @@ class qvFormatText {
   float GetWidth(std::size_t start, std::size_t end) const;
   // Exactly, with the stretch of the line.
   float GetAdvance(const Line& line, std::size_t from, std::size_t to) const;
-  std::size_t FindPart(std::size_t index) const;
+  std::size_t FindPart(std::size_t index) const;  // its stretch, which PartOf takes
+  const qvTextPart& PartOf(std::size_t stretch) const { return parts_[part_numbers_[stretch]]; }
   // Visits the pieces of a range that look the same, with their part.
   template <class Visit>
   void ForEachPart(std::size_t start, std::size_t end, Visit visit) const {
-    for (std::size_t part = FindPart(start); start < end && part < parts_.size(); ++part) {
+    for (std::size_t part = FindPart(start); start < end && part < part_ends_.size(); ++part) {
       const std::size_t piece_end = std::min(end, part_ends_[part]);
-      if (piece_end > start) visit(parts_[part], start, piece_end);
+      if (piece_end > start) visit(PartOf(part), start, piece_end);
       start = std::max(start, piece_end);
     }
   }
@@ -169,10 +176,12 @@ class qvFormatText {
   FString rich_text_;         // of a password only the stars
   std::u16string text_;       // its characters
   std::u16string shown_;      // blanks for those that have no glyph
-  std::u16string unordered_;  // the same before the lines of a text from the right were ordered
+  std::u16string unordered_;  // the same before the lines were ordered
   std::vector<qvTextPart> parts_;
+  // Stretches of characters that look the same, in the order in which they are shown.
   std::vector<std::size_t> part_ends_;
-  // Sums over what stands before each character, and before each part.
+  std::vector<std::size_t> part_numbers_;
+  // Sums over what stands before each character, and before each stretch.
   std::vector<double> places_;
   std::vector<std::uint32_t> blanks_;
   std::vector<double> part_places_;

@@ -166,7 +166,7 @@ void qvFormatText::DrawBackgrounds(qvDC& dc) const {
 
 void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
   const Line& line = lines_[index];
-  dc.SelectFont(parts_[std::min(FindPart(line.start), parts_.size() - 1)].font.get());
+  dc.SelectFont(PartOf(std::min(FindPart(line.start), part_ends_.size() - 1)).font.get());
   dc.StartLine(
       {rich_text_.Mid(static_cast<int>(line.start), static_cast<int>(line.end - line.start)),
        {qvRounded(line.origin.x), qvRounded(line.origin.y)}});

@@ -230,6 +230,12 @@ TEST_F(RtfImport, MakesShapesAndPictures) {
   EXPECT_GT(RectOf("beside").left, 4800);
 }
 
+TEST_F(RtfImport, KeepsTheNamesOfFacesThatThisMachineLacks) {
+  Import(R"({\fonttbl{\f1\froman Nowhere Installed;}{\f2\fmodern Nor This;}}\f1 a\par\f2 b)");
+  EXPECT_THAT(AttributeText(*All()[0], u"TextFont"), testing::StartsWith("Nowhere Installed,"));
+  EXPECT_THAT(AttributeText(*All()[1], u"TextFont"), testing::StartsWith("Nor This,"));
+}
+
 TEST_F(RtfImport, ReadsPlainTextAsItStands) {
   ASSERT_EQ(ImportFile("C:\\temp {ä}\tx\r\n" + Repeated("line\n", 100)), S_OK);
   EXPECT_THAT(Texts(), testing::StartsWith("C:\\temp {ä}|x|line|line|"));

@@ -218,6 +218,24 @@ TEST(FormatText, BeginsAtTheRightWhenToldSo) {
   EXPECT_NEAR(dc.pieces[1].start.x, 1000, 1);
 }
 
+TEST(FormatText, TurnsWordsOfTheOtherDirectionInALineFromTheLeft) {
+  qvAppearanceFonts fonts;
+  const auto font = fonts.Get(u"DejaVu Sans Mono,10,400,0,0,0,0");
+  ASSERT_TRUE(font);
+  // The second Hebrew word has a look of its own, and keeps it in front of the first.
+  const qvFormatText layout(u"a \u05D0\u05D1 \u05D2\u05D3\u05D4 b",
+                            {{.length = 5, .font = font, .color = 1},
+                             {.length = 3, .font = font, .color = 2},
+                             {.length = 2, .font = font, .color = 3}},
+                            {.box = {0, 0, 9000, 900}, .orders_words = true});
+  Recorder dc;
+  layout.Draw(dc);
+  std::string shown;
+  for (const Recorder::Piece& piece : dc.pieces)
+    shown += piece.text + "|";
+  EXPECT_EQ(shown, "a |הדג| בא| b|");
+}
+
 TEST(FormatText, MakesTextsSmallerUntilTheyFit) {
   EXPECT_EQ(Layout(u"one two", 20).FitFontSize(), 0);
   auto layout = Layout(u"one two three four five six", 10, {}, 700);

@@ -66,6 +66,27 @@ RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next) {
   return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
 
+constexpr std::int32_t kSameStop = 40;
+
+float GapBetween(const qvDrawnLine& before, const qvDrawnLine& next) {
+  return next.origin.x - before.origin.x - before.GetWidth();
+}
+
+// A gap in a row that is no part of a longer line, or a wide one in the first row: what stands
+// before these keeps its length when the text is wrapped anew.
+bool IsTab(const qvTextBlock& block, std::size_t row, std::size_t piece) {
+  using enum qvTextBlock::Row::End;
+  if (piece == 0 || block.alignment != qvTextBlock::Alignment::Left || block.hanging != 0)
+    return false;
+  const qvTextBlock::Row& own = block.rows[row];
+  const qvDrawnLine &before = own.pieces[piece - 1], &next = own.pieces[piece];
+  if (before.IsRightToLeft() || next.IsRightToLeft()) return false;
+  const bool begins = row == 0 || block.rows[row - 1].end == Break;
+  const bool ends = row + 1 == block.rows.size() || own.end == Break;
+  return (begins && ends) ||
+         (row == 0 && GapBetween(before, next) >= 2 * before.runs.back().style.size);
+}
+
 }  // namespace
 
 qvRtfTextWriter::Format qvRtfTextWriter::FormatOf(const qvDrawnRun& run) const {
@@ -182,12 +203,28 @@ void qvRtfTextWriter::AddEmbeddedLine(const qvDrawnLine& line) {
 // One wide blank: readers differ in what they make of several.
 void qvRtfTextWriter::AddGap(const qvDrawnLine& before, const qvDrawnLine& next) {
   const qvDrawnStyle& style = before.runs.back().style;
-  const float gap = next.origin.x - before.origin.x - before.GetWidth();
+  const float gap = GapBetween(before, next);
   // Justified lines have gaps that mean nothing once they are wrapped anew.
   const float more = fit_ == Fit::Letters && gap < 2 * style.size
                          ? 0
                          : gap - style.font->GetAdvance(' ') * style.size * style.stretch;
   text_ += more >= 1 ? WidenedBlank(qvRounded(more)) : " ";
+}
+
+// As many as there are stops on the way. None where the text before them ends so near to one that
+// readers may differ in whether it is passed.
+bool qvRtfTextWriter::AddTabs(const qvDrawnLine& before, const qvDrawnLine& next,
+                              std::span<const std::int32_t> stops) {
+  const std::int32_t end = qvRounded(before.origin.x + before.GetWidth());
+  const std::int32_t start = qvRounded(next.origin.x);
+  std::size_t count = 0;
+  for (const std::int32_t stop : stops) {
+    if (std::abs(stop - end) <= kSameStop) return false;
+    count += stop > end && stop <= start + kSameStop;
+  }
+  for (std::size_t i = 0; i < count; ++i)
+    AddTab();
+  return count > 0;
 }
 
 void qvRtfTextWriter::MeasureBlock(const qvTextBlock& block) {
@@ -246,7 +283,8 @@ std::size_t qvRtfTextWriter::CountLines(const qvTextBlock& block, float width) c
   return count;
 }
 
-void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width) {
+void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width,
+                               std::span<const std::int32_t> tab_stops) {
   narrowed_ = 1;
   if (fit_ == Fit::Letters) MeasureBlock(block);
   constexpr float least = 0.92f;
@@ -259,7 +297,9 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width) {
                            : fit_ == Fit::Letters ? JointAfter(row, (&row)[1])
                                                   : RowJoint::Break;
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
-      if (i > 0) AddGap(row.pieces[i - 1], row.pieces[i]);
+      const bool is_tab = IsTab(block, static_cast<std::size_t>(&row - block.rows.data()), i) &&
+                          AddTabs(row.pieces[i - 1], row.pieces[i], tab_stops);
+      if (i > 0 && !is_tab) AddGap(row.pieces[i - 1], row.pieces[i]);
       if (joint == RowJoint::WithoutHyphen && i + 1 == row.pieces.size())
         AddLine(WithoutLastUnit(row.pieces[i]));
       else
@@ -285,6 +325,20 @@ std::string qvRtfAlignment(qvTextBlock::Alignment alignment) {
          : alignment == Right     ? "\\qr"
          : alignment == Justified ? "\\qj"
                                   : "\\ql";
+}
+
+std::vector<std::int32_t> qvFindTabStops(const qvTextBlock& block) {
+  std::vector<std::int32_t> stops;
+  for (std::size_t row = 0; row < block.rows.size(); ++row) {
+    for (std::size_t i = 1; i < block.rows[row].pieces.size(); ++i) {
+      if (IsTab(block, row, i)) stops.push_back(qvRounded(block.rows[row].pieces[i].origin.x));
+    }
+  }
+  std::ranges::sort(stops);
+  const auto same = std::ranges::unique(
+      stops, [](std::int32_t one, std::int32_t next) { return next - one <= kSameStop; });
+  stops.erase(same.begin(), same.end());
+  return stops;
 }
 
 std::string qvRtfFirstIndent(const qvTextBlock& block) {

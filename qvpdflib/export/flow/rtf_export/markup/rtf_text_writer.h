@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <string>
 #include <tuple>
 
@@ -20,8 +21,10 @@ class qvRtfTextWriter {
   void AddLine(const qvDrawnLine& line);
   void AddEmbeddedLine(const qvDrawnLine& line);
   // Its rows stay rows, unless only letters are fitted. These are then narrowed until the text
-  // needs no more lines of that width (twips) than it had; 0 = any.
-  void AddBlock(const qvTextBlock& block, std::int32_t width = 0);
+  // needs no more lines of that width (twips) than it had; 0 = any. With the stops of its
+  // paragraph, gaps that lead to one are tabs.
+  void AddBlock(const qvTextBlock& block, std::int32_t width = 0,
+                std::span<const std::int32_t> tab_stops = {});
   void AddTab() { text_ += "\\tab "; }
   const std::string& GetText() const { return text_; }
 
@@ -53,6 +56,8 @@ class qvRtfTextWriter {
   void AddRun(const qvDrawnRun& run);
   void AddFittedWords(const qvDrawnRun& run);
   void AddGap(const qvDrawnLine& before, const qvDrawnLine& next);
+  bool AddTabs(const qvDrawnLine& before, const qvDrawnLine& next,
+               std::span<const std::int32_t> stops);
   float MeasureAsWritten(const qvDrawnRun& run, std::size_t first, std::size_t end) const;
 
   const qvRtfResources& resources_;
@@ -70,5 +75,7 @@ std::string qvRtfDirection(const qvDrawnLine& line);
 std::string qvRtfDirection(const qvTextBlock& block);
 // "\ql" and its like.
 std::string qvRtfAlignment(qvTextBlock::Alignment alignment);
+// Where texts of a block begin behind a tab, from the left; twips on the page.
+std::vector<std::int32_t> qvFindTabStops(const qvTextBlock& block);
 // How far the first line of a paragraph is indented, as "\fi".
 std::string qvRtfFirstIndent(const qvTextBlock& block);

@@ -1,7 +1,6 @@
 #include "export/flow/rtf_import/reading/font_table.h"
 
 #include "export/flow/sign_fonts.h"
-#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 namespace rtf_import {
@@ -25,23 +24,9 @@ int CodePageOf(std::int32_t character_set) {
 
 }  // namespace
 
-// A face that the machine lacks gives way to one of its kind, where its name doesn't lead there.
-std::u16string FontTable::Font::FindFamily() const {
-  qvFontRequest request{.family = WideToUTF8(name)};
-  const qvFontMatch by_name = qvFindFont(request);
-  if (by_name.exact) return name;
-  request.serif = is_serif;
-  request.fixed_pitch = is_fixed;
-  const qvFontMatch by_kind = qvFindFont(request);
-  return by_kind.file == by_name.file ? name : UTF8ToWide(by_kind.family);
-}
-
 void FontTable::TakeWord(std::string_view word, Number number) {
   if (word == "f") entry_ = &(fonts_[number.given.value_or(0)] = Font());
   if (!entry_) return;
-  if (word == "froman") entry_->is_serif = true;
-  if (word == "fmodern") entry_->is_fixed = true;
-  if (word == "fprq" && number.given == 2) entry_->is_fixed = false;
   if (word == "fcharset") entry_->code_page = CodePageOf(number.Length());
   if (word == "cpg") entry_->code_page = number.Length();
 }
@@ -78,7 +63,8 @@ std::size_t FontTable::GetFace(std::int32_t number) {
   if (font.name.empty() || qvSignsOfFace(font.name) != qvSigns::None) return 0;
   if (!font.face) {
     font.face = faces_.size();
-    faces_.push_back(font.FindFamily());
+    // Also one that this machine lacks: others have it.
+    faces_.push_back(font.name);
   }
   return *font.face;
 }

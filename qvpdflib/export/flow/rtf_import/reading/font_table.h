@@ -35,12 +35,8 @@ class FontTable {
   struct Font {
     std::u16string name;
     bool is_named = false;
-    bool is_serif = false;
-    bool is_fixed = false;
     int code_page = 0;
     std::optional<std::size_t> face;
-
-    std::u16string FindFamily() const;
   };
 
   const qvCodePage& GetCodePage(const Font* font);
