@@ -129,7 +129,28 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
+  MakeRoomInFirstRow(*table);
   return table;
+}
+
+// Rows end above what hangs below a baseline, and the gap before them makes up for it. The first
+// one gets such a gap too, or the rule below a heading runs through its letters.
+void qvTableConversion::MakeRoomInFirstRow(qvTable& table) const {
+  std::int32_t tallest = 0;
+  for (std::size_t number = 0; number < phrases_.size(); ++number) {
+    const Sweep::Span rows = rows_.spans[number];
+    if (rows.first == 0 && rows.last == 0)
+      tallest = std::max(tallest, phrases_[number].box.Height() + 1);
+  }
+  qvTableGrid& grid = table.GetGrid();
+  const std::int32_t height = rows_.sizes.front();
+  if (height >= tallest) return;
+  const std::int32_t next = grid.GetRows().size() > 1 ? grid.GetRows()[1]->GetHeight() : 0;
+  const std::int32_t wanted = std::clamp(next, tallest, 2 * tallest);
+  const std::int32_t more = std::min(wanted - height, std::max(*rows_.start - area_.top, 0));
+  grid.SetRowHeight(0, height + more);
+  const qvRect place = table.GetIntegerRect();
+  table.SetBoundRect(place.Offset(0, -more));
 }
 
 // Row by row. A span that never ended merges nothing.
