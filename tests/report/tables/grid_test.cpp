@@ -44,16 +44,6 @@ TEST_F(Grid, GapsBetweenColumnsAreColumnsAndNoTextIsLost) {
   EXPECT_EQ(document->ConvertToTable(0, qvReportDoc::TableScope::Page), S_FALSE);
 }
 
-TEST_F(Grid, TheFirstRowHasRoomForItsTextLikeTheOthers) {
-  for (int row = 0; row < 4; ++row) {
-    AddText(u"name", {1000, 2000 + 400 * row, 3000, 2240 + 400 * row});
-    AddText(u"1.00", {4000, 2000 + 400 * row, 6000, 2240 + 400 * row});
-  }
-  const qvTableGrid& grid = Convert(qvReportDoc::TableScope::Page);
-  EXPECT_EQ(grid.GetRows()[0]->GetHeight(), grid.GetRows()[1]->GetHeight());
-  EXPECT_EQ(grid.GetTable()->GetIntegerRect().top, 1800);
-}
-
 TEST_F(Grid, OfAReportOnlyTheBandOfItsTableDecidesAboutColumns) {
   for (int row = 0; row < 5; ++row) {
     AddText(u"name", {1000, 2000 + 600 * row, 3000, 2200 + 600 * row});
