@@ -132,6 +132,22 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   return table;
 }
 
+// Rows end above what hangs below a baseline, and the gap before them makes up for it. The first
+// one gets such a gap too, or the rule below a heading runs through its letters.
+std::int32_t qvTableConversion::GetRoomAboveFirstRow() const {
+  std::int32_t tallest = 0;
+  for (std::size_t number = 0; number < phrases_.size(); ++number) {
+    const Sweep::Span rows = rows_.spans[number];
+    if (rows.first == 0 && rows.last == 0)
+      tallest = std::max(tallest, phrases_[number].box.Height() + 1);
+  }
+  const std::int32_t height = rows_.sizes.front();
+  if (height >= tallest) return 0;
+  const std::int32_t next = rows_.sizes.size() > 2 ? rows_.sizes[1] : 0;
+  const std::int32_t wanted = std::clamp(next, tallest, 2 * tallest);
+  return std::min(wanted - height, std::max(*rows_.start - area_.top, 0));
+}
+
 // Row by row. A span that never ended merges nothing.
 std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const {
   constexpr std::int32_t smallest = 40;
@@ -171,9 +187,11 @@ qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document,
   if (!qvHasRoomForCells(document, rows, columns)) throw qvResultException(E_OUTOFMEMORY);
 
   const auto table = qvMakeRef<qvTable>(document);
-  table->SetBoundRect(qvRect{*columns_.start, *rows_.start, *columns_.start, *rows_.start});
+  const std::int32_t room = GetRoomAboveFirstRow();
+  const std::int32_t top = *rows_.start - room;
+  table->SetBoundRect(qvRect{*columns_.start, top, *columns_.start, top});
   qvTableGrid& grid = table->GetGrid();
-  grid.InsertRow(0, rows_.sizes[0]);
+  grid.InsertRow(0, rows_.sizes[0] + room);
   for (std::size_t column = 0; column < columns; ++column)
     grid.GetRows().front()->InsertCell(column, columns_.sizes[column]);
   for (std::size_t row = 1; row < rows; ++row)

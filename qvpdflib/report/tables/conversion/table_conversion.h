@@ -73,6 +73,7 @@ class qvTableConversion {
   };
   std::vector<Entry> CollectEntries() const;
   qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
+  std::int32_t GetRoomAboveFirstRow() const;
   void FillCell(qvReportCell& cell, const Entry& entry, std::int16_t vertical_alignment);
   void ApplyRules(qvTableGrid& grid, Direction direction);
 
