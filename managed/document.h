@@ -346,8 +346,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Protected() const;
   // False when that file forbids changes to whoever has only the user's password.
   bool CanModify() const;
-  // What was wrong or unusual in the file: a sum of IqvWarnings. Reading pages may add some, and the
-  // attribute "Errors" says more. GetWarningLevel also sets it back to 0.
+  // What was wrong or unusual in the file: a sum of IqvWarnings. Reading pages may add some, and
+  // the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
   std::uint32_t WarningLevel() const;
   std::uint32_t GetWarningLevel();
 

@@ -198,7 +198,7 @@ bool qvFontFace::State::Open() {
   memory_left = MemoryFor(program);
   const FT_Error error =
       program ? FT_New_Memory_Face(TheEngine().library, program->data(),
-                                              static_cast<FT_Long>(program->size()), index, &face)
+                                   static_cast<FT_Long>(program->size()), index, &face)
               : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
   memory_left_for_face = std::exchange(memory_left, endless_memory);
   if (error) face = nullptr;
@@ -366,8 +366,7 @@ std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() cons
   std::unordered_map<std::uint32_t, std::uint32_t> glyphs;
   const Lock face(*this);
   FT_Bool has_cids = 0;
-  if (FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids)
-    return glyphs;
+  if (FT_Get_CID_Is_Internally_CID_Keyed(face, &has_cids) != 0 || !has_cids) return glyphs;
   const bool is_bare = !FT_IS_SFNT(static_cast<FT_Face>(face));
   for (FT_Long glyph = 0; glyph < face->num_glyphs; ++glyph) {
     FT_UInt cid = 0;
@@ -383,8 +382,7 @@ std::unordered_map<std::uint32_t, std::uint32_t> qvFontFace::GlyphsOfCIDs() cons
 double qvFontFace::Advance(std::uint32_t glyph) const {
   const Lock face(*this);
   FT_Fixed advance = 0;
-  return FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance) == 0 ? double(advance)
-                                                                                 : 0;
+  return FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance) == 0 ? double(advance) : 0;
 }
 
 qvPathRef qvFontFace::Outline(std::uint32_t glyph) const {

@@ -35,8 +35,8 @@ bool ConcernsFonts(std::string_view text) {
 std::vector<std::filesystem::path> ListRuleFiles() {
   std::vector<std::filesystem::path> files;
   std::error_code error;
-  for (std::filesystem::directory_iterator entry(more_settings, error), end;
-       !error && entry != end; entry.increment(error)) {
+  for (std::filesystem::directory_iterator entry(more_settings, error), end; !error && entry != end;
+       entry.increment(error)) {
     const char first = entry->path().filename().native()[0];
     if (first >= '0' && first <= '9' && entry->path().extension() == ".conf")
       files.push_back(entry->path());

@@ -190,7 +190,8 @@ std::string NameByDescriptor(const qvFile& file) {
 std::string RandomLetters() {
   std::random_device random;
   std::string letters(6, ' ');
-  for (char& letter : letters) letter = static_cast<char>('a' + random() % 26);
+  for (char& letter : letters)
+    letter = static_cast<char>('a' + random() % 26);
   return letters;
 }
 }  // namespace

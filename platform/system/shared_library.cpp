@@ -2,8 +2,7 @@
 
 #include <dlfcn.h>
 
-qvSharedLibrary::qvSharedLibrary(const char* name)
-    : handle_(dlopen(name, RTLD_NOW | RTLD_LOCAL)) {}
+qvSharedLibrary::qvSharedLibrary(const char* name) : handle_(dlopen(name, RTLD_NOW | RTLD_LOCAL)) {}
 
 void* qvSharedLibrary::Address(const char* name) const {
   return handle_ ? dlsym(handle_, name) : nullptr;

@@ -35,8 +35,8 @@ class qvSharedLibrary {
   bool is_complete_ = true;
 };
 
-// The one object of a class that holds a library, or null as long as that can't be opened: a shortage
-// of descriptors may be over the next time.
+// The one object of a class that holds a library, or null as long as that can't be opened: a
+// shortage of descriptors may be over the next time.
 template <class Library>
 const Library* qvOpenOnce() {
   static std::mutex mutex;

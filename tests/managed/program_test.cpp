@@ -197,8 +197,7 @@ TEST(Program, NamesTheLibraryThatIsNotInstalled) {
   const struct {
     const char* library;
     std::string command;
-  } cases[] = {{"libzip.so.4", "info " + package},
-               {"libxml2.so.2", "text " + package}};
+  } cases[] = {{"libzip.so.4", "info " + package}, {"libxml2.so.2", "text " + package}};
   for (const auto& [library, command] : cases) {
     // What stands there in its place can't be loaded.
     const TemporaryFolder libraries;

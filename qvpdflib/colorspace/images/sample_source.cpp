@@ -123,7 +123,7 @@ class FlateSamples : public qvSampleSource {
   Bytes above_;  // the last row that is ready
   FlateDecoder decoder_;
   std::uint64_t used_ = 0;  // of the data
-  Bytes decoded_;         // still predicted
+  Bytes decoded_;           // still predicted
   Bytes ready_;
   std::size_t next_ = 0;  // in what is ready
 };

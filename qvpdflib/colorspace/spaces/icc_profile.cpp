@@ -34,8 +34,7 @@ class ProfileConverter : public qvColorConverter {
   }
   void ConvertBytes(const std::uint8_t* samples, std::span<std::uint32_t> pixels) const override {
     std::ranges::fill(pixels, 0xFF000000);  // the library leaves the top byte alone
-    cmsDoTransform(transform_, samples, pixels.data(),
-                          static_cast<cmsUInt32Number>(pixels.size()));
+    cmsDoTransform(transform_, samples, pixels.data(), static_cast<cmsUInt32Number>(pixels.size()));
   }
 
  private:
@@ -85,11 +84,10 @@ qvColorConverterRef MakeConverter(std::span<const std::uint8_t> data, std::size_
   const cmsColorSpaceSignature space = cmsGetColorSpace(profile.handle);
   if (cmsChannelsOf(space) != component_count) return {};
   const Profile screen{cmsCreate_sRGBProfile()};
-  const cmsUInt32Number format =
-      cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
+  const cmsUInt32Number format = cmsFormatterForColorspaceOfProfile(profile.handle, 1, FALSE);
   cmsHTRANSFORM transform =
       cmsCreateTransform(profile.handle, format, screen.handle, TYPE_BGRA_8,
-                                INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
+                         INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION);
   if (!transform) return {};
   auto converter =
       std::make_shared<ProfileConverter>(component_count, space == cmsSigLabData, transform);

@@ -17,7 +17,7 @@ struct qvPDFObject::Details {
   int opacity = 100;
   std::vector<qvPoint> quad_points;
   std::shared_ptr<qvAnnotationSource> annotation;
-  std::unique_ptr<qvClipCodes> clip_codes;  // as they were set
+  std::unique_ptr<qvClipCodes> clip_codes;                   // as they were set
   using Actions = std::map<std::size_t, qvSharedReference>;  // mostly one
   std::unique_ptr<Actions> actions;  // read from the annotation when somebody asks
 };

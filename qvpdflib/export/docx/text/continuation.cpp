@@ -291,8 +291,8 @@ class DocxContinuationContext {
   bool IsEmphasisInSentence() const {
     const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
     // Names from program code are often set smaller than the prose around them.
-    const bool has_size = HasSizeOf(paragraph_.fontSize) ||
-                          (goes_on && std::abs(SizeDifferenceToLast()) <= 20);
+    const bool has_size =
+        HasSizeOf(paragraph_.fontSize) || (goes_on && std::abs(SizeDifferenceToLast()) <= 20);
     return WasWrapped() && !paragraph_.EndsSentence() && has_size &&
            (run_.bold == last_.bold || goes_on);
   }

@@ -39,8 +39,7 @@ void zwDocxParagraphOutput::WriteSpacing(int line, int before, bool is_exact) {
                                        {"w:after", 0}});
 }
 
-void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting,
-                                      const DocxBox& area) {
+void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area) {
   if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteTabs(out_, area.left);
   if (setting.tab_stops.empty()) return;
   out_.OpenElement(DocxElement::Tabs);

@@ -147,10 +147,10 @@ JSRegExpProgram::Code JSRegExpProgram::CompileFor(std::string_view library_patte
   pcre2_set_compile_extra_options(context.get(), PCRE2_EXTRA_ALLOW_SURROGATE_ESCAPES);
   int error;
   std::size_t error_position;
-  Code code(pcre2_compile(
-      reinterpret_cast<PCRE2_SPTR>(library_pattern.data()), library_pattern.size(),
-      PCRE2_UTF | PCRE2_DOTALL | PCRE2_MATCH_UNSET_BACKREF | more_options, &error, &error_position,
-      context.get()));
+  Code code(pcre2_compile(reinterpret_cast<PCRE2_SPTR>(library_pattern.data()),
+                          library_pattern.size(),
+                          PCRE2_UTF | PCRE2_DOTALL | PCRE2_MATCH_UNSET_BACKREF | more_options,
+                          &error, &error_position, context.get()));
   // Where the machine allows no generated code, the library interprets.
   if (code) pcre2_jit_compile(code.get(), PCRE2_JIT_COMPLETE);
   return code;
@@ -187,9 +187,8 @@ JSRegExpProgram::Outcome JSRegExpProgram::SearchNext(std::string_view text, JSRe
 int JSRegExpProgram::Match(std::string_view text, std::size_t position, JSRegExpMatch& match,
                            const Limits* limits) const {
   const auto run = [&](const Code& code, std::size_t steps, Watch* watch) {
-    return pcre2_match(code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(),
-                               position, PCRE2_NO_UTF_CHECK, match.data_.get(),
-                               Context::Get(steps, watch));
+    return pcre2_match(code.get(), reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), position,
+                       PCRE2_NO_UTF_CHECK, match.data_.get(), Context::Get(steps, watch));
   };
   if (text.size() <= short_text) {
     const int result = run(code_, few_steps / (text.size() - position + 1), nullptr);

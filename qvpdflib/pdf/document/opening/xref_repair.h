@@ -22,7 +22,7 @@ class qvPDFXrefRepair {
 
   // The last keys that a trailer or a cross-reference stream gave.
   const qvDictionary& GetTrailer() const { return trailer_; }
-  std::uint32_t GetCatalog() const { return catalog_; }                  // 0 = none was seen
+  std::uint32_t GetCatalog() const { return catalog_; }  // 0 = none was seen
   // How many there should be, as the beginning of a linearized file says; 0 for others.
   std::int64_t GetSaidPageCount() const { return said_page_count_; }
   const std::vector<std::uint32_t>& GetPages() const { return pages_; }  // in the file's order

@@ -52,7 +52,8 @@ Way WayOf(char16_t c) {
 }
 
 bool IsSignOfNumbers(char16_t c) {
-  return std::u16string_view(u"%$#\u00A3\u00A5\u00B0\u2030\u20AA\u20AC").find(c) != std::u16string_view::npos;
+  return std::u16string_view(u"%$#\u00A3\u00A5\u00B0\u2030\u20AA\u20AC").find(c) !=
+         std::u16string_view::npos;
 }
 
 // Numbers behind letters from the left belong to those; a sign between two digits belongs to them,

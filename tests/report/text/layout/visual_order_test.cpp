@@ -14,12 +14,9 @@ std::u16string hebrew(std::u16string text) {
 
 TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
   const std::pair<const char16_t*, const char16_t*> cases[] = {
-      {u"plain (1, 2)", u"plain (1, 2)"},
-      {u"ABC AB!", u"!BA CBA"},
-      {u"AB 12.5 (C)", u"(C) 12.5 BA"},
-      {u"AB one two 3 C", u"C one two 3 BA"},
-      {u"AB 12.5% $3 C", u"C $3 12.5% BA"},
-      {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
+      {u"plain (1, 2)", u"plain (1, 2)"},   {u"ABC AB!", u"!BA CBA"},
+      {u"AB 12.5 (C)", u"(C) 12.5 BA"},     {u"AB one two 3 C", u"C one two 3 BA"},
+      {u"AB 12.5% $3 C", u"C $3 12.5% BA"}, {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
   for (const auto& [typed, shown] : cases)
     EXPECT_EQ(qvInVisualOrder(hebrew(typed)), hebrew(shown));
 }
