@@ -437,16 +437,19 @@ TEST(XpsImport, EndsAPageWhoseTilesAreFilledWithTiles) {
   std::string markup = R"(<Path Fill="#0000FF" )" + area + "/>";
   for (int level = 0; level < 6; ++level) {
     markup =
-        FilledWith(R"(<VisualBrush Viewbox="0,0,1,1" Viewport="0,0,1,1" TileMode="Tile")"
+        FilledWith(R"(<VisualBrush Viewbox="0,0,200,100" Viewport="0,0,50,25" TileMode="Tile")"
                    R"( ViewboxUnits="Absolute" ViewportUnits="Absolute"><VisualBrush.Visual>)" +
                        markup + "</VisualBrush.Visual></VisualBrush>",
                    area);
   }
   TestPackage package({markup});
   const Opened opened = OpenXps(package.Write());
+  qvOverrideSetting("Limits", "TimeLimit", "1");
   const std::clock_t start = std::clock();
   opened->RenderPageToImage(0, {});
-  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_THAT(opened.Errors(), HasSubstr("beyond the limits"));
 }
 
 }  // namespace
