@@ -40,13 +40,13 @@ class qvSharedLibrary {
 template <class Library>
 const Library* qvOpenOnce() {
   static std::mutex mutex;
-  static std::unique_ptr<const Library> opened;
+  static const Library* opened = nullptr;  // for good: a host's last document may close after main
   const std::lock_guard lock(mutex);
   if (!opened) {
     auto library = std::make_unique<const Library>();
-    if (library->IsComplete()) opened = std::move(library);
+    if (library->IsComplete()) opened = library.release();
   }
-  return opened.get();
+  return opened;
 }
 
 // Declares a member with the name and type of a function of the member `library_`, which must stand
