@@ -94,6 +94,7 @@ class zwDocxPageLayout {
   bool isMultiColumn = false;
   bool hasInvisibleText = false;
   float dominantFontSize = 0;  // 0 without text
+  float usualPitch = 0;        // from line to line, as a multiple of the font size; 0 if unknown
 
   bool HasSeparators() const { return !separators.empty(); }
   bool CrossesSeparatorRange(int left, int right) const;
@@ -122,6 +123,7 @@ class zwDocxPageLayout {
   void DetectRuling();
   // paragraph_building.cpp
   void BuildParagraphs();
+  void MeasureProse();
   void ClassifyParagraphMargins();
   // columns.cpp
   void DetectGutters();

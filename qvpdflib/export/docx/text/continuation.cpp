@@ -8,6 +8,7 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ class DocxContinuationContext {
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
+    if (WasEnded() || IsNextNote()) return StartsParagraph;
     if (const auto answer = CheckNewLineStructure()) return *answer;
     if (const auto answer = CheckLineSpacing()) return *answer;
     return IsFormatContinued() ? Joins : TryAnother;
@@ -123,9 +125,11 @@ class DocxContinuationContext {
         zwDocxIsNumeric(run_.text) && zwDocxIsNumeric(last_.text))
       return StartsParagraph;
     if (IsContentsEntry()) return StartsParagraph;
-    if (paragraph_.LooksLikeCode() && !zwDocxIsNear(paragraph_.bounds.left, box_.left, 5))
+    if (paragraph_.LooksLikeCode() && !zwDocxIsNear(paragraph_.bounds.left, box_.left, 5) &&
+        !WasWrapped())
       return TryAnother;
-    if (run_.text.starts_with(u'#')) return StartsParagraph;
+    if (run_.text.starts_with(u'#') && (paragraph_.EndsSentence() || !WasWrapped()))
+      return StartsParagraph;
     if (const zwDocxElementWriter* const around = paragraph_.enclosingShape) {
       if (paragraph_.FindEnclosingShape(pitch_) || !around->bounds.Contains(box_))
         return TryAnother;
@@ -251,7 +255,8 @@ class DocxContinuationContext {
         ((line_count_ >= 3 && line_left_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
          end_gap_ > 2 * last_.metrics.blank))
       return false;
-    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4) return false;
+    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4 && !WasWrapped())
+      return false;
     if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle) &&
         !IsEmphasisInSentence())
       return false;
@@ -274,27 +279,87 @@ class DocxContinuationContext {
 
   // The next word didn't fit into the line above.
   bool IsLineFull() const {
-    const int edge = line_count_ > 1 ? paragraph_.bounds.right : GetColumnRight();
-    const int word = run_.GetFirstWordEnd() - box_.left;
-    return last_.bounds.right + blank_ + word > edge;
+    const int end = GetEndWithNextWord() + blank_ / 2;
+    if (line_count_ > 1) return end > paragraph_.bounds.right;
+    return end > GetColumnRight() || (run_.proseEdge > run_.proseEnd && end > run_.proseEdge);
   }
+  int GetEndWithNextWord() const { return last_.bounds.right + blank_ + run_.wordEnd - box_.left; }
 
   // That line ended only for this reason, and this one follows as lines do.
   bool WasWrapped() const {
-    if (!IsLineFull()) return false;
+    const auto is_cell = [](const zwDocxTextWriter* run) { return run->tabGap != 0; };
+    if (!IsLineFull() || std::ranges::any_of(paragraph_.lines.back().runs, is_cell)) return false;
+    // Smaller names from program code move their line a little.
     if (line_count_ > 1)
-      return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, 5);
-    return line_left_delta_ <= 5 && baseline_delta_ <= static_cast<int>(run_.fontSize * 20 * 1.35f);
+      return std::abs(line_left_delta_) <= 5 &&
+             zwDocxIsNear(baseline_delta_, pitch_, std::max(pitch_ / 12, 5));
+    const float pitch = static_cast<float>(baseline_delta_) / 20;
+    const float size = std::max(run_.fontSize, paragraph_.fontSize);
+    return line_left_delta_ <= 5 &&
+           (pitch <= 1.35f * run_.fontSize || std::fabs(pitch / size - page_.usualPitch) <= 0.12f);
+  }
+
+  // Prose whose last line had room for the next word.
+  bool WasEnded() const {
+    if (!run_.StartsSentence() || paragraph_.rotation != 0 || paragraph_.IsDropCapBody() ||
+        IsContentsEntry() || last_.text.ends_with(u',') || last_.text.ends_with(u'-'))
+      return false;
+    const DocxBox& above = paragraph_.lines.back().bounds;
+    const int edge = std::max(paragraph_.bounds.right, run_.proseEdge);
+    const int end = GetEndWithNextWord() + 2 * blank_;
+    if (end > edge || !IsColumnEdge(edge)) return false;
+    // Lines that are centred or end at the right begin anywhere.
+    if (std::abs(line_left_delta_) > 5 &&
+        (zwDocxIsNear(above.left + above.right, box_.left + run_.proseEnd, 2 * blank_) ||
+         (above.right < edge && zwDocxIsNear(above.right, run_.proseEnd, blank_))))
+      return false;
+    const DocxBox room{last_.bounds.right + blank_, above.top, end, above.bottom};
+    const auto is_in_the_way = [&](const zwDocxElementWriter& other) {
+      return other.bounds.Overlaps(room) && !other.bounds.Contains(paragraph_.bounds);
+    };
+    return !page_.runs.Any(room, is_in_the_way) && !page_.shapes.Any(room, is_in_the_way);
+  }
+
+  // Lines of verse and of addresses end where their writer wanted. Of prose, one of the lines that
+  // are beside each other here goes up to the edge.
+  bool IsColumnEdge(int edge) const {
+    const int width = edge - paragraph_.bounds.left;
+    if (width < 12 * 20 * run_.fontSize ||
+        std::max(paragraph_.bounds.right, run_.proseEnd) < edge - width / 8)
+      return false;
+    if (GetColumnRight() - edge < width / 10) return true;
+    const auto reaches_it = [&](const zwDocxTextLine& line) {
+      return zwDocxIsNear(line.bounds.right, edge, 20);
+    };
+    return std::ranges::count_if(paragraph_.lines, reaches_it) +
+               zwDocxIsNear(run_.proseEdge, edge, 20) >=
+           2;
+  }
+
+  // Below the note with the number before its own.
+  bool IsNextNote() const {
+    const int number = GetNoteNumber(run_.text);
+    return number > 1 && GetNoteNumber(first_.text) == number - 1 &&
+           zwDocxIsNear(first_.bounds.left, box_.left, blank_);
+  }
+  static int GetNoteNumber(std::u16string_view text) {
+    text = text.substr(0, text.find(u' '));
+    if (text.empty() || text.size() > 3 || !std::ranges::all_of(text, qvIsAsciiDigit)) return 0;
+    int number = 0;
+    for (const char16_t digit : text)
+      number = 10 * number + (digit - u'0');
+    return number;
   }
 
   // A link or a word in italics that happens to begin the line.
   bool IsEmphasisInSentence() const {
     const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
+    const bool is_part_of_line = run_.proseEnd > box_.right + blank_;
     // Names from program code are often set smaller than the prose around them.
-    const bool has_size =
-        HasSizeOf(paragraph_.fontSize) || (goes_on && std::abs(SizeDifferenceToLast()) <= 20);
-    return WasWrapped() && !paragraph_.EndsSentence() && has_size &&
-           (run_.bold == last_.bold || goes_on);
+    const bool has_size = HasSizeOf(paragraph_.fontSize) ||
+                          ((goes_on || is_part_of_line) && std::abs(SizeDifferenceToLast()) <= 20);
+    if (!WasWrapped() || !has_size) return false;
+    return is_part_of_line || (!paragraph_.EndsSentence() && (run_.bold == last_.bold || goes_on));
   }
 
   int GetColumnRight() const {
@@ -318,7 +383,7 @@ class DocxContinuationContext {
         !page_.HasLinePitchNear(baseline_delta_))
       return false;
     return line_count_ > 1 || paragraph_.baselineDistance <= 0 ||
-           baseline_delta_ <= paragraph_.baselineDistance + pitch_ / 3;
+           baseline_delta_ <= paragraph_.baselineDistance + pitch_ / 3 || WasWrapped();
   }
 
   bool HasNothingBetween() const {

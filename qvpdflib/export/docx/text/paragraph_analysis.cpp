@@ -252,7 +252,7 @@ bool zwDocxParagraph::SplitByLines() {
     std::size_t end = 0;
     if (IsSplitPoint(i)) {
       end = lines[i].pitch > lines[i - 1].pitch ? i : i - 1;
-    } else if (EndsShort(i - 1)) {
+    } else if (EndsShort(i - 1) && HasRoomAfter(i - 1)) {
       end = i;
     }
     if (end <= start) continue;
@@ -264,14 +264,16 @@ bool zwDocxParagraph::SplitByLines() {
   return true;
 }
 
-// What follows more closely than its lines do would be pushed down by a last line of full height.
+// What reaches into the last line as a reader sets it would be pushed down by the paragraph.
 bool zwDocxParagraph::SplitLastLine(const zwDocxParagraph* next) {
   if (lines.size() < 2 || layout->HasSeparators()) return false;
   const int baseline = lines.back().baseline;
-  const int room = linePitch - 20;
-  const int next_distance = next ? next->FirstRun().baseline - baseline : 0;
-  const bool is_crowded =
-      next_distance > 0 && next_distance < room && GetWrapType() != BetweenLines;
+  const int room = linePitch / 5 - 20;
+  const bool is_below = next && next->bounds.HorizontalOverlap(bounds) > 0;
+  const int next_distance = is_below ? next->FirstRun().baseline - baseline : 0;
+  const bool is_crowded = next_distance > 0 &&
+                          next_distance < room + std::min(next->linePitch, linePitch) * 4 / 5 &&
+                          GetWrapType() != BetweenLines;
   const auto is_low_shape = [&](const zwDocxShapeWriter& shape) {
     const int top = shape.bounds.top, height = layout->PageHeight();
     return top > bounds.bottom && top - baseline < room &&

@@ -64,6 +64,11 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int tabGap = 0;
   bool dropCapital = false;
   zwDocxTextWriter* dropCapPartner = nullptr;
+  // Where its first word ends, which may go on in other runs; where the words end that follow it on
+  // its line without a wide gap; and the furthest such place on the lines that go on below it.
+  int wordEnd = 0;
+  int proseEnd = 0;
+  int proseEdge = 0;
   DocxTocPart tocPart = DocxTocPart::None;
   bool closed = false;          // it takes in no more runs
   bool followsPicture = false;  // which stands before it like the bullet of a list
