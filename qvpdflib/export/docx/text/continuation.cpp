@@ -285,10 +285,15 @@ class DocxContinuationContext {
   }
   int GetEndWithNextWord() const { return last_.bounds.right + blank_ + run_.wordEnd - box_.left; }
 
+  // The rows of a table have some.
+  int CountTabs() const {
+    return static_cast<int>(std::ranges::count_if(paragraph_.lines.back().runs,
+                                                  [](auto* run) { return run->tabGap != 0; }));
+  }
+
   // That line ended only for this reason, and this one follows as lines do.
   bool WasWrapped() const {
-    const auto is_cell = [](const zwDocxTextWriter* run) { return run->tabGap != 0; };
-    if (!IsLineFull() || std::ranges::any_of(paragraph_.lines.back().runs, is_cell)) return false;
+    if (!IsLineFull() || CountTabs() > 0) return false;
     // Smaller names from program code move their line a little.
     if (line_count_ > 1)
       return std::abs(line_left_delta_) <= 5 &&
@@ -302,7 +307,7 @@ class DocxContinuationContext {
   // Prose whose last line had room for the next word.
   bool WasEnded() const {
     if (!run_.StartsSentence() || paragraph_.rotation != 0 || paragraph_.IsDropCapBody() ||
-        IsContentsEntry() || last_.text.ends_with(u',') || last_.text.ends_with(u'-'))
+        IsContentsEntry() || CountTabs() > 0 || last_.text.ends_with(u',') || last_.text.ends_with(u'-'))
       return false;
     const DocxBox& above = paragraph_.lines.back().bounds;
     const int edge = std::max(paragraph_.bounds.right, run_.proseEdge);
@@ -339,7 +344,7 @@ class DocxContinuationContext {
   // Below the note with the number before its own.
   bool IsNextNote() const {
     const int number = GetNoteNumber(run_.text);
-    return number > 1 && GetNoteNumber(first_.text) == number - 1 &&
+    return number > 1 && GetNoteNumber(first_.text) == number - 1 && CountTabs() < 2 &&
            zwDocxIsNear(first_.bounds.left, box_.left, blank_);
   }
   static int GetNoteNumber(std::u16string_view text) {

@@ -159,7 +159,10 @@ bool zwDocxTextWriter::IsSameBaseline(const zwDocxTextWriter& other) const {
 bool zwDocxTextWriter::BecomeScriptOf(const zwDocxTextWriter& other) {
   constexpr float largest = 24;
   if (script != 0 || fontSize > largest || other.fontSize > largest) return false;
-  const int shortfall = (other.textHeight - textHeight) * 100 / other.textHeight;
+  // The boxes of some fonts, like those of formulas, have little to do with their size.
+  const float size = other.script == 0 ? fontSize / other.fontSize : 1;
+  const int shortfall = std::max((other.textHeight - textHeight) * 100 / other.textHeight,
+                                 static_cast<int>(std::lround(100 * (1 - size))));
   const int rise = other.baseline - baseline;
   const int percent = std::abs(rise) * 100 / other.textHeight;
   if (shortfall < 20 || shortfall > 60 ||
