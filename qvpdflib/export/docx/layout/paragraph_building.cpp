@@ -66,6 +66,50 @@ class ParagraphBuilder {
   std::vector<zwDocxParagraph*> open_;  // the one that grew last is the last
 };
 
+// The line of a paragraph that has a gap where the sign stands; null without one.
+const zwDocxTextLine* FindLineAround(const zwDocxParagraph& paragraph,
+                                     const zwDocxTextWriter& sign) {
+  const DocxBox& box = sign.bounds;
+  const auto is_around = [&](const zwDocxTextLine& line) {
+    return line.bounds.left < box.left && line.bounds.right > box.right &&
+           line.bounds.VerticalOverlap(box) > std::min(line.Height(), box.Height()) / 3 &&
+           std::ranges::none_of(
+               line.runs, [&](const auto* run) { return run->bounds.HorizontalOverlap(box) > 20; });
+  };
+  const zwDocxTextLine* nearest = nullptr;
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    if (is_around(line) &&
+        (!nearest || line.bounds.VerticalOverlap(box) > nearest->bounds.VerticalOverlap(box)))
+      nearest = &line;
+  }
+  return nearest;
+}
+
+// A sign that belongs into a line would keep its whole paragraph from flowing.
+void JoinStraySigns(zwDocxPageLayout& page) {
+  for (zwDocxParagraph* stray : page.paragraphs) {
+    if (!stray->IsStraySign()) continue;
+    zwDocxTextWriter& sign = stray->FirstRun();
+    // One above the other they are a fraction.
+    const auto is_stacked = [&](const zwDocxParagraph& other) {
+      return &other != stray && !other.detached && other.IsStraySign() &&
+             other.bounds.HorizontalOverlap(sign.bounds) > 20;
+    };
+    if (page.paragraphs.Any(sign.bounds.Inflated(sign.textHeight), is_stacked)) continue;
+    zwDocxParagraph* const host =
+        page.paragraphs.FindFirst(sign.bounds, [&](const zwDocxParagraph& other) {
+          return &other != stray && !other.detached && other.rotation == 0 &&
+                 other.characterCount > 8 && FindLineAround(other, sign);
+        });
+    if (!host) continue;
+    sign.baseline = FindLineAround(*host, sign)->baseline;
+    host->runs.push_back(&sign);
+    host->RebuildLayout();
+    stray->detached = true;
+  }
+  page.paragraphs.RemoveDetached();
+}
+
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
 // Empty when it is no such row.
 std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
@@ -159,6 +203,9 @@ void zwDocxPageLayout::BuildParagraphs() {
   ParagraphBuilder builder(*this);
   for (zwDocxTextWriter* run : runs)
     builder.AttachRunToParagraph(*run);
+  for (zwDocxParagraph* paragraph : paragraphs)
+    paragraph->Measure();
+  JoinStraySigns(*this);
   paragraphs.Sort(zwDocxRowOrder());
   ClassifyParagraphMargins();
 

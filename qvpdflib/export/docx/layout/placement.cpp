@@ -209,7 +209,7 @@ void zwDocxPageLayout::ResolveOverlaps() {
     if (!takes_part(*paragraph)) continue;
     // Columns stand beside each other, but within one there is room for one paragraph at a time.
     const auto collides = [&](const zwDocxParagraph& other) {
-      return &other != paragraph && takes_part(other) &&
+      return &other != paragraph && takes_part(other) && !paragraph->IsProseAround(other) &&
              paragraph->bounds.OverlapsVerticallyBy(other.bounds, 41) &&
              (!isMultiColumn || other.parent == paragraph->parent);
     };

@@ -86,7 +86,9 @@ class DocxContinuationContext {
     if (run_.dropCapital) return StartsParagraph;
     if (paragraph_.IsDropCapLetterParagraph()) return TryAnother;
     const auto is_in_the_way = [&](const zwDocxParagraph& other) {
-      return &other != &paragraph_ && !other.IsDropCapLetterParagraph();
+      return &other != &paragraph_ && !other.IsDropCapLetterParagraph() &&
+             !(other.IsStraySign() && other.FirstRun().baseline > last_.baseline + 20 &&
+               other.FirstRun().baseline < run_.baseline - 20);
     };
     if (page_.paragraphs.Any(box_.United(paragraph_.bounds).Inflated(-40), is_in_the_way))
       return TryAnother;
@@ -165,6 +167,11 @@ class DocxContinuationContext {
       return TryAnother;
 
     recorded_ = zwDocxShapesGroupWriter::FindShapesBelow(run_, paragraph_);
+    // The bars of fractions and roots are part of their line.
+    std::erase_if(recorded_, [&](const zwDocxShapeWriter* shape) {
+      return shape->IsHorizontalRule(10) && 3 * shape->Width() < above.Width() &&
+             shape->bounds.top > box_.top - 20 && shape->bounds.left > box_.left + 2 * blank_;
+    });
     if (!recorded_.empty()) return CheckShapesBelow();
     between_ = zwDocxShapesGroupWriter::FindShapesBetween(run_, paragraph_);
     if (!between_.empty() && zwDocxIsNear(between_.back()->bounds.bottom, run_.baseline, 20)) {
@@ -307,7 +314,8 @@ class DocxContinuationContext {
   // Prose whose last line had room for the next word.
   bool WasEnded() const {
     if (!run_.StartsSentence() || paragraph_.rotation != 0 || paragraph_.IsDropCapBody() ||
-        IsContentsEntry() || CountTabs() > 0 || last_.text.ends_with(u',') || last_.text.ends_with(u'-'))
+        IsContentsEntry() || CountTabs() > 0 || last_.text.ends_with(u',') ||
+        last_.text.ends_with(u'-'))
       return false;
     const DocxBox& above = paragraph_.lines.back().bounds;
     const int edge = std::max(paragraph_.bounds.right, run_.proseEdge);

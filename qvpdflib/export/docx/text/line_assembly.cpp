@@ -119,8 +119,12 @@ void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
 
 void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {
   const zwDocxTextWriter& before = *newest_;
-  if (run.script == 0 && before.script == 0 && zwDocxIsNear(run.baseline, before.baseline, 40) &&
-      run.bounds.left - before.bounds.right < 2 * run.metrics.blank)
+  const int gap = run.bounds.left - before.bounds.right;
+  if (run.script != 0 || before.script != 0 || gap >= 2 * run.metrics.blank) return;
+  // The letters of some logos go up and down.
+  const bool is_in_word = std::abs(gap) < run.metrics.blank && before.trailingBlankWidth == 0 &&
+                          std::fabs(run.fontSize - before.fontSize) < 0.5f;
+  if (zwDocxIsNear(run.baseline, before.baseline, is_in_word ? run.textHeight / 3 : 40))
     run.baseline = before.baseline;
 }
 

@@ -145,14 +145,19 @@ bool zwDocxParagraph::SharesTabStop(const zwDocxParagraph& other) const {
 }
 
 bool zwDocxParagraph::HasParagraphBeside() const {
-  return layout->paragraphs.Any(DocxBox::Band(bounds.top, bounds.bottom),
-                                [&](const zwDocxParagraph& other) {
-                                  // Lines that are set tight reach into each other.
-                                  const bool is_below = bounds.HorizontalOverlap(other.bounds) > 0;
-                                  const int least = is_below ? std::max(textHeight / 4, 20) : 20;
-                                  return &other != this && !other.IsFullHeight() &&
-                                         bounds.OverlapsVerticallyBy(other.bounds, least);
-                                });
+  return layout->paragraphs.Any(
+      DocxBox::Band(bounds.top, bounds.bottom), [&](const zwDocxParagraph& other) {
+        // Lines that are set tight reach into each other.
+        const bool is_below = bounds.HorizontalOverlap(other.bounds) > 0;
+        const int least = is_below ? std::max(textHeight / 4, 20) : 20;
+        return &other != this && !other.IsFullHeight() && !IsProseAround(other) &&
+               bounds.OverlapsVerticallyBy(other.bounds, least);
+      });
+}
+
+bool zwDocxParagraph::IsProseAround(const zwDocxParagraph& other) const {
+  return other.IsStraySign() && characterCount >= 20 && bounds.left < other.bounds.left &&
+         bounds.right > other.bounds.right;
 }
 
 bool zwDocxParagraph::HasParagraphAtSameTop() const {

@@ -76,6 +76,11 @@ class zwDocxParagraph : public zwDocxElementWriter {
   // ---- Queries (paragraph.cpp) ----
   bool IsJustifiedMultiLine() const;  // or aligned at the right
   bool IsDropCapLetterParagraph() const { return runs.size() == 1 && FirstRun().dropCapital; }
+  // Like a root or a large bracket of a formula, which stands on no line.
+  bool IsStraySign() const {
+    return runs.size() == 1 && FirstRun().text.size() <= 2 && rotation == 0 && !HasMarker() &&
+           !FirstRun().dropCapPartner;
+  }
   bool IsDropCapBody() const { return FirstRun().dropCapPartner && !FirstRun().dropCapital; }
   bool EndsSentence() const;
   bool HasColon() const { return sums_.has_colon; }
@@ -83,6 +88,8 @@ class zwDocxParagraph : public zwDocxElementWriter {
   int CountRunsWithTabStop() const { return sums_.tab_stops; }
   bool SharesTabStop(const zwDocxParagraph& other) const;
   bool HasParagraphBeside() const;
+  // The other is a sign of a formula in its lines, which stays at its place.
+  bool IsProseAround(const zwDocxParagraph& other) const;
   bool HasParagraphAtSameTop() const;
   bool IsIsolated() const;
   bool IsNextToShapesGroup() const;
