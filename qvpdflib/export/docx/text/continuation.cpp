@@ -262,7 +262,8 @@ class DocxContinuationContext {
         ((line_count_ >= 3 && line_left_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
          end_gap_ > 2 * last_.metrics.blank))
       return false;
-    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4 && !WasWrapped())
+    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4 &&
+        (CountTabs() > 0 || !WasWrapped()))
       return false;
     if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle) &&
         !IsEmphasisInSentence())
@@ -300,15 +301,17 @@ class DocxContinuationContext {
 
   // That line ended only for this reason, and this one follows as lines do.
   bool WasWrapped() const {
-    if (!IsLineFull() || CountTabs() > 0) return false;
+    if (!IsLineFull()) return false;
+    const bool is_row = CountTabs() > 0;
     // Smaller names from program code move their line a little.
+    const int tolerance = is_row ? 5 : std::max(pitch_ / 12, 5);
     if (line_count_ > 1)
-      return std::abs(line_left_delta_) <= 5 &&
-             zwDocxIsNear(baseline_delta_, pitch_, std::max(pitch_ / 12, 5));
+      return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
     const float pitch = static_cast<float>(baseline_delta_) / 20;
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
     return line_left_delta_ <= 5 &&
-           (pitch <= 1.35f * run_.fontSize || std::fabs(pitch / size - page_.usualPitch) <= 0.12f);
+           (pitch <= 1.35f * run_.fontSize ||
+            (!is_row && std::fabs(pitch / size - page_.usualPitch) <= 0.12f));
   }
 
   // Prose whose last line had room for the next word.
@@ -367,7 +370,7 @@ class DocxContinuationContext {
   // A link or a word in italics that happens to begin the line.
   bool IsEmphasisInSentence() const {
     const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
-    const bool is_part_of_line = run_.proseEnd > box_.right + blank_;
+    const bool is_part_of_line = run_.proseEnd > box_.right + blank_ && CountTabs() == 0;
     // Names from program code are often set smaller than the prose around them.
     const bool has_size = HasSizeOf(paragraph_.fontSize) ||
                           ((goes_on || is_part_of_line) && std::abs(SizeDifferenceToLast()) <= 20);
