@@ -310,7 +310,7 @@ class DocxContinuationContext {
     const float pitch = static_cast<float>(baseline_delta_) / 20;
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
     return line_left_delta_ <= 5 &&
-           (pitch <= 1.35f * run_.fontSize ||
+           (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
             (!is_row && std::fabs(pitch / size - page_.usualPitch) <= 0.12f));
   }
 

@@ -175,6 +175,24 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
        ShowText(72, 100, full) + ShowText(72, 114, "grouped words went on") +
            "q 0 0 612 792 re 74 670 4 8 re W* n 72 676 40 .8 re f Q\n",
        1},
+      {"a line that had room for the next word",
+       ShowText(72, 100, full) + ShowText(72, 114, "with their boats") +
+           ShowText(72, 128, "Then " + full.substr(5)),
+       2},
+      {"wide lines with a sentence that ends with its line",
+       ShowText(72, 100, full) + ShowText(72, 122, full + ".") +
+           ShowText(72, 144, "Then " + full.substr(5)),
+       1},
+      {"a smaller name from program code at the start of a line",
+       ShowText(72, 100, full) + ShowText(72, 114, "get_name", "/M 10") +
+           ShowText(123, 114, "goes on with it"),
+       1},
+      {"notes with their numbers",
+       ShowText(72, 100, "1 " + full) + ShowText(72, 114, "2 " + full.substr(0, 70)), 2},
+      {"the root of a formula",
+       ShowText(72, 100, full) + ShowText(72, 114, "by which it is found with") +
+           ShowText(196, 108, "v", "/M 11") + ShowText(204, 114, "two of them beside it"),
+       1},
       {"a rule between", ShowText(72, 100, full) + "72 686 468 .5 re f " + ShowText(72, 118, full),
        2},
   };
