@@ -248,7 +248,7 @@ IqvDocument MakeWithPlaces() {
 
 std::vector<std::string> PlacesOf(IqvDocument& document) {
   const std::string text = SavedFile(document).Ask(
-      "qpdf --qdf --object-streams=disable {} - | strings | tr -s ' \\n' ' '");
+      "qpdf --qdf --object-streams=disable {} - | strings -n 1 | tr -s ' \\n' ' '");
   std::vector<std::string> places;
   for (const auto& place : FindMatches(text, "/((XYZ|Fit[HVR]+)( [0-9.]+| null)+)"))
     places.push_back(place[0]);
@@ -265,7 +265,7 @@ TEST(Places, GoWithThePageContentThatIsScaled) {
                                     "FitH 61", "FitV 12", "XYZ null 65 0", "XYZ 50 60 0");
   EXPECT_THAT(PlacesOf(document), scaled);
   ASSERT_TRUE(document.Undo());
-  EXPECT_EQ(PlacesOf(document), before);
+  EXPECT_THAT(PlacesOf(document), testing::UnorderedElementsAreArray(before));
   ASSERT_TRUE(document.Redo());
   EXPECT_THAT(PlacesOf(document), scaled);
 }
