@@ -13,7 +13,8 @@ static bool MayLeadSomewhere(qvPDFPage& page, std::size_t index) {
 }
 
 void qvForEachPlaceLink(qvPDFPageList& pages, const qvPlaceLinkVisitor& visit) {
-  for (std::size_t i = 0; i < pages.GetCount(); ++i) {
+  // Pages that can't be read leave the list on the way.
+  for (std::size_t i = 0; pages.Get(i); ++i) {
     qvPDFPage& page = *pages.Get(i);
     qvForEachPlaceLink(qvFindPageActions(page), visit);
     for (std::size_t index = 0; index < page.GetAnnotCount(); ++index) {
