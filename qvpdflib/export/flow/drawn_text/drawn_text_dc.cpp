@@ -40,6 +40,10 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish());
   }
 
+  void FlushIn(const qvRectF& area) {
+    if (!line_.IsEmpty() && area.Contains(line_.GetOrigin().x, line_.GetOrigin().y)) Flush();
+  }
+
  private:
   struct KnownFont {
     qvRef<qvPDFFont> alive;
@@ -155,6 +159,10 @@ void qvDrawnTextDC::EndActualText() {
 
 void qvDrawnTextDC::FlushText() {
   reader_->Flush();
+}
+
+void qvDrawnTextDC::FlushTextIn(const qvRectF& area) {
+  reader_->FlushIn(area);
 }
 
 qvMatrix qvDrawnTextDC::GetMatrixToPaper() const {
