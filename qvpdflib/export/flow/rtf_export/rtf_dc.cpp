@@ -203,7 +203,9 @@ bool qvRtfDC::TakeText(const qvContentText& text) {
   if (!qvPaintsText(mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
-  if (qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
+  const auto letter = std::ranges::find(text.codes, false, &IqvLineFont::Code::blank);
+  const bool is_for_machines = letter != text.codes.end() && qvShowsBars(text.font, letter->code);
+  if (!is_for_machines && qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
     return qvPageTextDC::TakeText(CutTextAtClip(text, State().clip));
   DrawCodes(text);
   return true;

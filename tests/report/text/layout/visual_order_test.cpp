@@ -16,7 +16,9 @@ TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
   const std::pair<const char16_t*, const char16_t*> cases[] = {
       {u"plain (1, 2)", u"plain (1, 2)"},   {u"ABC AB!", u"!BA CBA"},
       {u"AB 12.5 (C)", u"(C) 12.5 BA"},     {u"AB one two 3 C", u"C one two 3 BA"},
-      {u"AB 12.5% $3 C", u"C $3 12.5% BA"}, {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
+      {u"AB 12.5% $3 C", u"C $3 12.5% BA"}, {u"to AB 12 C, ok", u"to C 12 BA, ok"},
+      {u"to AB (12)", u"to (12) BA"},       {u"AB (to) 5", u"5 (to) BA"},
+      {u"to (AB) 5", u"to (BA) 5"},         {u"AB [to C] -", u"- [C to] BA"}};
   for (const auto& [typed, shown] : cases)
     EXPECT_EQ(qvInVisualOrder(hebrew(typed)), hebrew(shown));
 }
