@@ -55,6 +55,11 @@ TEST(PlainTextExport, ARowThatIsReadFromTheRightBeginsThere) {
   AddText(page, "שלום", {4000, 3000, 6000, 3400}).Attribute("RightToLeft").SetValue(true);
   const std::string text = ExportedAs(document, qvRtfExportOptionText);
   EXPECT_LT(text.find("שלום"), text.find("12"));
+
+  AddText(page, "سلام", {4000, 4000, 6000, 4400}, "DejaVu Sans,12,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionText), HasSubstr("سلام"));
 }
 
 TEST(PlainTextExport, OneActualTextGoesToAllItsLabels) {

@@ -7,6 +7,7 @@
 #include "export/flow/drawn_text/line_builder.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -105,6 +106,8 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     has_characters_ = true;
     const std::u16string sign = SpellSign(text, style_.font->signs);
     if (!sign.empty()) text = sign;
+    std::u16string letters;
+    if (std::ranges::any_of(text, qvIsRightToLeft)) text = letters = qvSpellArabic(text);
     if (std::ranges::all_of(text, IsBlank)) return line_.NoteBlank();
     const Place place = OnPaper(drawn);
     if (!IsShown(place)) return;

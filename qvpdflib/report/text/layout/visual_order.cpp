@@ -199,6 +199,22 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
   return joined;
 }
 
+std::u16string qvSpellArabic(std::u16string_view joined) {
+  std::u16string text;
+  for (const char16_t form : joined) {
+    const auto letters = std::ranges::find_if(arabic, [&](const Letters& some) {
+      return form >= some.forms && form < some.forms + (some.last - some.first + 1) * some.count;
+    });
+    if (form >= lam_alef_forms && form < lam_alef_forms + 2 * alefs.size())
+      (text += lam) += alefs[(form - lam_alef_forms) / 2];
+    else if (letters != std::end(arabic))
+      text += static_cast<char16_t>(letters->first + (form - letters->forms) / letters->count);
+    else
+      text += form;
+  }
+  return text;
+}
+
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {
   const Way of_line = WayOfLine(line, is_from_right);
   return Turn(std::move(line), of_line);

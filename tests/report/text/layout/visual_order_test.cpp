@@ -35,6 +35,8 @@ TEST(VisualOrder, ShownLinesAreReadFromWhereMostOfTheirLettersBegin) {
 TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {
   EXPECT_EQ(qvJoinArabic(u"\u0633\u0644\u0627\u0645 \u0628\u064E\u064A\u062A"),
             u"\uFEB3\uFEFC\uFEE1 \uFE91\u064E\uFEF4\uFE96");
+  const std::u16string all = u"\u0622\u0624\u0626\u0628\u0644\u0625 \u06AF\u06CC\u067E x";
+  EXPECT_EQ(qvSpellArabic(qvJoinArabic(all)), all);
 }
 
 }  // namespace
