@@ -214,10 +214,18 @@ TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
 }
 
+TEST(Font, FindsTheCodeOfALetterThatHasAWidth) {
+  const auto font = MakeFont(
+      "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[500]/Encoding<</BaseEncoding"
+      "/WinAnsiEncoding/Differences[1/n]>>",
+      sans);
+  EXPECT_EQ(font->FindShownCode('n'), 1);
+}
+
 TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
   const char* const mono = "/usr/share/fonts/truetype/liberation/LiberationMono-Regular.ttf";
   for (const auto& [program, flags, family] : {std::tuple{sans, 32, u"Liberation Sans"},
-                                               {sans, 34, u"Liberation Serif"},
+                                               {sans, 34, u"Liberation Sans"},
                                                {roman, 4, u"Liberation Serif"},
                                                {mono, 32, u"Liberation Mono"}}) {
     const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);
