@@ -90,12 +90,14 @@ TEST(AnnotationLooks, TheWindowOfACommentKeepsItsColours) {
     IqvDocument document = MakePages(1);
     const IqvObject comment = document.GetPage(1).CreateObject(type);
     comment.SetCoordinates({2000, 4000, 6000, 7000});
+    comment.Attribute("Open").SetValue(true);
     SetValues(comment, look);
     IqvDocument reopened = ReopenPlainly(document);
     const IqvObject same = reopened.GetPage(1).Objects().back();
     for (const auto& [name, value] : look)
       EXPECT_EQ(same.Attribute(name).Value().ToString(), comment.Attribute(name).Value().ToString())
           << name;
+    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document)) << int(type);
   }
 }
 
