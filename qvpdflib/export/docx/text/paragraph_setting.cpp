@@ -6,6 +6,7 @@
 
 #include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
@@ -198,7 +199,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
       right = std::min(right, std::max(below.box.right, paragraph.bounds.right));
     }
   }
-  if (is_from_right) right += std::min(first_line_indent, 0);
+  if (is_from_right && !paragraph.IsMarkerEnabled()) right += std::min(first_line_indent, 0);
   CollectTabStops();
   CollectItems();
   MendBrackets();
@@ -250,12 +251,14 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
   const bool is_full = std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
     return zwDocxIsNear(line.bounds.left, box.left, tolerance);
   });
-  paragraph.firstLineIndent = 0;
+  paragraph.firstLineIndent =
+      paragraph.IsMarkerEnabled() ? lines[0].bounds.right - paragraph.marker->box.right : 0;
   if (!is_flush || (lines.size() < 3 && paragraph.alignment == DocxAlignment::Center)) return;
   paragraph.alignment =
       is_full && lines.size() > 2 ? DocxAlignment::Justified : DocxAlignment::Right;
   const int indent = lines.back().bounds.right - lines.front().bounds.right;
-  if (lines.size() > 1 && std::abs(indent) > tolerance) paragraph.firstLineIndent = indent;
+  if (lines.size() > 1 && std::abs(indent) > tolerance && !paragraph.IsMarkerEnabled())
+    paragraph.firstLineIndent = indent;
 }
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
@@ -305,7 +308,12 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 
 // Some readers paint frames white. They would hide the rules and boxes beside the text.
 void zwDocxParagraphSetting::KeepClearOfShapes() {
-  constexpr int distance = 10, least_slack = 20;
+  constexpr int distance = 10;
+  // Digits are as wide as they are known to be; a word that needs more than its frame loses its
+  // end.
+  const bool ends_in_digits = std::ranges::all_of(
+      paragraph.lines, [](const auto& line) { return zwDocxIsTableValue(line.runs.back()->text); });
+  const int least_slack = ends_in_digits ? 20 : 3 * paragraph.averageSpaceWidth;
   const DocxBox& text = paragraph.bounds;
   int nearest_left = 0, nearest_right = DocxBox::unset;
   for (const zwDocxShapeWriter* shape :
@@ -389,7 +397,8 @@ void zwDocxParagraphSetting::CollectTabStops() {
     if (std::ranges::any_of(paragraph.lines, ends_first_cell)) left -= play;
     if (ends_first_cell(paragraph.lines[0])) first_line_indent = 0;
   }
-  if (paragraph.IsMarkerEnabled()) add(paragraph.FirstRun().bounds.left);
+  if (paragraph.IsMarkerEnabled())
+    add(is_from_right ? paragraph.lines[0].bounds.right : paragraph.FirstRun().bounds.left);
   // A hanging indent is a stop, whether it is named or not.
   if (first_line_indent < 0 && !tab_stops.empty()) add(is_from_right ? right : left);
   std::ranges::sort(tab_stops, {}, [](const TabStop& s) { return std::pair(s.place, s.is_end); });
@@ -539,7 +548,9 @@ void zwDocxParagraphSetting::MendBrackets() {
     }
   }
   // Turning the text is going to change those that are seen into those that are typed.
-  if (pairs[0] <= pairs[1]) return;
+  int& all_pairs = paragraph.layout->package.typed_bracket_pairs;
+  all_pairs += pairs[0] - pairs[1];
+  if (pairs[0] == pairs[1] ? all_pairs <= 0 : pairs[0] < pairs[1]) return;
   for (const Item& item : items) {
     if (!item.run->isFromRight) continue;
     for (char16_t& character : item.run->text) {
@@ -582,7 +593,8 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
 bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();
   const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
-  LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent,
+  const int text_start = is_from_right ? left : first.bounds.left;
+  LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
                     paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;
