@@ -177,9 +177,10 @@ void qvPDFSavePass::LeadToPages() {
 }
 
 void qvPDFSavePass::LeaveOutLostPlaces() {
-  lost_places_.emplace(document_, pages_);
+  lost_places_.emplace(document_, pages_, lost_names);
   if (lost_places_->IsEmpty()) return;
   lost_places_->LeaveOutNames();
+  lost_names = lost_places_->GetLostNames();
   target_.LeaveOutKeys([this](std::string_view key, const qvVariant& value, qvPDFSource* source) {
     return lost_places_->IsLost(key, value, source);
   });
