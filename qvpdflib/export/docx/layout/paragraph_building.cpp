@@ -115,9 +115,11 @@ void JoinRows(zwDocxPageLayout& page) {
 
 void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());
+  const zwDocxLists::Labels labels = zwDocxLists::TakeLabelsAtTheRight(*this);
   ParagraphBuilder builder(*this);
   for (zwDocxTextWriter* run : runs)
     builder.AttachRunToParagraph(*run);
+  package.Lists().GiveToParagraphs(labels);
   paragraphs.Sort(zwDocxRowOrder());
   ClassifyParagraphMargins();
 
