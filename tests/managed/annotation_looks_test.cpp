@@ -1,7 +1,7 @@
 // Annotations that this program wrote, changed after they were opened again.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
