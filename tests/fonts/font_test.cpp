@@ -164,6 +164,19 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
 }
 
+TEST(Font, MakesRoomForALineOfManyStringsInFewSteps) {
+  const auto font = MakeFont("/Subtype/Type1/BaseFont/Helvetica");
+  std::vector<IqvLineFont::Code> codes;
+  std::size_t capacity = 0;
+  int steps = 0;
+  for (int i = 0; i < 10'000; ++i) {
+    font->ReadCodes(std::string_view("ab"), codes);
+    steps += std::exchange(capacity, codes.capacity()) != codes.capacity();
+  }
+  EXPECT_EQ(codes.size(), 20'000u);
+  EXPECT_LT(steps, 100);
+}
+
 // The glyphs with a figure that a font draws for the bytes.
 std::vector<std::uint32_t> DrawnFigures(const qvPDFFont& font, std::string_view bytes) {
   struct : IqvGlyphTarget {

@@ -192,13 +192,16 @@ void qvPDFSavePass::LeadToNewTree() {
   for (const qvPDFPageList::Node& node : document_.GetPageList().GetNodes()) {
     if (node.number) target_.SetNumber(*node.source, node.number, new_root);
   }
-  // The catalog may have a root that no page was found under, or none.
+  // The catalog may have a root that no page was found under, or none. A damaged one may name
+  // itself there, and must keep its own number.
   qvPDFSource* const source = document_.GetCatalog().GetSource();
   const qvVariant& own_root = document_.GetCatalog().Pages;
-  if (own_root.IsReference() && source)
+  const bool is_itself =
+      own_root.IsReference() && own_root.GetNumber() == document_.GetCatalog().GetSourceNumber();
+  if (own_root.IsReference() && source && !is_itself)
     return target_.SetNumber(*source, own_root.GetNumber(), new_root);
   qvVariant& root = NeedOwnCatalog().Pages;
-  if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
+  if (is_itself || !root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
   target_.SetNumber(*root.GetObject(), new_root);
 }
 
