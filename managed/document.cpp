@@ -95,14 +95,27 @@ std::uint32_t IqvDocument::GetWarningLevel() {
 
 // ---- Undo ------------------------------------------------------------------------------
 
+namespace {
+
+// What is being typed is the last step, as it is for the commands.
+void EndEdit(qvReportDoc& document) {
+  if (qvReportView* const view = document.ResolveView()) view->EndEdit();
+}
+
+}  // namespace
+
 bool IqvDocument::Undo() {
-  return WithDocumentAtRest(
-      *this, [](qvReportDoc&, Session& session) { return session.UndoManager().Undo(); });
+  return WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
+    EndEdit(document);
+    return session.UndoManager().Undo();
+  });
 }
 
 bool IqvDocument::Redo() {
-  return WithDocumentAtRest(
-      *this, [](qvReportDoc&, Session& session) { return session.UndoManager().Redo(); });
+  return WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
+    EndEdit(document);
+    return session.UndoManager().Redo();
+  });
 }
 
 int IqvDocument::UndoLevels() const {

@@ -308,7 +308,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions options,
                        std::string_view image_naming, int first_page = 1,
                        int last_page = to_the_end);
-  // RTF or plain text becomes pages. After a failure the document is as it was.
+  // RTF or plain text becomes pages. After a failure (ExportErrorText) the document is as it was.
   bool ImportFromRtf(const std::filesystem::path& file);
 
   // ---- Recognition of text ----

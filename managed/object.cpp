@@ -147,7 +147,9 @@ bool IqvObject::SetCoordinatesF(const IqvRectangleF& place) const {
       return false;
     const qvRectF rect{place.left, place.top, place.right, place.bottom};
     if (rect == object.GetBoundRect()) return true;
-    if (object.GetUndoEnabled()) session.Document().RecordUndo(object);
+    const bool is_undoable = object.GetUndoEnabled();
+    const qvUndoManager::RecordedChange as_a_whole(is_undoable ? &session.UndoManager() : nullptr);
+    if (is_undoable) session.Document().RecordUndo(object);
     object.Move(rect);
     return true;
   });

@@ -61,6 +61,8 @@ IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstant
   document.SetAllowedActionCategories(actions);
   ApplyProcessSettings(document, arguments);
   OpenInto(document, arguments);
+  if (document.ScriptsRanOutOfTime())
+    Tell(arguments.Files()[0], std::string("warning: ") + scripts_cut_off);
   return document;
 }
 

@@ -8,6 +8,9 @@
 #include "apps/folvane/arguments.h"
 #include "managed/folvane.h"
 
+inline constexpr char scripts_cut_off[] =
+    "its scripts ran for too long and were ended; values may be wrong";
+
 // The first file, with --password. Throws Failure.
 Varkel::Folvane::IqvDocument OpenDocument(
     const Arguments& arguments,

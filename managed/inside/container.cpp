@@ -52,6 +52,7 @@ int qvControlContainerManaged::Ask(const IqvEvent<Handler>& event, Arguments&& a
                                    int preset) {
   if (Call::HasFailed()) return 0;
   const jsAwareReportDoc::HostTurn turn(session_.Document());
+  const qvUndoManager::HostTurn own_changes(session_.UndoManager());
   ++questions_;
   const int answer = Raise(event, arguments, preset);
   --questions_;

@@ -139,7 +139,8 @@ qvRef<qvPDFFont> qvPDFFont::AtSize(float points) {
 static void ReadBytes(const qvFontCodes& all,
                       qvCMap::Code (qvFontCodes::*read)(std::string_view) const,
                       std::string_view bytes, std::vector<IqvLineFont::Code>& codes) {
-  codes.reserve(codes.size() + bytes.size());
+  // A line may come in a million strings: then the room has to grow faster than they do.
+  if (codes.empty()) codes.reserve(bytes.size());
   while (!bytes.empty()) {
     const qvCMap::Code next = (all.*read)(bytes);
     const qvFontCodes::Glyph& glyph = all.GetGlyph(next.value);

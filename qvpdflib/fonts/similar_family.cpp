@@ -1,6 +1,7 @@
 #include "fonts/similar_family.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "core/text/font_names.h"
@@ -36,8 +37,8 @@ bool StandsOnFeet(const qvPath& letter, float em) {
   return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
 }
 
-// Many producers leave the flags of a font unset, but its stems tell: they stand on feet.
-bool ShowsSerifs(const qvPDFFont& font) {
+// Many producers set the flags of a font at random, but its stems tell: they stand on feet.
+std::optional<bool> ShowsSerifs(const qvPDFFont& font) {
   const auto& face = font.GetFace();
   for (const char16_t letter : std::u16string_view(face ? u"nhrmfTHPFil" : u"")) {
     const std::optional<char16_t> code = font.FindShownCode(letter);
@@ -45,7 +46,7 @@ bool ShowsSerifs(const qvPDFFont& font) {
     const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
     return StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
   }
-  return false;
+  return std::nullopt;
 }
 
 bool ShowsFixedPitch(const qvPDFFont& font) {
@@ -74,7 +75,7 @@ std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted)
     return descriptor && descriptor->Has(flag);
   };
   request.fixed_pitch = has(qvPDFFontDescriptor::FixedPitch) || ShowsFixedPitch(font);
-  request.serif = has(qvPDFFontDescriptor::Serif) || ShowsSerifs(font);
+  request.serif = ShowsSerifs(font).value_or(has(qvPDFFontDescriptor::Serif));
   const std::string family = qvFindFont(request).family;
   return family.empty() ? wanted : UTF8ToWide(family);
 }

@@ -164,6 +164,19 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_FLOAT_EQ(target.glyphs[3].y, 378);
 }
 
+TEST(Font, MakesRoomForALineOfManyStringsInFewSteps) {
+  const auto font = MakeFont("/Subtype/Type1/BaseFont/Helvetica");
+  std::vector<IqvLineFont::Code> codes;
+  std::size_t capacity = 0;
+  int steps = 0;
+  for (int i = 0; i < 10'000; ++i) {
+    font->ReadCodes(std::string_view("ab"), codes);
+    steps += std::exchange(capacity, codes.capacity()) != codes.capacity();
+  }
+  EXPECT_EQ(codes.size(), 20'000u);
+  EXPECT_LT(steps, 100);
+}
+
 // The glyphs with a figure that a font draws for the bytes.
 std::vector<std::uint32_t> DrawnFigures(const qvPDFFont& font, std::string_view bytes) {
   struct : IqvGlyphTarget {
@@ -214,10 +227,18 @@ TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
 }
 
+TEST(Font, FindsTheCodeOfALetterThatHasAWidth) {
+  const auto font = MakeFont(
+      "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[500]/Encoding<</BaseEncoding"
+      "/WinAnsiEncoding/Differences[1/n]>>",
+      sans);
+  EXPECT_EQ(font->FindShownCode('n'), 1);
+}
+
 TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
   const char* const mono = "/usr/share/fonts/truetype/liberation/LiberationMono-Regular.ttf";
   for (const auto& [program, flags, family] : {std::tuple{sans, 32, u"Liberation Sans"},
-                                               {sans, 34, u"Liberation Serif"},
+                                               {sans, 34, u"Liberation Sans"},
                                                {roman, 4, u"Liberation Serif"},
                                                {mono, 32, u"Liberation Mono"}}) {
     const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);

@@ -1,7 +1,7 @@
 // Annotations that this program wrote, changed after they were opened again.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -90,12 +90,40 @@ TEST(AnnotationLooks, TheWindowOfACommentKeepsItsColours) {
     IqvDocument document = MakePages(1);
     const IqvObject comment = document.GetPage(1).CreateObject(type);
     comment.SetCoordinates({2000, 4000, 6000, 7000});
+    comment.Attribute("Open").SetValue(true);
     SetValues(comment, look);
     IqvDocument reopened = ReopenPlainly(document);
     const IqvObject same = reopened.GetPage(1).Objects().back();
     for (const auto& [name, value] : look)
       EXPECT_EQ(same.Attribute(name).Value().ToString(), comment.Attribute(name).Value().ToString())
           << name;
+    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document)) << int(type);
+  }
+}
+
+TEST(AnnotationLooks, ATextBeyondAnyBoxIsCutAndToldOf) {
+  const std::string place = "/Type/Annot/Rect[0 0 200 100]/F 4/DA(/F 1 Tf)";
+  const std::string field = place + "/Subtype/Widget/FT/Tx/Ff 4096/T(a)/V";
+  for (const std::string& keys : {place + "/Subtype/FreeText/Contents", field}) {
+    for (const int words : {1000, 100'000}) {
+      std::string text;
+      for (int i = 0; i < words; ++i)
+        text += "word ";
+      IqvDocument document = SamplePage{
+          .content = {},
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</NeedAppearances true/Fields[10 0 R]/DR<<>>>>",
+          .objects = {"<<" + keys + "(" + text +
+                      ")>>"}}.Open();
+      std::ostringstream picture;
+      EXPECT_TRUE(document.DrawPage(1, picture));
+      const auto errors = document.Attribute("Errors").Value().ToObjects();
+      ASSERT_EQ(errors.size(), words == 1000 ? 0u : 1u) << keys;
+      if (!errors.empty()) {
+        EXPECT_THAT(errors[0].Attribute("AdditionalInfo").Value().ToString(),
+                    HasSubstr("beyond the limits"));
+      }
+    }
   }
 }
 

@@ -91,6 +91,17 @@ TEST(Editing, AChangedTextStaysOnePieceInOneFont) {
   }
 }
 
+TEST(Editing, WordsOfAnotherFontStayTogether) {
+  const auto file = CorpusFile("013-reportlab-overlay/reportlab-overlay.pdf");
+  if (file.empty()) GTEST_SKIP() << "no corpus here";
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));  // its subset has a blank, but none of these words
+  FindText(document.GetPage(1), "Foo").Attribute("Text").SetValue("Łódź Ωmega Žižek");
+  const SavedFile saved(document);
+  ASSERT_TRUE(document.Open(saved.Path()));
+  EXPECT_TRUE(FindText(document.GetPage(1), "Łódź Ωmega Žižek"));
+}
+
 TEST(Editing, AFilledFormShowsItsValues) {
   IqvDocument document = OpenExample("form");
   const SavedFile before(document);

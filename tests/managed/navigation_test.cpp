@@ -3,6 +3,7 @@
 
 #include "tests/managed/host.h"
 #include "tests/managed/reopen.h"
+#include "tests/managed/sample_page.h"
 #include "tests/support/matches.h"
 
 namespace {
@@ -223,6 +224,61 @@ TEST(Links, AreMadeOfAddressesInTheText) {
             "http://a.org/x_(y)");
   ASSERT_TRUE(document.AutoHyperlinksEx("www.", true));
   EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("2 http://WWW.example.org"));
+}
+
+// ---- Places ----
+
+// Page 1 leads to the second one in every way, the second to the first.
+IqvDocument MakeWithPlaces() {
+  const auto link = [](const char* keys) {
+    return "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]" + std::string(keys) + ">>";
+  };
+  return SamplePage{
+      .page_keys = "/AA<</O<</S/GoTo/D[7 0 R/FitV 24]>>>>/Annots[10 0 R 11 0 R 12 0 R 13 0 R]",
+      .catalog_keys =
+          "/OpenAction[7 0 R/FitR 10 20 30 40]/Names<</Dests<</Names[(a)[7 0 R/XYZ 12 "
+          "14 2](b)15 0 R]>>>>/Dests<</c<</D[7 0 R/XYZ 16 18 0]>>>>/Outlines 14 0 R",
+      .objects = {link("/Dest 15 0 R"), link("/A<</S/GoTo/D[7 0 R/FitH 22]>>"), link("/Dest(b)"),
+                  link("/Dest[3 0 R/XYZ 50 60 0]"), "<</First 16 0 R/Last 16 0 R/Count 1>>",
+                  "[7 0 R/XYZ 26 28 null]",
+                  "<</Title(there)/Parent 14 0 R/Dest[7 0 R/XYZ null 30 0]>>"},
+      .second_content = SampleText(10, 50, "(second) Tj")}
+      .Open();
+}
+
+std::vector<std::string> PlacesOf(IqvDocument& document) {
+  const std::string text = SavedFile(document).Ask(
+      "qpdf --qdf --object-streams=disable {} - | strings -n 1 | tr -s ' \\n' ' '");
+  std::vector<std::string> places;
+  for (const auto& place : FindMatches(text, "/((XYZ|Fit[HVR]+)( [0-9.]+| null)+)"))
+    places.push_back(place[0]);
+  return places;
+}
+
+TEST(Places, GoWithThePageContentThatIsScaled) {
+  IqvDocument document = MakeWithPlaces();
+  const std::vector<std::string> before = PlacesOf(document);
+  EXPECT_EQ(before.size(), 8);
+  ASSERT_TRUE(document.ScalePageContents(2, 50, IqvScalePageOption::qvScalePageNone));
+  const auto scaled =
+      testing::UnorderedElementsAre("FitR 5 60 15 70", "XYZ 6 57 2", "XYZ 8 59 0", "XYZ 13 64 null",
+                                    "FitH 61", "FitV 12", "XYZ null 65 0", "XYZ 50 60 0");
+  EXPECT_THAT(PlacesOf(document), scaled);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(PlacesOf(document), testing::UnorderedElementsAreArray(before));
+  ASSERT_TRUE(document.Redo());
+  EXPECT_THAT(PlacesOf(document), scaled);
+}
+
+TEST(Places, GoWithAPageThatIsDrawnElsewhere) {
+  IqvDocument document = MakeWithPlaces();
+  IqvMemoryStream higher;
+  ASSERT_TRUE(MakePages(2).Save(higher));
+  higher.SetPosition(0);
+  ASSERT_TRUE(document.Merge(higher, qvMergeAtTop));
+  const double by = document.GetPageSize(2).height - 100;
+  EXPECT_THAT(PlacesOf(document),
+              testing::Contains("XYZ 12 " + std::to_string(int(by) + 14) + " 2"));
 }
 
 }  // namespace

@@ -162,6 +162,10 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   partly.objects = {DamagedForm(SampleText(10, 50, "(secret) Tj"))};
   WriteFileBytes(folder / "damaged.pdf", partly.Bytes());
 
+  SamplePage busy{""};
+  busy.catalog_keys = "/OpenAction<</S/JavaScript/JS(while \\(true\\);)>>";
+  WriteFileBytes(folder / "busy.pdf", busy.Bytes());
+
   const std::string usual = "env";
   const std::string no_fonts = "env FONTCONFIG_FILE=" + ShellQuote(folder / "no_fonts.conf");
   const std::string target = " " + ShellQuote(folder / "out");
@@ -173,6 +177,7 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
     int status;
     const char* message;
   } cases[] = {
+      {usual, "info " + ShellQuote(folder / "busy.pdf"), 0, "ran for too long"},
       {usual, "find " + in_forms + " secret", 2, "can't be read"},
       {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
       {usual, "find " + in_damage + " unseen", 2, "can't be read"},

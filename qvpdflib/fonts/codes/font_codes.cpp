@@ -99,11 +99,12 @@ bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
       if (text.empty()) continue;
       const char32_t first = NextCharacter(text, used);
       if (used < text.size()) continue;
-      // Small capitals say the same as the letters whose own codes come later.
-      if (one == first)
-        codes_->insert_or_assign(first, one);
-      else
-        codes_->try_emplace(first, one);
+      // Small capitals say the same as the letters whose own codes come later. But encodings also
+      // name letters for which the font has no width.
+      const auto [known, is_new] = codes_->try_emplace(first, one);
+      if (is_new) continue;
+      const auto has_width = [&](std::uint32_t some) { return GetGlyph(some).advance > 0; };
+      if (one == first ? has_width(one) : !has_width(known->second)) known->second = one;
     }
   }
   const auto found = codes_->find(character);

@@ -30,6 +30,7 @@ void StoreValues(qvReportDoc& document, const std::vector<NewValue>& values) {
   for (const NewValue& one : values)
     fields.push_back(one.field.get());
   qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_totals(undo);
   if (undo) undo->RecordChange(fields);
   for (const NewValue& one : values)
@@ -189,6 +190,7 @@ bool qvReportDoc::DeleteField(qvFieldEx& field, Undoable undoable) {
       widgets.push_back(held.emplace_back(widget).get());
   }
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   if (undo) undo->DeleteObjectsAction(widgets);
   for (const qvRef<qvFieldWidget>& widget : held)
     DeleteObject(*widget);

@@ -179,13 +179,12 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   std::optional<qvUndoManager::Step> together(std::in_place,
                                               recording ? recording->GetUndoManager() : nullptr);
   const qvFollowers followers(*this, row);
-  // The document's own attributes have no levels.
   std::optional<qvUndoManager::RecordedChange> as_a_whole;
-  if (recording && recording != this && flags_.undo_enabled)
-    as_a_whole.emplace(recording->GetUndoManager());
+  if (recording && flags_.undo_enabled) as_a_whole.emplace(recording->GetUndoManager());
   if (flags_.undo_enabled) RecordUndo();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
+  if (as_a_whole) as_a_whole->NeedLevel();  // the document's own attributes have none
   flags_.was_set = true;
   qvReportDoc* const document = GetDocument();
   if (document && !row.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {

@@ -146,12 +146,14 @@ qvPageRecognizer& qvReportDoc::GetRecognizer() {
 HRESULT qvReportDoc::OCRSelectedPage(std::size_t page, bool visible_text) {
   return qvRunExport(*this, [&] {
     const qvPageRecognizer::Texts texts = GetRecognizer().Recognize(page, {}, visible_text);
+    qvUndoManager* const undo = GetUndoManager();
+    const qvUndoManager::RecordedChange as_a_whole(undo);
     qvUndoManager::Objects added;
     for (const qvRef<qvPDFObject>& text : texts) {
       AddObject(text, page);
       added.push_back(text.get());
     }
-    if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddObjects(added);
+    if (undo) undo->RecordAddObjects(added);
     if (!added.empty()) RefreshContainerEx(Reason::qvRefreshObjectCreated);
   });
 }

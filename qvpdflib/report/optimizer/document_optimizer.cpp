@@ -100,11 +100,12 @@ HRESULT qvDocumentOptimizer::Optimize(int level, std::int32_t page, const qvRect
   const qvOptimizedDoc::Options options{.flags = flags_,
                                         .area = area ? std::optional(*area) : std::nullopt};
 
+  qvUndoManager* const undo = document_.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   OptimizerRun run;
   if (const qvRef<qvReportDoc> below{document_.GetTemplateDocument()})
     OptimizePages(*below, level, page, options, run);
   OptimizePages(document_, level, page, options, run);
-  qvUndoManager* const undo = document_.GetUndoManager();
   if (undo && run.HasChangedPages()) undo->Record<OptimizerRun>(std::move(run));
   document_.RefreshContainerEx(qvReportDoc::Reason::qvRefreshReasonUnknown);
   return S_OK;

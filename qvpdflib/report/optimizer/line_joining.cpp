@@ -65,14 +65,11 @@ void TakeColors(qvText& text, JoinedPieces pieces) {
   text.SetRichText(rich);
 }
 
-// A blank that was drawn by itself, in the same font.
-std::shared_ptr<const qvTextGlyphs> FindBlankBetween(const qvTextPiece& before,
+// In the same font.
+std::shared_ptr<const qvTextGlyphs> FindBlankGlyphs(const qvTextPiece& before,
                                                      const qvTextPiece& next) {
-  if (!next.blank_before) return nullptr;
-  const qvTextPiece blank = qvMeasureText(next.blank_before);
-  const bool is_between = std::abs(blank.baseline - next.baseline) <= 10 &&
-                          blank.box.left > before.box.left && blank.box.left < next.box.left + 10;
-  return is_between && blank.glyphs && qvHaveSameFont(blank, next) ? blank.glyphs : nullptr;
+  const std::optional<qvTextPiece> blank = qvFindBlankBetween(before, next);
+  return blank && blank->glyphs && qvHaveSameFont(*blank, next) ? blank->glyphs : nullptr;
 }
 
 void DropClip(qvText& text, JoinedPieces pieces) {
@@ -262,7 +259,7 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
       append(*before, end, 1);
     } else if (before && piece->first_glyph > 0) {
       append(*piece, piece->first_glyph - 1, 1);
-    } else if (const auto blank = before ? FindBlankBetween(*before, *piece) : nullptr) {
+    } else if (const auto blank = before ? FindBlankGlyphs(*before, *piece) : nullptr) {
       codes.push_back(blank->AsShown().codes[0]);
       places.push_back(blank->AsShown().places[0]);
     }

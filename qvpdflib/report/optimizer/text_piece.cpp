@@ -168,6 +168,14 @@ bool qvTouches(const qvTextPiece& before, const qvTextPiece& next) {
          next.box.right > before.box.left && !qvIsWideGap(std::fabs(gap), before.em);
 }
 
+std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next) {
+  if (!next.blank_before) return std::nullopt;
+  qvTextPiece blank = qvMeasureText(next.blank_before);
+  const bool is_between = std::abs(blank.baseline - next.baseline) <= 10 &&
+                          blank.box.left > before.box.left && blank.box.left < next.box.left + 10;
+  return is_between ? std::optional(std::move(blank)) : std::nullopt;
+}
+
 void qvSortPieces(qvTextPieces& pieces) {
   // Pieces are large, so they move only once.
   std::vector<qvTextPiece*> drawn;

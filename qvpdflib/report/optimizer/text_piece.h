@@ -3,6 +3,7 @@
 // at the end (page_rewrite.h).
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "report/content/writing/glyph_cutting.h"
@@ -67,6 +68,8 @@ void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
                std::span<const float> rules = {});
 // Whether glyphs go on where others end, on their line or as an index or an exponent.
 bool qvTouches(const qvTextPiece& before, const qvTextPiece& next);
+// The blank that was drawn by itself between two pieces of a line.
+std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next);
 // In rows. What was drawn in one go and touches stays together, so formulas keep their order.
 void qvSortPieces(qvTextPieces& pieces);
 

@@ -1,5 +1,5 @@
 // What a page and the annotations on it do when it opens, closes, comes into view and leaves it.
-#include "pdf/syntax/objects/link.h"
+#include "pdf/document/navigation/place_links.h"
 #include "report/document/report_doc.h"
 #include "report/objects/actions/action.h"
 #include "report/pages/report_page.h"
@@ -8,16 +8,6 @@ namespace {
 
 std::string_view KeyOf(qvPageEvent event) {
   return event == qvPageEvent::Open ? "O" : "C";
-}
-
-qvPDFAdditionalActions* FindActions(qvPDFPage& page) {
-  qvPDFLink<qvPDFAdditionalActions> link;
-  link.SetOrigin(page.GetSource(), "AdditionalActions");
-  link.SetValue(page.Get("AA"));
-  qvPDFAdditionalActions* const actions = link.Get();
-  // Those that stood in place are from now on the object that they became.
-  if (actions) page.Set("AA", link.GetValue());
-  return actions;
 }
 
 qvObjectEvent EventOfObjects(qvPageEvent event) {
@@ -39,7 +29,7 @@ qvObjectEvent EventOfObjects(qvPageEvent event) {
 qvSharedReference& qvReportPage::GetPageAction(qvPageEvent event) {
   qvStoredAction& action = event == qvPageEvent::Open ? open_action_ : close_action_;
   return action.Read(GetDocument(), [&] {
-    qvPDFAdditionalActions* const actions = pdf_ ? FindActions(*pdf_.get()) : nullptr;
+    qvPDFAdditionalActions* const actions = pdf_ ? qvFindPageActions(*pdf_.get()) : nullptr;
     return qvRef<qvPDFAction>(actions ? actions->GetAction(KeyOf(event)) : nullptr);
   });
 }
@@ -48,7 +38,7 @@ void qvReportPage::WritePageActions() {
   for (const qvPageEvent event : {qvPageEvent::Open, qvPageEvent::Close}) {
     qvStoredAction& stored = event == qvPageEvent::Open ? open_action_ : close_action_;
     stored.Write(*this, [&](qvRef<qvPDFAction> action) {
-      const auto actions = qvCopyAdditionalActions(FindActions(*pdf_.get()));
+      const auto actions = qvCopyAdditionalActions(qvFindPageActions(*pdf_.get()));
       actions->SetAction(KeyOf(event), std::move(action));
       pdf_->Set("AA", qvVariant::Object(actions));
     });

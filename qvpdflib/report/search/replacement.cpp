@@ -132,6 +132,7 @@ void qvReplacement::Add(const qvTextMatch& match) {
 
 void qvReplacement::Apply() {
   qvUndoManager* const undo = document_.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   if (undo) undo->RecordChange(objects_);
   const qvUndoManager::Pause one_level(undo);
   for (qvPDFObject* const object : objects_)

@@ -186,9 +186,11 @@ bool qvCutToClipboard(qvReportViewWnd& view) {
   qvReportDoc& document = view.GetDocument();
   if (!qvMayChangeSelection(document) || !qvCopyToClipboard(view)) return false;
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  const qvUndoManager::Step with_links(document.GetUndoManager());
+  qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_links(undo);
   qvDeleteLinksOn(selected);
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->DeleteObjectsAction(selected);
+  if (undo) undo->DeleteObjectsAction(selected);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.rbegin(), selected.rend()))
     document.DeleteObject(*object);
   document.RefreshContainerEx(qvReportView::Reason::qvRefreshSelectedObjectsDeleted);
@@ -218,6 +220,8 @@ bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {
 
   document.DisactivateAllObjects();
   document.SelectAllObjects(false);
+  qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   qvUndoManager::Objects added;
   qvJoinedIds ids(document);
   for (const qvRef<qvPDFObject>& object : objects) {
@@ -227,7 +231,7 @@ bool qvPasteFromClipboard(qvReportViewWnd& view, std::optional<qvPoint> point) {
     ids.Adopt(*object);
   }
   ids.Translate();
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordAddObjects(added);
+  if (undo) undo->RecordAddObjects(added);
   document.RefreshContainerEx(qvReportView::Reason::qvRefreshObjectPasted);
   return true;
 }

@@ -145,6 +145,7 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   if (!object || !object->IsInDocument()) return false;
   const qvRef<qvReportDoc> document(object->GetDocument());
   qvUndoManager* const undo = document->GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_what_scripts_change(undo);
   document->RecordUndo(*object);
   const qvUndoManager::Pause one_level(object->GetType() == qvObjectTypeField ? nullptr : undo);
@@ -176,6 +177,7 @@ bool qvTextEdit::UpdateObjectText() {
     text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, edit->remembered_size);
   present.KeepPlaces(text);
   const qvRef<qvReportDoc> document(object->GetDocument());
+  const qvUndoManager::RecordedChange as_a_whole(document->GetUndoManager());
   document->RecordUndo(*object);
   const qvUndoManager::Pause one_level(document->GetUndoManager());
   edit->is_modified = !object->SetEditableText(text);

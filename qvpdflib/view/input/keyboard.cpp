@@ -93,7 +93,10 @@ bool qvViewKeyboard::OnArrow(qvPoint direction, bool is_fine) {
   }
   // One level for all that a key does while it is held.
   qvUndoManager* const undo = document.GetUndoManager();
-  if (undo && move_level_ != undo->GetUndoLevels()) {
+  qvUndoManager::RecordedChange as_a_whole(undo);
+  if (undo && move_level_ == undo->GetUndoLevels()) {
+    as_a_whole.JoinNewestLevel();
+  } else if (undo) {
     undo->RecordChange(document.GetSelectedObjects());
     move_level_ = undo->GetUndoLevels();
   }

@@ -1,6 +1,7 @@
 #include "view/input/mouse.h"
 
 #include "platform/rounding.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/fields/widgets/widget.h"
 #include "report/objects/annotations/comment.h"
@@ -253,7 +254,9 @@ void qvViewMouse::OfferButtonToDrag(const Event& event) {
   const bool keeps_mode = event.kind == Event::Kind::LeftUp &&
                           view_.GetDocument().GetSetting(u"LockLastSelectedTool").ToInteger();
   keeps_mode ? EndPress() : Reset();
-  if (view_.GetLayout().Shows(drag->GetPage())) drag->Finish(event.held);
+  if (!view_.GetLayout().Shows(drag->GetPage())) return;
+  const qvUndoManager::RecordedChange as_a_whole(view_.GetDocument().GetUndoManager());
+  drag->Finish(event.held);
 }
 
 void qvViewMouse::OnLeftUp(const Event& event) {

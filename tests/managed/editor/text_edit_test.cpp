@@ -355,6 +355,15 @@ TEST(TextEdit, EndsWhenTheHostChangesItsText) {
   EXPECT_EQ(ValueOf(edited.object), "old typed");
 }
 
+TEST(TextEdit, IsTheStepThatAHostTakesBack) {
+  EditedText shown("ab");
+  Type(shown, "cd");
+  EXPECT_TRUE(shown.document.Undo());
+  EXPECT_EQ(ValueOf(shown.object), "ab");
+  EXPECT_TRUE(shown.document.Redo());
+  EXPECT_EQ(ValueOf(shown.object), "abcd");
+}
+
 TEST(TextEdit, OutlastsRandomEvents) {
   std::mt19937 random;
   for (int round = 0; round < 12; ++round) {

@@ -48,6 +48,20 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
             "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
 }
 
+TEST(PlainTextExport, ARowThatIsReadFromTheRightBeginsThere) {
+  IqvDocument document = MakePages(1);
+  const IqvPage page = document.GetPage(1);
+  AddText(page, "12", {1000, 3000, 2000, 3400});
+  AddText(page, "שלום", {4000, 3000, 6000, 3400}).Attribute("RightToLeft").SetValue(true);
+  const std::string text = ExportedAs(document, qvRtfExportOptionText);
+  EXPECT_LT(text.find("שלום"), text.find("12"));
+
+  AddText(page, "سلام", {4000, 4000, 6000, 4400}, "DejaVu Sans,12,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionText), HasSubstr("سلام"));
+}
+
 TEST(PlainTextExport, OneActualTextGoesToAllItsLabels) {
   const auto exported = [](const std::string& operators) {
     IqvDocument document = SamplePage{SampleText(0, 80, operators)}.Open();
@@ -99,6 +113,15 @@ TEST(RtfExport, WhatIsReadFromTheRightIsAParagraphFromTheRight) {
   document = MakePages(1);
   AddText(document.GetPage(1), "one, שלום, two", {100, 3000, 5000, 3400});
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), Not(HasSubstr("\\rtlpar")));
+
+  // Joined letters are as wide as they are.
+  document = MakePages(1);
+  AddText(document.GetPage(1), "في المدن الكبيرة", {100, 3000, 9000, 3400},
+          "DejaVu Sans,12,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF),
+              AllOf(HasSubstr("DejaVu Sans"), Not(HasSubstr("\\charscalex"))));
 }
 
 TEST(RtfExport, WordsBehindAScanStandOnlyWhereItsPictureDoesNot) {
@@ -106,6 +129,18 @@ TEST(RtfExport, WordsBehindAScanStandOnlyWhereItsPictureDoesNot) {
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF),
               AllOf(HasSubstr("whole"), Not(HasSubstr("scanned"))));
   EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{2}), HasSubstr("scanned"));
+}
+
+TEST(RtfExport, WordsUnderAnAreaStandOnlyWhereThatDoesNot) {
+  IqvDocument document =
+      SamplePage{SampleText(6, 60, "(hidden) Tj") + "1 g 0 50 100 30 re f 0 g " +
+                 SampleText(6, 60, "(shown) Tj") + SampleText(6, 20, "(beside) Tj")}
+          .Open();
+  for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
+    EXPECT_THAT(ExportedAs(document, option),
+                AllOf(HasSubstr("shown"), HasSubstr("beside"), Not(HasSubstr("hidden"))));
+  }
+  EXPECT_THAT(ExportedAs(document, IqvRtfExportOption{2}), HasSubstr("hidden"));
 }
 
 TEST(RtfExport, ComesBackWithItsWords) {

@@ -29,6 +29,7 @@ TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {
   const auto import = [&folder] {
     IqvDocument document = MakePages(2);
     EXPECT_FALSE(document.ImportFromRtf(folder / "missing.rtf"));
+    EXPECT_EQ(document.ExportErrorText(), "cannot be read");
     EXPECT_TRUE(document.ImportFromRtf(folder / "in.rtf"));
     EXPECT_EQ(document.UndoLevels(), 0);
     ASSERT_EQ(document.PageCount(), 3);

@@ -76,7 +76,7 @@ TEST(PageByPage, KeepsFormsPasswordsAndTheFormForTheWeb) {
   }
 }
 
-TEST(PageByPage, AFieldStaysOneUnlessItChangesAfterItsPage) {
+TEST(PageByPage, AFieldThatChangesAfterItsPageKeepsItsValueThere) {
   IqvDocument document = OpenExample("form");
   ASSERT_TRUE(document.AddPage(1));
   const auto stream = std::make_shared<IqvMemoryStream>();
@@ -88,10 +88,9 @@ TEST(PageByPage, AFieldStaysOneUnlessItChangesAfterItsPage) {
 
   IqvDocument saved;
   ASSERT_TRUE(saved.Open(SavedFile(*stream).Path()));
-  std::vector<std::string> names;
-  for (const IqvObject& field : saved.Attribute("FormFields").Value().ToObjects())
-    names.push_back(field.Name());
-  EXPECT_THAT(names, testing::AllOf(Not(testing::Contains("name")), testing::Contains("pieces")));
+  EXPECT_EQ(saved.Attribute("FormFields").Value().ToObjects().size(), 6);
+  EXPECT_EQ(saved.ObjectByName("name").Attribute("Value").Value(), "Ada Example");
+  EXPECT_EQ(document.ObjectByName("name").Attribute("Value").Value(), "Too late");
   EXPECT_THAT(saved.GetPageText(1), HasSubstr("Ada Example"));
   EXPECT_THAT(saved.GetPageText(3), HasSubstr("Too late"));
   ASSERT_TRUE(saved.ObjectByName("pieces").Attribute("Value").SetValue("4711"));

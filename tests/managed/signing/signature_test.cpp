@@ -251,6 +251,18 @@ TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
   };
   EXPECT_EQ(result_after([&] { change_and_undo(nullptr); }), 1);
   EXPECT_EQ(result_after([&] { change_and_undo("Other"); }), 4);
+  const auto undo_all = [&](const char* title) {
+    const IqvObject text = AddText(document.GetPage(1), "new", {1000, 1000, 3000, 2000});
+    EXPECT_TRUE(document.DuplicatePage(1) && document.MovePages(1, 1, 2) &&
+                document.RotatePage(1, IqvRotatePageOption::qvRotatePageLeft) &&
+                document.ScalePageContents(1, 70, IqvScalePageOption::qvScalePageCenter) &&
+                document.DeletePage(1) && document.AddPage(0));
+    if (title) document.Attribute("Title").SetValue(title);
+    while (document.UndoLevels() > 0)
+      EXPECT_TRUE(document.Undo());
+  };
+  EXPECT_EQ(result_after([&] { undo_all(nullptr); }), 1);
+  EXPECT_EQ(result_after([&] { undo_all("Other"); }), 4);
   const auto redo = [&] {
     change_and_undo(nullptr);
     EXPECT_TRUE(document.Redo());

@@ -76,6 +76,11 @@ TEST_F(Excel, ARulePartsNumbersAndAFootnoteIsNoDigit) {
                  .Open();
   EXPECT_THAT(Read(), ElementsAre(HasSubstr(" 100 General"), HasSubstr(" 200 General"),
                                   HasSubstr("'35 1'")));
+  // A narrow blank is a text of its own.
+  document = SamplePage{SampleText(10, 80, "(The) Tj") + SampleText(28, 80, "( ) Tj") +
+                        SampleText(29, 80, "(Guild) Tj")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'The Guild'"));
 }
 
 TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
@@ -101,6 +106,7 @@ TEST_F(Excel, WordsThatAreReadFromTheRightStandAsTheyAreRead) {
           SampleForm("BT 10 80 Td /H 10 Tf (.ABC 12) Tj ET", "/Resources<</Font<</H 11 0 R>>>>"),
           font}}.Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 '12 גבא.'"));
+  EXPECT_THAT(Read({}, "look"), ElementsAre(HasSubstr("from the right")));
   MakeColumn({"גבא"});
   EXPECT_THAT(Read(), ElementsAre("0 0 0 'גבא'"));
 }

@@ -31,6 +31,7 @@ def look_of(sheet, row, column, style):
         words.append("on " + color(style.background.pattern_colour_index))
     words += [s for s in ("left", "right", "top", "bottom") if getattr(border, s + "_line_style")]
     words.append("align %d" % style.alignment.hor_align)
+    words += ["from the right"] * (style.alignment.text_direction == 2)
     words.append("width %d" % (sheet.computed_column_width(column) // 256))
     for top, bottom, left, right in sheet.merged_cells:
         if (top, left) == (row, column):

@@ -443,4 +443,23 @@ TEST(Rights, OfAnEncryptedFileHoldInTheView) {
   EXPECT_FALSE(shown.document.Modified());
 }
 
+// Only a document that is as its file can be appended.
+TEST(Editor, WhatAnUndoTakesBackIsNoChange) {
+  Editor editor(MakePages(1));
+  ASSERT_TRUE(editor.Do(qvCommandToolFrame));
+  editor.Drag({2000, 4000}, {4000, 5000});
+  editor.Do(qvCommandToolSelect);
+  editor.Click({3000, 4500});
+  editor.Drag({3000, 4500}, {4000, 5500});
+  editor.Drag({5000, 6000}, {6000, 7000});
+  editor.Press(IqvKey::Right, {}, 3);
+  ASSERT_TRUE(editor.Do(qvCommandToolCopy) && editor.Do(qvCommandToolPaste) &&
+              editor.Do(qvCommandToolCut));
+  EXPECT_EQ(editor.document.UndoLevels(), 6);
+  EXPECT_THROW(MakePages(1).Append(editor.document), ArgumentException);
+  while (editor.document.UndoLevels() > 0)
+    ASSERT_TRUE(editor.document.Undo());
+  EXPECT_TRUE(MakePages(1).Append(editor.document));
+}
+
 }  // namespace

@@ -147,8 +147,7 @@ void zwDocxDC::AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& are
 
 void zwDocxDC::EndPage() {
   graphics_->FlushGroup();
-  if (recognition_) recognition_->EndPage();
-  graphics_->SettleScans();
+  graphics_->SettleScans(recognition_ ? recognition_->EndPage() : zwDocxGraphics::Drawings());
   if (filter_) filter_->EndPage();
   package_->EndPage();
   qvDC::EndPage();

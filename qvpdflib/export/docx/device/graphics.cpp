@@ -133,28 +133,48 @@ bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
                               const zwDocxHyperlinkWriter* link, bool is_rendered) {
   zwDocxPageLayout& page = package_.Layout();
   const auto is_picture = [](const auto& drawing) { return drawing->image != nullptr; };
-  if (page.options.OCRFromPDFRenderingMode != 2 || std::ranges::none_of(drawings, is_picture))
+  const bool recognises_pages = page.options.OCROptions == 2;
+  if ((page.options.OCRFromPDFRenderingMode != 2 && !recognises_pages) ||
+      std::ranges::none_of(drawings, is_picture))
     return false;
   auto picture =
       std::make_unique<zwDocxShapeWriter>(page.ToPaper().BoundsOf(area), DocxRelationship());
   picture->layout = &page;
   picture->hyperlink = link;
-  if (!picture->IsFullPage()) return false;
+  if (!recognises_pages && !picture->IsFullWidth() && !picture->IsFullHeight()) return false;
   if (zwDocxShapeWriter* const shape = page.AddShape(std::move(picture)))
     scans_.push_back({shape, drawings, area, is_rendered});
   return true;
 }
 
-void zwDocxGraphics::SettleScans() {
+// Together they are the page, and its text is there in words.
+bool zwDocxGraphics::AreReplaced(const std::vector<Scan>& scans) const {
+  const zwDocxPageLayout& page = package_.Layout();
+  if (page.options.OCRFromPDFRenderingMode != 2 || !page.hasInvisibleText) return false;
+  std::int64_t area = 0;
+  for (const Scan& scan : scans)
+    area += scan.shape->bounds.Area();
+  return 100 * area >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
+}
+
+void zwDocxGraphics::SettleScans(const Drawings& covers) {
   zwDocxPageLayout& page = package_.Layout();
-  for (const Scan& scan : std::exchange(scans_, {})) {
+  const std::vector<Scan> scans = std::exchange(scans_, {});
+  const bool are_replaced = AreReplaced(scans);
+  for (const Scan& scan : scans) {
+    Drawings drawings = scan.drawings;
+    if (page.options.OCRFromPDFRenderingMode != 3) {
+      std::ranges::copy_if(covers, std::back_inserter(drawings), [&](const auto& cover) {
+        return !cover->Box().Intersected(scan.area).IsEmpty();
+      });
+    }
     std::optional<DocxRelationship> part;
-    if (!page.hasInvisibleText && !scan.is_rendered)
-      part = media_.WriteBitmapMedia(*scan.drawings.front());
-    if (!page.hasInvisibleText && !part) {
-      part = media_.WriteRendered(scan.drawings, scan.area,
-                                  page.options.RenderAsImageDPI * page.unit, device_);
-      scan.shape->rendered_count = static_cast<int>(scan.drawings.size());
+    if (!are_replaced && !scan.is_rendered && drawings.size() == 1)
+      part = media_.WriteBitmapMedia(*drawings.front());
+    if (!are_replaced && !part) {
+      part = media_.WriteRendered(drawings, scan.area, page.options.RenderAsImageDPI * page.unit,
+                                  device_);
+      scan.shape->rendered_count = static_cast<int>(drawings.size());
     }
     if (part) scan.shape->image = std::move(*part);
     scan.shape->detached = !part;

@@ -22,9 +22,9 @@ class zwDocxGraphics {
   void Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link);
   // Before anything else goes onto the page, and at its end.
   void FlushGroup();
-  // When all that the page has is known, recognised text among it: that takes the place of the scan
-  // where the settings say so.
-  void SettleScans();
+  // When all that the page has is known. Words that were recognised are covered in the pictures
+  // that show them, or take the place of a whole scan where the settings say so.
+  void SettleScans(const Drawings& covers);
   // One picture of them, which is on no page. Null when that fails.
   std::unique_ptr<zwDocxShapeWriter> Render(const Drawings& drawings, const qvRectF& area);
 
@@ -35,7 +35,7 @@ class zwDocxGraphics {
   bool AddShape(const std::shared_ptr<const qvKeptDrawing>& drawing,
                 const zwDocxHyperlinkWriter* link);
 
-  // A picture as large as the page, which isn't stored yet.
+  // A picture as large as the page, a strip of one, or one with words; it isn't stored yet.
   struct Scan {
     zwDocxShapeWriter* shape;
     Drawings drawings;
@@ -44,6 +44,8 @@ class zwDocxGraphics {
   };
   bool KeepScan(const Drawings& drawings, const qvRectF& area, const zwDocxHyperlinkWriter* link,
                 bool is_rendered);
+
+  bool AreReplaced(const std::vector<Scan>& scans) const;
 
   DocxPackage& package_;
   const qvDC& device_;

@@ -55,8 +55,10 @@ void zwDocxRecognition::BeginPage(std::size_t index, const qvRectF& area) {
   if (!has_picture_)
     ReportRecognitionProblem(document_,
                              image.canvas ? engine_.GetError() : "the picture would be too large");
-  else if (reads_pages_ && engine_.Recognize())
+  else if (reads_pages_ && engine_.Recognize()) {
     ReadWords();
+    ReadPaper(*image.canvas);
+  }
 }
 
 qvRectF zwDocxRecognition::ToTwips(const qvRect& pixels) const {
@@ -85,6 +87,36 @@ void zwDocxRecognition::ReadWords() {
     if (!words_.empty() && std::abs(words_.back().font.size - word.font.size) <= kFontSizeUnit)
       word.font.size = words_.back().font.size;
     words_.push_back(std::move(word));
+  }
+}
+
+void zwDocxRecognition::ReadPaper(const qvCanvas& picture) {
+  constexpr int distance = 2, tolerance = 32;
+  const auto brightness = [](std::uint32_t pixel) {
+    return static_cast<int>(((pixel >> 16 & 255) * 3 + (pixel >> 8 & 255) * 6 + (pixel & 255)) /
+                            10);
+  };
+  const qvMatrix to_pixels = qvMatrix::Scale(1 / twips_per_pixel_, 1 / twips_per_pixel_);
+  for (Word& word : words_) {
+    const qvRect box = zwDocxToTwips(to_pixels.BoundsOf(word.box));
+    const int left = std::max(box.left - distance, 0);
+    const int right = std::min(box.right + distance, picture.Width());
+    std::vector<std::uint32_t> around;
+    for (const int y : {box.top - distance, box.bottom + distance}) {
+      if (y < 0 || y >= picture.Height() || left >= right) continue;
+      const auto row = picture.Row(y).subspan(static_cast<std::size_t>(left),
+                                              static_cast<std::size_t>(right - left));
+      around.insert(around.end(), row.begin(), row.end());
+    }
+    if (around.empty()) continue;
+    const auto middle = around.begin() + std::ssize(around) / 2;
+    std::ranges::nth_element(around, middle, {}, brightness);
+    const std::uint32_t paper = *middle;
+    const auto is_like_paper = [&](std::uint32_t pixel) {
+      return std::abs(brightness(pixel) - brightness(paper)) <= tolerance;
+    };
+    if (10 * std::ranges::count_if(around, is_like_paper) >= 8 * std::ssize(around))
+      word.paper = qvRGB(paper >> 16 & 255, paper >> 8 & 255, paper & 255);
   }
 }
 
@@ -182,10 +214,20 @@ void zwDocxRecognition::Emit(const Word& word) {
   package_.Layout().Text().Take(line.AsContentText(), state, word.link);
 }
 
-void zwDocxRecognition::EndPage() {
+std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
+  std::vector<std::shared_ptr<const qvKeptDrawing>> covers;
   // As for a scan that brings its own text, a setting decides whether its picture stays.
   if (!words_.empty()) package_.Layout().hasInvisibleText = true;
-  for (const Word& word : std::exchange(words_, {}))
+  for (const Word& word : std::exchange(words_, {})) {
     Emit(word);
+    if (word.has_model || word.paper == qvNoColor) continue;
+    qvKeptDrawing cover;
+    cover.fill = qvFill::Solid(word.paper);
+    qvPathBuilder box;
+    box.AddRectangle(word.box.Inflated(twips_per_pixel_, twips_per_pixel_));
+    cover.path = box.Finish();
+    covers.push_back(std::make_shared<const qvKeptDrawing>(std::move(cover)));
+  }
   engine_.SetImage(nullptr);
+  return covers;
 }

@@ -25,8 +25,9 @@ class zwDocxRecognition {
   bool ReplacesText(const qvContentText& text, const GraphicsState& state, qvPoint origin,
                     const zwDocxHyperlinkWriter* link);
   bool ReplacesOutline(const qvKeptDrawing& drawing);
-  // Adds the words of a whole page to it.
-  void EndPage();
+  // Adds the words of a whole page to it. Answers what takes them out of the pictures where they
+  // were read: boxes in the colour of the paper.
+  std::vector<std::shared_ptr<const qvKeptDrawing>> EndPage();
 
  private:
   struct Word {
@@ -38,9 +39,12 @@ class zwDocxRecognition {
     COLORREF color = 0;
     const zwDocxHyperlinkWriter* link = nullptr;
     bool has_model = false;  // a text of the page has said how it looks
+    // Around it; none where that is no even ground.
+    COLORREF paper = qvNoColor;
   };
   qvRectF ToTwips(const qvRect& pixels) const;
   void ReadWords();
+  void ReadPaper(const qvCanvas& picture);
   std::u16string ReadLine(const qvRectF& box);
   void Emit(const Word& word);
 

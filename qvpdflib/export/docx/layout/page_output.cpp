@@ -228,9 +228,11 @@ void zwDocxPageOutput::WriteSpacer(int height) {
 
 // ---- What stays at its place -----------------------------------------------------------
 
-// Text goes around a frame only where the page has none at its height: it would be pushed away.
+// Text goes around a frame only where the page has none at its height: it would be pushed away. So
+// would the empty paragraphs that hold the frames, and these get lost when no other text is there.
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
-  if (element.groupTag != DocxGroupTag::Absolute || page_.isMultiColumn) return false;
+  if (element.groupTag != DocxGroupTag::Absolute || page_.isMultiColumn || flowing_.empty())
+    return false;
   const DocxBox frame = GetFlowSpan(element);
   const DocxBox& body = page_.pageSection.contentBox;
   // At the edges of the body, readers don't agree on what has to make way.

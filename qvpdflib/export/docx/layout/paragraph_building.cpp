@@ -199,10 +199,12 @@ void zwDocxPageLayout::MeasureProse() {
 
 void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());
+  const zwDocxLists::Labels labels = zwDocxLists::TakeLabelsAtTheRight(*this);
   MeasureProse();
   ParagraphBuilder builder(*this);
   for (zwDocxTextWriter* run : runs)
     builder.AttachRunToParagraph(*run);
+  package.Lists().GiveToParagraphs(labels);
   for (zwDocxParagraph* paragraph : paragraphs)
     paragraph->Measure();
   JoinStraySigns(*this);

@@ -52,6 +52,9 @@ class DocxPackage {
 
   // Hyphens that were taken from the ends of lines, in the whole document.
   int soft_hyphen_count = 0;
+  // Of brackets in lines that are read from the right: how many pairs name what was typed, less
+  // those that name what is seen. Single brackets don't tell.
+  int typed_bracket_pairs = 0;
   // Nothing flowed on the page that was written last, so the next one needs a sheet of its own.
   bool last_page_ends_sheet = true;
 

@@ -9,6 +9,7 @@
 #include "export/docx/shapes/vml.h"
 #include "export/docx/structure/list_label.h"
 #include "platform/text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -89,6 +90,29 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
 bool IsSameBulletPicture(const DocxShapeLook& a, const DocxShapeLook& b) {
   return a.IsSameGeometry(b, 15) && a.points == b.points &&
          (!a.points.empty() || a.image.id == b.image.id);
+}
+
+// "1." is seen as ".1" where lines are read from the right, mostly in two pieces.
+void ReadLabelFromRight(zwDocxTextWriter& run) {
+  const auto follows_sign = [&](const zwDocxTextWriter& other) {
+    return &other != &run && !other.detached && other.IsSameBaseline(run) &&
+           zwDocxIsNear(other.bounds.left, run.bounds.right, run.metrics.blank / 2) &&
+           std::ranges::all_of(other.text, qvIsAsciiDigit);
+  };
+  const bool is_sign = run.text == u"." || run.text == u")";
+  if (!is_sign && (run.text.find_first_of(u".)") != 0 ||
+                   !std::all_of(run.text.begin() + 1, run.text.end(), qvIsAsciiDigit)))
+    return;
+  if (is_sign) {
+    zwDocxTextWriter* const number = run.layout->runs.FindFirst(
+        {run.bounds.right, run.bounds.top, run.bounds.right + run.metrics.blank, run.bounds.bottom},
+        follows_sign);
+    if (!number) return;
+    run.Append(*number, false);
+    number->detached = true;
+  }
+  if (auto marker = zwDocxReadListLabel(run.text.substr(1) + run.text[0], DocxListKind::None, 0))
+    run.marker = std::make_shared<zwDocxBulletWriter>(std::move(*marker));
 }
 
 }  // namespace
@@ -188,6 +212,62 @@ void zwDocxLists::MarkItemsWithPictures(zwDocxPageLayout& page) {
   }
 }
 
+zwDocxLists::Labels zwDocxLists::TakeLabelsAtTheRight(zwDocxPageLayout& page) {
+  Labels labels;
+  const auto find_beside = [&](const zwDocxTextWriter& run, int from, int to) {
+    return page.runs.FindFirst(
+        {from, run.bounds.top, to, run.bounds.bottom}, [&](const auto& other) {
+          return &other != &run && !other.detached && other.rotation == 0 &&
+                 other.IsSameBaseline(run) &&
+                 (other.bounds.CenterX() < run.bounds.CenterX()) == (from < run.bounds.left);
+        });
+  };
+  const bool has_text_from_right = std::ranges::any_of(
+      page.runs, [](const auto* run) { return std::ranges::any_of(run->text, qvIsRightToLeft); });
+  if (!has_text_from_right) return labels;
+  for (zwDocxTextWriter* const label : page.runs) {
+    if (label->detached || label->rotation != 0) continue;
+    // The entry of a contents table begins with its page number, seen from the left.
+    if (std::ranges::all_of(label->text, qvIsAsciiDigit)) {
+      const int end = label->bounds.right;
+      const zwDocxTextWriter* const leader =
+          find_beside(*label, end, end + 2 * label->metrics.blank);
+      if (leader && leader->text.starts_with(u"...")) label->followsPicture = true;
+    }
+    const int reach = 12 * label->metrics.blank;
+    const int left = label->bounds.left;
+    zwDocxTextWriter* text = find_beside(*label, left - reach, left);
+    if (!text || !qvIsReadFromRight(text->text)) continue;
+    ReadLabelFromRight(*label);
+    const int right = label->bounds.right;
+    if (!label->marker || find_beside(*label, right, right + reach)) continue;
+    // The item begins with whatever comes first from the left.
+    while (zwDocxTextWriter* const next =
+               find_beside(*text, text->bounds.left - 4 * text->metrics.blank, text->bounds.left))
+      text = next;
+    text->followsPicture = true;
+    labels.push_back(std::exchange(label->marker, nullptr));
+    labels.back()->run = label;
+  }
+  page.runs.RemoveDetached();
+  return labels;
+}
+
+void zwDocxLists::GiveToParagraphs(const Labels& labels) const {
+  for (const std::shared_ptr<zwDocxBulletWriter>& marker : labels) {
+    zwDocxTextWriter* const label = marker->run;
+    zwDocxParagraph* const item = label->paragraph;
+    if (!marker->IsEnabled(package_.Options()) || !item || item->marker ||
+        item->lines[0].runs.size() < 2 || item->lines[0].runs.back() != label)
+      continue;
+    std::erase(item->runs, label);
+    item->marker = marker;
+    marker->box = RectOfBox(label->bounds);
+    item->RebuildLayout();
+    marker->indent = std::max(label->bounds.right - item->lines[0].bounds.right, 1);
+  }
+}
+
 bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   constexpr int widest_gap = 2000;
   const DocxBox beside{group.bounds.right, group.bounds.top, group.bounds.right + widest_gap,
@@ -261,7 +341,9 @@ void zwDocxLists::RegisterLists(zwDocxPageLayout& page) {
   // Readers count the items in the order in which they are written.
   for (const zwDocxSectionWriter* const section : page.sections) {
     for (const zwDocxSectionColumn* const column : section->columns) {
-      for (const zwDocxElementWriter* const element : column->elements) {
+      std::vector<zwDocxElementWriter*> elements = column->elements;
+      zwDocxSort(elements, zwDocxRowOrder());
+      for (const zwDocxElementWriter* const element : elements) {
         if (element->IsFlowTag() && element->IsMarkerEnabled()) Register(*element->marker);
       }
     }

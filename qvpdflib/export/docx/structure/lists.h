@@ -65,6 +65,11 @@ class zwDocxLists {
   void ConfirmParagraphLabel(zwDocxParagraph& paragraph);
   // Each item begins a paragraph, also where its bullet is drawn.
   static void MarkItemsWithPictures(zwDocxPageLayout& page);
+  // Labels at the right of lines that are read from there. They are taken off their runs, which
+  // would join the text before them, and given to the paragraphs once these are built.
+  using Labels = std::vector<std::shared_ptr<zwDocxBulletWriter>>;
+  static Labels TakeLabelsAtTheRight(zwDocxPageLayout& page);
+  void GiveToParagraphs(const Labels& labels) const;
   // True when the group has become the marker of a paragraph, and is to leave the page.
   bool DetectPictureBullet(zwDocxShapesGroupWriter& group);
   // The label is the paragraph's first run again.

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -128,8 +129,9 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool SplitByLines();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
+  std::vector<int> SplitCells();
   void CollectIndentStops();
-  void CollectTabStops();
+  void CollectTabStops(std::span<const int> gutters);
   std::u16string GetJoinedText() const;
 
   Sums sums_;

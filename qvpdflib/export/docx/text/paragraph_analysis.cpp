@@ -1,7 +1,10 @@
 // What the places of a paragraph's lines say of its format, and where they say that it is two.
+#include <tuple>
+
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
+#include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph.h"
 
 namespace {
@@ -65,6 +68,50 @@ bool IsRowOfNumbers(const zwDocxTextLine& line) {
     cells += is_far || before.IsCellBefore(run);
   }
   return cells >= 2;
+}
+
+// White between two words of a line, or beside it.
+struct Gap {
+  int left = 0;
+  int right = 0;
+  int rows = 0;  // in which it stands between two values
+};
+
+std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
+  std::vector<Gap> gaps;
+  int end = 0;
+  bool follows_value = false;
+  for (const zwDocxTextWriter* run : line.runs) {
+    const std::u16string_view text = run->text;
+    int x = run->bounds.left;
+    for (std::size_t start = 0; start < text.size();) {
+      const std::size_t length = std::min(text.find(u' ', start), text.size()) - start;
+      const bool is_value = zwDocxIsTableValue(text.substr(start, length));
+      if (length > 0 && x - end >= blank) gaps.push_back({end, x, follows_value && is_value});
+      for (const std::size_t next = start + length; start < next; ++start)
+        x += run->advances[start];
+      if (length > 0) std::tie(end, follows_value) = std::pair(x, is_value);
+      if (start < text.size()) x += run->advances[start++];
+    }
+  }
+  gaps.push_back({end, DocxBox::unset});
+  return gaps;
+}
+
+// The white that runs through all lines.
+std::vector<Gap> FindGutters(const std::vector<zwDocxTextLine>& lines, int least_width) {
+  std::vector<Gap> gutters = CollectGaps(lines[0], least_width);
+  for (std::size_t i = 1; i < lines.size() && !gutters.empty(); ++i) {
+    std::vector<Gap> shared;
+    for (const Gap& gap : CollectGaps(lines[i], least_width)) {
+      for (const Gap& gutter : gutters) {
+        const int left = std::max(gap.left, gutter.left), right = std::min(gap.right, gutter.right);
+        if (right - left >= least_width) shared.push_back({left, right, gutter.rows + gap.rows});
+      }
+    }
+    gutters = std::move(shared);
+  }
+  return gutters;
 }
 
 }  // namespace
@@ -189,7 +236,9 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
     dropCapLines = static_cast<int>(
         std::ranges::count_if(lines, [&](const auto& line) { return line.baseline < foot; }));
   }
-  CollectTabStops();
+  const std::vector<int> gutters = SplitCells();
+  CollectTabStops(gutters);
+  if (!gutters.empty()) alignment = DocxAlignment::Left;
   // Tab stops count from the left.
   if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
   CollectIndentStops();
@@ -314,11 +363,30 @@ bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
          zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) && line.IsStretched();
 }
 
+// Columns of numbers may stand so close that one string goes through them. Answers where they part.
+std::vector<int> zwDocxParagraph::SplitCells() {
+  std::vector<int> gutters;
+  if (lines.size() < 3 || rotation != 0) return gutters;
+  for (const Gap& gutter : FindGutters(lines, averageSpaceWidth / 2)) {
+    if (4 * gutter.rows >= 3 * GetLineCount())
+      gutters.push_back(gutter.left + (gutter.right - gutter.left) / 2);
+  }
+  for (const int gutter : gutters) {
+    for (const zwDocxTextLine& line : lines) {
+      const auto run = std::ranges::find_if(line.runs, [&](const auto* candidate) {
+        return candidate->bounds.left < gutter && candidate->bounds.right > gutter;
+      });
+      if (run != line.runs.end()) layout->SplitRun(**run, (*run)->CountCharactersBefore(gutter));
+    }
+  }
+  return gutters;
+}
+
 // The runs are in their order now, so each gap is seen as it is.
-void zwDocxParagraph::CollectTabStops() {
+void zwDocxParagraph::CollectTabStops(std::span<const int> gutters) {
   tabStops.clear();
   for (const zwDocxTextLine& line : lines) {
-    const bool may_have_tabs = rotation == 0 && !IsJustifiedLine(line);
+    const bool may_have_tabs = rotation == 0 && (!gutters.empty() || !IsJustifiedLine(line));
     const bool is_row = may_have_tabs && IsRowOfNumbers(line);
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : line.runs) {
@@ -326,7 +394,10 @@ void zwDocxParagraph::CollectTabStops() {
       const int blanks = run->tabStopX != 0 ? 3 : 5;
       const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
       const bool is_tab = follows_label || gap > blanks * run->metrics.blank ||
-                          (is_row && gap > 0 && previous->IsCellBefore(*run));
+                          (is_row && gap > 0 && previous->IsCellBefore(*run)) ||
+                          (previous && std::ranges::any_of(gutters, [&](int gutter) {
+                             return gutter >= previous->bounds.right && gutter <= run->bounds.left;
+                           }));
       run->tabStopX = is_tab ? std::max(run->bounds.left, 1) : 0;
       run->tabGap = is_tab ? gap : 0;
       if (is_tab) tabStops.push_back(run->tabStopX);

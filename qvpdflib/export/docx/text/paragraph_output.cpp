@@ -43,12 +43,12 @@ void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting, con
   if (setting.paragraph.tocEntry) return setting.paragraph.tocEntry->WriteTabs(out_, area.left);
   if (setting.tab_stops.empty()) return;
   out_.OpenElement(DocxElement::Tabs);
-  std::vector<int> places;
-  for (const int stop : setting.tab_stops)
-    places.push_back(setting.is_from_right ? area.right - stop : stop - area.left);
-  std::ranges::sort(places);
-  for (const int place : places)
-    out_.WriteEmptyElement("w:tab", {{"w:val", "start"}, {"w:pos", place}});
+  std::vector<zwDocxParagraphSetting::TabStop> stops = setting.tab_stops;
+  for (auto& stop : stops)
+    stop.place = setting.is_from_right ? area.right - stop.place : stop.place - area.left;
+  std::ranges::stable_sort(stops, {}, &zwDocxParagraphSetting::TabStop::place);
+  for (const auto& [place, is_end] : stops)
+    out_.WriteEmptyElement("w:tab", {{"w:val", is_end ? "end" : "start"}, {"w:pos", place}});
   out_.CloseElement(DocxElement::Tabs);
 }
 

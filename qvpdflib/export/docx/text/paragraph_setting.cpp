@@ -1,11 +1,12 @@
 #include "export/docx/text/paragraph_setting.h"
 
 #include <cmath>
-
-#include <unordered_map>
+#include <functional>
+#include <utility>
 
 #include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
@@ -128,16 +129,28 @@ class LineFiller {
   int GetLineCount() const { return lines_; }
   bool HasMissedStop() const { return has_missed_stop_; }
   void BreakLine() {
+    EndCell();
     ++lines_;
     if (lines_ > start_lines_) line_start_ = left_;
     x_ = line_start_;
     word_ = 0;
   }
   void MoveTo(int stop) {
+    EndCell();
     // Text that has passed its stop goes on to some later one, and seldom fits its line then.
     if (x_ >= static_cast<float>(stop)) has_missed_stop_ = true;
     x_ = std::max(x_, static_cast<float>(stop));
     word_ = 0;
+  }
+  // The text up to the next tab is going to end at this stop, if there is room for it.
+  void BeginBefore(int stop) {
+    EndCell();
+    cell_end_ = static_cast<float>(stop);
+    word_ = 0;
+  }
+  void EndCell() {
+    if (cell_end_ > 0 && x_ > cell_end_) has_missed_stop_ = true;
+    x_ = std::max(x_, std::exchange(cell_end_, 0.0f));
   }
   void Add(char16_t character, float width) {
     const bool is_ideograph = character >= 0x2E80 && character < 0xD800;
@@ -157,6 +170,7 @@ class LineFiller {
   int start_lines_;
   float left_, right_, line_start_, x_;
   float word_ = 0;  // the width of what would go to the next line
+  float cell_end_ = 0;
   int lines_ = 1;
   bool has_missed_stop_ = false;
 };
@@ -176,6 +190,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   breaks_each_line_ = HasLinesOfItsWriter();
   right = ComputeRightEdge();
   if (!paragraph.IsFlowTag()) {
+    KeepClearOfShapes();
     const TextGround below = FindGround(paragraph, left, right);
     ground = below.shape;
     if (ground) {
@@ -184,7 +199,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
       right = std::min(right, std::max(below.box.right, paragraph.bounds.right));
     }
   }
-  if (is_from_right) right += std::min(first_line_indent, 0);
+  if (is_from_right && !paragraph.IsMarkerEnabled()) right += std::min(first_line_indent, 0);
   CollectTabStops();
   CollectItems();
   MendBrackets();
@@ -236,12 +251,14 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
   const bool is_full = std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
     return zwDocxIsNear(line.bounds.left, box.left, tolerance);
   });
-  paragraph.firstLineIndent = 0;
+  paragraph.firstLineIndent =
+      paragraph.IsMarkerEnabled() ? lines[0].bounds.right - paragraph.marker->box.right : 0;
   if (!is_flush || (lines.size() < 3 && paragraph.alignment == DocxAlignment::Center)) return;
   paragraph.alignment =
       is_full && lines.size() > 2 ? DocxAlignment::Justified : DocxAlignment::Right;
   const int indent = lines.back().bounds.right - lines.front().bounds.right;
-  if (lines.size() > 1 && std::abs(indent) > tolerance) paragraph.firstLineIndent = indent;
+  if (lines.size() > 1 && std::abs(indent) > tolerance && !paragraph.IsMarkerEnabled())
+    paragraph.firstLineIndent = indent;
 }
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
@@ -289,24 +306,120 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
   return paragraph.enclosingShape ? paragraph.enclosingShape->bounds.right - 20 : 0;
 }
 
+// Some readers paint frames white. They would hide the rules and boxes beside the text.
+void zwDocxParagraphSetting::KeepClearOfShapes() {
+  constexpr int distance = 10;
+  // Digits are as wide as they are known to be; a word that needs more than its frame loses its
+  // end.
+  const bool ends_in_digits = std::ranges::all_of(
+      paragraph.lines, [](const auto& line) { return zwDocxIsTableValue(line.runs.back()->text); });
+  const int least_slack = ends_in_digits ? 20 : 3 * paragraph.averageSpaceWidth;
+  const DocxBox& text = paragraph.bounds;
+  int nearest_left = 0, nearest_right = DocxBox::unset;
+  for (const zwDocxShapeWriter* shape :
+       paragraph.layout->shapes.Collect({left, text.top, right, text.bottom})) {
+    if (shape->IsPlainBox() || shape->IsFullPage()) continue;
+    for (const int edge : {shape->bounds.left, shape->bounds.right}) {
+      if (edge <= text.left) nearest_left = std::max(nearest_left, edge);
+      if (edge >= text.right) nearest_right = std::min(nearest_right, edge);
+    }
+  }
+  left = std::max(left, std::min(nearest_left + distance, text.left));
+  right = std::min(right, std::max(nearest_right - distance, text.right + least_slack));
+}
+
+// Numbers keep to the right when those above and below end where they do, but begin elsewhere.
+bool zwDocxParagraphSetting::KeepsToTheRight(const DocxBox& cell) const {
+  constexpr int tolerance = 15, rows = 8;
+  const int reach = rows * paragraph.linePitch;
+  int same_left = 0, same_right = 0;
+  for (const zwDocxTextWriter* other : paragraph.layout->runs.Collect(
+           {cell.left, cell.top - reach, cell.right, cell.bottom + reach})) {
+    same_left += zwDocxIsNear(other->bounds.left, cell.left, tolerance);
+    same_right += zwDocxIsNear(other->bounds.right, cell.right, tolerance);
+  }
+  return same_right > same_left;
+}
+
+void zwDocxParagraphSetting::CollectCells() {
+  struct Cell {
+    const zwDocxTextWriter* run;
+    DocxBox box;
+    bool follows_tab;
+    bool is_value;
+  };
+  std::vector<Cell> cells;
+  std::vector<int> ends;
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    const bool is_row = HasTabGap(line);
+    for (const zwDocxTextWriter* run : line.runs) {
+      const bool starts_line = run == line.runs.front();
+      const bool follows_tab = starts_line ? run->tabBefore : run->tabStopX != 0;
+      if (starts_line ? !is_row && !follows_tab : !follows_tab) {
+        if (starts_line || !is_row) break;
+        cells.back().box = cells.back().box.United(run->bounds);
+        cells.back().is_value = cells.back().is_value && zwDocxIsTableValue(run->text);
+      } else {
+        cells.push_back({run, run->bounds, follows_tab, is_row && zwDocxIsTableValue(run->text)});
+      }
+    }
+  }
+  for (const Cell& cell : cells) {
+    if (cell.is_value && KeepsToTheRight(cell.box)) ends.push_back(cell.box.right);
+  }
+  std::ranges::sort(ends);
+  for (const Cell& cell : cells) {
+    // Whatever ends at such a stop must have used it, or the next tab would lead there.
+    constexpr int tolerance = 40;
+    const auto end = std::ranges::lower_bound(ends, cell.box.right - tolerance);
+    if (end != ends.end() && *end <= cell.box.right + tolerance) {
+      cells_[cell.run] = {*end, true};
+    } else if (cell.follows_tab) {
+      cells_[cell.run] = {cell.box.left};
+    }
+  }
+}
+
 void zwDocxParagraphSetting::CollectTabStops() {
-  tab_stops = paragraph.tabStops;
-  for (const int indent : paragraph.indentStops)
-    tab_stops.push_back(paragraph.bounds.left + indent);
-  if (paragraph.IsMarkerEnabled()) tab_stops.push_back(paragraph.FirstRun().bounds.left);
+  const auto add = [&](int place) { tab_stops.push_back({place}); };
+  if (is_from_right) {
+    std::ranges::for_each(paragraph.tabStops, add);
+  } else {
+    CollectCells();
+    for (const auto& [run, stop] : cells_)
+      tab_stops.push_back(stop);
+    // The widest of what moves up to a stop needs some play.
+    constexpr int play = 20;
+    const auto ends_first_cell = [&](const zwDocxTextLine& line) {
+      const auto cell = cells_.find(line.runs[0]);
+      return cell != cells_.end() && cell->second.is_end;
+    };
+    if (std::ranges::any_of(paragraph.lines, ends_first_cell)) left -= play;
+    if (ends_first_cell(paragraph.lines[0])) first_line_indent = 0;
+  }
+  if (paragraph.IsMarkerEnabled())
+    add(is_from_right ? paragraph.lines[0].bounds.right : paragraph.FirstRun().bounds.left);
   // A hanging indent is a stop, whether it is named or not.
-  if (first_line_indent < 0 && !tab_stops.empty())
-    tab_stops.push_back(is_from_right ? right : left);
-  std::ranges::sort(tab_stops);
-  const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
+  if (first_line_indent < 0 && !tab_stops.empty()) add(is_from_right ? right : left);
+  std::ranges::sort(tab_stops, {}, [](const TabStop& s) { return std::pair(s.place, s.is_end); });
+  const auto is_same = [](const TabStop& a, const TabStop& b) {
+    return a.is_end == b.is_end && zwDocxIsNear(a.place, b.place, 20);
+  };
   tab_stops.erase(std::unique(tab_stops.begin(), tab_stops.end(), is_same), tab_stops.end());
 }
 
-int zwDocxParagraphSetting::CountTabs(int from, int to) const {
-  const auto count = is_from_right ? std::ranges::lower_bound(tab_stops, from) -
-                                         std::ranges::lower_bound(tab_stops, to - 20)
-                                   : std::ranges::upper_bound(tab_stops, to + 20) -
-                                         std::ranges::upper_bound(tab_stops, from);
+// Text that ends at its stop has passed it.
+int zwDocxParagraphSetting::CountTabs(int from, TabStop to) const {
+  const auto is_passed = [&](const TabStop& stop) {
+    return is_from_right ? stop.place >= from : stop.place <= from;
+  };
+  const auto is_target = [&](const TabStop& stop) {
+    return stop.is_end == to.is_end && zwDocxIsNear(stop.place, to.place, 20);
+  };
+  const auto target = std::ranges::find_if(tab_stops, is_target);
+  const auto count = is_from_right
+                         ? std::count_if(target, tab_stops.end(), std::not_fn(is_passed))
+                         : std::count_if(tab_stops.begin(), target, std::not_fn(is_passed)) + 1;
   return std::max(static_cast<int>(count), 1);
 }
 
@@ -372,8 +485,14 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
 }
 
 void zwDocxParagraphSetting::CollectItems() {
+  const auto get_stop = [&](const zwDocxTextWriter& run) {
+    const auto cell = cells_.find(&run);
+    return cell != cells_.end() ? cell->second
+                                : TabStop{is_from_right ? run.bounds.right : run.bounds.left};
+  };
   for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
     const zwDocxTextWriter* previous = nullptr;
+    int passed = is_from_right ? right : left;
     for (const auto& [run, follows_tab, follows_blank] :
          zwDocxInTypedOrder(paragraph.lines[index], is_from_right)) {
       if (IsLeader(*run)) continue;
@@ -382,17 +501,17 @@ void zwDocxParagraphSetting::CollectItems() {
       if (previous && run->tocPart == DocxTocPart::PageNumber) {
         item.tabs = 1;
       } else if (previous && follows_tab && run->GetWrapType() != DocxWrapType::Inline) {
-        item.tabs = is_from_right ? CountTabs(previous->bounds.left, run->bounds.right)
-                                  : CountTabs(previous->bounds.right, run->bounds.left);
+        passed = is_from_right ? previous->bounds.left : std::max(passed, previous->bounds.right);
+        item.tabs = CountTabs(passed, get_stop(*run));
       } else if (previous) {
         item.has_blank = follows_blank || follows_tab;
       } else if (index == 0) {
         // The label of an item has its own, and the rows of a table need one.
-        if (run->tabBefore && !paragraph.HasMarker() && HasTabGap(paragraph.lines[0]))
-          item.tabs = CountTabs(left, run->bounds.left);
+        if (cells_.contains(run) && !paragraph.HasMarker() && HasTabGap(paragraph.lines[0]))
+          item.tabs = CountTabs(left, get_stop(*run));
       } else if (BreaksLineBefore(index)) {
         item.breaks_line = true;
-        if (run->tabBefore) item.tabs = CountTabs(left, run->bounds.left);
+        if (cells_.contains(run)) item.tabs = CountTabs(left, get_stop(*run));
       } else {
         zwDocxTextWriter& line_end = *items.back().run;
         const char16_t last = line_end.isFromRight ? line_end.text.front() : line_end.text.back();
@@ -404,6 +523,7 @@ void zwDocxParagraphSetting::CollectItems() {
         }
       }
       items.push_back(item);
+      if (item.tabs > 0 && !is_from_right) passed = get_stop(*run).place;
       previous = run;
     }
   }
@@ -428,7 +548,9 @@ void zwDocxParagraphSetting::MendBrackets() {
     }
   }
   // Turning the text is going to change those that are seen into those that are typed.
-  if (pairs[0] <= pairs[1]) return;
+  int& all_pairs = paragraph.layout->package.typed_bracket_pairs;
+  all_pairs += pairs[0] - pairs[1];
+  if (pairs[0] == pairs[1] ? all_pairs <= 0 : pairs[0] < pairs[1]) return;
   for (const Item& item : items) {
     if (!item.run->isFromRight) continue;
     for (char16_t& character : item.run->text) {
@@ -471,13 +593,17 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
 bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();
   const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
-  LineFiller filler(starts_at_text ? first.bounds.left : left + first_line_indent,
+  const int text_start = is_from_right ? left : first.bounds.left;
+  LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
                     paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;
     if (item.breaks_line) filler.BreakLine();
-    if (item.tabs > 0 ||
-        (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
+    const auto cell = cells_.find(&run);
+    if (item.tabs > 0 && cell != cells_.end() && cell->second.is_end)
+      filler.BeginBefore(cell->second.place);
+    else if (item.tabs > 0 ||
+             (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
       filler.MoveTo(is_from_right ? left + right - run.bounds.right : run.bounds.left);
     else if (item.has_blank)
       filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
@@ -485,6 +611,7 @@ bool zwDocxParagraphSetting::FillLines() {
     for (std::size_t i = 0; i < length; ++i)
       filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
   }
+  filler.EndCell();
   line_count = filler.GetLineCount();
   return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
 }

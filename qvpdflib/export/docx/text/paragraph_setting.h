@@ -3,6 +3,7 @@
 // or narrowed until the face that they take needs the same room.
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "export/docx/text/paragraph.h"
@@ -26,7 +27,11 @@ class zwDocxParagraphSetting {
   zwDocxParagraph& paragraph;
   bool is_from_right = false;  // its lines begin there, and so does what is measured along them
   std::vector<Item> items;
-  std::vector<int> tab_stops;  // places on the page, in order
+  struct TabStop {
+    int place = 0;  // on the page
+    bool is_end = false;
+  };
+  std::vector<TabStop> tab_stops;  // in order
   // The box behind the text: some readers paint frames white, which would swallow light text and
   // leave a band on the ground of other text.
   const zwDocxShapeWriter* ground = nullptr;
@@ -46,15 +51,19 @@ class zwDocxParagraphSetting {
   void AnalyzeFromRight();
   int ComputeRightEdge();
   int FindFreeRightEdge() const;
+  void KeepClearOfShapes();
   void CollectTabStops();
+  void CollectCells();
+  bool KeepsToTheRight(const DocxBox& cell) const;
   void CollectItems();
   void MendBrackets();
   bool HasLinesOfItsWriter() const;
   bool BreaksLineBefore(std::size_t line) const;
-  int CountTabs(int from, int to) const;
+  int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();
   bool FillLines();
 
+  std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
   bool is_widened_ = false;
   bool breaks_each_line_ = false;
 };

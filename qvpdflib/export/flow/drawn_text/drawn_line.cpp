@@ -5,14 +5,24 @@
 #include <numbers>
 
 #include "platform/text.h"
+#include "report/text/layout/visual_order.h"
 
 float qvDrawnRun::MeasureNaturally(std::size_t first, std::size_t end) const {
+  constexpr char16_t in_ligature = u'\u200D';
+  std::u16string_view shown = std::u16string_view(text).substr(first, end - first);
+  // Arabic letters are narrower in a word than alone.
+  std::u16string joined;
+  if (has_right_to_left) shown = joined = qvJoinArabic(shown, in_ligature);
   float width = 0;
-  for (std::size_t at = first; at < std::min(end, text.size());) {
+  for (std::size_t at = 0; at < shown.size();) {
     const std::size_t start = at;
-    const float advance = style.font->GetAdvance(NextCharacter(text, at));
+    const char32_t character = NextCharacter(shown, at);
+    if (has_right_to_left && character == in_ligature) continue;
+    float advance = style.font->GetAdvance(character);
+    if (advance == 0 && has_right_to_left) advance = style.font->GetAdvance(text[first + start]);
     // Nobody knows the face to which a reader turns for what this one lacks.
-    width += advance > 0 ? advance * style.size * style.stretch : places[at] - places[start];
+    width += advance > 0 ? advance * style.size * style.stretch
+                         : places[first + at] - places[first + start];
   }
   return width;
 }

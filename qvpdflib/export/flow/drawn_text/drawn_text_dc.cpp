@@ -7,6 +7,7 @@
 #include "export/flow/drawn_text/line_builder.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -38,6 +39,10 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
 
   void Flush() {
     if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish());
+  }
+
+  void FlushIn(const qvRectF& area) {
+    if (!line_.IsEmpty() && area.Contains(line_.GetOrigin().x, line_.GetOrigin().y)) Flush();
   }
 
  private:
@@ -101,6 +106,8 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     has_characters_ = true;
     const std::u16string sign = SpellSign(text, style_.font->signs);
     if (!sign.empty()) text = sign;
+    std::u16string letters;
+    if (std::ranges::any_of(text, qvIsRightToLeft)) text = letters = qvSpellArabic(text);
     if (std::ranges::all_of(text, IsBlank)) return line_.NoteBlank();
     const Place place = OnPaper(drawn);
     if (!IsShown(place)) return;
@@ -155,6 +162,10 @@ void qvDrawnTextDC::EndActualText() {
 
 void qvDrawnTextDC::FlushText() {
   reader_->Flush();
+}
+
+void qvDrawnTextDC::FlushTextIn(const qvRectF& area) {
+  reader_->FlushIn(area);
 }
 
 qvMatrix qvDrawnTextDC::GetMatrixToPaper() const {

@@ -26,6 +26,8 @@ class qvDrawnTextDC : public qvDC {
   void EndLine(bool) override { FlushText(); }
 
   void FlushText();
+  // Only a line that begins in this area on paper: one that goes on beside it stays whole.
+  void FlushTextIn(const qvRectF& area);
   // From what is drawn to twips on paper; lines have been through it.
   qvMatrix GetMatrixToPaper() const;
 

@@ -10,6 +10,7 @@
 class qvDrawnLineBuilder {
  public:
   bool IsEmpty() const { return characters_.empty(); }
+  qvPointF GetOrigin() const { return origin_; }
   // False when the glyph belongs to another line; an empty builder takes any. The text is no blank.
   bool Add(std::u16string_view text, const qvGlyphPlace& place, const qvDrawnStyle& style,
            const qvClipRef& clip);

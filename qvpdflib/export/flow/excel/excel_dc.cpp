@@ -7,6 +7,7 @@
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"
 #include "platform/text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -177,6 +178,7 @@ void qvExcelDC::TakeValue(qvWorkbook::Cell& cell, qvWorkbook::CellFormat& format
     format.number_format = book_.GetNumberFormatIndex(number->format);
   } else if (!text_.runs.empty()) {
     format.font = text_.runs.front().font;
+    format.is_from_right = qvIsReadFromRight(text_.characters);
     text_.runs.erase(text_.runs.begin());
     cell.kind = Kind::Text;
     cell.value = static_cast<double>(book_.AddText(text_));

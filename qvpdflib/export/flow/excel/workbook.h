@@ -56,6 +56,7 @@ class qvWorkbook {
     std::uint16_t font = 0;
     std::uint16_t number_format = 0;
     std::uint8_t alignment = 0;  // as the file has it
+    bool is_from_right = false;  // the reading order
     std::uint16_t lines = 0;     // four bits each for left, right, top and bottom
     std::uint8_t line_color = first_color;
     std::uint8_t background = no_color;

@@ -180,7 +180,8 @@ class qvWorkbook::Writer {
     const std::uint32_t colors = format.line_color | format.line_color << 7;
     const std::uint32_t pattern = format.background != no_color ? 1 : 0;
     Begin(Biff::Xf).Word(format.font).Word(format.number_format).Word(0);
-    out_.Byte(format.alignment).Zeros(2).Byte(0x0E);
+    constexpr int from_right = 2 << 6;
+    out_.Byte(format.alignment).Byte(0).Byte(format.is_from_right ? from_right : 0).Byte(0x0E);
     out_.Long(format.lines | colors << 16).Long(colors | pattern << 26);
     out_.Word(format.background | 0x80);
   }

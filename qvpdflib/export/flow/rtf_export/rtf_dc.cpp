@@ -13,6 +13,18 @@
 
 namespace {
 
+// Of a drawing that lets nothing through there.
+std::optional<qvRectF> OpaqueAreaOf(const qvKeptDrawing& drawing, const qvRectF& page) {
+  if (!drawing.transparency.IsOpaque() || drawing.IsClipped(page)) return std::nullopt;
+  const qvFill& fill = drawing.fill;
+  if (const qvDrawnImage* const image = drawing.image.get()) {
+    if (image->mask || image->stencil || !drawing.IsUprightPicture()) return std::nullopt;
+  } else if (fill.style != FillStyle::Solid || fill.Opacity() < 1 || !drawing.path->AsRectangle()) {
+    return std::nullopt;
+  }
+  return drawing.Box();
+}
+
 // The pages are cut to what they show, so text may stand anywhere on them.
 std::int32_t BottomMarginOf(std::int32_t page_height) {
   constexpr std::int32_t usual = 60;
@@ -53,14 +65,13 @@ qvContentText CutTextAtClip(const qvContentText& text, const qvClipRef& clip) {
 
 }  // namespace
 
-qvRtfDC::qvRtfDC(qvIOBasic& output, qvRtfExportOptions option, const qvRtfResources& resources,
-                 Information information)
+qvRtfDC::qvRtfDC(qvIOBasic& pages, qvRtfExportOptions option, std::u16string_view default_face,
+                 COLORREF page_color)
     : qvPageTextDC(Tables::Kept),
-      output_(output),
+      output_(pages),
       option_(option),
-      resources_(resources),
-      information_(std::move(information)),
-      graphics_(output, *this, information_.page_color) {}
+      resources_(default_face),
+      graphics_(pages, *this, page_color) {}
 
 void qvRtfDC::Write(std::string_view markup) {
   output_.Write(markup);
@@ -68,14 +79,13 @@ void qvRtfDC::Write(std::string_view markup) {
 
 // ---- The document and its pages ----
 
-bool qvRtfDC::StartDocument() {
-  Write("{\\rtf1\\ansi\\ansicpg1252\\uc1{\\info{\\title " + qvEscapeRtf(information_.title) +
-        "}\r\n{\\author " + qvEscapeRtf(information_.author) + "}\r\n{\\comment " +
-        qvEscapeRtf(information_.generator) + "}\r\n" + FormatCreationTime() + "}\r\n");
-  Write(resources_.Format());
-  // Without a style sheet, frames are opaque in some readers.
-  Write("{\\stylesheet{\\s0 Normal;}}\r\n");
-  return !output_.Failed();
+std::string qvRtfDC::FormatHead(const Information& information) const {
+  return "{\\rtf1\\ansi\\ansicpg1252\\uc1{\\info{\\title " + qvEscapeRtf(information.title) +
+         "}\r\n{\\author " + qvEscapeRtf(information.author) + "}\r\n{\\comment " +
+         qvEscapeRtf(information.generator) + "}\r\n" + FormatCreationTime() + "}\r\n" +
+         resources_.Format() +
+         // Without a style sheet, frames are opaque in some readers.
+         "{\\stylesheet{\\s0 Normal;}}\r\n";
 }
 
 bool qvRtfDC::EndDocument() {
@@ -158,7 +168,13 @@ void qvRtfDC::WritePlacedText(qvPageText text) {
 // ---- Paths and pictures ----
 
 void qvRtfDC::AddDrawing(qvKeptDrawing drawing) {
-  if (HasShapes()) graphics_.Add(std::move(drawing));
+  if (!HasShapes()) return;
+  // Shapes lie behind the text, so one that hid some of it on the page does so no more.
+  const qvMatrix to_paper = qvMatrix::Scale(page_unit, page_unit);
+  const qvRectF page = qvMatrix::Scale(1 / page_unit, 1 / page_unit).BoundsOf(paper);
+  if (const std::optional<qvRectF> area = OpaqueAreaOf(drawing, page))
+    CoverText(to_paper.BoundsOf(*area));
+  graphics_.Add(std::move(drawing));
 }
 
 // The cells of a table have borders and backgrounds of their own.
@@ -187,7 +203,9 @@ bool qvRtfDC::TakeText(const qvContentText& text) {
   if (!qvPaintsText(mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
-  if (qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
+  const auto letter = std::ranges::find(text.codes, false, &IqvLineFont::Code::blank);
+  const bool is_for_machines = letter != text.codes.end() && qvShowsBars(text.font, letter->code);
+  if (!is_for_machines && qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
     return qvPageTextDC::TakeText(CutTextAtClip(text, State().clip));
   DrawCodes(text);
   return true;

@@ -16,13 +16,12 @@ class qvRtfDC : public qvPageTextDC {
     std::u16string title;
     std::u16string author;
     std::u16string generator;
-    COLORREF page_color = 0xFFFFFF;
   };
-  // The resources hold all that the pages are going to need.
-  qvRtfDC(qvIOBasic& output, qvRtfExportOptions option, const qvRtfResources& resources,
-          Information information);
+  qvRtfDC(qvIOBasic& pages, qvRtfExportOptions option, std::u16string_view default_face,
+          COLORREF page_color);
 
-  bool StartDocument() override;
+  // What stands before the pages, when all are written: it lists their fonts and colours.
+  std::string FormatHead(const Information& information) const;
   bool EndDocument() override;
   void StartPage(int width, int height) override;
 
@@ -39,6 +38,8 @@ class qvRtfDC : public qvPageTextDC {
   void EndGroup() override { groups_.End(); }
 
   // ---- When the page is drawn ----
+  // Before anything of it is written.
+  void AddResources(const qvPageText& text) { resources_.Add(text); }
   // Into the paragraph with which the page has begun. Turned lines are among them, and leave the
   // text.
   void WriteShapes(qvPageText& text);
@@ -59,8 +60,7 @@ class qvRtfDC : public qvPageTextDC {
 
   qvIOBasic& output_;
   qvRtfExportOptions option_;
-  const qvRtfResources& resources_;
-  Information information_;
+  qvRtfResources resources_;
   qvRtfGraphics graphics_;
   qvOpenGroups groups_{*this};
   std::optional<qvPoint> page_size_;  // of the last page

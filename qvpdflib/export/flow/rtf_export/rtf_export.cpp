@@ -3,6 +3,7 @@
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
 #include "export/flow/rtf_export/text/paragraph_finding.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
+#include "pdf/document/saving/copy_bytes.h"
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
@@ -33,18 +34,14 @@ class RtfExport {
     return document_.GetSetting(name).ToString().ToWide();
   }
 
-  qvPageText Draw(qvPageTextDC& dc, const qvExportPage& page) const {
-    dc.exporting = dc.output = true;
-    document_.DrawPageObjects(dc, page.index);
-    return dc.TakePageText();
-  }
-
   // A device has to know the unit of a page when that starts.
   void DrawPages(qvPageTextDC& dc, const std::function<void(qvPageText)>& write) const {
+    dc.exporting = dc.output = true;
     qvForEachExportPage(document_, pages_, [&](const qvExportPage& page) {
       dc.page_unit = page.unit;
       dc.StartPage(page.width, page.height);
-      write(Draw(dc, page));
+      document_.DrawPageObjects(dc, page.index);
+      write(dc.TakePageText());
       dc.EndPage();
       check_();
     });
@@ -79,23 +76,29 @@ class RtfExport {
     });
   }
 
-  qvRtfResources CollectResources() const {
-    const std::u16string default_font = GetTextSetting(u"DefaultFont");
-    qvRtfResources resources(default_font.substr(0, default_font.find(u',')));
-    qvPageTextDC dc(qvPageTextDC::Tables::Kept);
-    for (const std::size_t index : pages_)
-      resources.Add(Draw(dc, qvDescribeExportPage(document_, index)));
-    return resources;
-  }
-
+  // The head needs to know all pages. So these wait in a file of their own: some are dear to draw.
   void WriteRtf(qvIOBasic& output) const {
-    const qvRtfResources resources = CollectResources();
-    qvRtfDC dc(output, request_.option, resources,
-               {GetTextSetting(u"Title"), GetTextSetting(u"Author"), u"Folvane",
-                static_cast<COLORREF>(document_.GetSetting(u"BackColor").ToInteger())});
-    dc.StartDocument();
-    DrawPages(dc, [&](qvPageText text) { WriteRtfPage(dc, std::move(text)); });
+    qvFileStream pages;
+    const auto check_pages = [&](int error) {
+      if (error || pages.Failed()) throw qvExportError(qvDescribeWriteError(error));
+    };
+    check_pages(pages.OpenTemporary());
+    const std::u16string default_font = GetTextSetting(u"DefaultFont");
+    qvRtfDC dc(pages, request_.option, default_font.substr(0, default_font.find(u',')),
+               static_cast<COLORREF>(document_.GetSetting(u"BackColor").ToInteger()));
+    DrawPages(dc, [&](qvPageText text) {
+      dc.AddResources(text);
+      WriteRtfPage(dc, std::move(text));
+      check_pages(pages.GetWriteError());
+    });
     dc.EndDocument();
+    pages.Flush();
+    check_pages(pages.GetWriteError());
+    output.Write(dc.FormatHead({GetTextSetting(u"Title"), GetTextSetting(u"Author"), u"Folvane"}));
+    if (!qvCopyBytes(pages, 0, pages.GetLength(), output)) {
+      check_();
+      throw qvExportError("its pages can't be read back");
+    }
   }
 
   void WriteRtfPage(qvRtfDC& dc, qvPageText text) const {

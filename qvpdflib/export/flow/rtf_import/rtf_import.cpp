@@ -72,7 +72,9 @@ void JoinImportedPages(qvReportDoc& document, const ImportedPages& made) {
 }  // namespace
 
 HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& file) {
+  document.SetExportError({});
   const auto fail = [&document](const char* cause) {
+    document.SetExportError(cause);
     document.AddError(0, qvString::FromUTF8("Import"), {}, E_FAIL, qvString::FromUTF8(cause), 0);
     return E_FAIL;
   };

@@ -30,8 +30,6 @@ class qvPDFJoinedLinks {
   void Follow(qvPDFDestination& destination) const;
 
  private:
-  void Follow(qvPDFAction* first) const;
-  void Follow(qvPDFAdditionalActions* actions) const;
   void Follow(qvPDFLink<qvPDFDestination>& link) const;
 
   const qvPDFPagesInstead& pages_;

@@ -10,7 +10,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/joining/new_name.h"
-#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/place_links.h"
 #include "pdf/document/tree.h"
 
 namespace {
@@ -108,12 +108,7 @@ class FunctionRenaming {
       for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
         if (qvPDFAnnot* const annotation = page->GetAnnot(i)) Follow(*annotation);
       }
-      if (page->Get("AA").IsEmpty()) continue;
-      qvPDFLink<qvPDFAdditionalActions> actions;
-      actions.SetOrigin(page->GetSource(), "AdditionalActions");
-      actions.SetValue(page->Get("AA"));
-      Follow(actions.Get());
-      page->Set("AA", actions.GetValue());
+      Follow(qvFindPageActions(*page));
     }
   }
 

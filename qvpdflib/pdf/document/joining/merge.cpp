@@ -8,6 +8,7 @@
 #include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/metadata/print_sequence.h"
+#include "pdf/document/navigation/places_on_pages.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/pages/page_overlay.h"
 #include "pdf/syntax/reading/source.h"
@@ -64,6 +65,17 @@ qvPDFPagesInstead FindPagesInstead(qvPDFDocument& drawn, qvPDFDocument& below,
     pages.emplace(drawn.GetPagePtr(choice), below.GetPagePtr(i));
   }
   return pages;
+}
+
+// Where they are drawn, a page may lie elsewhere than on its own paper.
+void FollowPages(qvPDFDocument& drawn, const qvPDFPagesInstead& pages, std::uint32_t options) {
+  std::optional<qvPDFPlacesOnPages> places;
+  for (const auto& [page, below] : pages) {
+    const qvMatrix move = qvPDFPageOverlay::GetPlace(*page, *below, options);
+    if (move.IsIdentity()) continue;
+    if (!places) places.emplace(drawn);
+    places->Follow(*page, move);
+  }
 }
 
 qvRef<qvPDFOptionalContentGroup> MakeLayer(qvPDFDocument& document, std::string_view otherwise) {
@@ -146,8 +158,9 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   }
   const std::size_t other_layers = CountListed(other.GetCatalog());
   // Before they are drawn: the copies of links lead to the same places.
-  const std::string losses =
-      qvPDFCatalogJoin(other, *this).JoinAll(FindPagesInstead(*this, other, options), names);
+  const qvPDFPagesInstead pages = FindPagesInstead(*this, other, options);
+  FollowPages(*this, pages, options);
+  const std::string losses = qvPDFCatalogJoin(other, *this).JoinAll(pages, names);
   if (log) *log += losses;
 
   std::vector<std::unique_ptr<qvPDFPageOverlay>> overlays(GetPageCount());

@@ -1,5 +1,6 @@
 #include "pdf/document/navigation/destination.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdf/document/catalog.h"
@@ -112,6 +113,37 @@ void qvPDFDestination::SetXYZ(std::size_t index, std::int32_t twips) {
   SetValues(std::move(values));
 }
 
+void qvPDFDestination::Follow(const qvMatrix& move) {
+  struct Kind {
+    std::string_view name, turned;
+    std::string_view axes;  // of its parameters
+  };
+  static constexpr Kind kinds[] = {
+      {"XYZ", "XYZ", "xy"},  {"FitR", "FitR", "xyxy"}, {"FitH", "FitV", "y"},
+      {"FitV", "FitH", "x"}, {"FitBH", "FitBV", "y"},  {"FitBV", "FitBH", "x"},
+  };
+  const auto* const kind = std::ranges::find(kinds, GetKind(), &Kind::name);
+  if (kind == std::end(kinds)) return;
+  const bool turns = move.a == 0;  // by a quarter: what was to the left is above or below then
+  const std::size_t count = kind->axes.size();
+  CVariantArray values = GetValues();
+  values.SetCount(std::max(values.GetCount(), first_parameter + count));
+  values[1] = qvVariant::Name(turns ? kind->turned : kind->name);
+  const auto moved = [&](std::size_t i) -> qvVariant {
+    const std::optional<double> place = GetParameter(i);
+    if (!place) return {};
+    if (kind->axes[i] == 'x')
+      return qvVariant::Double(turns ? *place * move.b + move.f : *place * move.a + move.e);
+    return qvVariant::Double(turns ? *place * move.c + move.e : *place * move.d + move.f);
+  };
+  for (std::size_t i = 0; i < count; ++i)
+    values[first_parameter + (turns && count > 1 ? i ^ 1 : i)] = moved(i);
+  for (std::size_t i = first_parameter; count == 4 && i < first_parameter + 2; ++i) {
+    if (values[i].ToDouble() > values[i + 2].ToDouble()) std::swap(values[i], values[i + 2]);
+  }
+  SetValues(std::move(values));
+}
+
 // ---- Names -----------------------------------------------------------------------------
 
 // In the older form, names stand in a dictionary of the catalog.
@@ -144,4 +176,29 @@ qvRef<qvPDFDestination> qvFindDestination(qvPDFDocument& document, std::string_v
       return qvRef<qvPDFDestination>(destination);
   }
   return FindInCatalog(document, name);
+}
+
+std::vector<qvRef<qvPDFDestination>> qvFindNamedDestinations(qvPDFDocument& document) {
+  std::vector<qvRef<qvPDFDestination>> found;
+  const auto add = [&](const qvRef<qvPDFCoreObject>& object) {
+    if (auto* const place = dynamic_cast<qvPDFDestination*>(object.get()))
+      found.emplace_back(place);
+  };
+  qvPDFCatalog& catalog = document.GetCatalog();
+  if (qvPDFNamesDict* const names = catalog.Names.Get(); names && names->Dests.Get()) {
+    qvPDFTree& places = names->GetDests();
+    for (const qvPDFTree::Key& key : places.GetKeys()) {
+      add(places.Load(key));
+      // One that stands in the tree itself is written with it.
+      const qvVariant value = places.Find(key);
+      if (value.GetObject()) places.Set(key, value);
+    }
+  }
+  const qvVariant others =
+      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.Dests) : catalog.Dests;
+  if (others.GetDictionary()) {
+    for (const auto& [name, value] : *others.GetDictionary())
+      add(FindInCatalog(document, name.View()));
+  }
+  return found;
 }

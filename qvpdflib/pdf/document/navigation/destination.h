@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "pdf/syntax/objects/core_object.h"
+#include "platform/geometry.h"
 
 class qvPDFDocument;
 class qvPDFPage;
@@ -33,6 +34,8 @@ class qvPDFDestination : public qvPDFCoreObject {
   // Each makes the destination XYZ without a zoom; the other side stays as it is.
   void SetLeft(std::int32_t twips) { SetXYZ(0, twips); }
   void SetTop(std::int32_t twips) { SetXYZ(1, twips); }
+  // Leads to where the same content is once it has moved; in points. The zoom stays.
+  void Follow(const qvMatrix& move);
 
   bool CopyFrom(qvPDFCoreObject& other) override;
   bool WriteContent(StreamWrapper& stream) override;
@@ -50,3 +53,5 @@ class qvPDFDestination : public qvPDFCoreObject {
 
 // The destination that has a name in the document; null when there is none.
 qvRef<qvPDFDestination> qvFindDestination(qvPDFDocument& document, std::string_view name);
+// All of them, for who changes some.
+std::vector<qvRef<qvPDFDestination>> qvFindNamedDestinations(qvPDFDocument& document);

@@ -36,6 +36,13 @@ void qvPDFXrefRepair::Scan() {
     } else if (main.IsKeyword("trailer")) {
       qvVariant value;
       if (ReadValue(value) && value.GetDictionary()) TakeTrailer(*value.GetDictionary());
+    } else if (main.IsKeyword("startxref")) {
+      // Some programs write an update right behind this mark, where it would pass for a comment.
+      constexpr std::string_view mark = "%%EOF";
+      constexpr std::size_t farthest = 32;
+      const std::size_t place = main.Peek(farthest).find(mark);
+      if (place != std::string_view::npos)
+        main.SetPos(main.GetPos() + static_cast<std::int64_t>(place + mark.size()));
     }
   }
 }

@@ -77,10 +77,10 @@ void Transform(qvPDFAnnot& annotation, const qvMatrix& matrix) {
 
 }  // namespace
 
-// Where the page lies on the target, in points.
-qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& target, std::uint32_t options) const {
+qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& page, const qvPDFPage& target,
+                                    std::uint32_t options) {
   const qvPageFormat below = target.GetFormatInFile();
-  const qvPageFormat own = page_->GetFormatInFile();
+  const qvPageFormat own = page.GetFormatInFile();
   if (options & (MergeAtOrigin | MergeAtTop)) {
     const std::int32_t x = below.Origin.x - own.Origin.x;
     std::int32_t y = below.Origin.y - own.Origin.y;
@@ -148,7 +148,7 @@ void qvPDFPageOverlay::MergeAnnotations(qvPDFPage& target, const qvMatrix& place
 
 qvRef<qvPDFResource> qvPDFPageOverlay::MergePage(qvPDFPage& target, std::uint32_t options,
                                                  const qvRef<qvPDFOptionalContentGroup>& layer) {
-  const qvMatrix place = GetPlace(target, options);
+  const qvMatrix place = GetPlace(*page_, target, options);
   MergeAnnotations(target, place);
   if (!std::exchange(is_used_, true)) {
     moved_by_ = place;

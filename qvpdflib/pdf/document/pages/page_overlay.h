@@ -21,6 +21,9 @@ class qvPDFPageOverlay {
  public:
   explicit qvPDFPageOverlay(qvRef<qvPDFPage> page) : page_(std::move(page)) {}
 
+  // Where the page lies on the target, in points; the options are those of a merge.
+  static qvMatrix GetPlace(const qvPDFPage& page, const qvPDFPage& target, std::uint32_t options);
+
   // Draws the page on another one, inside the layer when there is one. Its annotations go along:
   // they themselves the first time, then copies; a form field stays where it came first. Answers
   // the form; null when the page has no content.
@@ -28,7 +31,6 @@ class qvPDFPageOverlay {
                                  const qvRef<qvPDFOptionalContentGroup>& layer = {});
 
  private:
-  qvMatrix GetPlace(const qvPDFPage& target, std::uint32_t options) const;
   void MakeForm();
   void MergeAnnotations(qvPDFPage& target, const qvMatrix& place);
 

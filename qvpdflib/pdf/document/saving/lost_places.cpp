@@ -10,8 +10,9 @@
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 
-qvPDFLostPlaces::qvPDFLostPlaces(qvPDFDocument& document, std::span<const std::size_t> written)
-    : document_(document), is_written_(document.GetPageCount()) {
+qvPDFLostPlaces::qvPDFLostPlaces(qvPDFDocument& document, std::span<const std::size_t> written,
+                                 Names names)
+    : document_(document), is_written_(document.GetPageCount()), lost_names_(std::move(names)) {
   for (const std::size_t index : written) {
     if (index < is_written_.size()) is_written_[index] = true;
   }

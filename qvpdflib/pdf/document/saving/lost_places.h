@@ -19,13 +19,16 @@ class qvPDFTree;
 
 class qvPDFLostPlaces {
  public:
-  // `written` are the indexes of the pages that the file has.
-  qvPDFLostPlaces(qvPDFDocument& document, std::span<const std::size_t> written);
+  using Names = std::set<std::string, std::less<>>;
+  // `written` are the indexes of the pages that the file has. The names are those that an earlier
+  // pass of the same save has taken out.
+  qvPDFLostPlaces(qvPDFDocument& document, std::span<const std::size_t> written, Names names = {});
 
   // Does the file have all pages that anything could lead to?
   bool IsEmpty() const;
   // Takes the names and the structure of lost pages out, until the alternates of the save are gone.
   void LeaveOutNames();
+  const Names& GetLostNames() const { return lost_names_; }
   // Is this a key that only leads to a lost page?
   bool IsLost(std::string_view key, const qvVariant& value, qvPDFSource* source) const;
   // The same for what refers to a page itself.
@@ -37,5 +40,5 @@ class qvPDFLostPlaces {
 
   qvPDFDocument& document_;
   std::vector<bool> is_written_;  // by the index of the page
-  std::set<std::string, std::less<>> lost_names_;
+  Names lost_names_;
 };

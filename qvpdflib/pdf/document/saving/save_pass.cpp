@@ -177,9 +177,10 @@ void qvPDFSavePass::LeadToPages() {
 }
 
 void qvPDFSavePass::LeaveOutLostPlaces() {
-  lost_places_.emplace(document_, pages_);
+  lost_places_.emplace(document_, pages_, lost_names);
   if (lost_places_->IsEmpty()) return;
   lost_places_->LeaveOutNames();
+  lost_names = lost_places_->GetLostNames();
   target_.LeaveOutKeys([this](std::string_view key, const qvVariant& value, qvPDFSource* source) {
     return lost_places_->IsLost(key, value, source);
   });
@@ -191,13 +192,16 @@ void qvPDFSavePass::LeadToNewTree() {
   for (const qvPDFPageList::Node& node : document_.GetPageList().GetNodes()) {
     if (node.number) target_.SetNumber(*node.source, node.number, new_root);
   }
-  // The catalog may have a root that no page was found under, or none.
+  // The catalog may have a root that no page was found under, or none. A damaged one may name
+  // itself there, and must keep its own number.
   qvPDFSource* const source = document_.GetCatalog().GetSource();
   const qvVariant& own_root = document_.GetCatalog().Pages;
-  if (own_root.IsReference() && source)
+  const bool is_itself =
+      own_root.IsReference() && own_root.GetNumber() == document_.GetCatalog().GetSourceNumber();
+  if (own_root.IsReference() && source && !is_itself)
     return target_.SetNumber(*source, own_root.GetNumber(), new_root);
   qvVariant& root = NeedOwnCatalog().Pages;
-  if (!root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
+  if (is_itself || !root.GetObject()) root = qvVariant::Object(qvMakeRef<qvPDFCoreObject>());
   target_.SetNumber(*root.GetObject(), new_root);
 }
 

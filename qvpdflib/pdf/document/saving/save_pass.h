@@ -26,6 +26,9 @@ class qvPDFSavePass {
                 std::shared_ptr<IqvPDFCipher> cipher);
 
   PDFSaveError Run();
+  // Places that the file lacks. The document has them again when the save is over, so a second pass
+  // can't find them, and has to get those of the first.
+  qvPDFLostPlaces::Names lost_names;
 
   // ---- In its place: page by page ----
   PDFSaveError Begin();

@@ -103,6 +103,8 @@ void qvPDFSaver::NoteTime() {
 }
 
 qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
+  qvPDFLostPlaces::Names lost_names;
+  if (pass_) lost_names = std::move(pass_->lost_names);
   pass_.reset();
   form_ = form;
   temporary_ = form == Form::Plain ? nullptr : std::make_shared<qvFileStream>();
@@ -113,6 +115,7 @@ qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
   encryption_ = qvRef<qvPDFEncryptInfo>(document_.GetEncryption());
   cipher_ = document_.MakeSaveCipher();
   pass_.emplace(document_, temporary_ ? *temporary_stream_ : stream_, mode, cipher_);
+  pass_->lost_names = std::move(lost_names);
   return {};
 }
 

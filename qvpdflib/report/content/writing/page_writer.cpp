@@ -11,6 +11,7 @@
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/edit_steps.h"
 #include "report/document/files/document_file.h"
+#include "report/document/navigation/content_move.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
@@ -129,8 +130,7 @@ static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) 
 void qvReportPage::TransformContents(const qvMatrix& matrix) {
   if (!pdf_) return;
   ConvertExternalSource();
-  const qvMatrix to_page = qvPageToTwips(*pdf_.get());
-  const qvMatrix in_file = to_page.Then(matrix).Then(to_page.Inverse().value_or(qvMatrix()));
+  const qvMatrix in_file = qvInFile(*pdf_.get(), matrix);
   const std::string before = qvExactConcatenation(in_file);
   if (before.empty()) return;
   pdf_->AddContent({before.begin(), before.end()}, {});

@@ -77,7 +77,9 @@ HRESULT AlignText(Document& document) {
 using Arrangement = qvRectF (*)(const qvRectF& own, const qvRectF& model);
 HRESULT Arrange(Document& document, Arrangement arrange) {
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(selected);
+  qvUndoManager* const undo = document.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  if (undo) undo->RecordChange(selected);
   const qvRectF model = selected.back()->GetBoundRect().Normalized();
   for (const auto& object : std::vector<qvRef<qvPDFObject>>(selected.begin(), selected.end())) {
     const qvRectF old = object->GetBoundRect();

@@ -1,6 +1,7 @@
 // What is done to all that lies on a page at once.
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/navigation/content_move.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/group.h"
 #include "report/pages/report_page.h"
@@ -26,12 +27,14 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
     if (object->IsAnnotation()) annotations.push_back(object.get());
   }
   qvUndoManager* const undo = GetUndoManager();
-  const qvUndoManager::Step one_step(undo);
-  if (undo) undo->RecordChange(annotations);
-  for (qvPDFObject* const annotation : annotations)
-    annotation->TransformWithContents(matrix);
-  if (undo) undo->RecordTransformContents(*page, matrix);
-  page->TransformContents(matrix);
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  if (undo) undo->RecordTransformContents(*page, annotations, matrix);
+  {
+    qvContentMove move(*this);
+    for (qvPDFObject* const annotation : annotations)
+      annotation->TransformWithContents(matrix);
+    move.Move(*page, matrix);
+  }
   RefreshContainerEx(Reason::qvRefreshPageScaled);
   return S_OK;
 }

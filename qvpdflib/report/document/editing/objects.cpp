@@ -96,6 +96,8 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
   const bool name_is_taken = names_.FindByName(request.name.ToWide());
   if (name_is_taken && !GetSetting(u"ForceNewNameWhenConflicting").ToInteger()) return E_INVALIDARG;
 
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvRef<qvObject> made =
       CreateObject(request.source ? request.source->GetType() : request.type, request.source);
   if (!made) return E_INVALIDARG;
@@ -133,7 +135,7 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
   }
   qvEditSteps(*this).PlaceObject(drawable, *page, nullptr);
   follow_name();
-  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddObject(*drawable);
+  if (undo) undo->RecordAddObject(*drawable);
   SetRefreshEventReason(Reason::qvRefreshObjectCreated, true);
   object = made;
   return S_OK;

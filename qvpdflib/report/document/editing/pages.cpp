@@ -77,8 +77,9 @@ std::size_t qvReportDoc::AddPage(std::size_t index) {
     page->GetPageFormat() = current->GetPageFormat();
   if (const qvReportPage* const below = GetTemplatePage(index))
     page->GetPageFormat() = below->Pdf()->GetPageFormat();
+  qvUndoManager* const undo = GetPageCount() > 0 ? GetUndoManager() : nullptr;
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   qvEditSteps(*this).InsertPage(index, page->Report());
-  qvUndoManager* const undo = GetPageCount() > 1 ? GetUndoManager() : nullptr;
   if (undo) undo->RecordAddPage(page->Report());
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return index;
@@ -88,6 +89,8 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   DisactivateAllObjects();  // what is being typed belongs to both
   const qvRef<qvReportPage> original(GetPage(index));
   if (!original) return E_INVALIDARG;
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const auto copy = qvReportPdfPage::MakeNew(Pdf());
   qvReportPage& page = copy->Report();
   qvEditSteps(*this).InsertPage(index + 1, page);
@@ -95,7 +98,7 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
     qvEditSteps(*this).RemovePage(index + 1);
     return E_FAIL;
   }
-  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordAddPage(page);
+  if (undo) undo->RecordAddPage(page);
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return S_OK;
 }
@@ -103,12 +106,13 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
 bool qvReportDoc::DeletePage(std::size_t index, Undoable undoable) {
   const qvRef<qvReportPage> page(GetPageCount() > 1 ? GetPage(index) : nullptr);
   if (!page) return false;
+  qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvRef<qvPDFPage> alive(page->Pdf());
   // The list is the document's, and must not leave with the page that brought it.
   if (!alive->Get("PrintSequence").IsEmpty()) qvSetPrintSequence(Pdf(), qvGetPrintSequence(Pdf()));
   qvPageBookmarks bookmarks;
   bookmarks.TakeOut(*this, *alive);
-  qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   const qvUndoManager::Step with_links(undo);
   qvEndLinksToPage(*this, index, undo);
   if (undo) undo->RecordDeletePage(*page, std::move(bookmarks));
@@ -132,6 +136,8 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
   if (first >= all || count == 0 || count > all - first || destination > all) return E_INVALIDARG;
   destination = std::min(destination, all - count);
   if (destination == first) return S_OK;
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvPDFPage* const current = pdf_->GetCurrentPage();
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t offset = destination < first ? i : count - 1 - i;
@@ -145,8 +151,7 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
     if (page >= first + count && page < destination + count) return page - count;
     return page >= destination && page < first ? page + count : page;
   });
-  if (qvUndoManager* const undo = GetUndoManager())
-    undo->RecordMovePages(first, count, destination);
+  if (undo) undo->RecordMovePages(first, count, destination);
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPagesMoved);
   return S_OK;
 }
@@ -156,7 +161,9 @@ HRESULT qvReportDoc::MovePages(std::size_t first, std::size_t count, std::size_t
 HRESULT qvReportDoc::SetPageFormat(std::size_t index, const qvPageFormat& format) {
   qvReportPage* const page = GetPage(index);
   if (!page || !qvReportPage::IsPossibleSize(format.Width, format.Length)) return E_INVALIDARG;
-  if (qvUndoManager* const undo = GetUndoManager()) undo->RecordPageFormat(*page);
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  if (undo) undo->RecordPageFormat(*page);
   qvEditSteps(*this).ChangePageFormat(*page, format);
   return S_OK;
 }

@@ -51,7 +51,9 @@ void PartitionSelection(qvReportDoc& document, bool selected_first) {
       return object->GetSelected() == selected_first;
     });
     if (objects == page->GetObjects()) continue;
-    if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordOrder(*page);
+    qvUndoManager* const undo = document.GetUndoManager();
+    const qvUndoManager::RecordedChange as_a_whole(undo);
+    if (undo) undo->RecordOrder(*page);
     qvEditSteps(*page->GetDocument()).SetOrder(*page, std::move(objects));
   }
 }
@@ -235,6 +237,7 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
                 [&](const auto& object) { return object->HasAttributeValue(name, value); });
   if (objects.empty()) return S_OK;
   qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   if (undo && undoable == Undoable::Yes) undo->RecordChange(ToPointers(objects));
   HRESULT result = S_OK;
   {
@@ -250,9 +253,11 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
 bool qvReportDoc::DeleteSelectedObjects() {
   if (FindSelected(*this).empty() || !topDocument().container_->Fire_BeforeDelete()) return false;
   const qvReportPage::Objects objects = FindSelected(*this);
-  const qvUndoManager::Step with_links(GetUndoManager());
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_links(undo);
   qvDeleteLinksOn(ToPointers(objects));
-  if (qvUndoManager* const undo = GetUndoManager()) undo->DeleteObjectsAction(ToPointers(objects));
+  if (undo) undo->DeleteObjectsAction(ToPointers(objects));
   SelectAllObjects(false);
   for (auto object = objects.rbegin(); object != objects.rend(); ++object)
     DeleteObject(**object);

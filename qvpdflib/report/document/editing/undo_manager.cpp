@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "report/document/editing/edit_steps.h"
+#include "report/document/navigation/content_move.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
@@ -182,19 +183,25 @@ class PageMove : public qvUndoManager::qvStackItem {
   std::size_t to_;
 };
 
+// Fields, links and notes move with the content, and come back as they were.
 class ContentsMove : public qvUndoManager::qvStackItem {
  public:
-  ContentsMove(qvReportPage& page, const qvMatrix& matrix) : page_(&page), matrix_(matrix) {}
+  ContentsMove(qvReportPage& page, const Objects& annotations, const qvMatrix& matrix)
+      : page_(&page), annotations_(annotations), matrix_(matrix) {}
 
   void Replay() override {
     matrix_ = matrix_.Inverse().value_or(qvMatrix());
-    if (page_->IsInDocument()) page_->TransformContents(matrix_);
+    if (!page_->IsInDocument()) return;
+    qvContentMove move(*page_->GetDocument());
+    move.Move(*page_, matrix_);
+    annotations_.Replay();
   }
 
   bool Forget(Lost& lost) override { return page_ == lost.page; }
 
  private:
   qvRef<qvReportPage> page_;
+  Change annotations_;
   qvMatrix matrix_;
 };
 
@@ -407,15 +414,37 @@ std::uint32_t qvUndoManager::CountChanges() const {
 
 qvUndoManager::RecordedChange::RecordedChange(qvUndoManager* manager) : manager_(manager) {
   if (!manager_) return;
+  is_outermost_ = !std::exchange(manager_->is_in_change_, true);
   levels_ = manager_->undo_.size();
-  changes_ = manager_->CountChanges();
+  changes_ = manager_->CountToldChanges();
   const qvReportDoc* const document = manager_->container_.GetReportDoc();
-  if (document && !document->HasChanges()) manager_->as_file_ = {true, levels_, changes_};
+  if (is_outermost_ && document && !document->HasChanges())
+    manager_->as_file_ = {true, levels_, manager_->CountChanges()};
 }
 
 qvUndoManager::RecordedChange::~RecordedChange() {
-  if (manager_ && manager_->undo_.size() > levels_)
-    manager_->as_file_.changes += manager_->CountChanges() - changes_;
+  if (!manager_) return;
+  const std::uint32_t changes = manager_->CountToldChanges() - changes_;
+  if (!is_outermost_) {
+    if (!is_told_) manager_->untold_changes_ += changes;
+    return;
+  }
+  manager_->is_in_change_ = false;
+  if (is_told_ && manager_->undo_.size() > levels_) manager_->as_file_.changes += changes;
+}
+
+void qvUndoManager::RecordedChange::NeedLevel() {
+  if (manager_ && manager_->IsRecording() && manager_->undo_.size() <= levels_) is_told_ = false;
+}
+
+qvUndoManager::HostTurn::HostTurn(qvUndoManager& manager)
+    : manager_(manager),
+      was_in_change_(std::exchange(manager.is_in_change_, false)),
+      changes_(manager.CountToldChanges()) {}
+
+qvUndoManager::HostTurn::~HostTurn() {
+  manager_.is_in_change_ = was_in_change_;
+  manager_.untold_changes_ += manager_.CountToldChanges() - changes_;
 }
 
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
@@ -427,7 +456,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
   ++age_;
   to.push_back(item);
   // The host draws once, at the end.
-  const std::uint32_t changes = CountChanges();
+  const std::uint32_t changes = CountToldChanges();
   const bool refreshes = container_.GetAutoRefresh();
   container_.SetAutoRefresh(false);
   {
@@ -435,7 +464,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
     item->Replay();
   }
   container_.SetAutoRefresh(refreshes);
-  as_file_.changes += CountChanges() - changes;
+  as_file_.changes += CountToldChanges() - changes;
   if (qvReportDoc* const document = container_.GetReportDoc(); document && as_file_.is_known &&
                                                                undo_.size() == as_file_.levels &&
                                                                CountChanges() == as_file_.changes)
@@ -472,8 +501,9 @@ bool qvUndoManager::RecordOrder(qvReportPage& page) {
   return Record<Order>(page);
 }
 
-bool qvUndoManager::RecordTransformContents(qvReportPage& page, const qvMatrix& matrix) {
-  return Record<ContentsMove>(page, matrix);
+bool qvUndoManager::RecordTransformContents(qvReportPage& page, const Objects& annotations,
+                                            const qvMatrix& matrix) {
+  return Record<ContentsMove>(page, annotations, matrix);
 }
 
 bool qvUndoManager::RecordPageFormat(qvReportPage& page) {

@@ -6,6 +6,7 @@
 // What has left the document without a record is left alone.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -59,7 +60,8 @@ class qvUndoManager {
   bool DeleteObjectsAction(const Objects& objects);
   bool RecordOrder(qvReportPage& page);
   bool RecordPageFormat(qvReportPage& page);
-  bool RecordTransformContents(qvReportPage& page, const qvMatrix& matrix);
+  bool RecordTransformContents(qvReportPage& page, const Objects& annotations,
+                               const qvMatrix& matrix);
   bool RecordDeletePage(qvReportPage& page, qvPageBookmarks bookmarks);
   // Afterwards.
   bool RecordAddObject(qvPDFObject& object) { return RecordAddObjects({&object}); }
@@ -113,9 +115,9 @@ class qvUndoManager {
     std::size_t age_;
   };
 
-  // While it lives, an object is changed, and so is whatever follows from that. When a level tells
-  // all of it, an undo brings the document back to what its file says: a signed file then stays the
-  // same bytes. The manager may be null.
+  // While it lives, something is done that levels tell as a whole: an undo then brings the document
+  // back to what its file says, and a signed file stays the same bytes. One inside of another
+  // belongs to that. The manager may be null.
   class RecordedChange {
    public:
     explicit RecordedChange(qvUndoManager* manager);
@@ -123,14 +125,36 @@ class qvUndoManager {
     RecordedChange(const RecordedChange&) = delete;
     RecordedChange& operator=(const RecordedChange&) = delete;
 
+    // By now a level was recorded, or what is done can't be undone.
+    void NeedLevel();
+    // The newest level tells this, too.
+    void JoinNewestLevel() { levels_ -= std::min<std::size_t>(levels_, 1); }
+
    private:
     qvUndoManager* manager_;
+    bool is_outermost_ = false;
+    bool is_told_ = true;
     std::size_t levels_ = 0;
     std::uint32_t changes_ = 0;
   };
 
+  // While the host is asked. What it does meanwhile is no part of the change that is going on.
+  class HostTurn {
+   public:
+    explicit HostTurn(qvUndoManager& manager);
+    ~HostTurn();
+    HostTurn(const HostTurn&) = delete;
+    HostTurn& operator=(const HostTurn&) = delete;
+
+   private:
+    qvUndoManager& manager_;
+    bool was_in_change_;
+    std::uint32_t changes_;
+  };
+
  private:
   std::uint32_t CountChanges() const;
+  std::uint32_t CountToldChanges() const { return CountChanges() - untold_changes_; }
 
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
@@ -147,5 +171,7 @@ class qvUndoManager {
     std::uint32_t changes = 0;  // of the document's count, with all that levels tell since
   };
   AsFile as_file_;
-  std::size_t age_ = 0;  // counts how often levels have gone from the stacks
+  bool is_in_change_ = false;
+  std::uint32_t untold_changes_ = 0;  // made during others, but no part of their levels
+  std::size_t age_ = 0;               // counts how often levels have gone from the stacks
 };

@@ -13,6 +13,7 @@
 class qvDocumentSignatures;
 class IqvDocumentPrinter;
 class qvPageRecognizer;
+class qvPDFPlacesOnPages;
 class zwDocxSettings;
 struct qvWrappedDocument;
 
@@ -44,4 +45,7 @@ struct qvDocumentFile {
   std::shared_ptr<qvDocumentSignatures> signatures;
   std::shared_ptr<IqvDocumentPrinter> printer;
   std::shared_ptr<qvWrappedDocument> wrapped;
+  // Good as long as the document's count of changes is that.
+  std::shared_ptr<const qvPDFPlacesOnPages> places;
+  std::uint32_t changes_at_places = 0;
 };

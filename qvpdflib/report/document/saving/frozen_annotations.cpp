@@ -88,6 +88,23 @@ qvRef<qvPDFAnnot> MakePicture(qvReportDoc& document, Widget& widget) {
   return picture;
 }
 
+// A field with several widgets shows one value in all of them, and that of a signature comes with
+// the end of the save.
+bool IsWholeField(Widget& widget) {
+  return !widget.T.IsEmpty() && !widget.is_removed && widget.Kids.IsEmpty() &&
+         widget.GetFieldType() != "Sig";
+}
+
+qvRef<Widget> CopyField(Widget& widget, const qvPDFAnnot* picture) {
+  if (!IsWholeField(widget)) return nullptr;
+  auto field = qvMakeRef<Widget>();
+  if (!field->CopyFrom(widget)) return nullptr;
+  if (field->V.IsEmpty()) field->V = widget.GetValue();
+  // That of a button shows all of its states.
+  if (widget.GetFieldType() != "Btn") field->AP = picture ? picture->AP : qvVariant();
+  return field;
+}
+
 }  // namespace
 
 qvFrozenAnnotations::qvFrozenAnnotations(qvReportPage& page) : document_(page.GetDocument()) {
@@ -100,16 +117,27 @@ qvFrozenAnnotations::qvFrozenAnnotations(qvReportPage& page) : document_(page.Ge
     if (!annotation) continue;
     auto* const widget = dynamic_cast<Widget*>(annotation.get());
     const auto copy = copies.find(annotation.get());
-    entries_.push_back({annotation,
-                        widget                 ? MakePicture(*document_, *widget)
-                        : copy == copies.end() ? nullptr
-                                               : copy->second,
-                        Describe(*document_, *annotation)});
+    const qvRef<qvPDFAnnot> stand_in = widget                 ? MakePicture(*document_, *widget)
+                                       : copy == copies.end() ? nullptr
+                                                              : copy->second;
+    entries_.push_back({annotation, stand_in, Describe(*document_, *annotation),
+                        widget ? CopyField(*widget, stand_in.get()) : nullptr});
   }
   qvPDFPage links(document_->Pdf());
   qvAddLinks(page.PeekObjects(), links);
   for (std::size_t i = 0; i < links.GetAnnotCount(); ++i)
     entries_.push_back({nullptr, qvRef<qvPDFAnnot>(links.GetAnnot(i))});
+}
+
+// The document goes on with what the field says now.
+bool qvFrozenAnnotations::TakeBack(const Entry& entry) const {
+  auto* const widget = dynamic_cast<Widget*>(entry.original.get());
+  if (!entry.field || !widget || !IsWholeField(*widget) || !widget->T.IsEqual(entry.field->T))
+    return false;
+  const qvFieldEx* const field = document_->GetForm().ReadFieldOf(*widget);
+  if (!field || !field->GetNamesakes().empty()) return false;
+  Widget& written = document_->Pdf().GetSaveSettings().alternates.Of(*widget);
+  return written.CopyFrom(*entry.field);
 }
 
 qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) const {
@@ -124,8 +152,9 @@ qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) co
   bool are_comments_same = true;
   for (const Entry& entry : entries_) {
     if (!entry.original) continue;
-    const bool is_same = same.contains(entry.original.get()) &&
-                         IsSame(entry.description, Describe(*document_, *entry.original));
+    const bool is_same =
+        same.contains(entry.original.get()) &&
+        (IsSame(entry.description, Describe(*document_, *entry.original)) || TakeBack(entry));
     if (!is_same) same.erase(entry.original.get());
     are_comments_same &= is_same || !IsComment(*entry.original);
   }

@@ -1,11 +1,12 @@
 // The annotations of a page as it was handed in, for a save that writes them at its end only. Those
 // that say the same then are written as the page's own: their fields can be filled, and the
-// structure of the document knows them. In place of the others stands how they looked.
+// structure of the document knows them. So are fields that have changed since, with what they said
+// when they were handed in. In place of the others stands how they looked.
 #pragma once
 
 #include <vector>
 
-#include "pdf/document/annotations/annot.h"
+#include "pdf/document/forms/acro_form.h"
 
 class qvPDFPage;
 class qvReportDoc;
@@ -23,8 +24,8 @@ class qvFrozenAnnotations {
     bool is_unchanged = false;               // they are all that the original has
     std::vector<std::string> pictures = {};  // names of fields that can't be filled in this copy
   };
-  // Without the original, nothing but stand-ins: the page has left its document, or another copy of
-  // it has the annotations.
+  // For the save that ends now. Without the original, nothing but stand-ins: the page has left its
+  // document, or another copy of it has the annotations.
   Thawed Thaw(qvReportPage* original) const;
 
  private:
@@ -32,7 +33,9 @@ class qvFrozenAnnotations {
     qvRef<qvPDFAnnot> original;  // null for the link of an object
     qvRef<qvPDFAnnot> stand_in;  // null where nothing was shown
     qvVariant description = {};
+    qvRef<qvPDFAcroFormField> field = {};  // of one that lies here only, as it was
   };
+  bool TakeBack(const Entry& entry) const;
 
   qvRef<qvReportDoc> document_;
   std::vector<Entry> entries_;

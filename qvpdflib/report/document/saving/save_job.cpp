@@ -80,8 +80,8 @@ std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document)
     names.append(names.empty() ? "" : ", ").append(name);
   if (!names.empty()) {
     qvAddToLog(document,
-               "Info: Fields that changed after their page was saved, or that lie on one that was "
-               "saved twice, are pictures there: " +
+               "Info: Fields that lie on a page that was saved twice, or in several places and "
+               "changed after one of them was saved, are pictures there: " +
                    names + "\r\n");
   }
   return copies;

@@ -7,12 +7,14 @@
 #include "colorspace/images/image.h"
 #include "core/text/font_names.h"
 #include "dc/device.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/document/report_doc.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/objects/annotations/appearance.h"
 #include "report/signing/signature_field.h"
+#include "report/text/layout/long_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -82,8 +84,8 @@ qvPathRef MakeSign(char16_t letter) {
   return path.Finish();
 }
 
-qvString Joined(const qvString& text) {
-  return qvString::FromWide(qvJoinArabic(text.ToWide()));
+qvString Drawable(const qvString& text) {
+  return qvString::FromWide(qvJoinArabic(qvCutLongText(text.ToWide())));
 }
 
 qvString Stars(const qvString& text) {
@@ -286,7 +288,8 @@ void qvWidgetPainter::DrawLines(qvDC& dc, const qvString& text, const qvRectF& a
     return lines * size * twips * line_height;
   };
   float size = text_.size > 0 ? text_.size : usual_size;
-  while (text_.size <= 0 && size > smallest_size && height_at(size) > area.Height())
+  while (text_.size <= 0 && size > smallest_size && height_at(size) > area.Height() &&
+         !qvPageWork::IsOver())
     size -= 0.5f;
   // A box that is lower than a line shows its middle.
   const float top = area.top + std::min(area.Height() - size * twips * line_height, 0.0f) / 2;
@@ -298,7 +301,7 @@ void qvWidgetPainter::DrawText(qvDC& dc) const {
   qvString text = field_.GetShownText();
   if (is_text && field_.Has(PDFFieldFlag::Password)) text = Stars(text);
   if (GetCellCount() > 0) return DrawComb(dc, text);
-  text = Joined(text);
+  text = Drawable(text);
   const auto across = static_cast<Across>(look_.GetAlignment() + 1);
   const qvRectF area = GetInner().Inflated(-padding, 0);
   if (is_text && field_.Has(PDFFieldFlag::Multiline))
@@ -345,7 +348,7 @@ void qvWidgetPainter::DrawList(qvDC& dc, const qvChoiceField& list) const {
       bar.AddRectangle(row);
       Fill(dc, bar, selection_color);
     }
-    DrawLine(dc, Joined(items[static_cast<std::size_t>(index)].text), size,
+    DrawLine(dc, Drawable(items[static_cast<std::size_t>(index)].text), size,
              row.Inflated(-padding, 0), static_cast<Across>(look_.GetAlignment() + 1));
   }
 }
@@ -379,7 +382,7 @@ void qvWidgetPainter::DrawPushButton(qvDC& dc, PDFAppearance when) const {
     dc.DrawXObject({icon, {scale, 0, 0, -scale, x, y}});
   }
   if (position == NoCaption) return;
-  caption = Joined(caption);
+  caption = Drawable(caption);
   DrawLine(dc, caption, FitLine(caption, of_text.Inflated(-padding, -padding)), of_text,
            Across::Center);
 }

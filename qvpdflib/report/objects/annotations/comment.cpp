@@ -161,6 +161,12 @@ void qvComment::DrawContent(qvDC& dc) {
   if (open_) DrawNote(dc);
 }
 
+// The picture that came with the file shows the mark, never the border of the window.
+void qvComment::DrawBorder(qvDC& dc, bool force) {
+  const bool has_border = GetBorder().width != 0 && GetBorder().color != qvNoColor;
+  qvPDFObject::DrawBorder(dc, force || (open_ && has_border));
+}
+
 void qvComment::DrawNoteIn(qvDC& dc, const NoteColors& colors) {
   const COLORREF text_color = GetTextStyle().color;
   const qvRectF note = ToFloat(note_);

@@ -27,6 +27,7 @@ class qvComment : public qvPDFObject {
   HRESULT ActivateByDoubleClick() override;
 
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
+  void DrawBorder(qvDC& dc, bool force = false) override;
   void Init() override;
   bool CopyFrom(qvObject& source) override;
 

@@ -10,6 +10,7 @@
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/appearance.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/layout/long_text.h"
 
 namespace {
 
@@ -108,7 +109,8 @@ class Painter {
     // Readers leave no room above the first line for accents.
     qvRectF inside = box.Inflated(-2 * width, -2 * width);
     inside.bottom += look.size / 10;
-    Text(keys_.Get("Contents").PDFText().ToWide(), look.font_key, look.color, inside, layout);
+    Text(qvCutLongText(keys_.Get("Contents").PDFText().ToWide()), look.font_key, look.color, inside,
+         layout);
   }
 
   void Line() {

@@ -88,7 +88,7 @@ bool HasBlankBetween(const qvTextPiece& a, const qvTextPiece& b) {
   if (are_numbers && static_cast<float>(std::abs(a.baseline - b.baseline)) > 0.1f * a.em)
     return true;
   return qvIsBlankGap(static_cast<float>(b.box.left - a.box.right), std::max(a.em, b.em),
-                      qvIsBlankChar(last) || qvIsBlankChar(next));
+                      qvIsBlankChar(last) || qvIsBlankChar(next) || qvFindBlankBetween(a, b));
 }
 
 // Formats can make a font bold or italic, but not plain; so the plainest of the longer pieces.

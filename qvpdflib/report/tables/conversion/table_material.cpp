@@ -120,7 +120,12 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
 
 void qvTableMaterial::AddText(qvRef<qvText> text) {
   if (words_) return marked_.push_back({std::move(text), place_});
-  qvCutText(std::move(text), place_, pieces);
+  const std::size_t first = pieces.size();
+  qvCutText(text, place_, pieces);
+  if (first == pieces.size())
+    blank_ = std::move(text);
+  else
+    pieces[first].blank_before = std::exchange(blank_, nullptr);
 }
 
 void qvTableMaterial::BeginActualText(std::u16string_view text) {

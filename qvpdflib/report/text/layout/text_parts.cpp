@@ -128,6 +128,15 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
     const auto behind = shown.begin() + static_cast<std::ptrdiff_t>(end);
     if (std::find(begin, behind, false) != behind) std::fill(begin, behind, false);
   }
+  // Blanks between two words of the other font are set in that as well, so that these stay one
+  // text.
+  for (std::size_t start = text.find(u' '), end; start != text.npos; start = text.find(u' ', end)) {
+    end = std::min(text.find_first_not_of(u' ', start), text.size());
+    const bool is_among_others = (start == 0 || !shown[start - 1]) &&
+                                 (end == text.size() || !shown[end]) && end - start < text.size();
+    if (is_among_others)
+      std::fill_n(shown.begin() + static_cast<std::ptrdiff_t>(start), end - start, false);
+  }
   return shown;
 }
 

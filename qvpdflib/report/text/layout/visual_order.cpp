@@ -56,6 +56,45 @@ bool IsSignOfNumbers(char16_t c) {
          std::u16string_view::npos;
 }
 
+constexpr std::u16string_view brackets = u"()[]{}<>";
+
+// The brackets of a pair go with the line where some of what they hold does, and else with what
+// stands before them. Around neither letters nor numbers, each goes with its neighbours.
+void PairBrackets(std::u16string_view line, Way of_line, std::vector<Way>& ways) {
+  constexpr std::size_t deepest = 63;
+  struct Open {
+    std::size_t at;
+    std::size_t lefts, rights;  // up to there
+    Way before;
+  };
+  std::vector<Open> open;
+  std::size_t lefts = 0, rights = 0;
+  Way before = of_line;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (ways[i] != Way::Neutral) {
+      before = ways[i] == Way::Left ? Way::Left : Way::Right;
+      ++(before == Way::Left ? lefts : rights);
+      continue;
+    }
+    const std::size_t sign = brackets.find(line[i]);
+    if (sign == brackets.npos || brackets[sign] == u'<' || brackets[sign] == u'>') continue;
+    if (sign % 2 == 0) {
+      if (open.size() == deepest) return;
+      open.push_back({i, lefts, rights, before});
+      continue;
+    }
+    while (!open.empty() && line[open.back().at] != brackets[sign - 1])
+      open.pop_back();
+    if (open.empty()) continue;
+    const Open pair = open.back();
+    open.pop_back();
+    const bool holds_left = lefts > pair.lefts, holds_right = rights > pair.rights;
+    if (!holds_left && !holds_right) continue;
+    const bool goes_with_line = of_line == Way::Left ? holds_left : holds_right;
+    before = ways[pair.at] = ways[i] = goes_with_line ? of_line : pair.before;
+  }
+}
+
 // Numbers behind letters from the left belong to those; a sign between two digits belongs to them,
 // and so does that of a percentage or of money beside one.
 std::vector<Way> FindWays(std::u16string_view line, Way of_line) {
@@ -72,6 +111,7 @@ std::vector<Way> FindWays(std::u16string_view line, Way of_line) {
     if (way == Way::Digit || is_in_number) way = last_letter == Way::Left ? Way::Left : Way::Digit;
     ways.push_back(way);
   }
+  PairBrackets(line, of_line, ways);
   // What is neutral goes with its neighbours where they agree, else with the line.
   const auto side = [](Way way) { return way == Way::Digit ? Way::Right : way; };
   for (auto first = ways.begin();
@@ -106,10 +146,9 @@ void TurnRuns(auto& line, const std::vector<Way>& ways, Way of_line) {
 
 std::u16string Turn(std::u16string line, Way of_line) {
   const std::vector<Way> ways = FindWays(line, of_line);
-  constexpr std::u16string_view pairs = u"()[]{}<>";
   for (std::size_t i = 0; i < line.size(); ++i) {
-    const std::size_t bracket = ways[i] == Way::Right ? pairs.find(line[i]) : pairs.npos;
-    if (bracket != pairs.npos) line[i] = pairs[bracket ^ 1];
+    const std::size_t bracket = ways[i] == Way::Right ? brackets.find(line[i]) : brackets.npos;
+    if (bracket != brackets.npos) line[i] = brackets[bracket ^ 1];
   }
   TurnRuns(line, ways, of_line);
   return line;
@@ -158,6 +197,22 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
     i += alef != alefs.npos;
   }
   return joined;
+}
+
+std::u16string qvSpellArabic(std::u16string_view joined) {
+  std::u16string text;
+  for (const char16_t form : joined) {
+    const auto letters = std::ranges::find_if(arabic, [&](const Letters& some) {
+      return form >= some.forms && form < some.forms + (some.last - some.first + 1) * some.count;
+    });
+    if (form >= lam_alef_forms && form < lam_alef_forms + 2 * alefs.size())
+      (text += lam) += alefs[(form - lam_alef_forms) / 2];
+    else if (letters != std::end(arabic))
+      text += static_cast<char16_t>(letters->first + (form - letters->forms) / letters->count);
+    else
+      text += form;
+  }
+  return text;
 }
 
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {

@@ -17,6 +17,8 @@ constexpr bool qvIsLatinOrArabicDigit(char16_t c) {
 // Each Arabic letter in the form that joins its neighbours. Before lines are broken.
 // With a filler, that takes the place of a letter which went into a ligature.
 std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
+// The other way: letters as they are typed.
+std::u16string qvSpellArabic(std::u16string_view joined);
 // The characters of one line from the left. Unless the caller knows that it is read from the right,
 // its first letter says so.
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right = false);

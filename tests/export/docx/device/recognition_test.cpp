@@ -49,6 +49,12 @@ TEST(DocxRecognition, AScanThatItsTextReplacesIsNotStored) {
   EXPECT_THAT(pictures(scan + text, "2"), IsEmpty());
   EXPECT_THAT(pictures(scan + text, "1"), SizeIs(1));
   EXPECT_THAT(pictures(scan, "2"), SizeIs(1));
+
+  const std::string strips =
+      "q 612 0 0 396 0 396 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q "
+      "q 612 0 0 396 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 50> EI Q 3 Tr ";
+  EXPECT_THAT(pictures(strips + text, "2"), IsEmpty());
+  EXPECT_THAT(pictures(strips, "2"), SizeIs(2));
 }
 
 TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {

@@ -243,6 +243,20 @@ TEST(DocxHeaders, AFooterTakesItsLinkAlong) {
   EXPECT_THAT(file.Part("word/_rels/footer1.xml.rels"), HasSubstr("https://example.com/"));
 }
 
+TEST(DocxLists, LabelsStandAtTheRightOfLinesThatAreReadFromThere) {
+  std::string items;
+  for (int i = 1; i <= 2; ++i) {
+    const int y = 100 + 14 * i;
+    items += "/Span <</ActualText <FEFF05D005D105D205D3>>> BDC " + ShowText(400, y, "xxxxxx") +
+             "EMC " + ShowText(460, y, ".") + ShowText(463.1, y, std::to_string(i));
+  }
+  const DocxFile file({{items}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre("\u05D0\u05D1\u05D2\u05D3", "\u05D0\u05D1\u05D2\u05D3"));
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
+  EXPECT_THAT(file.Attributes("w:lvlText", "w:val", "word/numbering.xml"), ElementsAre("%1."));
+}
+
 TEST(DocxContents, EntriesLeadToTheirHeadings) {
   const std::string dots(100, '.');
   const std::string contents = ShowText(72, 100, "Table of Contents", "/B 16") +

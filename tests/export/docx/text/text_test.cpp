@@ -130,6 +130,17 @@ TEST(DocxRuns, NumbersStandUnderTheirHeadings) {
   }
 }
 
+// A value that grows must not leave its column.
+TEST(DocxRuns, NumbersThatKeepToTheRightEndAtATabStop) {
+  const std::string rows = ShowText(72, 120, "1,111,111 22,222", "/M 10") +
+                           ShowText(72, 132, "  111,111  2,222", "/M 10") +
+                           ShowText(72, 144, "   11,111  3,222", "/M 10");
+  const DocxFile file({{rows}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre("\t1,111,111\t22,222\n\t111,111\t2,222\n\t11,111\t3,222"));
+  EXPECT_THAT(file.Attributes("w:tab", "w:val"), ElementsAre("end", "end"));
+}
+
 TEST(DocxRuns, ALongLabelLeavesItsValueInTheColumn) {
   const std::vector<std::string> lines =
       DocxFile({{InText("[(Date ) -1210 (May)] TJ 0 -14 Td [(Due ) -1488 (June)] TJ 0 -14 Td "
@@ -240,6 +251,16 @@ TEST(DocxParagraphs, ABackgroundDoesNotPartAnIndentedLineFromTheRest) {
                                  "beside it went on with their") +
                         ShowProse(114)}});
   EXPECT_EQ(file.Paragraphs().size(), 1u);
+}
+
+// Some readers paint them white.
+TEST(DocxParagraphs, FramesLeaveTheBoxesBesideTheirTextAlone) {
+  const DocxFile file({{"118 665 12 12 re S " + ShowText(72, 126, "Single")}},
+                      {{"Special:UseOnlyAbsolutePositioning", "t"}});
+  const auto numbers = [&](const std::string& name) {
+    return std::stoi(file.Attributes("w:framePr", name).back());
+  };
+  EXPECT_LE(numbers("w:x") + numbers("w:w"), 2360);
 }
 
 TEST(DocxParagraphs, FramesShowTheGroundOfTheirText) {

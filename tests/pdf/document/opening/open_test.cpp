@@ -198,6 +198,10 @@ TEST(Open, TakesTheNewestObjects) {
   OpenedPDF changed(Update(text, "5 0 obj\n" + MakeStream("new") + "\nendobj\n",
                            "5 2\n" + Row(text.size()) + Row(0, " 00001 f \n")));
   EXPECT_EQ(Describe(changed), "100x50 new; 50x100 ; ");  // number 6 was deleted
+  // An update that was cut off, and begins in the last line of the file.
+  OpenedPDF cut_off(text.substr(0, text.rfind("%%EOF") + 5) + "5 0 obj\n" + MakeStream("new") +
+                    "\nendobj\n7 0 obj\n" + std::string(9000, '0'));
+  EXPECT_EQ(Describe(cut_off), "100x50 new; 50x100 two; ");
 }
 
 // A table that calls an object free, for readers that don't know the stream beside it.

@@ -116,6 +116,17 @@ TEST(Save, FailsWhenThePagesCannotBeReadAnyMore) {
   EXPECT_EQ(ReadFileText(copy), "old");
 }
 
+TEST(Save, MakesASoundTreeOfPagesForACatalogThatNamesItself) {
+  const TemporaryFolder folder;
+  const auto file = folder / "copy.pdf";
+  OpenedPDF damaged(MakePDF({"<</Type/Catalog/Pages 1 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+  ASSERT_EQ(damaged.GetPageCount(), 1);
+  EXPECT_EQ(damaged.Save(file).error, PDFSaveError::None);
+  EXPECT_EQ(OpenedPDF(file).GetPageCount(), 1);
+  EXPECT_EQ(Check(file), "");
+}
+
 TEST(Save, WritesTheChosenPagesInTheirNewOrder) {
   const TemporaryFolder folder;
   const auto copy = folder / "copy.pdf";

@@ -16,7 +16,9 @@ TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
   const std::pair<const char16_t*, const char16_t*> cases[] = {
       {u"plain (1, 2)", u"plain (1, 2)"},   {u"ABC AB!", u"!BA CBA"},
       {u"AB 12.5 (C)", u"(C) 12.5 BA"},     {u"AB one two 3 C", u"C one two 3 BA"},
-      {u"AB 12.5% $3 C", u"C $3 12.5% BA"}, {u"to AB 12 C, ok", u"to C 12 BA, ok"}};
+      {u"AB 12.5% $3 C", u"C $3 12.5% BA"}, {u"to AB 12 C, ok", u"to C 12 BA, ok"},
+      {u"to AB (12)", u"to (12) BA"},       {u"AB (to) 5", u"5 (to) BA"},
+      {u"to (AB) 5", u"to (BA) 5"},         {u"AB [to C] -", u"- [C to] BA"}};
   for (const auto& [typed, shown] : cases)
     EXPECT_EQ(qvInVisualOrder(hebrew(typed)), hebrew(shown));
 }
@@ -33,6 +35,8 @@ TEST(VisualOrder, ShownLinesAreReadFromWhereMostOfTheirLettersBegin) {
 TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {
   EXPECT_EQ(qvJoinArabic(u"\u0633\u0644\u0627\u0645 \u0628\u064E\u064A\u062A"),
             u"\uFEB3\uFEFC\uFEE1 \uFE91\u064E\uFEF4\uFE96");
+  const std::u16string all = u"\u0622\u0624\u0626\u0628\u0644\u0625 \u06AF\u06CC\u067E x";
+  EXPECT_EQ(qvSpellArabic(qvJoinArabic(all)), all);
 }
 
 }  // namespace

@@ -22,9 +22,18 @@ struct Lengths {
 };
 
 void MeasureRun(const qvDrawnRun& run, Lengths& letters, Lengths& blanks) {
+  // Letters that join their neighbours have no widths of their own.
+  if (run.has_right_to_left) {
+    const auto count = static_cast<float>(run.text.size());
+    letters.on_page += run.GetWidth();
+    letters.in_face += run.MeasureNaturally() / run.style.stretch;
+    letters.count += count;
+    letters.ems += count * run.style.size;
+    return;
+  }
   for (std::size_t at = 0; at < run.text.size();) {
     const std::size_t start = at;
-    const bool is_blank = NextCharacter(run.text, at) == ' ' && !run.has_right_to_left;
+    const bool is_blank = NextCharacter(run.text, at) == ' ';
     const float natural = run.MeasureNaturally(start, at) / run.style.stretch;
     Lengths& lengths = is_blank ? blanks : letters;
     lengths.on_page += run.places[at] - run.places[start];

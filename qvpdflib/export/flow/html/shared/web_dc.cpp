@@ -175,7 +175,11 @@ bool qvWebDC::HasCharacters(const qvContentText& text, std::size_t index) {
 bool qvWebDC::TakeText(const qvContentText& text) {
   const TextRenderMode mode = State().text_render_mode;
   if (!qvPaintsText(mode)) return true;
+  const auto letter = std::ranges::find(text.codes, false, &IqvLineFont::Code::blank);
+  const bool is_for_machines =
+      DrawsOutlines() && letter != text.codes.end() && qvShowsBars(text.font, letter->code);
   const auto is_written = [&](std::size_t index) {
+    if (is_for_machines) return false;
     return is_in_actual_text_ || HasCharacters(text, index) || !DrawsOutlines();
   };
   for (std::size_t first = 0, end = 0; first < text.codes.size(); first = end) {

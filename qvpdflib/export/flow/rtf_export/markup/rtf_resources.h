@@ -1,5 +1,5 @@
 // The fonts and colours of an RTF file. They stand at its beginning and are named by their numbers,
-// so all pages are looked through before the first is written.
+// which they get with the first page that needs them.
 #pragma once
 
 #include <map>

@@ -72,8 +72,8 @@ float GapBetween(const qvDrawnLine& before, const qvDrawnLine& next) {
   return next.origin.x - before.origin.x - before.GetWidth();
 }
 
-// A gap in a row that is no part of a longer line, or a wide one in the first row: what stands
-// before these keeps its length when the text is wrapped anew.
+// A gap that was typed as one; else one in a row that is no part of a longer line, or a wide one in
+// the first row: what stands before these keeps its length when the text is wrapped anew.
 bool IsTab(const qvTextBlock& block, std::size_t row, std::size_t piece) {
   using enum qvTextBlock::Row::End;
   if (piece == 0 || block.alignment != qvTextBlock::Alignment::Left || block.hanging != 0)
@@ -83,7 +83,7 @@ bool IsTab(const qvTextBlock& block, std::size_t row, std::size_t piece) {
   if (before.IsRightToLeft() || next.IsRightToLeft()) return false;
   const bool begins = row == 0 || block.rows[row - 1].end == Break;
   const bool ends = row + 1 == block.rows.size() || own.end == Break;
-  return (begins && ends) ||
+  return (begins && ends) || own.has_tabs ||
          (row == 0 && GapBetween(before, next) >= 2 * before.runs.back().style.size);
 }
 

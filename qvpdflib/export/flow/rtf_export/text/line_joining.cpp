@@ -19,12 +19,14 @@ void qvJoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
   const float shift = next.origin.x - line.origin.x;
   const bool is_right_to_left = line.IsRightToLeft() || next.IsRightToLeft();
   qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
+  // The blank takes the whole gap.
   if (has_blank && before.is_from_right) {
     before.text.insert(0, 1, u' ');
-    before.places.insert(before.places.begin(), before.places.front());
+    before.places.push_back(std::max(shift, before.places.back()));
   } else if (has_blank && is_right_to_left) {
     behind.text += u' ';
-    behind.places.push_back(behind.places.back());
+    behind.places.insert(behind.places.begin(),
+                         std::min(before.places.back() - shift, behind.places.front()));
   } else if (has_blank) {
     before.text += u' ';
     before.places.push_back(std::max(shift, before.places.back()));

@@ -72,8 +72,33 @@ qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
 
 qvPageText qvPageTextDC::TakePageText() {
   FlushText();
+  DropCoveredText();
   JoinLinesFromRight(text_.blocks);
   return std::exchange(text_, {});
+}
+
+void qvPageTextDC::CoverText(const qvRectF& area) {
+  FlushTextIn(area);
+  if (!text_.blocks.empty())
+    covers_.push_back({BoundedTextBox(area.Inflated(20, 20)), text_.blocks.size()});
+}
+
+void qvPageTextDC::DropCoveredText() {
+  // A map may have any number of areas and names.
+  std::size_t looks_left = 20'000'000;
+  const qvRect page = BoundedTextBox(paper);
+  std::vector<bool> is_covered(text_.blocks.size());
+  for (const Cover& cover : covers_) {
+    if (looks_left < cover.block_count) break;
+    looks_left -= cover.block_count;
+    for (std::size_t i = 0; i < cover.block_count; ++i) {
+      const qvRect shown = text_.blocks[i].box.Intersected(page);
+      is_covered[i] = is_covered[i] || (!shown.IsEmpty() && shown.Intersected(cover.area) == shown);
+    }
+  }
+  covers_.clear();
+  std::erase_if(text_.blocks,
+                [&](const qvTextBlock& block) { return is_covered[&block - text_.blocks.data()]; });
 }
 
 void qvPageTextDC::StartPage(int width, int height) {
@@ -118,7 +143,8 @@ void qvPageTextDC::StartLine(const Line& line) {
   FlushText();
   if (!cell_ && !paragraph_) return;
   const std::u16string text = line.text.GetPlainText().ToWide();
-  (cell_ ? cell_->text : *paragraph_).rows.push_back({{}, text.ends_with(u' ') ? Blank : Nothing});
+  (cell_ ? cell_->text : *paragraph_)
+      .rows.push_back({{}, text.ends_with(u' ') ? Blank : Nothing, text.find(u'\t') != text.npos});
 }
 
 void qvPageTextDC::EndLine(bool line_break) {

@@ -16,6 +16,7 @@ struct qvTextBlock {
     std::vector<qvDrawnLine> pieces;  // in the order of their drawing; none for an empty line
     // What parts it from the next one: nothing, where a word was broken.
     enum class End { Nothing, Blank, Break } end = End::Nothing;
+    bool has_tabs = false;  // as it was typed
   };
 
   static qvTextBlock OfLine(qvDrawnLine line);
@@ -72,13 +73,22 @@ class qvPageTextDC : public qvDrawnTextDC {
  protected:
   void WriteLine(qvDrawnLine line) override;
   bool IsInTable() const { return table_depth_ > 0; }
+  // Something opaque was drawn there, on paper: the lines that lie under it are no text of the page.
+  void CoverText(const qvRectF& area);
 
  private:
+  struct Cover {
+    qvRect area;
+    std::size_t block_count;  // of those that it lies over
+  };
+
   std::int32_t OnPaper(double length) const;
+  void DropCoveredText();
   bool IsInOwnTable() const { return tables_ == Tables::Kept && table_depth_ == 1; }
 
   Tables tables_;
   qvPageText text_;
+  std::vector<Cover> covers_;
   std::optional<qvTextBlock> paragraph_;
   std::optional<qvDrawnTable::Cell> cell_;
   int table_depth_ = 0;  // the text of inner tables belongs to the outermost cell

@@ -1,0 +1,64 @@
+#include "pdf/document/navigation/place_links.h"
+
+#include "pdf/document/annotations/unread_annots.h"
+#include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/hyperlink.h"
+#include "pdf/document/pages/page_list.h"
+
+// Most fields and notes of a page that nobody has asked for can stay in their file.
+static bool MayLeadSomewhere(qvPDFPage& page, std::size_t index) {
+  qvVariant room;
+  const qvDictionary* const keys = qvFindUnreadAnnot(page, index, room);
+  return !keys || keys->Find("Dest") || keys->Find("A") || keys->Find("AA");
+}
+
+void qvForEachPlaceLink(qvPDFPageList& pages, const qvPlaceLinkVisitor& visit) {
+  // Pages that can't be read leave the list on the way.
+  for (std::size_t i = 0; pages.Get(i); ++i) {
+    qvPDFPage& page = *pages.Get(i);
+    qvForEachPlaceLink(qvFindPageActions(page), visit);
+    for (std::size_t index = 0; index < page.GetAnnotCount(); ++index) {
+      qvPDFAnnot* const annotation = MayLeadSomewhere(page, index) ? page.GetAnnot(index) : nullptr;
+      if (!annotation) continue;
+      if (auto* const link = dynamic_cast<qvPDFHyperLinkBookmark*>(annotation)) visit(link->Dest);
+      qvForEachPlaceLink(annotation->A.Get(), visit);
+      qvForEachPlaceLink(annotation->AA.Get(), visit);
+    }
+  }
+}
+
+void qvForEachPlaceLink(qvPDFBookmark& root, const qvPlaceLinkVisitor& visit) {
+  std::vector<qvPDFBookmark*> open{&root};
+  while (!open.empty()) {
+    qvPDFBookmark& bookmark = *open.back();
+    open.pop_back();
+    visit(bookmark.Dest);
+    qvForEachPlaceLink(bookmark.A.Get(), visit);
+    for (const qvRef<qvPDFBookmark>& child : bookmark.GetChildren())
+      open.push_back(child.get());
+  }
+}
+
+void qvForEachPlaceLink(qvPDFAdditionalActions* actions, const qvPlaceLinkVisitor& visit) {
+  if (!actions) return;
+  for (const std::string& event : actions->GetEvents())
+    qvForEachPlaceLink(actions->GetAction(event), visit);
+}
+
+void qvForEachPlaceLink(qvPDFAction* first, const qvPlaceLinkVisitor& visit) {
+  if (!first) return;
+  for (qvPDFAction* const action : first->GetChain()) {
+    auto* const go = dynamic_cast<qvPDFActionGoTo*>(action);
+    if (go && go->S == "GoTo") visit(go->D);
+  }
+}
+
+qvPDFAdditionalActions* qvFindPageActions(qvPDFPage& page) {
+  qvPDFLink<qvPDFAdditionalActions> link;
+  link.SetOrigin(page.GetSource(), "AdditionalActions");
+  link.SetValue(page.Get("AA"));
+  qvPDFAdditionalActions* const actions = link.Get();
+  // Those that stood in place are from now on the object that they became.
+  if (actions) page.Set("AA", link.GetValue());
+  return actions;
+}

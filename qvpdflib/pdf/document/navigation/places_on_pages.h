@@ -1,0 +1,19 @@
+// Which places of a document lie on which page, for content that moves: bookmarks, links, names and
+// actions then go on leading to the same words.
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/document/navigation/destination.h"
+
+class qvPDFPlacesOnPages {
+ public:
+  explicit qvPDFPlacesOnPages(qvPDFDocument& document);
+
+  // Once all that the page shows has moved like that, in points.
+  void Follow(const qvPDFPage& page, const qvMatrix& move) const;
+
+ private:
+  std::unordered_map<const qvPDFPage*, std::vector<qvRef<qvPDFDestination>>> places_;
+};

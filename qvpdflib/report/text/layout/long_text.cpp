@@ -1,0 +1,12 @@
+#include "report/text/layout/long_text.h"
+
+#include "platform/page_work.h"
+
+std::u16string qvCutLongText(std::u16string text) {
+  constexpr std::size_t most = 200'000;
+  if (text.size() <= most) return text;
+  qvPageWork::LeaveOut();
+  const bool ends_within_pair = (text[most] & 0xFC00) == 0xDC00;
+  text.resize(ends_within_pair ? most - 1 : most);
+  return text;
+}
