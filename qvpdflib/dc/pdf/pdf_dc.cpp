@@ -38,7 +38,7 @@ qvPdfDC::qvPdfDC(StreamWrapper& out, int page_height, qvPDFDocument& document)
                  static_cast<float>(page_height)},
       page_content_(std::make_unique<qvPdfContent>(out, document)),
       content_(page_content_.get()) {
-  output = exporting = true;
+  purpose = DrawingPurpose::Export;
   content_->SetPageDefaults();
 }
 
@@ -46,7 +46,7 @@ qvPdfDC::qvPdfDC(StreamWrapper& out, int page_height, qvResourceMap& names)
     : page_height_(page_height),
       page_content_(std::make_unique<qvPdfContent>(out, names)),
       content_(page_content_.get()) {
-  output = exporting = true;
+  purpose = DrawingPurpose::Export;
 }
 
 qvPdfDC::~qvPdfDC() {

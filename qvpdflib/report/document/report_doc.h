@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "report/document/attributes/setting_key.h"
 #include "report/document/editing/selection_state.h"
 #include "report/document/errors/document_errors.h"
 #include "report/document/host/container_ref.h"
@@ -58,6 +59,7 @@ struct qvFieldChoice;
 struct qvFieldEvent;
 struct qvHtml5Request;
 struct qvHtmlRequest;
+struct qvVisibility;
 struct qvPageParts;
 struct qvRendering;
 struct qvRtfRequest;
@@ -464,7 +466,10 @@ class qvReportDoc : public qvPDFObject {
   qvString JoinLayerIds(const qvString& outer, const qvString& inner);
   qvRef<qvPDFResource> FindLayerGroup(const qvString& id);
   // On a screen, on paper or in an export, as the device says.
-  bool IsLayerShown(const qvString& id, const qvDC& dc);
+  bool IsLayerShown(const qvString& id, DrawingPurpose purpose);
+  bool IsLayerShown(const qvPDFProperties& layer, DrawingPurpose purpose);
+  // The group in which a file shows what has these values (objects/visibility.h).
+  const qvRef<qvPDFProperties>& GetVisibilityGroup(const qvVisibility& visibility);
 
   // ---- Bookmarks (navigation/navigation.cpp) ----
   // One that is in no list yet. Without a target it leads to what was selected last, or to the
@@ -619,12 +624,12 @@ class qvReportDoc : public qvPDFObject {
   // ---- Attributes (attributes/) ----
   const AttributeTable& GetAttributeTable() const override;
   // The value of an attribute of the top document.
-  AttributeValue GetSetting(const AttributeKey& key);
+  AttributeValue GetSetting(const qvSettingKey& key);
   // Property lists show no advanced attributes from here on, of whatever document.
   static void HideAdvancedProperties();
-  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
-  const AttributeValue* FindSetting(std::u16string_view name) const;
-  void KeepSetting(std::u16string_view name, AttributeValue value);
+  // Those that are only kept: one, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(const qvSettingKey& key) const;
+  void KeepSetting(const qvSettingKey& key, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
 

@@ -187,7 +187,7 @@ void qvOLEObject::DrawContent(qvDC& dc) {
     const qvRectF rect = GetBoundRect().Normalized();
     return picture->DrawImage(dc, {rect.Width(), 0, 0, -rect.Height(), rect.left, rect.bottom});
   }
-  if (GetBorder().width != 0 || dc.output) return;
+  if (GetBorder().width != 0 || dc.ShowsPaper()) return;
   dc.SelectPen(qvPen(20, GetBorder().color));
   dc.SelectBrush(qvFill::None());
   dc.DrawRectangle(GetBoundRect());

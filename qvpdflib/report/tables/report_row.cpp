@@ -108,17 +108,21 @@ void qvReportRow::DeactivateCells() {
     cell->Activate(false);
 }
 
+qvVisibility qvReportRow::VisibilityOf(const qvReportCell& cell) const {
+  return {GetHidden() | cell.GetHidden(), !IsHidden() && !cell.IsHidden()};
+}
+
 // By number, because a formula may change the row.
 void qvReportRow::DrawCells(qvDC& dc) {
-  auto* const file = dc.exporting ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
+  auto* const file = dc.IsForFile() ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
   for (std::size_t column = 0; GetGrid() && column < cells_.size(); ++column) {
     const qvRef<qvReportCell> cell = cells_[column];
-    const qvVisibility visibility = qvVisibilityOf(*this, *cell);
+    const qvVisibility visibility = VisibilityOf(*cell);
     dc.StartCell(cell->Describe());
     if (file) {
       const qvVisibleScope scope(*file, *cell, visibility);
       cell->Draw(dc);
-    } else if (qvIsShown(*GetDocument(), visibility, qvLayerUseOf(dc))) {
+    } else if (qvIsShown(*GetDocument(), visibility, dc.purpose)) {
       cell->Draw(dc);
     }
     dc.EndCell();

@@ -110,7 +110,7 @@ class PaperDC : public qvPdfDC {
         document_(document),
         page_(page),
         dots_per_inch_(dots_per_inch) {
-    exporting = false;
+    purpose = DrawingPurpose::Print;
   }
 
   // What the page shows there, as pixels.

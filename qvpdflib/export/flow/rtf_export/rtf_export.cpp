@@ -29,12 +29,8 @@ class RtfExport {
   }
 
  private:
-  std::u16string GetTextSetting(std::u16string_view name) const {
-    return document_.GetSetting(name).ToString().ToWide();
-  }
-
   qvPageText Draw(qvPageTextDC& dc, const qvExportPage& page) const {
-    dc.exporting = dc.output = true;
+    dc.purpose = DrawingPurpose::Export;
     document_.DrawPageObjects(dc, page.index);
     return dc.TakePageText();
   }
@@ -80,7 +76,7 @@ class RtfExport {
   }
 
   qvRtfResources CollectResources() const {
-    const std::u16string default_font = GetTextSetting(u"DefaultFont");
+    const std::u16string default_font = document_.GetSetting(u"DefaultFont").ToString().ToWide();
     qvRtfResources resources(default_font.substr(0, default_font.find(u',')));
     qvPageTextDC dc(qvPageTextDC::Tables::Kept);
     for (const std::size_t index : pages_)
@@ -91,7 +87,8 @@ class RtfExport {
   void WriteRtf(qvIOBasic& output) const {
     const qvRtfResources resources = CollectResources();
     qvRtfDC dc(output, request_.option, resources,
-               {GetTextSetting(u"Title"), GetTextSetting(u"Author"), u"Folvane",
+               {document_.GetSetting(u"Title").ToString().ToWide(),
+                document_.GetSetting(u"Author").ToString().ToWide(), u"Folvane",
                 static_cast<COLORREF>(document_.GetSetting(u"BackColor").ToInteger())});
     dc.StartDocument();
     DrawPages(dc, [&](qvPageText text) { WriteRtfPage(dc, std::move(text)); });

@@ -15,6 +15,7 @@
 #include "report/document/report_doc.h"
 #include "report/document/report_font.h"
 #include "report/layers/document_layers.h"
+#include "report/model/attributes/row_makers.h"
 #include "report/model/factory.h"
 #include "report/model/object_rows.h"
 #include "report/objects/page_numbers.h"
@@ -409,6 +410,11 @@ constexpr Attribute rows[] = {
     At(Date<&qvPDFDocInfo::ModDate>(), {2023, 'X', u"ModDate", Type::QVString, {}, 0xd}),
 };
 // clang-format on
+static_assert(qvHasUniqueIds(rows));
+static_assert(std::ranges::all_of(qvSettingIds, [](const qvSettingId& setting) {
+  return std::ranges::any_of(
+      rows, [&](const Attribute& row) { return row.Id == setting.id && row.Name == setting.name; });
+}));
 
 }  // namespace
 
@@ -427,26 +433,26 @@ const AttributeTable& qvReportDoc::GetAttributeTable() const {
   return table;
 }
 
-AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
+AttributeValue qvReportDoc::GetSetting(const qvSettingKey& key) {
   AttributeValue value;
-  topDocument().GetAttribute(key, value);
+  topDocument().GetAttribute(key.id, value);
   return value;
 }
 
-const AttributeValue* qvReportDoc::FindSetting(std::u16string_view name) const {
-  const auto found = settings_.find(FindAttribute(name)->Id);
+const AttributeValue* qvReportDoc::FindSetting(const qvSettingKey& key) const {
+  const auto found = settings_.find(key.id);
   return found == settings_.end() ? nullptr : &found->second;
 }
 
-void qvReportDoc::KeepSetting(std::u16string_view name, AttributeValue value) {
-  settings_[FindAttribute(name)->Id] = std::move(value);
+void qvReportDoc::KeepSetting(const qvSettingKey& key, AttributeValue value) {
+  settings_[key.id] = std::move(value);
 }
 
 HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id != AttributeId::XAML) return S_OK;
   AttributeValue::Data package;
   const HRESULT result = GetServices().ExportToXaml(*this, package);
-  if (SUCCEEDED(result)) KeepSetting(attribute.Name, std::move(package));
+  if (SUCCEEDED(result)) KeepSetting(attribute, std::move(package));
   return result;
 }
 
