@@ -193,13 +193,13 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
   static constexpr Attribute rows[] = {
       Rows::WithOptions(Rows::Name, read_only),
       Rows::WithDefault(Rows::Page, 0),
-      {2, 0, u"yPos", Int32, 0, read_only, u"Vertical position", {}, Rows::Y()},
-      {Rows::height, 0, u"Height", Int32, 0, 0, u"Row height", {}, Rows::Height()},
-      {4, 0, u"NewPage", Boolean, 0, hidden, u"Force new page at this row", {}, qvAccessMember<&This::new_page_>()},
-      {5, 0, u"Section", Object, section, hidden, u"Section associated with this row", {}, Rows::Section()},
-      {6, 0, u"RowType", Int32, 0, hidden, u"Row type", {}, qvAccessMember<&This::row_type_>()},
-      {Rows::cells, 0, u"CellArray", ObjArray, {}, hidden, u"Cell array", {}, Rows::CellArray(), Rows::NewElement},
-      {8, 0, u"Title", String, {}, hidden, u"Row title (headers, sections, ...)", {}, qvAccessMember<&This::title_>()},
+      {.Id = 2, .Name = u"yPos", .Type = Int32, .Options = read_only, .HelpString = u"Vertical position", .Access = Rows::Y()},
+      {.Id = Rows::height, .Name = u"Height", .Type = Int32, .HelpString = u"Row height", .Access = Rows::Height()},
+      {.Id = 4, .Name = u"NewPage", .Type = Boolean, .Options = hidden, .HelpString = u"Force new page at this row", .Access = qvAccessMember<&This::new_page_>()},
+      {.Id = 5, .Name = u"Section", .Type = Object, .Default = section, .Options = hidden, .HelpString = u"Section associated with this row", .Access = Rows::Section()},
+      {.Id = 6, .Name = u"RowType", .Type = Int32, .Options = hidden, .HelpString = u"Row type", .Access = qvAccessMember<&This::row_type_>()},
+      {.Id = Rows::cells, .Name = u"CellArray", .Type = ObjArray, .Options = hidden, .HelpString = u"Cell array", .Access = Rows::CellArray(), .NewElement = Rows::NewElement},
+      {.Id = 8, .Name = u"Title", .Type = String, .Options = hidden, .HelpString = u"Row title (headers, sections, ...)", .Access = qvAccessMember<&This::title_>()},
       Rows::ObjectTypeOf(qvObjectTypeRow),
       Rows::Hidden};
   // clang-format on

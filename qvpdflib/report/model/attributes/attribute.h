@@ -54,6 +54,8 @@ enum AttributeOptions : std::uint32_t {
   AttributeIsOutsideRecords = 0x20,  // neither saved nor loaded
   AttributeIsGlobal = 0x80,          // one value for all documents
   AttributeIsSharedByName = 0x200,   // of Object attributes
+  AttributeOption40 = 0x40,          // these two mean something to hosts only
+  AttributeOption100 = 0x100,
   AttributeKeepsUnmodified = 0x400,  // a change doesn't mark the document modified
 };
 
