@@ -140,7 +140,13 @@ constexpr AttributeAccess action = qvAccessReference<qvReportPage>([](qvReportPa
   return &page.GetPageAction(event);
 });
 
-enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
+HRESULT IsSize(qvObject&, AttributeValue& value) {
+  return qvReportPage::IsPossibleSize(value.ToInteger(), 1) ? S_OK : E_INVALIDARG;
+}
+HRESULT IsQuarterTurn(qvObject&, AttributeValue& value) {
+  return value.ToInteger() % 90 == 0 ? S_OK : E_INVALIDARG;
+}
+
 constexpr std::uint32_t kept = AttributeHasNoDefault;
 constexpr std::uint32_t derived = AttributeHasNoDefault | AttributeIsNotSaved;
 constexpr std::uint32_t read_only = AttributeIsReadOnly;
@@ -149,10 +155,10 @@ constexpr std::uint32_t read_only = AttributeIsReadOnly;
 constexpr Attribute rows[] = {
     qvRowMakers::WithAccess(qvRowMakers::WithOptions(qvObjectRows::Name, derived | read_only), name),
     qvObjectRows::ObjectType,
-    {.Id = Width, .Category = '*', .Name = u"Width", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page width in twips", .Access = width},
-    {.Id = Length, .Category = '*', .Name = u"Length", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page length in twips", .Access = length},
-    {.Id = Landscape, .Category = '*', .Name = u"Landscape", .Type = AttributeType::Boolean, .Options = derived, .HelpString = u"The page is wider than long", .Access = landscape},
-    {.Id = Rotation, .Category = '*', .Name = u"Rotate", .Type = AttributeType::Enum, .Default = -1, .Options = kept, .HelpString = u"Clockwise rotation", .Values = u"/0None/90Right/180Upside down/270Left", .Access = rotation},
+    {.Id = 1, .Category = '*', .Name = u"Width", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page width in twips", .Access = width, .Check = IsSize},
+    {.Id = 2, .Category = '*', .Name = u"Length", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page length in twips", .Access = length, .Check = IsSize},
+    {.Id = 3, .Category = '*', .Name = u"Landscape", .Type = AttributeType::Boolean, .Options = derived, .HelpString = u"The page is wider than long", .Access = landscape},
+    {.Id = 4, .Category = '*', .Name = u"Rotate", .Type = AttributeType::Enum, .Default = -1, .Options = kept, .HelpString = u"Clockwise rotation", .Values = u"/0None/90Right/180Upside down/270Left", .Access = rotation, .Check = IsQuarterTurn},
     {.Id = 5, .Category = '*', .Name = u"PaperSize", .Type = AttributeType::Int32, .Options = derived | read_only, .HelpString = u"Paper size as printers count", .Access = paper_size},
     {.Id = 6, .Category = '*', .Name = u"PaperBin", .Type = AttributeType::Int16, .Options = kept, .HelpString = u"Paper tray", .Access = paper_bin},
     {.Id = 7, .Category = 'A', .Name = u"MediaType", .Type = AttributeType::String, .Options = kept, .HelpString = u"Name of the paper", .Access = media_type},
@@ -184,10 +190,6 @@ HRESULT qvReportPage::SetSize(std::int32_t width, std::int32_t length) {
   return SetFormat(*this, Resized(*this, width, length));
 }
 
-HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  if (attribute.IsDynamic()) return S_OK;
-  if (!pdf_ || GetPage() == no_page) return E_FAIL;
-  const bool is_size = attribute.Id == Width || attribute.Id == Length;
-  if (is_size && !IsPossibleSize(value.ToInteger(), 1)) return E_INVALIDARG;
-  return attribute.Id == Rotation && value.ToInteger() % 90 != 0 ? E_INVALIDARG : S_OK;
+HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
+  return attribute.IsDynamic() || (pdf_ && GetPage() != no_page) ? S_OK : E_FAIL;
 }

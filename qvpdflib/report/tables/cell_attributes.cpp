@@ -90,7 +90,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
   static constexpr Attribute rows[] = {
       Rows::WithOptions(Rows::Name, AttributeIsReadOnly),
       {.Id = 110, .Category = 'E', .Name = u"xPos", .Type = Int32, .Options = AttributeIsReadOnly, .HelpString = u"Horizontal position", .Access = Rows::X()},
-      {.Id = Rows::width, .Category = 'E', .Name = u"Width", .Type = Int32, .HelpString = u"Cell (column) width", .Access = Rows::Width()},
+      {.Id = Rows::width, .Category = 'E', .Name = u"Width", .Type = Int32, .HelpString = u"Cell (column) width", .Access = Rows::Width(), .Check = qvIsNoLess<0>},
       Rows::WithId(Rows::Text, 8),
       {.Id = 12, .Category = 'E', .Name = u"Font", .Type = Font, .HelpString = u"Cell font, as in Arial,12,700", .Access = Rows::TextFont.Access},
       Rows::TextColor,
@@ -158,8 +158,7 @@ HRESULT qvReportCell::OnGetAttribute(const Attribute& attribute) {
   return qvPDFObject::OnGetAttribute(attribute);
 }
 
-HRESULT qvReportCell::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  if (attribute.Id == Rows::width && value.ToInteger() < 0) return E_INVALIDARG;
+HRESULT qvReportCell::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (qvTableGrid* const grid = GetGrid()) {
     const bool is_of_grid = attribute.Id == Rows::width || Rows::IsOfMerge(attribute);
     is_of_grid ? grid->RecordLayout() : grid->RecordChange(*this);

@@ -194,7 +194,7 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
       Rows::WithOptions(Rows::Name, read_only),
       Rows::WithDefault(Rows::Page, 0),
       {.Id = 2, .Name = u"yPos", .Type = Int32, .Options = read_only, .HelpString = u"Vertical position", .Access = Rows::Y()},
-      {.Id = Rows::height, .Name = u"Height", .Type = Int32, .HelpString = u"Row height", .Access = Rows::Height()},
+      {.Id = Rows::height, .Name = u"Height", .Type = Int32, .HelpString = u"Row height", .Access = Rows::Height(), .Check = qvIsNoLess<0>},
       {.Id = 4, .Name = u"NewPage", .Type = Boolean, .Options = hidden, .HelpString = u"Force new page at this row", .Access = qvAccessMember<&This::new_page_>()},
       {.Id = 5, .Name = u"Section", .Type = Object, .Default = section, .Options = hidden, .HelpString = u"Section associated with this row", .Access = Rows::Section()},
       {.Id = 6, .Name = u"RowType", .Type = Int32, .Options = hidden, .HelpString = u"Row type", .Access = qvAccessMember<&This::row_type_>()},
@@ -207,8 +207,7 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
   return table;
 }
 
-HRESULT qvReportRow::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  if (attribute.Id == Rows::height && value.ToInteger() < 0) return E_INVALIDARG;
+HRESULT qvReportRow::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (qvTableGrid* const grid = GetGrid())
     attribute.Id == Rows::cells ? grid->RecordLayout() : grid->RecordChange(*this);
   return S_OK;

@@ -212,6 +212,26 @@ constexpr std::uint32_t hidden = AttributeIsHidden, read_only = AttributeIsReadO
 // A setting of the process.
 constexpr std::uint32_t for_all = global | no_default | not_saved;
 
+// ---- What can't be set ----
+
+HRESULT ForOwners(qvObject& document, AttributeValue&) {
+  return static_cast<qvReportDoc&>(document).HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+}
+
+HRESULT AtLeastOne(qvObject&, AttributeValue& value) {
+  value = std::max(value.ToInteger(), 1);
+  return S_OK;
+}
+
+bool IsDate(const AttributeValue& value) {
+  return qvParsePDFDate(value.ToString().ToUTF8()) != 0;
+}
+
+template <bool (*IsPossible)(const AttributeValue&)>
+HRESULT OnlyIf(qvObject&, AttributeValue& value) {
+  return IsPossible(value) ? S_OK : E_INVALIDARG;
+}
+
 constexpr Attribute At(const AttributeAccess& access, Attribute row) {
   row.Access = access;
   return row;
@@ -277,8 +297,8 @@ constexpr Attribute rows[] = {
     At(InFile<File::GetDevMode, File::SetDevMode>(), {.Id = 55, .Name = u"PrinterDevMode", .Type = Type::Data, .Options = hidden}),
     Kept({.Id = 56, .Name = u"IgnoreTransparencies", .Type = Type::Boolean, .HelpString = u"All is drawn opaque"}),
     Kept({.Id = 57, .Name = u"PrintAsImage", .Type = Type::Boolean, .HelpString = u"Printers get pictures of the pages"}),
-    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {.Id = 58, .Name = u"OwnerPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on; it permits all"}),
-    At(InFile<File::GetUserPassword, File::SetUserPassword>(), {.Id = 59, .Name = u"UserPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on"}),
+    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {.Id = 58, .Name = u"OwnerPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on; it permits all", .Check = ForOwners}),
+    At(InFile<File::GetUserPassword, File::SetUserPassword>(), {.Id = 59, .Name = u"UserPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on", .Check = ForOwners}),
     At(InFile<File::GetPermissions>(), {.Id = 60, .Name = u"Permissions", .Type = Type::Int32, .Default = -64, .Options = hidden | read_only, .HelpString = u"What the user's password permits: the sum of 4 print, 8 change, 16 copy, 32 annotate"}),
     At(InFile<File::GetKeyLength>(), {.Id = 61, .Name = u"Security", .Type = Type::Int16, .Options = hidden | read_only, .HelpString = u"Bits of the key; 0 without encryption"}),
     Kept({.Id = 62, .Name = u"HideAnnotations", .Type = Type::Int32, .HelpString = u"The sum of 1 in Run, 2 in Design, 8 in PrintPreview, 16 in Annotate; 255 always"}),
@@ -288,15 +308,15 @@ constexpr Attribute rows[] = {
     At(Engine<&EngineState::use_system_fonts>(), {.Id = 66, .Category = 'A', .Name = u"UseSystemFonts", .Type = Type::Boolean, .Options = for_all}),
     Kept({.Id = 166, .Category = 'A', .Name = u"PagesInCache", .Type = Type::Int32, .Options = for_all}),
     Kept({.Id = 67, .Name = u"DefaultFontApplyToAll", .Type = Type::Boolean}),
-    Kept({.Id = 68, .Name = u"XPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has side by side"}),
-    Kept({.Id = 69, .Name = u"YPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has below each other"}),
+    Kept({.Id = 68, .Name = u"XPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has side by side", .Check = AtLeastOne}),
+    Kept({.Id = 69, .Name = u"YPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has below each other", .Check = AtLeastOne}),
     Kept({.Id = 70, .Name = u"InterPageXGap", .Type = Type::Int32, .Default = 300, .Options = hidden, .HelpString = u"Between pages on one sheet, in twips"}),
     Kept({.Id = 71, .Name = u"InterPageYGap", .Type = Type::Int32, .Default = 300, .Options = hidden, .HelpString = u"Between pages on one sheet, in twips"}),
     Kept({.Id = 80, .Name = u"GetPagePtrNoReadContents", .Type = Type::Boolean}),
     Kept({.Id = 81, .Category = 'A', .Name = u"ShowObjectsBorderMarker", .Type = Type::Boolean, .Options = for_all}),
     Kept({.Id = 82, .Category = 'A', .Name = u"AlwaysConfirmAttributeChanges", .Type = Type::Boolean, .Default = 1, .Options = for_all}),
     At(InFile<File::GetMediaMap, File::SetMediaMap>(), {.Id = 83, .Name = u"MediaMap", .Type = Type::String}),
-    At(InFile<File::GetVersion, File::SetVersion>(), {.Id = 84, .Name = u"PdfVersion", .Type = Type::NarrowString, .Options = hidden | no_default}),
+    At(InFile<File::GetVersion, File::SetVersion>(), {.Id = 84, .Name = u"PdfVersion", .Type = Type::NarrowString, .Options = hidden | no_default, .Check = OnlyIf<File::IsVersion>}),
     At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {.Id = 85, .Name = u"Metadata", .Type = Type::Enum, .Options = hidden | no_default, .HelpString = u"What metadata saved files have", .Values = u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"}),
     At(InFile<File::GetMetadata, File::SetMetadata>(), {.Id = 86, .Name = u"MetadataStream", .Type = Type::QVString, .HelpString = u"XMP, as XML"}),
     Kept({.Id = 87, .Name = u"Log", .Type = Type::QVString, .HelpString = u"What saves, signatures and exports have to say"}),
@@ -326,7 +346,7 @@ constexpr Attribute rows[] = {
     Kept({.Id = 213, .Name = u"UseDeferredPageLoading", .Type = Type::Boolean}),
     Kept({.Id = 214, .Category = 'A', .Name = u"UseGdiPlus", .Type = Type::Enum, .Default = 1, .Options = for_all, .Values = u"/0GDI/1GDI+/2DirectX"}),
     Kept({.Id = 215, .Category = 'A', .Name = u"DrawAsImage", .Type = Type::Boolean, .Options = for_all}),
-    At(InFile<File::GetPageSequence, File::SetPageSequence>(), {.Id = 216, .Category = 'A', .Name = u"PageSequenceStr", .Type = Type::NarrowString, .Options = not_saved | AttributeOption100, .HelpString = u"\"PageSequence\" as a text: 1,3-5"}),
+    At(InFile<File::GetPageSequence, File::SetPageSequence>(), {.Id = 216, .Category = 'A', .Name = u"PageSequenceStr", .Type = Type::NarrowString, .Options = not_saved | AttributeOption100, .HelpString = u"\"PageSequence\" as a text: 1,3-5", .Check = OnlyIf<File::IsPageSequence>}),
     Kept({.Id = 217, .Category = 'A', .Name = u"OpenOtherThanPDF", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden, .HelpString = u"Also opens PostScript, RTF and pictures"}),
     Kept({.Id = 218, .Category = 'A', .Name = u"DefaultImageCompression", .Type = Type::Enum, .Options = for_all, .Values = u"/0Document default/1 256 Color Compression/2JPeg Low/7JPeg Medium/9JPeg High/10CCITT Fax/13JBIG2 Arithmetic/14JBIG2 Huffman"}),
     At(Engine<&EngineState::keep_original_colors>(), {.Id = 219, .Category = 'A', .Name = u"KeepOriginalColors", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden}),
@@ -369,7 +389,7 @@ constexpr Attribute rows[] = {
     Kept({.Id = 405, .Category = 'A', .Name = u"OCRDataDownloadURI", .Type = Type::String, .Options = for_all}),
     Kept({.Id = 406, .Category = 'A', .Name = u"OCRDataDownloadURI305", .Type = Type::String, .Options = for_all}),
     At(InFile<File::GetLanguage, File::SetLanguage>(), {.Id = 407, .Name = u"DocumentLanguage", .Type = Type::QVString, .HelpString = u"Such as en-GB"}),
-    At(InFile<File::GetViewerPreferences, File::SetViewerPreferences>(), {.Id = 408, .Name = u"ViewerPreferences", .Type = Type::QVString, .HelpString = u"As in the file: /HideToolbar true /DisplayDocTitle true"}),
+    At(InFile<File::GetViewerPreferences, File::SetViewerPreferences>(), {.Id = 408, .Name = u"ViewerPreferences", .Type = Type::QVString, .HelpString = u"As in the file: /HideToolbar true /DisplayDocTitle true", .Check = OnlyIf<File::AreViewerPreferences>}),
     Kept({.Id = 409, .Category = 'A', .Name = u"PageBackDropLevel", .Type = Type::Enum, .Default = 3, .Options = for_all, .Values = u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"}),
     Kept({.Id = 410, .Category = 'A', .Name = u"CertificationContext", .Type = Type::Data, .Options = for_all | hidden, .HelpString = u"What qvFolvaneLib::MakeCertificationContext gives"}),
     At(Action<0>(), {.Id = 65414, .Category = 'N', .Name = u"WillClose", .Type = Type::Object, .Options = shared_by_name}),
@@ -402,8 +422,8 @@ constexpr Attribute rows[] = {
     Kept({.Id = 2019, .Category = 'A', .Name = u"UsePageImageCaching", .Type = Type::Boolean, .Options = not_saved | keeps_unmodified}),
     Kept({.Id = 2020, .Category = 'A', .Name = u"SendPenDataToPrinter", .Type = Type::Boolean, .Options = for_all}),
     Kept({.Id = 2021, .Category = 'A', .Name = u"CheckboxDrawsX", .Type = Type::Boolean, .Options = not_saved}),
-    At(Date<&qvPDFDocInfo::CreationDate>(), {.Id = 2022, .Category = 'X', .Name = u"CreationDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved}),
-    At(Date<&qvPDFDocInfo::ModDate>(), {.Id = 2023, .Category = 'X', .Name = u"ModDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved}),
+    At(Date<&qvPDFDocInfo::CreationDate>(), {.Id = 2022, .Category = 'X', .Name = u"CreationDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .Check = OnlyIf<IsDate>}),
+    At(Date<&qvPDFDocInfo::ModDate>(), {.Id = 2023, .Category = 'X', .Name = u"ModDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .Check = OnlyIf<IsDate>}),
 };
 // clang-format on
 static_assert(qvHasUniqueIds(rows));
@@ -452,22 +472,10 @@ HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
   return result;
 }
 
-HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (attribute.IsDynamic()) return S_OK;
-  const std::u16string_view name = attribute.Name;
   // Many of them bear on how pages look. The view paints later, and follows its zoom by itself.
-  if (name != u"ZoomFactor") InvalidatePageCache(*this);
-  if (name == u"OwnerPassword" || name == u"UserPassword")
-    return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
-  if (name == u"XPagesPerSheet" || name == u"YPagesPerSheet")
-    value = std::max(value.ToInteger(), 1);
-  const bool is_date = name == u"CreationDate" || name == u"ModDate";
-  const bool is_refused =
-      (is_date && qvParsePDFDate(value.ToString().ToUTF8()) == 0) ||
-      (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
-      (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
-      (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
-  if (is_refused) return E_INVALIDARG;
+  if (attribute.Name != u"ZoomFactor") InvalidatePageCache(*this);
   if (qvIsPartOfDocument(attribute)) ObjectChanged(*this);
   return S_OK;
 }

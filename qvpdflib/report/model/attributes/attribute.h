@@ -91,6 +91,8 @@ struct Attribute {
   std::u16string_view HelpString = {};
   std::u16string_view Values = {};  // "/0None/1Horizontal"; of File attributes a filter
   AttributeAccess Access = {};
+  // Before anything is changed: it may settle the value, and anything but S_OK refuses it.
+  HRESULT (*Check)(qvObject&, AttributeValue&) = nullptr;
   // Of object arrays whose elements only their owner can make.
   qvObject* (*NewElement)(qvObject& owner) = nullptr;
 
