@@ -406,7 +406,6 @@ class qvReportDoc : public qvPDFObject {
                             Varkel::Folvane::IqvScalePageOption option);
   // Into one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
-  HRESULT ScaleAllPages(int percent);
   // Their members take their places; no_page stands for all pages. A group stays where the page
   // would look different without it.
   void RemoveGroupObjects(std::int32_t page);

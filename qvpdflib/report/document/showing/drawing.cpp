@@ -7,6 +7,7 @@
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
 #include "platform/page_work.h"
+#include "platform/units.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
@@ -20,8 +21,6 @@
 #include "report/text/object/text.h"
 
 namespace {
-
-constexpr double twips_per_inch = 1440;
 
 // ---- What is shown ----
 
@@ -231,7 +230,7 @@ qvRectF VisibleAreaOf(const qvCanvas& canvas) {
 
 template <class Drawing>
 std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& rendering, Drawing draw) {
-  const double scale = rendering.dots_per_inch / twips_per_inch;
+  const double scale = rendering.dots_per_inch / qvTwipsPerInch;
   const auto pixels = [=](double twips) {
     constexpr double rounding = 0.001;
     return std::max(std::ceil(twips * scale - rounding), 1.0);
@@ -263,7 +262,7 @@ double ZoomOf(qvReportDoc& document, int zoom) {
 qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
   const qvReportPage* const page = document.GetCurrentPage();
   const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
-  const double scale = unit * qvDotsPerInchOfZoom(zoom) / twips_per_inch;
+  const double scale = unit * qvDotsPerInchOfZoom(zoom) / qvTwipsPerInch;
   return qvMatrix::Scale(scale, scale);
 }
 
