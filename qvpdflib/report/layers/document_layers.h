@@ -27,7 +27,7 @@ class qvDocumentLayers {
   AttributeValue::Objects ListLayers() const;
   // The first one is the default, with which readers open the document.
   AttributeValue::Objects ListConfigurations() const;
-  // One without an id gets one.
+  // A layer without an id gets one.
   void Add(qvRef<qvLayer> layer);
   std::size_t AddConfiguration(const qvString& name);
   // Everything is shown afterwards.
