@@ -187,6 +187,8 @@ class qvReportDoc : public qvPDFObject {
   }
 
   // ---- Exports (export/) ----
+  // Those into other formats stand with these: above this folder, in qvpdflib/export and
+  // qvpdflib/xps.
   // Why the last one failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
@@ -198,6 +200,10 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
   HRESULT ExportToHTML5(const std::filesystem::path& file, const qvHtml5Request& request);
   HRESULT ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request);
+  HRESULT ExportToExcel(const std::filesystem::path& file,
+                        Varkel::Folvane::IqvExcelExportOption options, qvPageRange range);
+  HRESULT ExportToMetro(const std::filesystem::path& file, qvPageRange range);  // XPS
+  // RTF or plain text, from the first page on.
   HRESULT ImportFromRtf(const std::filesystem::path& file);
   // Product, version, revision and edition, as exported files name them.
   static std::string GetVersionText();
