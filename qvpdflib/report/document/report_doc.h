@@ -107,7 +107,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- The documents around it ----
   qvReportDoc* GetParentDocument() const { return GetDocument(); }
   qvReportDoc& topDocument();
-  // Null ends the link.
+  // Sets the document right around this one; null ends the link.
   void setTopDocument(qvReportDoc* parent) { SetDocument(parent); }
   // Of the document, or of those around it. Null without any.
   qvReportView* ResolveView() const;

@@ -161,7 +161,7 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
     text.font.LayoutGlyphRun(glyphs, text.em_to_page, text.codes, text.places);
     mode = TextRenderMode::Invisible;
   }
-  if (mode == TextRenderMode::Invisible && !keeps_text && dc.GetKind() != DCKind::Export) return;
+  if (mode == TextRenderMode::Invisible && dc.HasPixels()) return;
   if (keeps_text) dc.SelectBrush(fill);
   dc.SetTextRenderMode(mode);
   dc.SetTextColor(fill.color);

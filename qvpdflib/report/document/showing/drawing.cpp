@@ -124,7 +124,7 @@ class PageDrawing {
   void Draw(qvReportDoc& document, std::size_t index) {
     const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
     DrawSheet(document, index);
-    if (ShowsMarks() && dc_.GetKind() != DCKind::Export && document.GetParentDocument() == nullptr)
+    if (ShowsMarks() && dc_.HasPixels() && document.GetParentDocument() == nullptr)
       document.GetSearch().DrawMark(dc_, index);
     if (document.GetSetting(u"DrawObjectSizingGrips").ToInteger()) DrawMarks();
   }
